@@ -1,0 +1,153 @@
+// Every request channel with its argument and its answer, and every push channel with its payload.
+// Handlers, the page bridge and the pages take their types from here.
+import type {
+  AppPaths,
+  Chain,
+  DiscoveredPlugin,
+  Failure,
+  FileDialogOptions,
+  FileDialogResult,
+  PasswordRefusal,
+  PluginEntry,
+  UpdaterEvent,
+  UpdaterStatus,
+  VaultCacheAnswer,
+  VaultTakeResult,
+  WalletEntry,
+} from "./records/application.js";
+import type {
+  ConfigurationChange,
+  KnownWalletAddress,
+  WindowConfiguration,
+} from "./records/configuration.js";
+import type {
+  AliasAnswer,
+  AliasRewardAnswer,
+  CompanionState,
+  JsonRpcReply,
+  NodeInfoAnswer,
+  RescanProgress,
+  SimplewalletStartAnswer,
+  SimplewalletStartOptions,
+  SimplewalletState,
+  WalletRpcRequest,
+  WalletSecrets,
+} from "./records/zano.js";
+
+interface Request<Argument, Answer> {
+  argument: Argument;
+  answer: Answer;
+}
+
+export interface RequestChannels {
+  "app:getPaths": Request<void, AppPaths>;
+  "app:getVersion": Request<void, string>;
+  "app:relaunch": Request<void, void>;
+  "app:showNetworkSelector": Request<void, { ok: true }>;
+  "app:showGetStarted": Request<void, { ok: true }>;
+  "app:openChain": Request<
+    { selectedChain: string; walletFile?: string },
+    { ok: true; selectedChain: Chain }
+  >;
+  "app:listAllWallets": Request<void, Record<Chain, WalletEntry[]>>;
+
+  "config:get": Request<void, WindowConfiguration>;
+  "config:set": Request<ConfigurationChange, WindowConfiguration>;
+
+  "wallet:verifyPassword": Request<
+    {
+      walletFile: string;
+      password: string;
+      /** False checks without opening a grant. */ authorize?: boolean;
+    },
+    { ok: true } | PasswordRefusal
+  >;
+  "wallet:forgetPassword": Request<void, { ok: true }>;
+  "wallet:clearAuthorization": Request<void, { ok: true }>;
+  "wallet:qr": Request<{ text: string }, { ok: true; dataUrl: string } | Failure>;
+  "wallet:fileExists": Request<string, boolean>;
+  "wallets:knownAddresses": Request<void, KnownWalletAddress[]>;
+
+  "session:cache": Request<
+    { chain: Chain; walletFile: string; password: string },
+    VaultCacheAnswer
+  >;
+  "session:take": Request<{ chain: Chain; walletFile: string }, VaultTakeResult>;
+  "session:evict": Request<{ chain: Chain; walletFile: string }, { ok: true }>;
+  "session:clear": Request<void, { ok: true }>;
+
+  "camera:access": Request<void, { ok: true; status: string } | Failure>;
+  "camera:open-settings": Request<void, { ok: true } | Failure>;
+  "dialog:openFile": Request<FileDialogOptions | undefined, FileDialogResult>;
+  "dialog:revealWalletsDir": Request<{ chain: Chain }, string>;
+  "dialog:saveWallet": Request<void, string | null>;
+
+  "crash:report": Request<unknown, { ok: true }>;
+
+  "updater:status": Request<void, UpdaterStatus>;
+  "updater:check": Request<void, { ok: true } | { ok: false; reason?: string; error?: string }>;
+  "updater:applyAndRestart": Request<void, { ok: true } | Failure>;
+
+  "plugin:list": Request<void, PluginEntry[]>;
+  "plugin:listAll": Request<void, DiscoveredPlugin[]>;
+  "plugin:setEnabled": Request<
+    { name: string; enabled: boolean },
+    { name: string; enabled: boolean; requiresRestart: true }
+  >;
+  /** The only channel with several arguments: a plug-in's channel, then whatever it takes. */
+  "plugin:invoke": Request<unknown, unknown>;
+
+  "zano:listWallets": Request<void, WalletEntry[]>;
+  "simplewallet:resolveExe": Request<void, { resolved: string | null; candidates: string[] }>;
+  "simplewallet:chooseExe": Request<void, { path?: string }>;
+  "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
+  "simplewallet:stop": Request<void, { ok: true }>;
+  "simplewallet:state": Request<void, SimplewalletState>;
+  "wallet:prewarm": Request<{ walletFile?: string; simplewalletExePath?: string }, { ok: true }>;
+  "wallet:suggestNewWalletPath": Request<string, string>;
+  "wallet:generate": Request<
+    { walletFile: string; password: string },
+    { ok: true; output: string }
+  >;
+  "wallet:restore": Request<
+    { walletFile: string; password: string; seedPhrase: string; seedPassphrase?: string },
+    { ok: true; output: string }
+  >;
+  "wallet:rescan": Request<
+    { walletFile?: string; password: string; daemonAddress?: string },
+    { ok: true; output: string }
+  >;
+  "wallet:showSeed": Request<
+    {
+      walletFile: string;
+      password: string;
+      seedProtectionPassword?: string;
+      daemonAddress?: string;
+    },
+    { ok: true; output: string }
+  >;
+  "wallet:showSecrets": Request<
+    { walletFile: string; password: string; daemonAddress?: string },
+    WalletSecrets
+  >;
+  "wallet:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | Failure>;
+  "daemon:getinfo": Request<{ daemonAddress?: string } | undefined, NodeInfoAnswer>;
+  "daemon:resolveAlias": Request<string, AliasAnswer>;
+  "daemon:getAliasReward": Request<string, AliasRewardAnswer>;
+  "daemon:getAliasByAddress": Request<string, { ok: true; aliases: string[] } | Failure>;
+  "companion:getState": Request<void, CompanionState>;
+  "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
+  "companion:regenerateSecret": Request<void, CompanionState>;
+  "companion:copySecret": Request<void, { ok: true } | Failure>;
+}
+
+export interface PushChannels {
+  "simplewallet:state": SimplewalletState;
+  "wallet:rescanProgress": RescanProgress;
+  "updater:event": UpdaterEvent;
+}
+
+export type RequestChannel = keyof RequestChannels;
+export type Argument<C extends RequestChannel> = RequestChannels[C]["argument"];
+export type Answer<C extends RequestChannel> = RequestChannels[C]["answer"];
+export type PushChannel = keyof PushChannels;

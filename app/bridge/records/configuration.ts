@@ -1,0 +1,136 @@
+import type { Chain } from "./application.js";
+
+export type ThemePreference = "system" | "light" | "dark";
+
+export interface MoneroSettings {
+  daemonAddress: string;
+  autoSelectNode: boolean;
+  lastWalletPath: string;
+  walletRpcBindIp: string;
+  walletRpcBindPort: number;
+  walletRpcExePath: string;
+}
+
+export interface ServerAddress {
+  host: string;
+  port: number;
+}
+
+export interface BitcoinSettings {
+  network: "mainnet" | "testnet" | "testnet4" | "signet";
+  /** Empty for the curated servers. */
+  electrumServers: ServerAddress[];
+  autoSelectNode: boolean;
+  lastWalletPath: string;
+  /** The last working server of each network. */
+  lastServers: Record<string, ServerAddress>;
+}
+
+export interface EthereumSettings {
+  network: "mainnet" | "sepolia";
+  /** Empty for the premium or the curated lists. */
+  rpcEndpoints: string[];
+  premiumEndpoints: { mainnet: string[]; sepolia: string[] };
+  autoSelectNode: boolean;
+  lastWalletPath: string;
+  customTokens: {
+    network: string;
+    address: string;
+    symbol: string;
+    name: string;
+    decimals: number;
+  }[];
+  hiddenTokens: { network: string; address: string }[];
+  /** Hides transfers of untracked token contracts. */
+  tokenSpamFilter: boolean;
+}
+
+/** A restore or rescan that has not been seen to finish; it outlives a restart. */
+export interface PendingFullScan {
+  chain?: "zano" | "monero";
+  walletFile: string;
+  startedAt: number;
+  /** Only for a restore from a seed. */
+  startHeight?: number;
+}
+
+export interface KnownWalletAddress {
+  chain: Chain;
+  name: string;
+  address: string;
+  walletFile: string;
+  updatedAt: number;
+}
+
+export interface DirectDepositAccount {
+  userId: string;
+  addresses: Record<string, string>;
+  fee: unknown;
+  minSwapUsd: unknown;
+  createdAt: number;
+}
+
+export interface NotesSyncEntry {
+  enabled: boolean;
+  author: string;
+  deviceId: string;
+  contactsSync: boolean;
+  updatedAt: number;
+}
+
+/** The one configuration record, as `config.json` holds it over the defaults. */
+export interface Configuration {
+  selectedChain: Chain;
+  forceNetworkSelect: boolean;
+  _networkSelectionSeen: boolean;
+  walletRpcBindIp: string;
+  walletRpcBindPort: number;
+  daemonAddress: string;
+  autoSelectNode: boolean;
+  /** "Lock wallet" stops the Zano wallet program instead of only hiding the wallet. */
+  hardLock: boolean;
+  /** 0 is off. */
+  autoLockMinutes: number;
+  spendConfirm: boolean;
+  crossChainUnlock: "never" | "session";
+  lastGroupFile: string;
+  rememberWalletAddresses: boolean;
+  knownWalletAddresses: KnownWalletAddress[];
+  qusdBridgeDisabled: boolean;
+  walletconnectProjectId: string;
+  ethRpcUrl: string;
+  /** Gas units of a full bridge deposit; 0 is unknown. */
+  qusdBridgeGasUnits: number;
+  lastWalletPath: string;
+  simplewalletExePath: string;
+  pendingFullScan: PendingFullScan | null;
+  monero: MoneroSettings;
+  bitcoin: BitcoinSettings;
+  ethereum: EthereumSettings;
+  theme: ThemePreference;
+  enabledPlugins: string[];
+  crashUploadUrl: string | null;
+  zavarEnabled: boolean;
+  zavarAffiliateId: string;
+  zavarDirectDepositEnabled: boolean;
+  zavarDirectDeposit: { accounts: Record<string, DirectDepositAccount> };
+  zavarPartnerProxyBase: string;
+  notesSync: Record<string, NotesSyncEntry>;
+  companionEnabled: boolean;
+  companionSecret: string;
+  companionPort: number;
+
+  retiredZanoNodesMigrated?: boolean;
+  whatsNewSeenVersion?: string;
+  updateReadyDismissedVersion?: string;
+}
+
+/** What a page sees: the Companion secret works as a key to the open Zano wallet. */
+export type WindowConfiguration = Omit<Configuration, "companionSecret">;
+
+/** A change names only what changes; sections are merged one level deep, lists are replaced whole. */
+export type ConfigurationChange = {
+  [K in keyof Configuration]?: K extends "monero" | "bitcoin" | "ethereum"
+    ? Partial<Configuration[K]>
+    : Configuration[K];
+};

@@ -1,0 +1,121 @@
+import type { Failure } from "./application.js";
+
+export type ProcessStatus = "stopped" | "starting" | "running" | "stopping";
+
+export interface SyncPreviewTx {
+  direction: "in" | "out";
+  /** The decimal text as the wallet program printed it. */
+  amount: string;
+  txHash: string;
+  height: number;
+}
+
+/**
+ * What the managed Zano wallet program is doing. Every field but `status` is absent until its first
+ * writer runs.
+ */
+export interface SimplewalletState {
+  status: ProcessStatus;
+  /** Message of the last failure to launch the program. */
+  lastError?: string | null;
+  /** Null when the program ended by a signal. */
+  lastExitCode?: number | null;
+  /** The running program has shown that its password opened the wallet. */
+  passwordVerified?: boolean;
+  /** 0 is an answer (an empty local chain); null is none since the launch. */
+  walletHeight?: number | null;
+  transfersCount?: number | null;
+  daemonHeight?: number | null;
+  /** Highest scan height read from the program's output or log. */
+  syncHeight?: number | null;
+  syncTransferCount?: number;
+  syncPreviewTxs?: SyncPreviewTx[];
+  isSyncing?: boolean;
+  isScanning?: boolean;
+  scanPct?: number | null;
+  /** The scan verdict may gate the wallet's screens. */
+  scanConfident?: boolean;
+  /** A restore or a manual rescan rather than a routine catch-up. */
+  scanIsFullScan?: boolean;
+  scanEtaMs?: number | null;
+  scanBlocksRemaining?: number | null;
+  scanBlocksPerSec?: number | null;
+  syncStalled?: boolean;
+  walletUnresponsive?: boolean;
+  recoveryAdvised?: boolean;
+  lastAnswerAt?: number | null;
+  lastHeightProgressAt?: number | null;
+  daemonLinkDown?: boolean;
+  resumeStale?: boolean;
+  rpcUrl?: string;
+  reusedExisting?: boolean;
+  stdoutTail?: string;
+  stderrTail?: string;
+}
+
+export interface SimplewalletStartOptions {
+  walletFile?: string;
+  password: string;
+  rpcBindIp?: string;
+  rpcBindPort?: number;
+  daemonAddress?: string;
+}
+
+export type SimplewalletStartAnswer =
+  | { ok: true; state: SimplewalletState; rpcUrl: string; reusedExisting?: true }
+  | { ok: false; stopped: true; state: SimplewalletState };
+
+export interface WalletRpcRequest {
+  method: string;
+  params?: unknown;
+  id?: number | string;
+  timeoutMs?: number;
+}
+
+/** A JSON-RPC reply. Integers beyond the exact range of a number are decimal text. */
+export interface JsonRpcReply {
+  id?: unknown;
+  jsonrpc?: string;
+  result?: unknown;
+}
+
+export interface RescanProgress {
+  height: number | null;
+  target: number | null;
+  transferCount: number;
+  pct: number | null;
+  etaMs: number | null;
+}
+
+export interface WalletSecrets {
+  ok: true;
+  seedOutput: string;
+  viewSecret: string;
+  viewPublic: string;
+  spendSecret: string;
+  spendPublic: string;
+}
+
+export interface NodeInfoAnswer {
+  ok: boolean;
+  outdated?: boolean;
+  height?: number;
+  status?: string;
+  version?: string | null;
+  error?: string;
+}
+
+export type AliasAnswer =
+  | { ok: true; alias: string; address: string; comment: string }
+  | { ok: false; notFound: boolean; alias?: string; error: string };
+
+export type AliasRewardAnswer =
+  | { ok: true; alias: string; /** Atomic units, as decimal text. */ reward: string }
+  | (Failure & { alias?: string });
+
+export interface CompanionState {
+  ok: true;
+  enabled: boolean;
+  port: number;
+  bindIp: string;
+}

@@ -1,0 +1,10 @@
+import type { Answer, Argument, RequestChannel } from "../../bridge/channels.js";
+import { desktop, type RequestSender } from "../../shell/index.js";
+
+/** Registers the one handler of a request channel, held to the channel's types. */
+export function handle<C extends RequestChannel>(
+  channel: C,
+  handler: (argument: Argument<C>, sender: RequestSender) => Answer<C> | Promise<Answer<C>>,
+): void {
+  desktop.requests.handle(channel, (sender, argument) => handler(argument as Argument<C>, sender));
+}

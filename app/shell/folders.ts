@@ -1,0 +1,48 @@
+import os from "node:os";
+import path from "node:path";
+import type { FolderName } from "./desktop.js";
+
+export interface FolderSources {
+  appName: string;
+  isPackaged: boolean;
+  /** The folder that holds `app`. */
+  application: string;
+  platform?: NodeJS.Platform;
+  env?: NodeJS.ProcessEnv;
+  home?: string;
+}
+
+function appDataFolder(platform: NodeJS.Platform, env: NodeJS.ProcessEnv, home: string): string {
+  if (platform === "win32") return env.APPDATA || path.join(home, "AppData", "Roaming");
+  if (platform === "darwin") return path.join(home, "Library", "Application Support");
+  return env.XDG_CONFIG_HOME || path.join(home, ".config");
+}
+
+/**
+ * Where things lie. A development run can be given one folder for all its data, wallets included, in
+ * `ZUDERUD_EVIDUV_DATA`, so that several runs and the user's own wallets never meet.
+ */
+export function createFolders(sources: FolderSources) {
+  const { appName, isPackaged, application } = sources;
+  const platform = sources.platform ?? process.platform;
+  const env = sources.env ?? process.env;
+  const own = isPackaged ? undefined : env.ZUDERUD_EVIDUV_DATA;
+  const appData = own || appDataFolder(platform, env, sources.home ?? os.homedir());
+  const temp = own ? path.join(own, "temp") : os.tmpdir();
+  const localAppData =
+    !own && platform === "win32" ? env.LOCALAPPDATA || env.TEMP || temp : appData;
+  const folders: Record<FolderName, string> = {
+    appData,
+    localAppData,
+    userData: path.join(appData, appName),
+    temp,
+    application,
+    resources: isPackaged ? path.dirname(application) : application,
+  };
+  return {
+    getFolder: (name: FolderName) => folders[name],
+    setUserDataFolder(folder: string) {
+      folders.userData = folder;
+    },
+  };
+}

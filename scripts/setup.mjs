@@ -1,0 +1,76 @@
+// Makes a fresh clone ready: the locked packages, the build, and a browser to show the pages in. When
+// everything is there it only compares a few dates.
+import { execFileSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { pathToFileURL } from "node:url";
+
+const root = path.resolve(import.meta.dirname, "..");
+const lockFile = path.join(root, "package-lock.json");
+const installedLock = path.join(root, "node_modules/.installed-lock.json");
+const buildStamp = path.join(root, "dist/.built");
+
+function run(command, args, options = {}) {
+  execFileSync(command, args, { cwd: root, stdio: "inherit", ...options });
+}
+
+function installPackages() {
+  const lock = readFileSync(lockFile, "utf8");
+  if (existsSync(installedLock) && readFileSync(installedLock, "utf8") === lock) return;
+  console.log("Installing packages…");
+  run("npm", ["ci", "--no-audit", "--no-fund"], { shell: process.platform === "win32" });
+  writeFileSync(installedLock, lock);
+}
+
+function newestSource() {
+  const folders = ["app", "scripts"].flatMap((folder) =>
+    readdirSync(path.join(root, folder), { recursive: true }).map((name) =>
+      path.join(root, folder, name),
+    ),
+  );
+  return Math.max(...[lockFile, ...folders].map((file) => statSync(file).mtimeMs));
+}
+
+async function buildWhenStale() {
+  if (existsSync(buildStamp) && statSync(buildStamp).mtimeMs > newestSource()) return;
+  const started = new Date();
+  const { build } = await import("./build.mjs");
+  await build();
+  // A source saved while the build ran is newer than this and built again next time.
+  writeFileSync(buildStamp, started.toISOString());
+}
+
+/** Whether this is a Debian-like system on which this process may install packages. */
+function canInstallDebianPackages() {
+  return process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
+}
+
+function installDebianPackages(packages) {
+  console.log(`Installing ${packages.join(" and ")}…`);
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  const quiet = { env, stdio: ["ignore", "ignore", "inherit"] };
+  run("apt-get", ["update", "-qq"], quiet);
+  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], quiet);
+}
+
+async function provideBrowser() {
+  const browserModule = pathToFileURL(path.join(root, "dist/app/shell/find-browser.js")).href;
+  const { findBrowser } = await import(browserModule);
+  if (findBrowser()) return;
+  if (canInstallDebianPackages()) return installDebianPackages(["chromium"]);
+  throw new Error("Install Chromium, Google Chrome or Microsoft Edge, then start again.");
+}
+
+/** The tests show real windows, on a screen of their own where the machine has none. */
+function provideScreen() {
+  if (process.platform !== "linux" || existsSync("/usr/bin/Xvfb")) return;
+  if (canInstallDebianPackages()) return installDebianPackages(["xvfb"]);
+  throw new Error("Install Xvfb, then run the tests again.");
+}
+
+export async function setup({ forTests = false } = {}) {
+  installPackages();
+  await buildWhenStale();
+  await provideBrowser();
+  if (forTests) provideScreen();
+}

@@ -1,0 +1,66 @@
+// `npm test`: formatter, linter, type check and every test. `npm test -- config` runs only the tests
+// whose path holds "config", without the checks.
+import { spawn } from "node:child_process";
+import { readdirSync } from "node:fs";
+import path from "node:path";
+import { setup } from "./setup.mjs";
+
+const root = path.resolve(import.meta.dirname, "..");
+const filters = process.argv.slice(2);
+
+/** Runs a program and answers its exit code. Its output is shown when it ended, so that programs that run side by side don't mix theirs. */
+function run(name, command, args, { live = false, env = process.env } = {}) {
+  return new Promise((resolve) => {
+    const started = performance.now();
+    const child = spawn(command, args, {
+      cwd: root,
+      env,
+      stdio: live ? "inherit" : ["ignore", "pipe", "pipe"],
+    });
+    const output = [];
+    child.stdout?.on("data", (data) => output.push(data));
+    child.stderr?.on("data", (data) => output.push(data));
+    child.on("close", (code) => {
+      if (code !== 0) process.stdout.write(Buffer.concat(output));
+      const seconds = ((performance.now() - started) / 1000).toFixed(1);
+      console.log(`${name}: ${code === 0 ? "passed" : "failed"} (${seconds} s)`);
+      resolve(code ?? 1);
+    });
+  });
+}
+
+/** A screen of its own for the windows that the tests open. */
+function startScreen() {
+  return new Promise((resolve, reject) => {
+    const args = ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"];
+    const screen = spawn("Xvfb", args, { stdio: ["ignore", "pipe", "ignore"] });
+    screen.on("error", reject);
+    screen.stdout.once("data", (data) => {
+      resolve({ display: `:${String(data).trim()}`, stop: () => screen.kill() });
+    });
+  });
+}
+
+const bin = (name) => path.join(root, "node_modules/.bin", name);
+await setup({ forTests: true });
+
+const checks = filters.length
+  ? []
+  : [
+      run("Formatting", bin("prettier"), ["--check", ".", "--log-level", "warn"]),
+      run("Linter", bin("eslint"), ["."]),
+      run("Types", bin("tsc"), ["--noEmit"]),
+    ];
+let failures = (await Promise.all(checks)).filter((code) => code !== 0).length;
+
+const files = readdirSync(path.join(root, "test"), { recursive: true })
+  .filter((file) => /\.test\.tsx?$/.test(file))
+  .filter((file) => !filters.length || filters.some((filter) => file.includes(filter)))
+  .map((file) => path.join("test", file))
+  .sort();
+const screen = process.platform === "linux" ? await startScreen() : undefined;
+const env = { ...process.env, ...(screen && { DISPLAY: screen.display }) };
+const args = ["--import", "tsx", "--test", "--test-concurrency=6", ...files];
+failures += await run("Tests", process.execPath, args, { live: true, env });
+screen?.stop();
+process.exit(failures ? 1 : 0);
