@@ -10,5 +10,5 @@ export function request<C extends RequestChannel>(
   channel: C,
   argument?: Argument<C>,
 ): Promise<Answer<C>> {
-  return desktop.requests.answer(channel, { frameUrl: page }, argument) as Promise<Answer<C>>;
+  return desktop.requests.answer(channel, { frameUrl: page }, argument);
 }

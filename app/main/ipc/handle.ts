@@ -6,5 +6,5 @@ export function handle<C extends RequestChannel>(
   channel: C,
   handler: (argument: Argument<C>, sender: RequestSender) => Answer<C> | Promise<Answer<C>>,
 ): void {
-  desktop.requests.handle(channel, (sender, argument) => handler(argument as Argument<C>, sender));
+  desktop.requests.handle(channel, (sender, argument) => handler(argument, sender));
 }
