@@ -1,0 +1,62 @@
+// Tells a payment that was refused from one whose answer got lost and that may have gone out. Only
+// an error's message reaches a page, so the mark of the second kind lives in the message.
+
+export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
+
+/** Socket errors that mean that there never was a connection. */
+const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
+  "ECONNREFUSED",
+  "ENOTFOUND",
+  "EHOSTUNREACH",
+  "ENETUNREACH",
+  "EAI_AGAIN",
+]);
+
+export function markSendOutcomeUnknown(message?: string | null): string {
+  const text = (message ?? "").trim();
+  if (text.includes(SEND_OUTCOME_UNKNOWN_TOKEN)) return text;
+  return `${SEND_OUTCOME_UNKNOWN_TOKEN} ${text}`.trim();
+}
+
+export function isSendOutcomeUnknown(error: unknown): boolean {
+  const message = (error as Error | undefined)?.message ?? error;
+  return typeof message === "string" && message.includes(SEND_OUTCOME_UNKNOWN_TOKEN);
+}
+
+/** The wallet's own answer: an HTTP error status or a JSON-RPC error. */
+export function answeredError(message: string): Error & { rpcAnswered: true } {
+  return Object.assign(new Error(message), { rpcAnswered: true as const });
+}
+
+/** A call refused before anything was sent. */
+export function neverSentError(message: string): Error & { code: string } {
+  return Object.assign(new Error(message), { code: "ECONNREFUSED" });
+}
+
+/**
+ * An empty body or a web page that came with a 2xx status is neither yes nor no from the wallet.
+ */
+export function isJsonRpcAnswer(body: unknown): boolean {
+  if (typeof body !== "object" || body === null || Array.isArray(body)) return false;
+  return Object.hasOwn(body, "result") || Object.hasOwn(body, "error");
+}
+
+interface SocketFailure {
+  code?: unknown;
+  rpcAnswered?: boolean;
+  cause?: SocketFailure;
+  /** One for each address that was tried. */
+  errors?: SocketFailure[];
+}
+
+/**
+ * Whether the request may have reached the wallet with no answer back. In doubt it has: a payment
+ * called failed that went out costs a second one, the reverse a look at the history.
+ */
+export function replyWasLost(error: unknown): boolean {
+  const failure = error as SocketFailure | null | undefined;
+  if (!failure || failure.rpcAnswered) return false;
+  const attempts = [failure, failure.cause, ...(failure.cause?.errors ?? [])];
+  const codes = attempts.map((attempt) => attempt?.code).filter((code) => typeof code === "string");
+  return codes.length === 0 || !codes.every((code) => NEVER_SENT_CODES.has(code));
+}

@@ -1,0 +1,23 @@
+import { dataFolder } from "../support/data-folder.js";
+import assert from "node:assert/strict";
+import { mkdirSync, readdirSync, readFileSync, statSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { writeFileAtomic } from "../../app/main/atomic-file.js";
+
+test("a file is replaced whole, in a folder made for it", () => {
+  const file = path.join(dataFolder, "new", "folder", "file");
+  writeFileAtomic(file, "a longer text");
+  writeFileAtomic(file, Buffer.from("text"), { ownerOnly: true });
+  assert.equal(readFileSync(file, "utf8"), "text");
+  assert.deepEqual(readdirSync(path.dirname(file)), ["file"]);
+  if (process.platform !== "win32") assert.equal(statSync(file).mode & 0o777, 0o600);
+});
+
+test("a failed replacement leaves no trace and tells the first error", () => {
+  const folder = path.join(dataFolder, "failed");
+  const target = path.join(folder, "target");
+  mkdirSync(path.join(target, "full"), { recursive: true });
+  assert.throws(() => writeFileAtomic(target, "text"), { syscall: "rename" });
+  assert.deepEqual(readdirSync(folder), ["target"]);
+});
