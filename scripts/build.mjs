@@ -9,11 +9,7 @@ import { packagedAssets } from "./assets.mjs";
 
 export const root = path.resolve(import.meta.dirname, "..");
 const outdir = path.join(root, "dist/app");
-const pageSources = {
-  jsx: "automatic",
-  jsxImportSource: "preact",
-  loader: { ".svg": "text", ".woff2": "file", ".png": "file" },
-};
+const jsx = { jsx: "automatic", jsxImportSource: "preact" };
 const shared = { outbase: path.join(root, "app"), outdir, logLevel: "warning", charset: "utf8" };
 
 /** Every file below `folder` whose name ends in one of `endings`, as absolute paths. */
@@ -27,7 +23,7 @@ async function findFiles(folder, endings) {
 
 async function buildMainProcess() {
   const sources = [
-    ...(await findFiles("app/main", [".ts"])),
+    ...(await findFiles("app/main", [".ts", ".json"])),
     ...(await findFiles("app/shell", [".ts"])),
     ...(await findFiles("app/bridge", [".ts"])),
   ];
@@ -37,6 +33,7 @@ async function buildMainProcess() {
     format: "esm",
     platform: "node",
     target: "node20",
+    loader: { ".json": "copy" },
   });
 }
 
@@ -49,6 +46,7 @@ async function buildPageBridge() {
     format: "iife",
     globalName: "pageBridge",
     target: "chrome120",
+    minify: true,
   });
 }
 
@@ -73,12 +71,15 @@ async function buildPages() {
     write: false,
     format: "esm",
     platform: "node",
-    ...pageSources,
+    // Of a package's two forms the one from which unused parts can be left out.
+    mainFields: ["module", "main"],
+    ...jsx,
   });
   const code = Buffer.from(rendered.outputFiles[0].contents).toString("base64");
   const { default: bodies } = await import(`data:text/javascript;base64,${code}`);
 
-  const entryPoints = new Set();
+  // What a page loads only when it needs it.
+  const entryPoints = new Set(await findFiles("app/renderer", [".lazy.ts"]));
   for (const [index, markup] of markups.entries()) {
     const page = path.relative(path.join(root, "app"), markup).replace(/\.page\.tsx$/, ".html");
     await mkdir(path.dirname(path.join(outdir, page)), { recursive: true });
@@ -99,8 +100,9 @@ async function buildPages() {
     platform: "browser",
     target: "chrome120",
     minify: true,
+    loader: { ".woff2": "file" },
     assetNames: "renderer/assets/[name]",
-    ...pageSources,
+    ...jsx,
   });
 }
 

@@ -3,6 +3,7 @@
 import { spawn } from "node:child_process";
 import { readdirSync } from "node:fs";
 import path from "node:path";
+import { startScreen } from "./screen.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
@@ -29,18 +30,6 @@ function run(name, command, args, { live = false, env = process.env } = {}) {
   });
 }
 
-/** A screen of its own for the windows that the tests open. */
-function startScreen() {
-  return new Promise((resolve, reject) => {
-    const args = ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"];
-    const screen = spawn("Xvfb", args, { stdio: ["ignore", "pipe", "ignore"] });
-    screen.on("error", reject);
-    screen.stdout.once("data", (data) => {
-      resolve({ display: `:${String(data).trim()}`, stop: () => screen.kill() });
-    });
-  });
-}
-
 const bin = (name) => path.join(root, "node_modules/.bin", name);
 await setup({ forTests: true });
 
@@ -58,9 +47,8 @@ const files = readdirSync(path.join(root, "test"), { recursive: true })
   .filter((file) => !filters.length || filters.some((filter) => file.includes(filter)))
   .map((file) => path.join("test", file))
   .sort();
-const screen = process.platform === "linux" ? await startScreen() : undefined;
-const env = { ...process.env, ...(screen && { DISPLAY: screen.display }) };
+const screen = await startScreen();
 const args = ["--import", "tsx", "--test", "--test-concurrency=6", ...files];
-failures += await run("Tests", process.execPath, args, { live: true, env });
-screen?.stop();
+failures += await run("Tests", process.execPath, args, { live: true, env: screen.env });
+screen.stop();
 process.exit(failures ? 1 : 0);

@@ -20,6 +20,7 @@ import type {
   KnownWalletAddress,
   WindowConfiguration,
 } from "./records/configuration.js";
+import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
 import type {
   AliasAnswer,
   AliasRewardAnswer,
@@ -135,6 +136,8 @@ export interface RequestChannels {
   "daemon:resolveAlias": Request<string, AliasAnswer>;
   "daemon:getAliasReward": Request<string, AliasRewardAnswer>;
   "daemon:getAliasByAddress": Request<string, { ok: true; aliases: string[] } | Failure>;
+  "price:zano": Request<void, PriceSnapshot | null>;
+  "price:tickers": Request<string[], TickerPrices>;
   "companion:getState": Request<void, CompanionState>;
   "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
   "companion:regenerateSecret": Request<void, CompanionState>;

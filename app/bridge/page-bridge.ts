@@ -1,1 +1,97 @@
-export function connect(): void {}
+// Runs in every page before the page's first script: the page's only road to the main process.
+import { methods, type Method, type RequestMethod } from "./methods.js";
+
+type Listener = (payload: unknown) => void;
+
+/** What the desktop shell gives this script. */
+interface PageHost {
+  request(channel: string, ...args: unknown[]): Promise<unknown>;
+  subscribe(channel: string, listener: Listener): () => void;
+}
+
+/** How the message of a failed request begins; behind it stands the handler's own sentence. */
+const requestPrefix = /^Error invoking remote method '[^']+':\s*/;
+
+function toText(thrown: unknown = "(unknown)"): string {
+  return String(thrown);
+}
+
+/** The argument that a request carries, if any. */
+function toArgument([, ...shape]: RequestMethod, values: unknown[]): unknown[] {
+  const [first] = shape;
+  if (first === undefined) return [];
+  if (first === true) return values.slice(0, 1);
+  if (typeof first === "object") return [first];
+  return [Object.fromEntries(shape.map((field, index) => [field, values[index]]))];
+}
+
+export function connect(host: PageHost): void {
+  /** Never fails and never waits: a page that can't report an error goes on without. */
+  function post(channel: string, createPayload: () => unknown): void {
+    try {
+      host.request(channel, createPayload()).catch(() => {});
+    } catch {
+      // The main process doesn't listen yet, or the payload can't be read.
+    }
+  }
+
+  function reportThrown(kind: string, thrown: unknown, details?: object): void {
+    post("crash:report", () => {
+      const { message, stack } = Object(thrown) as Partial<Error>;
+      return {
+        kind,
+        message: message ? String(message) : toText(thrown),
+        stack: stack ? String(stack) : null,
+        ...details,
+      };
+    });
+  }
+
+  async function request(channel: string, values: unknown[]): Promise<unknown> {
+    try {
+      return await host.request(channel, ...values);
+    } catch (error) {
+      if (error instanceof Error) error.message = error.message.replace(requestPrefix, "");
+      throw error;
+    }
+  }
+
+  function subscribe(channel: string, label: string, callback?: Listener): () => void {
+    return host.subscribe(channel, (payload) => {
+      try {
+        callback?.(payload);
+      } catch (error) {
+        console.error(`${label}:`, error);
+        reportThrown("callback-threw", error, { label });
+      }
+    });
+  }
+
+  function createMethod(name: string, method: Method): (...values: unknown[]) => unknown {
+    if ("on" in method) {
+      return (callback) => subscribe(method.on, method.label ?? name, callback as Listener);
+    }
+    if ("post" in method) return (value) => post(method.post, () => value);
+    if ("plugin" in method) {
+      return (channel, ...values) =>
+        request("plugin:invoke", [`${method.plugin}${String(channel)}`, ...values]);
+    }
+    return (...values) => request(method[0], toArgument(method, values));
+  }
+
+  addEventListener("error", (event) => {
+    const { message, filename = "", lineno = 0, colno = 0 } = event;
+    const place = { filename, lineno, colno };
+    reportThrown("window.error", event.error, message ? { message, ...place } : place);
+  });
+  addEventListener("unhandledrejection", ({ reason }) =>
+    reportThrown("unhandledrejection", reason),
+  );
+  for (const [object, table] of Object.entries(methods)) {
+    const bridge: Record<string, unknown> = {};
+    for (const [name, method] of Object.entries<Method>(table)) {
+      bridge[name] = createMethod(name, method);
+    }
+    Object.assign(globalThis, { [object]: bridge });
+  }
+}

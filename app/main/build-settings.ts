@@ -23,6 +23,12 @@ export const DEFAULT_MONERO_NODE = "monero-node.example:18081";
 /** The read-only Ethereum node of the stablecoin bridge. */
 export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
 
+/** The sources of the market prices, each without a slash at the end. */
+export const MEXC_URL = "https://mexc.example";
+export const COINGECKO_URL = "https://coingecko.example";
+/** The public Zano block explorer. */
+export const ZANO_EXPLORER_URL = "https://zano-explorer.example";
+
 /** Base of every route of the operator's proxy, without a slash at the end. */
 export const OPERATOR_PROXY_BASE = "https://proxy.example";
 
@@ -38,7 +44,8 @@ export const LEGACY_AFFILIATE_ID = "00000000";
 export const WALLET_RPC_ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
 
 /**
- * A folder on any https server. As long as the placeholder stands, a build looks for no updates.
+ * A folder on any https server, without a slash at the end. As long as the placeholder stands, a build
+ * looks for no updates.
  */
 export const RELEASE_FEED_URL = "https://REPLACE_WITH_GH_OWNER.example/releases";
 

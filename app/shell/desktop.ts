@@ -51,16 +51,22 @@ export interface WindowOptions {
   resizable?: boolean;
   /** Shown before the first page paints. */
   backgroundColor: string;
-  /** Created hidden when false; `show` reveals it. */
+  /** A browser can't hide a window: until `show` it stands there in its colour, without the focus. */
   show?: boolean;
   /** A classic script that runs in each page before the page's own; see `PageHost`. */
   pageScript?: string;
 }
 
+/** What is seen of a window before its first page paints. */
+export type WindowLook = Pick<WindowOptions, "width" | "height" | "backgroundColor">;
+
 export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
   once<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;
-  /** Loads a page file of the application, past the navigation rule; settles when it has loaded. */
+  /**
+   * Loads a page file of the application, past the navigation rule. Settles when it has loaded, or when
+   * another page or the window's end came first.
+   */
   loadPage(file: string, query?: Record<string, string>): Promise<void>;
   /** Sends a payload to the listeners of a push channel in the page. */
   send(channel: string, payload: unknown): void;
@@ -103,6 +109,8 @@ export interface PageRules {
   mayNavigate(url: string): boolean;
   /** A page, or the user with the browser's keys, asked for a new window. None is ever opened. */
   newWindowRefused(url: string): void;
+  /** A folder from which pages can import modules. By itself a browser lets no page file import any. */
+  moduleFolder?: string;
 }
 
 export interface PermissionRules {
@@ -181,8 +189,11 @@ export interface Desktop {
 
   /** False when another process holds the lock of this user-data folder; it has then been told. */
   requestSingleInstanceLock(): Promise<boolean>;
-  /** Starts the browser in the background, so that it is up when the modules are. */
-  start(): void;
+  /**
+   * Starts the browser in the background, so that it is up when the modules are. What is opened first then
+   * takes over the window that it comes with, and should look the same.
+   */
+  start(firstWindow: WindowLook): void;
   /** Settles when windows can be opened. */
   whenReady(): Promise<void>;
 
@@ -190,8 +201,12 @@ export interface Desktop {
 
   /** Closes the windows and ends the process, unless a `will-quit` listener holds it back. */
   quit(): void;
-  /** Starts the application again once this process has ended; asks for no quit. */
-  relaunchAfterExit(): void;
+  /**
+   * Starts the application again once this process has ended; asks for no quit. `command`, the program
+   * and then its arguments, starts another copy in its place: an update lies in a folder of its own.
+   * It stays when somebody then asks without one.
+   */
+  relaunchAfterExit(command?: string[]): void;
   /** Ends the process now, without events. */
   exit(code: number): never;
 

@@ -1,8 +1,18 @@
+import { spawn } from "node:child_process";
+import { EventEmitter } from "node:events";
 import { existsSync, readFileSync } from "node:fs";
 import path from "node:path";
-import type { Desktop } from "./desktop.js";
+import { createBrowser } from "./browser.js";
+import type { Desktop, DesktopEvents, PageRules } from "./desktop.js";
+import { showErrorBox, showOpenDialog, showSaveDialog } from "./dialogs/index.js";
 import { createFolders } from "./folders.js";
+import { takeInstanceLock } from "./instance-lock.js";
+import { createLifecycle } from "./lifecycle.js";
+import { cameraStatus, openExternal, openFolder } from "./open.js";
+import { createPermissions } from "./permissions.js";
 import { createRequestRegistry } from "./request-registry.js";
+import { watchSuspend } from "./suspend.js";
+import { createWindow, type ShellWindow } from "./window.js";
 
 export type * from "./desktop.js";
 
@@ -20,11 +30,101 @@ const about = JSON.parse(readFileSync(path.join(application, "package.json"), "u
   packaged?: boolean;
 };
 const isPackaged = about.packaged === true;
+const folders = createFolders({ appName: about.productName, isPackaged, application });
+const events = new EventEmitter<DesktopEvents>();
+const requests = createRequestRegistry();
+const permissions = createPermissions();
+const windows = new Set<ShellWindow>();
 
-export const desktop = {
+let pageRules: PageRules = { mayNavigate: () => false, newWindowRefused() {} };
+const ownCommand = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
+let relaunchCommand: string[] | undefined;
+
+async function failToStart(reason: string): Promise<void> {
+  // A shutdown goes on without its panel.
+  if (lifecycle.isQuitting()) return;
+  await showErrorBox(`${about.productName} could not start`, reason);
+  process.exit(1);
+}
+
+const browser = createBrowser({
+  title: about.productName,
+  getProfileFolder: () => path.join(folders.getFolder("userData"), "Browser"),
+  debuggingPort: isPackaged ? undefined : process.env.ZUDERUD_EVIDUV_DEBUG_PORT,
+  // Without its address: a search for selected text must not leave the application either.
+  onStrayWindow: () => pageRules.newWindowRefused("about:blank"),
+  onCrash: (reason) => events.emit("helper-process-gone", { type: "browser", reason }),
+  onStartFailure: (error) => void failToStart(error.message),
+});
+
+const lifecycle = createLifecycle({
+  events,
+  closeWindows() {
+    for (const window of windows) window.close();
+  },
+  endBrowser: browser.end,
+});
+
+export const desktop: Desktop = {
   appName: about.productName,
   appVersion: about.version,
   isPackaged,
-  ...createFolders({ appName: about.productName, isPackaged, application }),
-  requests: createRequestRegistry(),
-} as unknown as Desktop;
+  ...folders,
+
+  requestSingleInstanceLock: () =>
+    takeInstanceLock(folders.getFolder("userData"), () => events.emit("second-launch")),
+  start(firstWindow) {
+    process.on("SIGINT", lifecycle.quit).on("SIGTERM", lifecycle.quit);
+    watchSuspend({
+      suspend: (at) => events.emit("suspend", at),
+      resume: () => events.emit("resume"),
+    });
+    browser.start(firstWindow);
+  },
+  whenReady: async () => {},
+
+  on: (event, listener) => void events.on(event, listener as never),
+  quit: lifecycle.quit,
+  relaunchAfterExit(command) {
+    if (!relaunchCommand) process.once("exit", relaunch);
+    relaunchCommand = command ?? relaunchCommand ?? ownCommand;
+  },
+  exit: (code) => process.exit(code),
+
+  openWindow(options) {
+    const window = createWindow(options, browser.openWindow(options), {
+      requests,
+      getPageRules: () => pageRules,
+      permissions,
+      gone(window, byUser) {
+        windows.delete(window);
+        const isLast = byUser && windows.size === 0;
+        if (isLast && !lifecycle.isQuitting()) events.emit("all-windows-closed");
+      },
+    });
+    windows.add(window);
+    return window;
+  },
+  requests,
+  setPageRules: (rules) => void (pageRules = rules),
+  setPermissionRules: permissions.setRules,
+  // The menu bar belongs to the browser's own process.
+  setMenu() {},
+
+  showErrorBox,
+  showOpenDialog: (_parent, options) => showOpenDialog(options),
+  showSaveDialog: (_parent, options) => showSaveDialog(options),
+  openExternal,
+  openFolder,
+  async writeClipboard(text) {
+    const [window] = windows;
+    if (!window) throw new Error("Text can only be copied while a window is open");
+    await window.writeClipboard(text);
+  },
+  cameraStatus,
+};
+
+function relaunch(): void {
+  const [program, ...args] = relaunchCommand!;
+  spawn(program!, args, { stdio: "ignore", detached: true }).unref();
+}

@@ -16,6 +16,8 @@ export interface AppPaths {
   moneroRuntimePath: string;
   bitcoinWalletsDir: string;
   ethereumWalletsDir: string;
+  /** The chains whose page this build has; `app:openChain` refuses the others. */
+  availableChains: Chain[];
 }
 
 export interface WalletEntry {

@@ -47,6 +47,8 @@ export interface SimplewalletState {
   lastHeightProgressAt?: number | null;
   daemonLinkDown?: boolean;
   resumeStale?: boolean;
+  /** The node that the program was started with; the configuration may name another by now. */
+  daemonAddress?: string;
   rpcUrl?: string;
   reusedExisting?: boolean;
   stdoutTail?: string;

@@ -1,0 +1,29 @@
+export const JSON_TYPE = "application/json";
+
+export interface Answer {
+  status: number;
+  type?: string;
+  body?: string | Buffer;
+}
+
+/** A refusal in the form of a JSON-RPC reply. */
+export function refuse(status: number, code: number, message: string): Answer {
+  const error = { code, message };
+  return { status, type: JSON_TYPE, body: JSON.stringify({ jsonrpc: "2.0", id: 0, error }) };
+}
+
+/** Sends the very bytes and answers with those that came back. */
+export async function forward(
+  url: string,
+  body: Buffer<ArrayBuffer>,
+  headers: Record<string, string>,
+  timeoutMs: number,
+): Promise<Answer> {
+  const signal = AbortSignal.timeout(timeoutMs);
+  const response = await fetch(url, { method: "POST", headers, body, signal });
+  return {
+    status: response.status,
+    type: response.headers.get("content-type") ?? JSON_TYPE,
+    body: Buffer.from(await response.arrayBuffer()),
+  };
+}

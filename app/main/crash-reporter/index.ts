@@ -1,0 +1,71 @@
+// Keeps every failure that can take the application down or reach the user, one JSON object a line,
+// and forwards failures to an upload address when the configuration file names one.
+import { randomBytes } from "node:crypto";
+import path from "node:path";
+import { desktop, type DesktopWindow } from "../../shell/index.js";
+import { PAGE_BRIDGE } from "../app-pages.js";
+import { handle } from "../ipc/handle.js";
+import { describeError, type ErrorRecord } from "./error-record.js";
+import { openLogFile } from "./log-file.js";
+import { toScrubbedJson } from "./scrub.js";
+import { createUploader } from "./upload.js";
+
+const sessionId = randomBytes(8).toString("hex");
+const uploader = createUploader(`ZuderudEviduv/${desktop.appVersion}`);
+let log: ReturnType<typeof openLogFile> | undefined;
+
+function toEntry(source: string, error: ErrorRecord | null, meta: object): string {
+  return toScrubbedJson({
+    ts: new Date().toISOString(),
+    sessionId,
+    appVersion: desktop.appVersion,
+    platform: process.platform,
+    arch: process.arch,
+    source,
+    error,
+    meta,
+  });
+}
+
+/** Keeps a failure. */
+export function report(source: string, error: unknown, meta: object = {}): void {
+  const record = describeError(error);
+  console.error(`[crash-reporter] ${source}: ${record.message}`);
+  const entry = toEntry(source, record, meta);
+  log?.append(entry);
+  uploader.queue(entry);
+}
+
+/** Keeps a fact that is no failure; it never leaves this machine. */
+export function note(source: string, meta: object): void {
+  log?.append(toEntry(source, null, meta));
+}
+
+export function setUploadUrl(url: unknown): void {
+  uploader.setUrl(url);
+}
+
+export function init(): void {
+  if (log) return;
+  log = openLogFile(path.join(desktop.getFolder("userData"), "crash-log.jsonl"));
+  process.on("uncaughtException", (error) => report("uncaughtException", error));
+  process.on("unhandledRejection", (reason) => report("unhandledRejection", reason));
+  desktop.on("helper-process-gone", (details) => {
+    report("child-process-gone", `child gone: ${details.type}/${details.reason}`, { details });
+  });
+  handle("crash:report", (payload, sender) => {
+    report("renderer", payload, { senderFrameUrl: sender.frameUrl });
+    return { ok: true as const };
+  });
+}
+
+/** Watches the page process of a window; to be called before the window's first page loads. */
+export function attachWindow(window: DesktopWindow): void {
+  window.on("page-process-gone", (details) => {
+    report("render-process-gone", `renderer gone: ${details.reason}`, { details });
+  });
+  window.on("unresponsive", () => report("unresponsive", "renderer event loop unresponsive"));
+  window.on("page-script-failed", (error) => {
+    report("page-bridge-failed", error, { pageBridge: PAGE_BRIDGE });
+  });
+}

@@ -1,0 +1,22 @@
+// Errors quote what they failed on, and the crash log may be uploaded: what looks like a key or a seed
+// phrase is taken out of every text before it is kept.
+const SECRET_SHAPES = [
+  // Private keys and access secrets. Transaction ids look the same and go with them.
+  /[0-9a-f]{64,}/gi,
+  // Seed phrases have 12 words or more. A sentence hardly ever goes so far without a short word.
+  /\b[a-z]{3,12}(?:[\s",]+[a-z]{3,12}){11,}\b/g,
+];
+const SECRET_FIELDS = /pass(word|phrase)|secret|seed|mnemonic|private_?key/i;
+
+export function scrubText(text: string): string {
+  return SECRET_SHAPES.reduce((scrubbed, shape) => scrubbed.replace(shape, "[redacted]"), text);
+}
+
+function scrubField(name: string, value: unknown): unknown {
+  if (SECRET_FIELDS.test(name)) return "[redacted]";
+  return typeof value === "string" ? scrubText(value) : value;
+}
+
+export function toScrubbedJson(record: object): string {
+  return JSON.stringify(record, scrubField);
+}

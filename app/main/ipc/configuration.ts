@@ -1,0 +1,37 @@
+import type { ConfigurationChange } from "../../bridge/records/configuration.js";
+import { getConfig, setConfig } from "../config.js";
+import { configChangeRefusal, configForWindow } from "../rpc-policy.js";
+import { validateLoopbackBindIp } from "../validators.js";
+import { handle } from "./handle.js";
+import { pages } from "./pages.js";
+import { hasGrantFor } from "./password-records.js";
+
+function withFailure<T>(failure: string, operation: () => T): T {
+  try {
+    return operation();
+  } catch (error) {
+    throw new Error(`${failure}: ${(error as Error).message}`, { cause: error });
+  }
+}
+
+function checkBindAddresses({ walletRpcBindIp, monero }: ConfigurationChange): void {
+  if (walletRpcBindIp !== undefined) validateLoopbackBindIp(walletRpcBindIp);
+  if (monero?.walletRpcBindIp !== undefined) {
+    validateLoopbackBindIp(monero.walletRpcBindIp, "monero.walletRpcBindIp");
+  }
+}
+
+handle("config:get", () => withFailure("config read failed", () => configForWindow(getConfig())));
+
+handle("config:set", (change) => {
+  checkBindAddresses(change ?? {});
+  const chain = pages.getLoadedChain();
+  const hasGrant = chain !== null && hasGrantFor(chain);
+  const refusal = configChangeRefusal(change, getConfig(), { hasGrant });
+  if (refusal !== null) throw new Error(refusal);
+
+  // What a page sends back is the address in use, which a development run doesn't take from the file.
+  const accepted = { ...change };
+  delete accepted.zavarPartnerProxyBase;
+  return withFailure("config write failed", () => configForWindow(setConfig(accepted)));
+});

@@ -1,0 +1,51 @@
+import { mkdirSync } from "node:fs";
+import path from "node:path";
+import type { Chain, FileDialogOptions } from "../../bridge/records/application.js";
+import { desktop } from "../../shell/index.js";
+import { isChain } from "../chains.js";
+import { getUserDataPaths } from "../config.js";
+import { handle } from "./handle.js";
+import { pages } from "./pages.js";
+
+/** A page's options reach the system's dialog program: only what the type names goes on. */
+function pickOptions(options: FileDialogOptions): FileDialogOptions {
+  const { title, defaultPath, filters, properties } = options;
+  return {
+    title,
+    defaultPath,
+    filters: filters?.map(({ name, extensions }) => ({ name, extensions })),
+    properties,
+  };
+}
+
+handle("dialog:openFile", (options) =>
+  desktop.showOpenDialog(
+    pages.getWindow(),
+    options ? pickOptions(options) : { properties: ["openFile"] },
+  ),
+);
+
+handle("dialog:revealWalletsDir", async ({ chain }) => {
+  const paths = getUserDataPaths();
+  const folders: Record<Chain, string> = {
+    zano: paths.walletsDir,
+    monero: paths.moneroWalletsDir,
+    bitcoin: paths.bitcoinWalletsDir,
+    ethereum: paths.ethereumWalletsDir,
+  };
+  const folder = folders[isChain(chain) ? chain : "zano"];
+  mkdirSync(folder, { recursive: true });
+  await desktop.openFolder(folder);
+  return folder;
+});
+
+handle("dialog:saveWallet", async () => {
+  const { walletsDir } = getUserDataPaths();
+  mkdirSync(walletsDir, { recursive: true });
+  const { canceled, filePath } = await desktop.showSaveDialog(pages.getWindow(), {
+    title: "Save new wallet as",
+    defaultPath: path.join(walletsDir, "wallet_new.zan"),
+    filters: [{ name: "Zano wallet", extensions: ["zan"] }],
+  });
+  return canceled ? null : (filePath ?? null);
+});

@@ -1,0 +1,34 @@
+// Confirming the password of the open wallet, and keeping passwords for a change between wallets.
+import { isWalletOpen } from "../chain-backends.js";
+import { getConfig } from "../config.js";
+import { wipeKeys } from "../notes-sync.js";
+import * as sessionVault from "../session-vault.js";
+import * as walletSession from "../wallet-session.js";
+import { handle } from "./handle.js";
+
+walletSession.configure({ isOpen: isWalletOpen });
+sessionVault.configure({ isEnabled: () => getConfig().crossChainUnlock === "session" });
+
+handle("wallet:verifyPassword", ({ walletFile, password, authorize }) => {
+  const verdict = walletSession.verify({ walletFile, password });
+  if (!verdict.ok) return verdict;
+  if (authorize !== false) walletSession.grant(verdict);
+  return { ok: true };
+});
+
+handle("wallet:forgetPassword", () => {
+  walletSession.endAll();
+  wipeKeys();
+  return { ok: true };
+});
+
+handle("wallet:clearAuthorization", () => {
+  walletSession.clearGrants();
+  return { ok: true };
+});
+
+// Pages ask this after an unlock, so the user has typed the password.
+handle("session:cache", (entry) => sessionVault.cache({ ...entry, typed: true }));
+handle("session:take", (wallet) => sessionVault.take(wallet));
+handle("session:evict", (wallet) => sessionVault.evict(wallet));
+handle("session:clear", () => sessionVault.clear());

@@ -1,0 +1,18 @@
+import { existsSync } from "node:fs";
+import { listKnownWalletAddresses } from "../known-wallets.js";
+import { createQrImage } from "../qr-image.js";
+import { handle } from "./handle.js";
+
+handle("wallet:fileExists", (file) => typeof file === "string" && existsSync(file));
+
+handle("wallet:qr", ({ text }) => {
+  const content = String(text ?? "").trim();
+  if (!content) return { ok: false, error: "Missing text" };
+  try {
+    return { ok: true, dataUrl: createQrImage(content) };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+});
+
+handle("wallets:knownAddresses", () => listKnownWalletAddresses());

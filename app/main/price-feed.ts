@@ -1,0 +1,220 @@
+// Public market prices for all pages: one source refuses requests that come from a page, and the pages
+// share what has been fetched.
+import type { PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
+import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "./build-settings.js";
+
+const MINUTE_MS = 60_000;
+const REQUEST_TIMEOUT_MS = 8000;
+/** A source that refused is left alone for this long. */
+const BACKOFF_MS = 15 * MINUTE_MS;
+const MEXC_BACKOFF_STATUSES = [403, 429, 451];
+const COINGECKO_BACKOFF_STATUSES = [403, 429];
+/** A market price that moves further than this within that time is taken for an error of the market. */
+const MAX_SHORT_MOVE_RATIO = 0.2;
+const SHORT_MOVE_WINDOW_MS = 2 * MINUTE_MS;
+const TICKER_CACHE_TTL_MS = 5 * MINUTE_MS;
+const TICKER_FAILURE_COOLDOWN_MS = MINUTE_MS;
+
+const ZANO_ASSET_ID = "d6329b5b1f7c0805b5c345f4957554002a2f557845f64d7645dae0e051a6498a";
+const MEXC_SYMBOL = "ZANOUSDT";
+
+/** The coins of the swap forms. No page can have another one fetched. */
+export const TICKER_TO_COINGECKO_ID: ReadonlyMap<string, string> = new Map([
+  ["BTC", "bitcoin"],
+  ["ETH", "ethereum"],
+  ["XMR", "monero"],
+  ["ZANO", "zano"],
+  ["USDT", "tether"],
+  ["USDC", "usd-coin"],
+  ["DAI", "dai"],
+  ["SOL", "solana"],
+  ["LTC", "litecoin"],
+  ["BCH", "bitcoin-cash"],
+  ["DOGE", "dogecoin"],
+  ["TRX", "tron"],
+  ["TON", "the-open-network"],
+  ["XRP", "ripple"],
+  ["ADA", "cardano"],
+  ["BNB", "binancecoin"],
+  ["DOT", "polkadot"],
+  ["AVAX", "avalanche-2"],
+  ["MATIC", "matic-network"],
+  ["ATOM", "cosmos"],
+  ["NEAR", "near"],
+  ["DASH", "dash"],
+  ["ZEC", "zcash"],
+]);
+
+export interface PriceFeedOptions {
+  fetchImpl?: typeof fetch;
+  /** The clock, in epoch milliseconds. */
+  now?: () => number;
+  timeoutMs?: number;
+}
+
+class RefusedError extends Error {
+  constructor(readonly status: number) {
+    super(`Price provider returned HTTP ${status}`);
+  }
+}
+
+/** Remembers until when a source that refused with one of these statuses isn't asked. */
+function createBackoff(statuses: number[]) {
+  let until = 0;
+  return {
+    isActive: (at: number) => at < until,
+    note(error: unknown, at: number): void {
+      if (error instanceof RefusedError && statuses.includes(error.status)) until = at + BACKOFF_MS;
+    },
+  };
+}
+
+function readNumber(value: unknown): number | null {
+  if (typeof value !== "number" && (typeof value !== "string" || !value.trim())) return null;
+  return Number.isFinite(Number(value)) ? Number(value) : null;
+}
+
+function readPrice(value: unknown): number | null {
+  const price = readNumber(value);
+  return price !== null && price > 0 ? price : null;
+}
+
+type GetJson = <Answer>(url: string, query: Record<string, string>) => Promise<Answer>;
+
+function createZanoPrice(getJson: GetJson, now: () => number) {
+  const backoff = createBackoff(MEXC_BACKOFF_STATUSES);
+  let lastSnapshot: PriceSnapshot | undefined;
+  let running: Promise<PriceSnapshot | null> | undefined;
+
+  function isPlausible(usd: number, at: number): boolean {
+    const age = lastSnapshot ? at - lastSnapshot.fetchedAt : Infinity;
+    if (age < 0 || age > SHORT_MOVE_WINDOW_MS) return true;
+    return Math.abs(usd / lastSnapshot!.usd - 1) <= MAX_SHORT_MOVE_RATIO;
+  }
+
+  async function askMexc(at: number): Promise<PriceSnapshot | null> {
+    if (backoff.isActive(at)) return null;
+    try {
+      const url = `${MEXC_URL}/api/v3/ticker/24hr`;
+      const answer = await getJson<Record<string, unknown>>(url, { symbol: MEXC_SYMBOL });
+      const usd = readPrice(answer.lastPrice);
+      const changeRatio = readNumber(answer.priceChangePercent);
+      if (answer.symbol !== MEXC_SYMBOL || usd === null || changeRatio === null) return null;
+      if (!isPlausible(usd, at)) return null;
+      const changePct24 = Number((changeRatio * 100).toFixed(8));
+      return { usd, changePct24, source: "mexc", quoteCurrency: "USDT", fetchedAt: at };
+    } catch (error) {
+      backoff.note(error, at);
+      return null;
+    }
+  }
+
+  async function askExplorer(at: number): Promise<PriceSnapshot | null> {
+    interface ExplorerAnswer {
+      success?: unknown;
+      data?: { name?: unknown; usd?: unknown; usd_24h_change?: unknown };
+    }
+    try {
+      const url = `${ZANO_EXPLORER_URL}/api/price`;
+      const { success, data } = await getJson<ExplorerAnswer>(url, { asset_id: ZANO_ASSET_ID });
+      const usd = readPrice(data?.usd);
+      if (success !== true || data?.name !== "Zano" || usd === null) return null;
+      const changePct24 = readNumber(data.usd_24h_change);
+      return { usd, changePct24, source: "explorer", quoteCurrency: "USD", fetchedAt: at };
+    } catch {
+      return null;
+    }
+  }
+
+  async function ask(): Promise<PriceSnapshot | null> {
+    const at = now();
+    const snapshot = (await askMexc(at)) ?? (await askExplorer(at));
+    if (snapshot) lastSnapshot = snapshot;
+    return snapshot;
+  }
+
+  return function fetchZanoPrice(): Promise<PriceSnapshot | null> {
+    running ??= ask().finally(() => {
+      running = undefined;
+    });
+    return running;
+  };
+}
+
+function createTickerPrices(getJson: GetJson, now: () => number) {
+  const backoff = createBackoff(COINGECKO_BACKOFF_STATUSES);
+  const cache = new Map<string, TickerPrices["prices"][string]>();
+  let running: Promise<void> | undefined;
+  let lastFailureAt = -Infinity;
+
+  const isCoolingDown = (at: number) =>
+    backoff.isActive(at) || at - lastFailureAt < TICKER_FAILURE_COOLDOWN_MS;
+
+  function readCache(tickers: string[], at: number): TickerPrices {
+    const known = tickers.flatMap((ticker) => {
+      const price = cache.get(ticker);
+      return price ? [[ticker, price] as const] : [];
+    });
+    const fresh = known.filter(([, { fetchedAt }]) => at - fetchedAt <= TICKER_CACHE_TTL_MS);
+    return { prices: Object.fromEntries(known), stale: fresh.length < tickers.length };
+  }
+
+  async function load(tickers: string[], at: number): Promise<void> {
+    const ids = tickers.map((ticker) => TICKER_TO_COINGECKO_ID.get(ticker)!);
+    let hasPrice = false;
+    try {
+      const url = `${COINGECKO_URL}/api/v3/simple/price`;
+      const query = { ids: ids.join(","), vs_currencies: "usd" };
+      const answer = await getJson<Record<string, { usd?: unknown } | undefined>>(url, query);
+      for (const [index, ticker] of tickers.entries()) {
+        const usd = readPrice(answer[ids[index]!]?.usd);
+        if (usd === null) continue;
+        cache.set(ticker, { usd, fetchedAt: at });
+        hasPrice = true;
+      }
+    } catch (error) {
+      backoff.note(error, at);
+    }
+    if (!hasPrice) lastFailureAt = at;
+  }
+
+  return async function fetchTickerPrices(tickers: readonly string[]): Promise<TickerPrices> {
+    const upperCase = new Set(tickers.map((ticker) => ticker.toUpperCase()));
+    const wanted = [...upperCase].filter((ticker) => TICKER_TO_COINGECKO_ID.has(ticker));
+    let at = now();
+    const isSettled = () => !readCache(wanted, at).stale || isCoolingDown(at);
+    if (isSettled()) return readCache(wanted, at);
+
+    const earlier = running;
+    if (earlier) {
+      await earlier;
+      at = now();
+      if (isSettled() || running) return readCache(wanted, at);
+    }
+    running = load(wanted, at).finally(() => {
+      running = undefined;
+    });
+    await running;
+    return readCache(wanted, at);
+  };
+}
+
+/** Nothing that a feed offers ever fails: without an answer there is no price, or an old one. */
+export function createPriceFeed({
+  fetchImpl = fetch,
+  now = Date.now,
+  timeoutMs = REQUEST_TIMEOUT_MS,
+}: PriceFeedOptions = {}) {
+  const getJson: GetJson = async <Answer>(url: string, query: Record<string, string>) => {
+    const address = `${url}?${new URLSearchParams(query).toString()}`;
+    const response = await fetchImpl(address, { signal: AbortSignal.timeout(timeoutMs) });
+    if (!response.ok) throw new RefusedError(response.status);
+    return (await response.json()) as Answer;
+  };
+  return {
+    fetchZanoPrice: createZanoPrice(getJson, now),
+    fetchTickerPrices: createTickerPrices(getJson, now),
+  };
+}
+
+export const { fetchZanoPrice, fetchTickerPrices } = createPriceFeed();

@@ -1,0 +1,39 @@
+import { execFile } from "node:child_process";
+import { promisify } from "node:util";
+
+const PROBE_TIMEOUT_MS = 1_500;
+const BUSY_SECONDS = 0.2;
+const DAYS_HOURS_MINUTES_SECONDS = /^(?:(\d+)-)?(?:(\d+):)?(\d+):(\d+(?:\.\d+)?)$/;
+
+/** Reads `ps`' form of a time: days, hours, minutes and seconds, the first two only where needed. */
+export function parsePsCpuTime(text: string): number | null {
+  const match = DAYS_HOURS_MINUTES_SECONDS.exec(text);
+  if (!match) return null;
+  const [days, hours, minutes, seconds] = match.slice(1).map((part) => Number(part ?? 0));
+  return ((days! * 24 + hours!) * 60 + minutes!) * 60 + seconds!;
+}
+
+/** The processor time that a process has spent so far; null where the system can't say. */
+async function readProcCpuSeconds(pid: number | undefined): Promise<number | null> {
+  if (!pid || process.platform === "win32") return null;
+  try {
+    const args = ["-o", "time=", "-p", String(pid)];
+    const { stdout } = await promisify(execFile)("ps", args, { timeout: PROBE_TIMEOUT_MS });
+    return parsePsCpuTime(stdout.trim());
+  } catch {
+    return null;
+  }
+}
+
+/** Tells whether a process has worked since the last call; false where the system can't say. */
+export function createCpuWatch(
+  pid: number | undefined,
+  known: number | null = null,
+): () => Promise<boolean> {
+  return async () => {
+    const before = known;
+    const reading = await readProcCpuSeconds(pid);
+    known = reading ?? before;
+    return reading !== null && before !== null && reading - before >= BUSY_SECONDS;
+  };
+}

@@ -1,0 +1,41 @@
+import { redactWalletOutput } from "./redact.js";
+
+const MAX_CHARACTERS = 200_000;
+const KEPT_CHARACTERS = 64_000;
+const SHOWN_CHARACTERS = 32_000;
+
+/** Hands out a stream of text by whole lines, because a program's output arrives in blocks. */
+export function createLineReader() {
+  let rest = "";
+  return (chunk: string): string => {
+    const text = rest + chunk;
+    const end = text.lastIndexOf("\n") + 1;
+    rest = text.slice(end).slice(-KEPT_CHARACTERS);
+    return text.slice(0, end);
+  };
+}
+
+/** The last output of a program: bounded, and shown without its secrets. */
+export function createOutputTail(secrets: () => (string | undefined)[]) {
+  let text = "";
+  let received = 0;
+  const redacted = () => redactWalletOutput(text, ...secrets());
+  return {
+    append(chunk: string): void {
+      text += chunk;
+      received += chunk.length;
+      if (text.length > MAX_CHARACTERS) text = redacted().slice(-KEPT_CHARACTERS);
+    },
+    /** Counts on when the text itself has reached its bound. */
+    received: (): number => received,
+    includes: (words: string): boolean => text.includes(words),
+    /** Cut after the secrets are gone, or a piece of one could remain at the cut. */
+    shown: (): string => redacted().slice(-SHOWN_CHARACTERS),
+    /** To be called while the secrets are still known. */
+    redact(): void {
+      text = redacted();
+    },
+  };
+}
+
+export type OutputTail = ReturnType<typeof createOutputTail>;

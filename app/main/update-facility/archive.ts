@@ -1,0 +1,53 @@
+import { execFile } from "node:child_process";
+import { createHash } from "node:crypto";
+import { createReadStream, createWriteStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import path from "node:path";
+import { pipeline } from "node:stream/promises";
+import { promisify } from "node:util";
+import type { Release } from "./release.js";
+
+export const systemTar =
+  process.platform === "win32"
+    ? path.join(process.env.SystemRoot ?? "C:\\Windows", "System32", "tar.exe")
+    : "tar";
+
+/** SHA-256 in hexadecimal digits. */
+export async function hashFile(file: string): Promise<string> {
+  const hash = createHash("sha256");
+  await pipeline(createReadStream(file), hash);
+  return hash.digest("hex");
+}
+
+/** Whether a file is the archive that a release's signature vouches for. */
+export async function isArchiveOf(release: Release, file: string): Promise<boolean> {
+  const { size } = await stat(file).catch(() => ({ size: -1 }));
+  return size === release.sizeBytes && (await hashFile(file)) === release.sha256;
+}
+
+/** Writes a response's body to a file, up to the size that the release announced. */
+export async function saveArchive(
+  body: ReadableStream<Uint8Array>,
+  file: string,
+  { sizeBytes }: Release,
+  onProgress: (percent: number) => void,
+): Promise<void> {
+  let received = 0;
+  async function* watch(chunks: AsyncIterable<Uint8Array>) {
+    for await (const chunk of chunks) {
+      received += chunk.length;
+      if (received > sizeBytes) throw new Error("The download is larger than its release.");
+      onProgress((received / sizeBytes) * 100);
+      yield chunk;
+    }
+  }
+  await pipeline(body, watch, createWriteStream(file));
+}
+
+/** Unpacks one folder of an archive. `tar` itself refuses entries that lead out of `target`. */
+export async function unpack(archive: string, folder: string, target: string): Promise<void> {
+  const args = ["-xzf", archive, "-C", target, "--no-same-owner", "--strip-components=1", folder];
+  await promisify(execFile)(systemTar, args).catch((cause: unknown) => {
+    throw new Error("The update can't be unpacked.", { cause });
+  });
+}

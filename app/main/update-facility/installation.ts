@@ -1,0 +1,72 @@
+// An installed copy is a folder with each version in a folder of its own, a small file that names the
+// version to start, and a launcher that reads it. An update adds a folder and then replaces that file
+// at one stroke: until then, whatever goes wrong, the old version starts.
+import { accessSync, constants, existsSync } from "node:fs";
+import { cp, open, readdir, readFile, rm } from "node:fs/promises";
+import path from "node:path";
+import { writeFileAtomic } from "../atomic-file.js";
+import { unpack } from "./archive.js";
+
+/** The copy's folder inside an archive. */
+export const INSTALLATION = "zuderud-eviduv";
+export const VERSIONS = "versions";
+/** Names the version to start. */
+export const CURRENT_FILE = "current";
+/** The rest lies in a version's folder. */
+export const NODE_PROGRAM = process.platform === "win32" ? "node.exe" : "node";
+export const APPLICATION = "application";
+export const MAIN_MODULE = `${APPLICATION}/app/main/main.js`;
+
+/** Without this, a power failure could leave the new version named but not written. */
+async function flushFiles(folder: string): Promise<void> {
+  // Windows flushes only what is open for writing.
+  const flags = process.platform === "win32" ? "r+" : "r";
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    const file = await open(path.join(entry.parentPath, entry.name), flags);
+    await file.sync().finally(() => file.close());
+  }
+}
+
+/** The installed copy whose running version lies in `runningFolder`. */
+export function openInstallation(runningFolder: string) {
+  const versions = path.dirname(runningFolder);
+  const root = path.dirname(versions);
+  const currentFile = path.join(root, CURRENT_FILE);
+  accessSync(versions, constants.W_OK);
+
+  async function readCurrent(): Promise<string> {
+    return (await readFile(currentFile, "utf8")).trim();
+  }
+
+  async function addVersion(version: string, archive: string): Promise<void> {
+    const folder = path.join(versions, version);
+    await rm(folder, { recursive: true, force: true });
+    try {
+      await unpack(archive, `${INSTALLATION}/${VERSIONS}/${version}`, root);
+      const plugins = path.join(runningFolder, "plugins");
+      if (existsSync(plugins)) await cp(plugins, path.join(folder, "plugins"), { recursive: true });
+      await flushFiles(folder);
+    } catch (error) {
+      // What was written so far may be what fills the disk.
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
+    writeFileAtomic(currentFile, version);
+  }
+
+  /** Adds a version and makes it the one to start; answers the command that starts it. */
+  async function install(version: string, archive: string): Promise<string[]> {
+    if ((await readCurrent()) !== version) await addVersion(version, archive);
+    return [NODE_PROGRAM, MAIN_MODULE].map((file) => path.join(versions, version, file));
+  }
+
+  /** Removes every version but the running one and the one that starts next. */
+  async function removeOtherVersions(): Promise<void> {
+    const kept = [path.basename(runningFolder), await readCurrent()];
+    const others = (await readdir(versions)).filter((version) => !kept.includes(version));
+    for (const version of others) await rm(path.join(versions, version), { recursive: true });
+  }
+
+  return { install, removeOtherVersions };
+}

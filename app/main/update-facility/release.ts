@@ -1,0 +1,41 @@
+// A release feed is a folder on any web server. For each system it holds one entry, which names the
+// newest release under its maker's signature, and the archive of that release.
+import { verify, type KeyObject } from "node:crypto";
+
+export interface Release {
+  version: string;
+  /** ISO 8601. */
+  releaseDate: string;
+  platform: string;
+  arch: string;
+  /** Of the archive. */
+  sizeBytes: number;
+  /** Of the archive, in hexadecimal digits. */
+  sha256: string;
+}
+
+export interface FeedEntry {
+  /** A `Release` as JSON text, so that the signature covers exactly what is read. */
+  release: string;
+  /** Ed25519, in base64. */
+  signature: string;
+}
+
+export const feedEntryName = `${process.platform}-${process.arch}.json`;
+
+export function archiveName(version: string): string {
+  return `zuderud-eviduv-${version}-${process.platform}-${process.arch}.tar.gz`;
+}
+
+/** The release of a feed entry, or an error when it isn't the maker's word about this system. */
+export function readFeedEntry(entry: string, publicKey: KeyObject): Release {
+  const { release: text, signature } = JSON.parse(entry) as FeedEntry;
+  if (!verify(null, Buffer.from(text), publicKey, Buffer.from(signature, "base64"))) {
+    throw new Error("The release in the feed isn't signed with this application's key.");
+  }
+  const release = JSON.parse(text) as Release;
+  if (release.platform !== process.platform || release.arch !== process.arch) {
+    throw new Error("The release in the feed is for another system.");
+  }
+  return release;
+}

@@ -1,0 +1,50 @@
+// What a value must be before it reaches a wallet program's command line, its input or a file name.
+import { isRpcPort } from "./rpc-policy.js";
+
+const MAX_PASSWORD_LENGTH = 1024;
+const MAX_MONERO_NAME_LENGTH = 120;
+const LOOPBACK_BIND_IPS: ReadonlySet<string> = new Set(["127.0.0.1", "::1"]);
+
+function toTrimmedText(value: unknown): string {
+  return String((value as string | undefined) ?? "").trim();
+}
+
+export function validatePasswordForSimplewallet(
+  password: unknown,
+  label = "password",
+): asserts password is string {
+  if (typeof password !== "string" || !password) throw new Error(`Missing ${label}`);
+  if (password.length > MAX_PASSWORD_LENGTH) {
+    throw new Error(`${label} too long (max ${MAX_PASSWORD_LENGTH} characters)`);
+  }
+  // The program reads its answers line by line.
+  if (/[\0\r\n]/.test(password)) {
+    throw new Error(`${label} contains an unsupported control character`);
+  }
+}
+
+/** Answers the address without the blanks around it. */
+export function validateLoopbackBindIp(ip: unknown, label = "walletRpcBindIp"): string {
+  const address = toTrimmedText(ip);
+  if (LOOPBACK_BIND_IPS.has(address)) return address;
+  throw new Error(
+    `${label} must be a loopback address (127.0.0.1 or ::1); got "${address}". ` +
+      "Binding the wallet RPC to a non-loopback interface would expose it to the network.",
+  );
+}
+
+export function validateRpcPort(port: unknown, label = "walletRpcBindPort"): number {
+  if (isRpcPort(port)) return port;
+  throw new Error(`${label} must be a whole number from 1 to 65535.`);
+}
+
+/** Answers the name without the blanks around it. */
+export function validateMoneroWalletName(filename: unknown): string {
+  const name = toTrimmedText(filename);
+  if (!name) throw new Error("Missing wallet filename");
+  if (name.length > MAX_MONERO_NAME_LENGTH) throw new Error("Wallet filename too long");
+  if (/[\\/:\0\r\n]/.test(name) || name === "." || name === "..") {
+    throw new Error("Wallet filename contains unsupported characters");
+  }
+  return name;
+}

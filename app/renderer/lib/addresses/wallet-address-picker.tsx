@@ -1,0 +1,186 @@
+// Offers the user's own addresses beside the field for where a swap pays out to.
+import { Check, ChevronDown, Wallet } from "lucide-static";
+import { render } from "preact";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
+import type { Chain } from "../../../bridge/records/application.js";
+import type { KnownWalletAddress } from "../../../bridge/records/configuration.js";
+import { assetUrl } from "../asset-url.js";
+import { Icon } from "../markup/icon.js";
+import { watchOpenPanel } from "../menus/open-panel.js";
+import { setAddressTip } from "./address-tip.js";
+
+export interface AddressPickerOptions {
+  /** The field to fill. */
+  input: HTMLInputElement | null;
+  /** Whose addresses fit; null for a network on which the user can have no wallet here. */
+  chain: Chain | null;
+  /** The open wallet's own. */
+  excludeAddress?: string;
+}
+
+const CHAINS = new Map<string, Chain>([
+  ["ZANO", "zano"],
+  ["ETH", "ethereum"],
+  ["BTC", "bitcoin"],
+  ["XMR", "monero"],
+]);
+
+const COIN_MARKS: Readonly<Record<Chain, string>> = {
+  zano: "zano-icon-white.svg",
+  ethereum: "eth.svg",
+  bitcoin: "btc.svg",
+  monero: "xmr.png",
+};
+
+/** By the place of a picker, the latest call for it. */
+const latestCall = new WeakMap<Element, symbol>();
+
+/** The chain of a wallet that can receive on a network of the swap catalogue. */
+export function chainForNetwork(network: string): Chain | null {
+  return CHAINS.get(network.toUpperCase()) ?? null;
+}
+
+function shorten(address: string): string {
+  return address.length > 16 ? `${address.slice(0, 8)}…${address.slice(-6)}` : address;
+}
+
+/** Checksums of Ethereum addresses are in the case of their letters. */
+function isSame(address: string, other: string): boolean {
+  return address.trim().toLowerCase() === other.trim().toLowerCase();
+}
+
+interface OptionProps {
+  entry: KnownWalletAddress;
+  isSelected: boolean;
+  onChoose: () => void;
+}
+
+function Option({ entry: { chain, name, address }, isSelected, onChoose }: OptionProps) {
+  const row = useRef<HTMLButtonElement>(null);
+  const text = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
+  return (
+    <button
+      ref={row}
+      class="topbarMenuItem"
+      type="button"
+      role="option"
+      aria-selected={isSelected}
+      onClick={onChoose}
+    >
+      <span class="walletMark" data-chain={chain}>
+        <img src={assetUrl(COIN_MARKS[chain])} alt="" />
+      </span>
+      <span class="rowText">
+        <span class="rowTitle">{name || shorten(address)}</span>
+        <span ref={text} class="rowExplanation mono">
+          {shorten(address)}
+        </span>
+      </span>
+      <Icon of={Check} />
+    </button>
+  );
+}
+
+export interface AddressPickerProps {
+  input: HTMLInputElement;
+  entries: KnownWalletAddress[];
+}
+
+export function AddressPicker({ input, entries }: AddressPickerProps) {
+  const trigger = useRef<HTMLButtonElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const [button, panel] = [trigger.current!, list.current!];
+    const rows = () => [...panel.querySelectorAll("button")];
+    return watchOpenPanel({ button, panel, rows, close: () => setOpen(false) });
+  }, [isOpen]);
+
+  function choose(address: string): void {
+    input.value = address;
+    // Checks run as if the user had typed it.
+    input.dispatchEvent(new Event("input", { bubbles: true }));
+    setOpen(false);
+    input.focus();
+  }
+
+  return (
+    <>
+      <button
+        ref={trigger}
+        class="walletAddrPickerTrigger button outline"
+        type="button"
+        title="Use one of your own wallet addresses"
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        <Icon of={Wallet} />
+        My wallets
+        <Icon of={ChevronDown} />
+      </button>
+      <div
+        ref={list}
+        class="walletAddrPickerPanel topbarMenu"
+        role="listbox"
+        aria-label="My wallet addresses"
+        hidden={!isOpen}
+      >
+        {entries.map((entry) => (
+          <Option
+            entry={entry}
+            isSelected={isSame(entry.address, input.value)}
+            onChoose={() => choose(entry.address)}
+          />
+        ))}
+      </div>
+    </>
+  );
+}
+
+/** The element beside the field that holds the picker. It makes room for itself on first use. */
+function getHost(input: HTMLInputElement): HTMLElement {
+  const known = input
+    .closest(".extDestInputRow")
+    ?.querySelector<HTMLElement>(".extDestAddressPicker");
+  if (known) return known;
+  const field = input.closest(".addrInputWrap, .input") ?? input;
+  const row = document.createElement("div");
+  row.className = "extDestInputRow";
+  const host = document.createElement("div");
+  host.className = "extDestAddressPicker";
+  host.hidden = true;
+  field.replaceWith(row);
+  row.append(field, host);
+  return host;
+}
+
+/** None on any failure: typing an address is still the normal way. */
+async function findAddresses(chain: Chain, excluded: string): Promise<KnownWalletAddress[]> {
+  try {
+    const known = await zano.walletsKnownAddresses();
+    return known.filter(
+      (entry) => entry.chain === chain && entry.address && !isSame(entry.address, excluded),
+    );
+  } catch {
+    return [];
+  }
+}
+
+/** Shows, renews or hides the picker beside a field: called whenever the field's network may have changed. */
+export async function renderWalletAddressPicker(options: AddressPickerOptions): Promise<void> {
+  const { input, chain, excludeAddress = "" } = options;
+  if (!input?.isConnected) return;
+  const host = getHost(input);
+  const call = Symbol();
+  latestCall.set(host, call);
+  const entries = chain ? await findAddresses(chain, excludeAddress) : [];
+  if (latestCall.get(host) !== call) return;
+
+  // Anew, so that an open list closes.
+  render(null, host);
+  if (entries.length) render(<AddressPicker input={input} entries={entries} />, host);
+  host.hidden = entries.length === 0;
+}

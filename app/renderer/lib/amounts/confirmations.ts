@@ -1,0 +1,20 @@
+/** The value as a number, or null for nothing and for what is no number. */
+export function toFiniteNumber(value: unknown): number | null {
+  if (value === null || value === undefined || value === "") return null;
+  const number = Number(value);
+  return Number.isFinite(number) ? number : null;
+}
+
+/**
+ * Of a Zano transfer. `topHeight` is that of the top block, whose transfers have one confirmation. A
+ * transfer at height 0 is in no block yet.
+ */
+export function getConfirmations(
+  transfer: { height?: unknown; confirmations?: unknown },
+  topHeight: unknown,
+): number {
+  const height = toFiniteNumber(transfer.height) ?? 0;
+  const top = toFiniteNumber(topHeight) ?? 0;
+  const counted = height > 0 && top > 0 ? top - height + 1 : 0;
+  return Math.max(toFiniteNumber(transfer.confirmations) ?? 0, counted, 0);
+}

@@ -1,0 +1,86 @@
+// Amounts between the whole numbers of an asset's smallest unit and decimal text. Never through floating
+// point: what is shown is what is sent.
+
+/** ZANO's, and XMR's. */
+const DEFAULT_DECIMALS = 12;
+const AMOUNT = /^(\d+\.?\d*|\.\d+)$/;
+
+/**
+ * `maxDecimals` rounds half up to fewer places. An amount that is no whole number comes back as its own
+ * text.
+ */
+export function atomicToDisplayString(
+  amount: bigint | number | string,
+  decimalPoint = DEFAULT_DECIMALS,
+  maxDecimals = decimalPoint,
+): string {
+  let value: bigint;
+  try {
+    value = BigInt(amount);
+  } catch {
+    return String(amount);
+  }
+  const sign = value < 0n ? "-" : "";
+  if (sign) value = -value;
+
+  let places = decimalPoint;
+  if (Number.isInteger(maxDecimals) && maxDecimals >= 0 && maxDecimals < decimalPoint) {
+    const step = 10n ** BigInt(decimalPoint - maxDecimals);
+    value = (value + step / 2n) / step;
+    places = maxDecimals;
+  }
+  const unit = 10n ** BigInt(places);
+  const fraction = String(value % unit)
+    .padStart(places, "0")
+    .replace(/0+$/, "");
+  return `${sign}${value / unit}${fraction && `.${fraction}`}`;
+}
+
+/** Cuts off the decimals that the asset doesn't have. A text that is no amount is 0. */
+export function parseAmountToAtomic(text: string, decimalPoint = DEFAULT_DECIMALS): bigint {
+  const amount = text.trim();
+  if (!AMOUNT.test(amount)) return 0n;
+  const [whole, fraction = ""] = amount.split(".");
+  return BigInt(`${whole}${fraction.padEnd(decimalPoint, "0").slice(0, decimalPoint)}`);
+}
+
+export interface AmountRefusal {
+  ok: false;
+  reason: "empty" | "format" | "decimals" | "zero";
+  /** For the user. */
+  message: string;
+}
+
+function describeDecimals(decimalPoint: number, ticker: string): string {
+  const subject = ticker ? `${ticker} amounts` : "This amount";
+  if (decimalPoint === 0)
+    return `${subject} must be ${ticker ? "whole numbers" : "a whole number"}.`;
+  return `${subject} can have at most ${decimalPoint} decimal place${decimalPoint === 1 ? "" : "s"}.`;
+}
+
+/** Reads the amount field of a form. Nothing is cut or rounded: exactly what was typed goes out. */
+export function readAmount(
+  text: string,
+  decimalPoint = DEFAULT_DECIMALS,
+  ticker = "",
+): { ok: true; atomic: bigint } | AmountRefusal {
+  const refuse = (reason: AmountRefusal["reason"], message: string): AmountRefusal => ({
+    ok: false,
+    reason,
+    message,
+  });
+
+  const amount = text.trim();
+  if (!amount) return refuse("empty", "Enter an amount.");
+  if (!AMOUNT.test(amount)) {
+    const example = "Write the amount using only digits and a dot for decimals, for example 1.5.";
+    return refuse("format", example);
+  }
+  const [, fraction = ""] = amount.split(".");
+  if (fraction.length > decimalPoint) {
+    return refuse("decimals", describeDecimals(decimalPoint, ticker));
+  }
+  const atomic = parseAmountToAtomic(amount, decimalPoint);
+  if (atomic === 0n) return refuse("zero", "Amount must be greater than zero.");
+  return { ok: true, atomic };
+}

@@ -1,0 +1,28 @@
+interface BalanceCardProps {
+  /** The address of the coin's mark. */
+  icon: string;
+  ticker: string;
+  /** Of one coin, where it is known. */
+  price?: string;
+  amount: string;
+  /** What the amount is worth, and what can't be spent of it yet. */
+  value?: string;
+}
+
+export function BalanceCard({ icon, ticker, price, amount, value = "—" }: BalanceCardProps) {
+  return (
+    <li class="card balanceCard">
+      <div class="balanceHeader">
+        <img class="coin" src={icon} alt="" />
+        <h3>{ticker}</h3>
+        {price && (
+          <span class="hint figures" title={`Current spot price: ${price} per ${ticker}`}>
+            {price}
+          </span>
+        )}
+      </div>
+      <p class="amount">{amount}</p>
+      <p class="hint figures">{value}</p>
+    </li>
+  );
+}

@@ -1,0 +1,66 @@
+import type { ComponentChildren } from "preact";
+import type { Chain } from "../../../bridge/records/application.js";
+
+/** Hosts of the web that a page reaches by itself, each as "https://host". */
+export interface PageHosts {
+  requests?: string[];
+  images?: string[];
+}
+
+function contentPolicy({ requests = [], images = [] }: PageHosts): string {
+  return [
+    "default-src 'self'",
+    "script-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    ["img-src 'self' data: blob:", ...images].join(" "),
+    "media-src 'self' data: blob:",
+    "font-src 'self' data: blob:",
+    ["connect-src 'self'", ...requests].join(" "),
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join("; ");
+}
+
+interface PageProps {
+  title: string;
+  /** For a page that belongs to one: it wears the chain's colour from the start. */
+  chain?: Chain;
+  icon?: string;
+  hosts?: PageHosts;
+  /** Scripts that run before the first paint, in this order. */
+  headScripts: string[];
+  styleSheet: string;
+  /** Runs when the markup is there. */
+  script?: string;
+  children: ComponentChildren;
+}
+
+/** The frame of every page. */
+export function Page({
+  title,
+  chain,
+  icon = "./assets/zuderud-eviduv.svg",
+  hosts = {},
+  headScripts,
+  styleSheet,
+  script,
+  children,
+}: PageProps) {
+  return (
+    <html lang="en" data-chain={chain}>
+      <head>
+        <meta charset="utf-8" />
+        <meta http-equiv="Content-Security-Policy" content={contentPolicy(hosts)} />
+        <title>{title}</title>
+        <link rel="icon" href={icon} />
+        {headScripts.map((source) => (
+          <script src={source} />
+        ))}
+        <link rel="stylesheet" href={styleSheet} />
+        {script && <script src={script} defer />}
+      </head>
+      <body>{children}</body>
+    </html>
+  );
+}

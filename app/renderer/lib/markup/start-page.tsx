@@ -1,0 +1,23 @@
+import type { ComponentChildren } from "preact";
+import { Page } from "./page.js";
+
+interface StartPageProps {
+  /** Of the page's files. */
+  name: string;
+  title: string;
+  children: ComponentChildren;
+}
+
+/** The frame of the two pages of the main window that belong to no chain. */
+export function StartPage({ name, title, children }: StartPageProps) {
+  return (
+    <Page
+      title={title}
+      headScripts={["./theme-bootstrap.js", "./select-network-theme.js", "./page-transition.js"]}
+      styleSheet={`./${name}.css`}
+      script={`./${name}.js`}
+    >
+      <main>{children}</main>
+    </Page>
+  );
+}

@@ -1,0 +1,39 @@
+interface OpenPanel {
+  button: HTMLElement;
+  panel: HTMLElement;
+  /** The rows that the arrow keys visit, from top to bottom. */
+  rows: () => HTMLElement[];
+  close: () => void;
+}
+
+/** From either end on to the other. */
+function moveFocus(rows: HTMLElement[], isDown: boolean): void {
+  const focused = rows.indexOf(document.activeElement as HTMLElement);
+  rows.at(isDown ? (focused + 1) % rows.length : Math.max(focused, 0) - 1)?.focus();
+}
+
+/** Keys and clicks for a panel that hangs open under its button. Answers how to stop watching them. */
+export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () => void {
+  const watch = new AbortController();
+  const options = { capture: true, signal: watch.signal };
+
+  const onPress = ({ target }: Event) => {
+    if (!panel.contains(target as Node) && !button.contains(target as Node)) close();
+  };
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key === "Escape") {
+      // A dialog that holds the panel stays open.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      close();
+      button.focus();
+    }
+    if (event.key === "ArrowDown" || event.key === "ArrowUp") {
+      event.preventDefault();
+      moveFocus(rows(), event.key === "ArrowDown");
+    }
+  };
+  document.addEventListener("pointerdown", onPress, options);
+  document.addEventListener("keydown", onKey, options);
+  return () => watch.abort();
+}

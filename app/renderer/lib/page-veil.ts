@@ -1,0 +1,49 @@
+// The veil that hides the blank moment between two pages. The leaving page fades it in; the arriving
+// page starts covered when it finds the transition announced, and fades it out.
+import { takeItem, writeItem } from "./page-storage.js";
+
+const TRANSITION_KEY = "qw.pageTransition";
+/** A little longer than the style sheet's fade, so that the veil is opaque at the end. */
+const COVER_MS = 200;
+
+const root = document.documentElement;
+
+export function announceTransition(): void {
+  writeItem(TRANSITION_KEY, "1");
+}
+
+export function takeTransition(): boolean {
+  return takeItem(TRANSITION_KEY) === "1";
+}
+
+export async function coverPage(): Promise<void> {
+  if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+  root.classList.add("pageLeaving");
+  await new Promise((resolve) => setTimeout(resolve, COVER_MS));
+}
+
+/** The next page didn't come: shows this one again. */
+export function uncoverPage(): void {
+  root.classList.remove("pageLeaving");
+  takeTransition();
+}
+
+/**
+ * Leaves a start page for the one that `request` asks the main process for. Answers whether it came; if
+ * not, the start page shows again.
+ */
+export async function leaveStartPage(
+  page: string,
+  request: () => Promise<unknown>,
+): Promise<boolean> {
+  announceTransition();
+  await coverPage();
+  try {
+    await request();
+    return true;
+  } catch (error) {
+    console.error(`[${page}]`, error);
+    uncoverPage();
+    return false;
+  }
+}

@@ -1,0 +1,146 @@
+// Whether a payment request may fill one particular address field.
+import { EVM_ADDRESS } from "./ethereum-uri.js";
+import type { ParsedPaymentRequest, PaymentCoin, PaymentProblem } from "./record.js";
+
+/** Given by the page that owns the field, and asked anew for each code: a swap's network can change. */
+export interface ScanTarget {
+  /** The code of a network, in any case. Without one every chain's address fits. */
+  network?: string;
+  /** A swap's field is paid out to, so the address must look right. */
+  kind?: "swap" | "send";
+  /** Where a payout's memo or destination tag goes. */
+  memoInput?: HTMLInputElement | null;
+}
+
+export type ScanVerdict =
+  | { address: string; memo: string | null; error?: undefined }
+  | { /** For the user. */ error: string };
+
+const NETWORK_NAMES = new Map([
+  ["ZANO", "Zano"],
+  ["XMR", "Monero"],
+  ["BTC", "Bitcoin"],
+  ["BCH", "Bitcoin Cash"],
+  ["ETH", "Ethereum"],
+  ["BSC", "BNB Smart Chain"],
+  ["MATIC", "Polygon"],
+  ["AVAXC", "Avalanche C-Chain"],
+  ["ZEC", "Zcash"],
+  ["TRX", "TRON"],
+  ["TON", "TON"],
+  ["LTC", "Litecoin"],
+  ["DOGE", "Dogecoin"],
+  ["DASH", "Dash"],
+  ["SOL", "Solana"],
+  ["XRP", "XRP Ledger"],
+  ["ATOM", "Cosmos"],
+  ["ADA", "Cardano"],
+  ["DOT", "Polkadot"],
+  ["NEAR", "NEAR"],
+]);
+
+const COIN_NETWORKS: Readonly<Record<PaymentCoin, string>> = {
+  zano: "ZANO",
+  monero: "XMR",
+  bitcoin: "BTC",
+  ethereum: "ETH",
+  zcash: "ZEC",
+  tron: "TRX",
+  bitcoinCash: "BCH",
+  ton: "TON",
+};
+
+/** Of codes whose scheme has no reader of its own. */
+const SCHEME_NETWORKS = new Map([
+  ["litecoin", "LTC"],
+  ["dogecoin", "DOGE"],
+  ["dash", "DASH"],
+  ["solana", "SOL"],
+  ["xrpl", "XRP"],
+  ["ripple", "XRP"],
+  ["cosmos", "ATOM"],
+  ["cardano", "ADA"],
+  ["polkadot", "DOT"],
+  ["near", "NEAR"],
+]);
+
+/** One address serves all of these. */
+const EVM_NETWORKS = ["ETH", "BSC", "MATIC", "AVAXC"];
+
+/** Mainnet only: that is where swaps pay out. */
+const SWAP_ADDRESS_PATTERNS = new Map([
+  [
+    "ZANO",
+    /^((Zx|aZ|iZ|aiZ)[1-9A-HJ-NP-Za-km-z]{88,}|gwZ[1-9A-HJ-NP-Za-km-z]{54}|gwiZ[1-9A-HJ-NP-Za-km-z]{64})$/,
+  ],
+  ["XMR", /^([48][0-9AB][1-9A-HJ-NP-Za-km-z]{93}|4[1-9A-HJ-NP-Za-km-z]{105})$/],
+  ["BTC", /^(bc1[a-z0-9]{8,87}|[13][1-9A-HJ-NP-Za-km-z]{25,39})$/i],
+  ["BCH", /^(bitcoincash:)?[qpzr]([ac-hj-np-z02-9]{41}|[ac-hj-np-z02-9]{60})$/i],
+  ["TRX", /^T[1-9A-HJ-NP-Za-km-z]{33}$/],
+  ["ZEC", /^(t[13][1-9A-HJ-NP-Za-km-z]{33}|zs1[a-z0-9]{75}|u1[a-z0-9]{50,}|tex1[a-z0-9]{38,})$/],
+  ...EVM_NETWORKS.map((network) => [network, EVM_ADDRESS] as const),
+]);
+
+/**
+ * Every address is printable ASCII without these. Markup, paths, and characters that are invisible or
+ * look like others are what a hostile code carries.
+ */
+const USABLE_ADDRESS = /^(?!.*[/?#<>"'`\\])[\x21-\x7E]{1,512}$/;
+
+const MALFORMED = "This payment request is malformed. Ask the recipient for a new one.";
+const PROBLEM_MESSAGES: Readonly<Record<PaymentProblem, string>> = {
+  multipleRecipients:
+    "This request pays several recipients at once. Zuderud Eviduv sends to one recipient per transaction.",
+  unsupportedRequirement:
+    "This request needs a feature this wallet doesn't support, so it can't be used here.",
+  memoNotAllowed:
+    "This request attaches a memo to a transparent address, which can't carry one. Ask the recipient for a shielded address.",
+  invalidMemo: MALFORMED,
+  invalidAmount: MALFORMED,
+  malformed: MALFORMED,
+  walletConnect: "This is a WalletConnect code for connecting a dApp, not an address.",
+};
+
+/** How the user knows the network with this code. */
+export function networkName(network: string): string | null {
+  return NETWORK_NAMES.get(network.toUpperCase()) ?? null;
+}
+
+function withArticle(name: string): string {
+  return `${/^[aeioux]/i.test(name) ? "an" : "a"} ${name}`;
+}
+
+function requestedNetwork({ coin, scheme }: ParsedPaymentRequest): string | undefined {
+  return coin ? COIN_NETWORKS[coin] : SCHEME_NETWORKS.get(scheme ?? "");
+}
+
+function shareAddresses(one: string, other: string): boolean {
+  return one === other || (EVM_NETWORKS.includes(one) && EVM_NETWORKS.includes(other));
+}
+
+export function checkScanForField(
+  request: ParsedPaymentRequest,
+  { network = "", kind }: ScanTarget = {},
+): ScanVerdict {
+  const { address, memo, problem } = request;
+  if (problem) return { error: PROBLEM_MESSAGES[problem] };
+  if (!address) return { error: "That QR code isn't an address or a payment request." };
+
+  // A network that isn't listed here is left to the swap's provider: a guess could block a good address.
+  const needed = network.toUpperCase();
+  const neededName = networkName(needed);
+  const requested = requestedNetwork(request);
+  if (neededName && requested && !shareAddresses(needed, requested)) {
+    return {
+      error: `This QR code is for ${networkName(requested)}, but this field needs ${withArticle(neededName)} address.`,
+    };
+  }
+  if (!USABLE_ADDRESS.test(address)) {
+    return { error: "That QR code doesn't hold a usable address." };
+  }
+  const pattern = kind === "swap" && SWAP_ADDRESS_PATTERNS.get(needed);
+  if (neededName && pattern && !pattern.test(address)) {
+    return { error: `That doesn't look like ${withArticle(neededName)} address.` };
+  }
+  return { address, memo };
+}

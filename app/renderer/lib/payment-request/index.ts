@@ -1,0 +1,102 @@
+// Reads what a scanned code or a pasted text holds: a bare address or Zano alias, or a payment code in
+// the form of one of several chains. It never fails: what names no destination has an empty address.
+import { ZANO_PAY_HOST } from "../build-settings.js";
+import { parseEthereumUri } from "./ethereum-uri.js";
+import { makeRequest, type ParsedPaymentRequest, type PaymentCoin } from "./record.js";
+import { getValue, hasRequirement, readQuery, splitAt, stripAuthority } from "./uri-text.js";
+import { parseZcashUri } from "./zcash-uri.js";
+
+export { checkScanForField, networkName } from "./field-check.js";
+export type { ScanTarget, ScanVerdict } from "./field-check.js";
+export type { ParsedPaymentRequest };
+
+const SEND_ACTION = "send";
+const MEMO_PARAMS = ["memo", "dt", "tag", "text"];
+
+const SCHEME = /^[a-z][a-z0-9+.-]*$/i;
+const ZANO_ASSET = /^[0-9a-f]{64}$/i;
+const UPPER_CASE_BECH32 = /^(BC1|TB1)[^a-z]*$/;
+const CASHADDR_PAYLOAD = /^[qpzr][ac-hj-np-z02-9]+$/;
+
+type Reader = (rest: string) => ParsedPaymentRequest;
+
+/** The schemes whose codes have a form of their own, or name their chain. */
+const READERS = new Map<string, Reader>([
+  ["zano", (rest) => parseSchemeUri(rest, "zano")],
+  ["monero", (rest) => parseSchemeUri(rest, "monero")],
+  ["bitcoin", (rest) => parseSchemeUri(rest, "bitcoin")],
+  ["ethereum", parseEthereumUri],
+  ["zcash", parseZcashUri],
+  ["tron", (rest) => parseSchemeUri(rest, "tron")],
+  ["bitcoincash", (rest) => parseSchemeUri(rest, "bitcoinCash")],
+  ["ton", parseTonUri],
+  // Its topic must not pass for an address.
+  ["wc", () => makeRequest({ problem: "walletConnect" })],
+]);
+
+/** Codes for scanners write letters that have no case in upper case; the network wants them lower. */
+function normalizeAddress(address: string, coin: PaymentCoin | null): string {
+  if (coin === "bitcoin" && UPPER_CASE_BECH32.test(address)) return address.toLowerCase();
+  if (coin !== "bitcoinCash") return address;
+  const payload = address === address.toUpperCase() ? address.toLowerCase() : address;
+  return CASHADDR_PAYLOAD.test(payload) ? `bitcoincash:${payload}` : address;
+}
+
+function fromParts(head: string, query: string, coin: PaymentCoin | null): ParsedPaymentRequest {
+  if ((coin === "bitcoin" || coin === "bitcoinCash") && hasRequirement(query)) {
+    return makeRequest({ coin, problem: "unsupportedRequirement" });
+  }
+  const parameters = readQuery(query);
+  const get = (name: string) => getValue(parameters, name);
+
+  const action = get("action")?.toLowerCase() ?? null;
+  if (action && action !== SEND_ACTION) return makeRequest({ coin, action });
+
+  const asset = get("asset");
+  const assetId =
+    coin === null || coin === "zano"
+      ? ([get("asset_id"), asset].find((id) => id && ZANO_ASSET.test(id)) ?? null)
+      : null;
+  return makeRequest({
+    address: normalizeAddress(get("address") ?? get("to") ?? head.trim(), coin),
+    amount: get("amount") ?? get("tx_amount"),
+    assetId: assetId?.toLowerCase() ?? null,
+    assetTicker: assetId ? null : asset,
+    coin,
+    action,
+    memo: coin === null || coin === "ton" ? (MEMO_PARAMS.map(get).find(Boolean) ?? null) : null,
+  });
+}
+
+function parseSchemeUri(rest: string, coin: PaymentCoin | null): ParsedPaymentRequest {
+  const text = stripAuthority(rest);
+  // Some codes put their parameters straight after the scheme. No address holds "=".
+  if (!text.includes("?") && text.includes("=")) return fromParts("", text, coin);
+  return fromParts(...splitAt(text, "?"), coin);
+}
+
+/** Wallets write TON's transfer links with the amount in nanotons. */
+function parseTonUri(rest: string): ParsedPaymentRequest {
+  const request = parseSchemeUri(stripAuthority(rest).replace(/^transfer\//i, ""), "ton");
+  return { ...request, amount: null, atomicAmount: request.amount };
+}
+
+function parseWebLink(link: string): ParsedPaymentRequest {
+  if (!URL.canParse(link)) return makeRequest();
+  const { hostname, search } = new URL(link);
+  // Only this host is sure to mean Zano; a guess from another one could refuse a good link.
+  const isZano = hostname === ZANO_PAY_HOST || hostname.endsWith(`.${ZANO_PAY_HOST}`);
+  const request = fromParts("", search.slice(1), isZano ? "zano" : null);
+  return request.address ? request : makeRequest();
+}
+
+export function parsePaymentRequest(raw: string): ParsedPaymentRequest {
+  const text = raw.trim();
+  const [prefix, rest] = splitAt(text, ":");
+  if (prefix === text || !SCHEME.test(prefix)) return makeRequest({ address: text });
+
+  const scheme = prefix.toLowerCase();
+  if (scheme === "http" || scheme === "https") return { ...parseWebLink(text), scheme };
+  const read = READERS.get(scheme) ?? ((unknown) => parseSchemeUri(unknown, null));
+  return { ...read(rest), scheme };
+}

@@ -1,0 +1,50 @@
+export type PaymentCoin =
+  "zano" | "monero" | "bitcoin" | "ethereum" | "zcash" | "tron" | "bitcoinCash" | "ton";
+
+export type PaymentProblem =
+  | "multipleRecipients"
+  | "unsupportedRequirement"
+  | "memoNotAllowed"
+  | "invalidMemo"
+  | "invalidAmount"
+  | "malformed"
+  | "walletConnect";
+
+/** What a scanned or pasted text asks for. */
+export interface ParsedPaymentRequest {
+  /** Empty when the text names no destination to pay. */
+  address: string;
+  /** In coin units, as decimal text. */
+  amount: string | null;
+  /** In the smallest unit, where the number of decimals can't be known here. */
+  atomicAmount: string | null;
+  /** A Zano asset's id, or "ethereum:" and a token's contract. */
+  assetId: string | null;
+  /** Older web links name the asset by its ticker. */
+  assetTicker: string | null;
+  /** The chain that the code names. */
+  coin: PaymentCoin | null;
+  /** "send" for a payment. */
+  action: string | null;
+  /** For the payee: a memo, a comment or a destination tag. */
+  memo: string | null;
+  /** Why the code must be refused. */
+  problem: PaymentProblem | null;
+  scheme: string | null;
+}
+
+export function makeRequest(fields: Partial<ParsedPaymentRequest> = {}): ParsedPaymentRequest {
+  return {
+    address: "",
+    amount: null,
+    atomicAmount: null,
+    assetId: null,
+    assetTicker: null,
+    coin: null,
+    action: null,
+    memo: null,
+    problem: null,
+    scheme: null,
+    ...fields,
+  };
+}

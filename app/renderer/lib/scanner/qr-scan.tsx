@@ -1,0 +1,233 @@
+// A button inside an address field that fills it from a QR code held up to the camera.
+import { ScanQrCode } from "lucide-static";
+import { render } from "preact";
+import { renderDialog } from "../dialogs/built-dialog.js";
+import { Icon } from "../markup/icon.js";
+import { readItem, writeItem } from "../page-storage.js";
+import {
+  checkScanForField,
+  networkName,
+  parsePaymentRequest,
+  type ScanTarget,
+} from "../payment-request/index.js";
+import { loadFrameReader } from "./load-frame-reader.js";
+import type { FrameReader } from "./frame-reader.lazy.js";
+import { ScannerDialog, type ScannerActions, type ScannerView } from "./scanner-dialog.js";
+
+export type GetScanTarget = () => ScanTarget | undefined;
+
+interface Scan {
+  dialog: HTMLDialogElement;
+  input: HTMLInputElement;
+  getTarget: GetScanTarget;
+  /** Aborted as soon as another attempt at a camera begins, or the scan ends. */
+  attempt: AbortController;
+  readFrame?: FrameReader;
+}
+
+const FRAME_INTERVAL_MS = 125;
+const CAMERA_PREF_KEY = "qrScanCameraId";
+/** Linux has no switch for the camera. */
+const CAN_OPEN_SETTINGS = /Macintosh|Windows/.test(navigator.userAgent);
+
+const MESSAGES = {
+  starting: "Starting the camera…",
+  blocked:
+    "Camera access is turned off for Zuderud Eviduv. Turn it on in your system's privacy settings, then try again.",
+  noCamera: "No camera found. Connect a webcam, then try again.",
+  inUse: "The camera is in use by another app. Close that app, then try again.",
+  stopped: "The camera stopped. Check it's connected, then try again.",
+  failed: "The camera couldn't start. Try again, or paste the address instead.",
+};
+
+/** What the names of a browser's camera errors mean. */
+const PROBLEMS = new Map([
+  ["NotAllowedError", MESSAGES.blocked],
+  ["SecurityError", MESSAGES.blocked],
+  ["NotFoundError", MESSAGES.noCamera],
+  ["OverconstrainedError", MESSAGES.noCamera],
+  ["NotReadableError", MESSAGES.inUse],
+  ["AbortError", MESSAGES.inUse],
+]);
+
+const STARTING: ScannerView = {
+  hint: "",
+  message: MESSAGES.starting,
+  canRetry: false,
+  canOpenSettings: false,
+  refusal: "",
+  cameras: [],
+  activeCamera: "",
+};
+
+const equipped = new WeakSet<HTMLInputElement>();
+let openScan: Scan | null = null;
+let view = STARTING;
+
+const actions: ScannerActions = {
+  retry: () => void (openScan && beginCamera(openScan)),
+  openSettings: () => void zano.openCameraSettings().catch(() => {}),
+  chooseCamera(id) {
+    writeItem(CAMERA_PREF_KEY, id);
+    if (openScan) void startCamera(openScan, { exact: id });
+  },
+};
+
+function show(change: Partial<ScannerView>): HTMLDialogElement {
+  view = { ...view, ...change };
+  return renderDialog(<ScannerDialog view={view} actions={actions} />, "qrScanDialog");
+}
+
+function showProblem(scan: Scan, message: string, canOpenSettings = false): void {
+  scan.attempt.abort();
+  show({ message, canOpenSettings, canRetry: true, refusal: "" });
+}
+
+/** The camera of the attempt before stops. */
+function beginAttempt(scan: Scan): AbortSignal {
+  scan.attempt.abort();
+  scan.attempt = new AbortController();
+  show({ message: MESSAGES.starting, canOpenSettings: false, canRetry: false });
+  return scan.attempt.signal;
+}
+
+async function beginCamera(scan: Scan): Promise<void> {
+  const signal = beginAttempt(scan);
+  // Asked first, because a refused capture doesn't tell whether the system's own switch is off.
+  const access = await zano.cameraAccess().catch(() => null);
+  if (signal.aborted) return;
+  if (access?.ok && ["denied", "restricted"].includes(access.status)) {
+    return showProblem(scan, MESSAGES.blocked, true);
+  }
+  const readFrame = scan.readFrame ?? (await loadFrameReader().catch(() => undefined));
+  if (signal.aborted) return;
+  if (!readFrame) return showProblem(scan, MESSAGES.failed);
+  scan.readFrame = readFrame;
+
+  // Without this camera any other will do.
+  const remembered = readItem(CAMERA_PREF_KEY);
+  await startCamera(scan, remembered ? { ideal: remembered } : undefined);
+}
+
+async function startCamera(scan: Scan, deviceId?: ConstrainDOMStringParameters): Promise<void> {
+  const signal = beginAttempt(scan);
+  let stream: MediaStream;
+  try {
+    stream = await navigator.mediaDevices.getUserMedia({
+      video: { deviceId, width: { ideal: 1280 }, height: { ideal: 720 } },
+    });
+  } catch (error) {
+    if (signal.aborted) return;
+    const message = PROBLEMS.get((error as Error).name) ?? MESSAGES.failed;
+    return showProblem(scan, message, message === MESSAGES.blocked && CAN_OPEN_SETTINGS);
+  }
+  const track = stream.getVideoTracks()[0]!;
+  if (signal.aborted) return track.stop();
+
+  const video = scan.dialog.querySelector("video")!;
+  signal.addEventListener("abort", () => {
+    track.stop();
+    video.srcObject = null;
+  });
+  track.addEventListener("ended", () => showProblem(scan, MESSAGES.stopped), { signal });
+  video.srcObject = stream;
+  // Without a picture there is nothing to read yet, and the next look may find one.
+  await video.play().catch(() => {});
+  if (signal.aborted) return;
+  show({ message: "" });
+  void listCameras(track, signal);
+  scanSoon(scan, video, signal);
+}
+
+async function listCameras(active: MediaStreamTrack, signal: AbortSignal): Promise<void> {
+  const devices = await navigator.mediaDevices.enumerateDevices().catch(() => []);
+  if (signal.aborted) return;
+  const cameras = devices
+    .filter(({ kind }) => kind === "videoinput")
+    .map(({ deviceId, label }, index) => ({ id: deviceId, label: label || `Camera ${index + 1}` }));
+  show({ cameras, activeCamera: active.getSettings().deviceId });
+}
+
+function scanSoon(scan: Scan, video: HTMLVideoElement, signal: AbortSignal): void {
+  setTimeout(() => {
+    if (signal.aborted) return;
+    const text = scan.readFrame!(video);
+    if (!text || !accept(scan, text)) scanSoon(scan, video, signal);
+  }, FRAME_INTERVAL_MS);
+}
+
+/** As if the user had typed it. */
+function fill(input: HTMLInputElement, value: string): void {
+  input.value = value;
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+  input.dispatchEvent(new Event("change", { bubbles: true }));
+}
+
+/** Answers whether the code fits the field. One that doesn't is explained while scanning goes on. */
+function accept({ dialog, input, getTarget }: Scan, text: string): boolean {
+  const target = getTarget();
+  const verdict = checkScanForField(parsePaymentRequest(text), target);
+  if (verdict.error !== undefined) {
+    show({ refusal: verdict.error });
+    return false;
+  }
+  dialog.close();
+  fill(input, verdict.address);
+  if (verdict.memo && target?.memoInput) fill(target.memoInput, verdict.memo);
+  input.focus();
+  return true;
+}
+
+function openScanner(input: HTMLInputElement, getTarget: GetScanTarget): void {
+  if (openScan) return;
+  const name = networkName(getTarget()?.network ?? "");
+  const hint = `Hold the ${name ? `${name} ` : ""}address QR code up to the camera.`;
+  const dialog = show({ ...STARTING, hint });
+  const scan = { dialog, input, getTarget, attempt: new AbortController() };
+  openScan = scan;
+  // Every way out leads through here.
+  const end = () => {
+    scan.attempt.abort();
+    openScan = null;
+    show(STARTING);
+  };
+  dialog.addEventListener("close", end, { once: true });
+  dialog.showModal();
+  void beginCamera(scan);
+}
+
+/** The box around the field that holds its buttons. */
+function getBox(input: HTMLInputElement): HTMLElement {
+  const parent = input.parentElement;
+  if (parent?.matches(".addrInputWrap, .input")) return parent;
+  const box = document.createElement("div");
+  box.className = "input";
+  input.replaceWith(box);
+  box.append(input);
+  return box;
+}
+
+/** `getTarget` is asked anew for each code: the network of a swap's field follows the form. */
+export function attachQrScan(input: HTMLInputElement | null, getTarget: GetScanTarget): void {
+  if (!input || equipped.has(input)) return;
+  equipped.add(input);
+
+  const button = document.createElement("button");
+  button.type = "button";
+  button.className = "qrScanBtn button compact";
+  button.title = "Scan a QR code";
+  button.ariaLabel = "Scan an address QR code with the camera";
+  button.toggleAttribute("data-busy-disable", input.hasAttribute("data-busy-disable"));
+  render(<Icon of={ScanQrCode} />, button);
+  button.addEventListener("click", () => openScanner(input, getTarget));
+
+  const follow = () => {
+    button.disabled = input.disabled || input.readOnly;
+  };
+  follow();
+  new MutationObserver(follow).observe(input, { attributeFilter: ["disabled", "readonly"] });
+
+  const box = getBox(input);
+  box.classList.add("addrInputWrap", "hasQrScan");
+  box.append(button);
+}

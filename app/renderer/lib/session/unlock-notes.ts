@@ -1,0 +1,47 @@
+// Tells the owner, where the password is typed, which settings lower the protection of the wallet:
+// somebody else may have changed them.
+import type { Chain } from "../../../bridge/records/application.js";
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { $ } from "../dom/index.js";
+
+type ProtectionSettings = Partial<Pick<WindowConfiguration, "crossChainUnlock" | "spendConfirm">>;
+
+export function unlockNotesFor(config: ProtectionSettings | null, chain: Chain): string[] {
+  const notes: string[] = [];
+  if (config?.crossChainUnlock === "session") {
+    notes.push(
+      "“Keep unlocked across networks” is on: once you unlock this wallet, your other wallets that use the same password open without asking for it, until the wallet is locked or the app is closed.",
+    );
+  }
+  if (config?.spendConfirm === false) {
+    const place = chain === "zano" ? "" : " (set in Settings on the Zano network)";
+    notes.push(
+      `“Confirm password to send” is off${place}: sending from this wallet does not ask for your password.`,
+    );
+  }
+  return notes;
+}
+
+let showings = 0;
+
+function paint(container: HTMLElement, notes: string[]): void {
+  container.replaceChildren(
+    ...notes.map((text) => {
+      const note = document.createElement("p");
+      note.className = "unlockNote";
+      note.textContent = text;
+      return note;
+    }),
+  );
+  container.hidden = !notes.length;
+}
+
+/** Called wherever the unlock prompt is shown. Never fails: without an answer there are no notes. */
+export async function showUnlockNotes({ chain }: { chain: Chain }): Promise<void> {
+  const container = $("unlockNotes");
+  if (!container) return;
+  const showing = ++showings;
+  paint(container, []);
+  const config = await zano.configGet().catch(() => null);
+  if (showing === showings) paint(container, unlockNotesFor(config, chain));
+}

@@ -1,0 +1,241 @@
+// Puts the state of a wallet backend into words, for every place that shows it.
+import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
+
+/** What a backend reports, or what a page knows while none runs. */
+export interface SyncRecord extends Partial<SimplewalletState> {
+  /** Why the page's last refresh failed. */
+  syncProblem?: string | null;
+  /** How the page's own search for a node stands, while no backend runs. */
+  nodeProbe?: "checking" | "reachable" | "switching" | "unreachable" | null;
+}
+
+interface Verdict {
+  /** One or two words. */
+  headline: string;
+  /** The evidence, in at most about forty characters. */
+  detail: string;
+  hint: string;
+  /** What the user may do about it; empty when nothing is wrong. */
+  advice: string;
+  tone: "ok" | "warn" | "bad";
+  /** Nothing is provably moving, so nothing may look like it. */
+  stale: boolean;
+  pct: number | null;
+  /** Starting the backend again may help. */
+  canRetry: boolean;
+}
+
+export interface SyncDescriptor extends Verdict {
+  rows: { label: string; value: string }[];
+  /** A full scan that has reached no block yet: a restart would lose it. */
+  fragile: boolean;
+  knownHeight: number | null;
+  blocksRemaining: number | null;
+}
+
+export interface DescribeSyncOptions {
+  now?: number;
+  nodeLabel?: string;
+}
+
+type PartialVerdict = Partial<Verdict> & Pick<Verdict, "headline" | "hint">;
+type Figures = ReturnType<typeof readFigures>;
+
+const PROBE_DETAILS = {
+  unreachable: "Node not reachable",
+  switching: "Switching node…",
+  reachable: "Node ready — starting the wallet…",
+  checking: "Checking the node…",
+};
+
+function count(value: number | null | undefined): string {
+  return value?.toLocaleString() ?? "";
+}
+
+function formatRate(blocksPerSec: number): string {
+  if (blocksPerSec <= 0) return "";
+  if (blocksPerSec >= 10) return `${count(Math.round(blocksPerSec))} blocks/sec`;
+  return `${blocksPerSec.toFixed(blocksPerSec >= 1 ? 1 : 2)} blocks/sec`;
+}
+
+function scanHeadline(pct: number | null): string {
+  return pct === null ? "Scanning…" : `Scanning ${pct}%`;
+}
+
+function readFigures(record: SyncRecord) {
+  const { daemonHeight, isScanning, scanPct = null, scanBlocksRemaining = null } = record;
+  const isOpening = record.status === "starting" && record.isSyncing;
+  const startupHeight = (isOpening && record.syncHeight) || null;
+  const scanHeight = (isScanning && record.syncHeight) || null;
+  const knownHeight = record.walletHeight || startupHeight || scanHeight;
+
+  let pct = scanPct;
+  let blocksRemaining = scanBlocksRemaining;
+  if (isScanning && knownHeight && daemonHeight) {
+    // A wallet that still scans is never at 100 %.
+    pct ??= Math.min(99, Math.floor((knownHeight * 100) / daemonHeight));
+    if (daemonHeight > knownHeight) blocksRemaining ??= daemonHeight - knownHeight;
+  }
+  return { startupHeight, knownHeight, pct, blocksRemaining };
+}
+
+function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
+  const detail = PROBE_DETAILS[probe];
+  if (probe !== "unreachable") {
+    return {
+      headline: "Connecting",
+      detail,
+      hint: "Checking that the node is reachable.",
+      pct: null,
+    };
+  }
+  return {
+    headline: "Offline",
+    detail,
+    hint: "Cannot reach the node. The app keeps retrying — or click the arrows to switch node.",
+    advice:
+      "The app cannot reach the node it is set to use. It keeps retrying in the background, and switching to another node with the arrows next to the status usually fixes it.",
+    tone: "bad",
+    stale: true,
+    pct: null,
+  };
+}
+
+/** What keeps a living backend from making progress, causes before their effects. */
+function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null {
+  const stuck = { stale: true, canRetry: true };
+  const caveat = record.scanIsFullScan
+    ? " This wallet is doing a full scan from the start of the chain, so a restart will lose the progress made so far."
+    : "";
+  const timeSince = (at?: number | null) => (at ? formatDuration(now - at) : "");
+
+  if (record.daemonLinkDown) {
+    return {
+      ...stuck,
+      headline: "Reconnecting",
+      detail: "Node connection lost",
+      hint: "Lost connection to the node. The wallet reconnects automatically, switching nodes if needed — or click the arrows to switch now.",
+      advice:
+        "The wallet lost its connection to the node. It retries on its own and switches to another node if this one stays unreachable, so this usually clears without any action.",
+    };
+  }
+  if (record.walletUnresponsive) {
+    const silence = timeSince(record.lastAnswerAt);
+    return {
+      ...stuck,
+      headline: "Not responding",
+      detail: silence ? `No response for ${silence}` : "The wallet stopped answering",
+      hint: "The wallet backend has stopped answering. Open sync details to restart it.",
+      advice: `The wallet backend is running but no longer answering, so there is no way to tell what it is doing. Restarting it on the same node usually clears this.${caveat}`,
+      tone: "bad",
+    };
+  }
+  if (record.syncStalled) {
+    const standstill = timeSince(record.lastHeightProgressAt);
+    return {
+      ...stuck,
+      headline: "Sync stalled",
+      detail: standstill ? `No block progress for ${standstill}` : "Block progress stopped",
+      hint: "The wallet is answering but its scan has stopped moving. Open sync details to restart it.",
+      advice: `The wallet is still answering, but the block it has reached has not moved for a while. Restarting it on the same node usually clears this.${caveat}`,
+    };
+  }
+  const problem = record.syncProblem?.trim();
+  if (!problem) return null;
+  return {
+    ...stuck,
+    headline: "Sync failed",
+    detail: problem,
+    hint: problem,
+    advice: `The last attempt to read new blocks failed: ${problem}`,
+    tone: "bad",
+  };
+}
+
+function describeScan(record: SyncRecord, { pct, blocksRemaining }: Figures): PartialVerdict {
+  const { walletHeight, daemonHeight } = record;
+  const left = blocksRemaining === null ? "" : `${count(blocksRemaining)} blocks to go`;
+  const progress = [formatScanEta(record.scanEtaMs), left].filter(Boolean).join(" · ");
+  const reading = daemonHeight ? `Reading ${count(daemonHeight)} blocks` : "Reading the chain";
+  const heights =
+    walletHeight && daemonHeight ? `Block ${count(walletHeight)} of ${count(daemonHeight)} — ` : "";
+  return {
+    headline: scanHeadline(pct),
+    detail: progress || reading,
+    hint: `${heights}balances and history update when the scan finishes.`,
+  };
+}
+
+function describeStart(record: SyncRecord, startupHeight: number | null): PartialVerdict {
+  const { daemonHeight, syncTransferCount } = record;
+  if (!startupHeight) {
+    return {
+      headline: "Connecting",
+      detail: "Starting the wallet…",
+      hint: "The wallet backend is starting up.",
+      pct: null,
+    };
+  }
+  const pct = daemonHeight ? Math.min(99, Math.round((startupHeight * 100) / daemonHeight)) : null;
+  const transfers = syncTransferCount ? ` · ${count(syncTransferCount)} transfers found` : "";
+  return {
+    headline: scanHeadline(pct),
+    detail: `Block ${count(startupHeight)}${transfers}`,
+    hint: "The wallet is reading the chain as it opens. Balances and history fill in when it finishes.",
+    pct,
+  };
+}
+
+/** The first of these that applies. */
+function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
+  if (record.nodeProbe) return describeProbe(record.nodeProbe);
+  if (record.status !== "running" && record.status !== "starting") {
+    const hint = "The wallet backend is not running.";
+    return { headline: "Offline", hint, tone: "bad", pct: null };
+  }
+  const trouble = describeTrouble(record, now);
+  if (trouble) return trouble;
+  if (record.isScanning) return describeScan(record, figures);
+  if (record.status === "starting") return describeStart(record, figures.startupHeight);
+  return {
+    headline: "Connected",
+    detail: record.walletHeight ? `Block ${count(record.walletHeight)}` : "Up to date",
+    hint: "The wallet is up to date with the network.",
+    tone: "ok",
+    pct: null,
+  };
+}
+
+export function describeSync(
+  record: SyncRecord,
+  { now = Date.now(), nodeLabel = "" }: DescribeSyncOptions = {},
+): SyncDescriptor {
+  const figures = readFigures(record);
+  const { knownHeight, blocksRemaining, pct } = figures;
+  const rows = [
+    { label: "Wallet block", value: count(knownHeight) },
+    { label: "Network block", value: count(record.daemonHeight) },
+    { label: "Blocks remaining", value: count(blocksRemaining) },
+    { label: "Estimated time", value: formatScanEta(record.scanEtaMs) },
+    { label: "Speed", value: formatRate(record.scanBlocksPerSec ?? 0) },
+    { label: "Transfers found", value: count(record.transfersCount) },
+    { label: "Last response", value: formatSince(record.lastAnswerAt, now) },
+    { label: "Last block progress", value: formatSince(record.lastHeightProgressAt, now) },
+    { label: "Node", value: nodeLabel },
+  ].filter(({ value }) => value);
+
+  return {
+    detail: "",
+    advice: "",
+    tone: "warn",
+    stale: false,
+    canRetry: false,
+    pct,
+    ...judge(record, figures, now),
+    rows,
+    fragile: Boolean(record.scanIsFullScan) && !knownHeight,
+    knownHeight,
+    blocksRemaining,
+  };
+}

@@ -1,0 +1,45 @@
+// The card of a scan of the whole chain. A routine catch-up shows in the sidebar alone.
+import { $, setText } from "../dom/index.js";
+import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
+import { formatScanEta } from "./scan-format.js";
+
+const count = (value: number) => value.toLocaleString();
+
+function describeStatus({ headline, stale, pct }: SyncDescriptor, record: SyncRecord): string {
+  if (stale) return headline;
+  if (pct !== null) return [`${pct}%`, formatScanEta(record.scanEtaMs)].filter(Boolean).join(" · ");
+  return record.daemonHeight ? "Starting scan…" : "Connecting to the network…";
+}
+
+function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height: number): string {
+  if (!height) return "";
+  if (!knownHeight) return `${count(height)} blocks to read`;
+  const left = blocksRemaining ? ` · ${count(blocksRemaining)} to go` : "";
+  return `Block ${count(knownHeight)} of ${count(height)}${left}`;
+}
+
+/** Nothing can be asked of a user who closes the window. */
+function describeCost({ fragile }: SyncDescriptor): string {
+  return fragile ? "Closing the application now would start this scan from the beginning." : "";
+}
+
+/** Called with every report of the backend. */
+export function renderScanBanner(record: SyncRecord): void {
+  const banner = $("scanBanner");
+  if (!banner) return;
+  const { status, isScanning, scanIsFullScan, scanConfident, daemonHeight } = record;
+  const isLive = status === "running" || status === "starting";
+  const isOpen = Boolean(isLive && isScanning && scanIsFullScan && scanConfident !== false);
+  banner.dataset.open = String(isOpen);
+  if (!isOpen) return;
+
+  const sync = describeSync(record);
+  const bar = $("scanBannerBar");
+  bar?.classList.toggle("is-indeterminate", sync.pct === null && !sync.stale);
+  bar?.classList.toggle("is-stale", sync.stale);
+  const fill = $("scanBannerFill");
+  if (fill) fill.style.width = sync.pct === null ? "" : `${sync.pct}%`;
+  setText($("scanBannerStatus"), describeStatus(sync, record));
+  const lines = [describeBlocks(sync, daemonHeight ?? 0), describeCost(sync)];
+  setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));
+}

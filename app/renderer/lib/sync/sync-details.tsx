@@ -1,0 +1,113 @@
+// The sync status in the sidebar, and the panel behind it.
+import { render } from "preact";
+import { $, setText } from "../dom/index.js";
+import { SummaryRows } from "../markup/summary.js";
+import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
+
+/** Relative times keep moving, also when nothing new is reported. */
+const PANEL_REPAINT_MS = 1000;
+
+const RETRY_LABELS = {
+  ready: "Retry sync",
+  /** The next click loses a scan. */
+  armed: "Restart anyway",
+  running: "Restarting…",
+};
+
+let lastRecord: SyncRecord = {};
+let lastNodeLabel = "";
+let retry: (() => Promise<void>) | undefined;
+let retryStep: keyof typeof RETRY_LABELS = "ready";
+let panelTimer: ReturnType<typeof setInterval> | undefined;
+
+export function describeCurrentSync(): SyncDescriptor {
+  return describeSync(lastRecord, { nodeLabel: lastNodeLabel });
+}
+
+function paintDot(dot: HTMLElement | null, { tone, stale }: SyncDescriptor): void {
+  for (const known of ["ok", "warn", "bad"]) dot?.classList.toggle(known, known === tone);
+  dot?.classList.toggle("is-static", stale);
+}
+
+function setRetryStep(step: typeof retryStep): void {
+  retryStep = step;
+  const button = $<HTMLButtonElement>("btnSyncRetry");
+  if (!button) return;
+  button.textContent = RETRY_LABELS[step];
+  button.classList.toggle("danger", step === "armed");
+  button.disabled = step === "running";
+}
+
+function disarmRetry(): void {
+  if (retryStep === "armed") setRetryStep("ready");
+}
+
+const isPanelOpen = () => $<HTMLDialogElement>("syncDetailsDialog")?.open ?? false;
+
+function paintPanel(): void {
+  const sync = describeCurrentSync();
+  paintDot($("syncDetailsDot"), sync);
+  setText($("syncDetailsHeadline"), sync.headline);
+  const rows = sync.rows.length ? sync.rows : [{ label: "No sync information yet.", value: "" }];
+  render(<SummaryRows rows={rows} />, $("syncDetailsRows")!);
+  setText($("syncDetailsAdvice"), sync.advice);
+  $("syncDetailsAdvice")?.toggleAttribute("hidden", !sync.advice);
+  $("btnSyncRetry")?.toggleAttribute("hidden", !sync.canRetry || !retry);
+  if (!sync.fragile) disarmRetry();
+}
+
+function paintSidebar(sync: SyncDescriptor): void {
+  const { headline, detail, hint, tone, stale, pct } = sync;
+  const status = $("sidebarStatus");
+  status?.classList.toggle("is-stale", stale);
+  status?.setAttribute("data-sync-tone", tone);
+
+  // Never blank: this line is the only way into the panel.
+  const line = $("sidebarSyncDetail");
+  setText(line, detail || "Sync details");
+  line?.classList.toggle("is-warn", stale && tone === "warn");
+  line?.classList.toggle("is-bad", stale && tone === "bad");
+
+  const text = $("sidebarStatusText");
+  setText(text, headline);
+  text?.setAttribute("title", hint);
+  paintDot($("sidebarStatusDot"), sync);
+  if (Number.isFinite(pct)) $("sidebarSyncBar")?.style.setProperty("--sync-pct", `${pct}%`);
+}
+
+/** Shows what a backend reports, or what the page knows. Without a label the node is the last one. */
+export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string): SyncDescriptor {
+  lastRecord = record ?? {};
+  lastNodeLabel = nodeLabel ?? lastNodeLabel;
+  const sync = describeCurrentSync();
+  paintSidebar(sync);
+  if (isPanelOpen()) paintPanel();
+  return sync;
+}
+
+function openPanel(): void {
+  paintPanel();
+  $<HTMLDialogElement>("syncDetailsDialog")?.showModal();
+  clearInterval(panelTimer);
+  panelTimer = setInterval(paintPanel, PANEL_REPAINT_MS);
+}
+
+async function restartBackend(): Promise<void> {
+  if (!retry) return;
+  if (describeCurrentSync().fragile && retryStep === "ready") return setRetryStep("armed");
+  setRetryStep("running");
+  // What became of it is in the backend's next report.
+  await retry().catch(() => {});
+  setRetryStep("ready");
+}
+
+/** Called once at the start of a page. `onRetry` starts the backend again. */
+export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
+  retry = onRetry;
+  $("sidebarSyncDetail")?.addEventListener("click", openPanel);
+  $("btnSyncRetry")?.addEventListener("click", () => void restartBackend());
+  $("syncDetailsDialog")?.addEventListener("close", () => {
+    clearInterval(panelTimer);
+    disarmRetry();
+  });
+}

@@ -1,0 +1,89 @@
+// Offers a restart as soon as a new version is downloaded and the open wallet is idle: a wallet that
+// stays open for weeks never restarts by itself.
+import { $, setText } from "../dom/index.js";
+import { restartIntoUpdate } from "./restart.js";
+
+export interface UpdateReadyGates {
+  isUnlocked: () => boolean;
+  /** False while the page does something that a dialog must not disturb. */
+  canPrompt: () => boolean;
+}
+
+/** Longer than other questions wait for a dialog to close, so that they go first. */
+const RETRY_AFTER_DIALOG_MS = 600;
+const RETRY_WHILE_BUSY_MS = 30_000;
+
+let gates: UpdateReadyGates = { isUnlocked: () => false, canPrompt: () => true };
+let pendingVersion = "";
+/** The last one offered in the life of this page, or found to have been dismissed. */
+let handledVersion = "";
+let retryTimer: ReturnType<typeof setTimeout> | undefined;
+
+function retryAfter(ms: number): void {
+  clearTimeout(retryTimer);
+  retryTimer = setTimeout(() => void tryToShow(), ms);
+}
+
+const retryAfterDialog = () => retryAfter(RETRY_AFTER_DIALOG_MS);
+
+function canOffer(version: string): boolean {
+  return version === pendingVersion && version !== handledVersion && gates.isUnlocked();
+}
+
+/** Tests every gate at the moment of showing: a retry may have been planned long ago. */
+async function tryToShow(): Promise<void> {
+  clearTimeout(retryTimer);
+  const version = pendingVersion;
+  const dialog = $<HTMLDialogElement>("updateReadyDialog");
+  if (!version || !dialog || !canOffer(version)) return;
+
+  const config = await zano.configGet().catch(() => null);
+  if (!canOffer(version)) return;
+  if (config?.updateReadyDismissedVersion?.trim() === version) {
+    handledVersion = version;
+    return;
+  }
+  const openDialog = document.querySelector("dialog[open]");
+  if (openDialog) return openDialog.addEventListener("close", retryAfterDialog, { once: true });
+  if (!gates.canPrompt()) return retryAfter(RETRY_WHILE_BUSY_MS);
+
+  handledVersion = version;
+  setText($("updateReadyText"), `Wallet v${version} has been downloaded and is ready to install.`);
+  $("btnUpdateReadyRestart")?.removeAttribute("disabled");
+  dialog.showModal();
+}
+
+function offer(version: string): void {
+  pendingVersion = version;
+  void tryToShow();
+}
+
+/** Called once at the start of every chain page. */
+export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
+  gates = pageGates;
+  const dialog = $<HTMLDialogElement>("updateReadyDialog");
+  const dismiss = () => {
+    zano.configSet({ updateReadyDismissedVersion: handledVersion }).catch(() => {});
+  };
+  // The Esc key closes the dialog by itself.
+  dialog?.addEventListener("cancel", dismiss);
+  $("btnUpdateReadyLater")?.addEventListener("click", () => {
+    dismiss();
+    dialog?.close();
+  });
+  const restartButton = $<HTMLButtonElement>("btnUpdateReadyRestart");
+  restartButton?.addEventListener("click", () => {
+    void restartIntoUpdate(restartButton).then((problem) =>
+      setText($("updateReadyText"), problem || "Restarting…"),
+    );
+  });
+  zano.onUpdaterEvent((event) => {
+    if (event.kind === "downloaded") offer(event.version);
+  });
+}
+
+/** Called after an unlock: the download may have ended while the wallet was locked, or long before. */
+export async function maybeShowUpdateReady(): Promise<void> {
+  const status = await zano.updaterStatus().catch(() => null);
+  if (status?.downloadedVersion) offer(status.downloadedVersion);
+}

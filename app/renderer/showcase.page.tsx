@@ -1,0 +1,15 @@
+import { Page } from "./lib/markup/page.js";
+
+/** Every shared component in its states, for whoever works on them. Packaged copies don't have it. */
+export default function Showcase() {
+  return (
+    <Page
+      title="Showcase"
+      headScripts={["./theme-bootstrap.js"]}
+      styleSheet="./showcase.css"
+      script="./showcase.js"
+    >
+      {null}
+    </Page>
+  );
+}

@@ -1,0 +1,17 @@
+import { Page } from "./lib/markup/page.js";
+
+export default function Splash() {
+  return (
+    <Page title="Zuderud Eviduv" headScripts={["./splash.js"]} styleSheet="./splash.css">
+      <main>
+        <img src="./assets/zuderud-eviduv.svg" alt="" />
+        <h1 id="title">Zuderud Eviduv</h1>
+        <div class="dots" aria-hidden="true">
+          <span />
+          <span />
+          <span />
+        </div>
+      </main>
+    </Page>
+  );
+}

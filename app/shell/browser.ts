@@ -1,0 +1,170 @@
+// The browser that shows the pages: one process for all windows, started when a window is wanted.
+import { type ChildProcess, spawn } from "node:child_process";
+import { writeFileSync } from "node:fs";
+import path from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { pathToFileURL } from "node:url";
+import { getSwitches, prepareProfile } from "./browser-settings.js";
+import type { WindowLook } from "./desktop.js";
+import { connect, type Connection, type Session } from "./devtools.js";
+import { findBrowser } from "./find-browser.js";
+
+const START_LIMIT_MS = 60_000;
+const END_LIMIT_MS = 2000;
+
+/** An app window of the browser, still without a page of the application. */
+export interface AppWindow {
+  /** Names the window's target, and the main frame of its pages. */
+  id: string;
+  page: Session;
+  browser: Connection;
+  close(): void;
+  /** Settles when the window is gone, whoever closed it. */
+  closed: Promise<void>;
+}
+
+interface BrowserOptions {
+  title: string;
+  getProfileFolder: () => string;
+  debuggingPort?: string;
+  /** A window appeared that neither the application nor a page opened; it is closed already. */
+  onStrayWindow: () => void;
+  onCrash: (reason: string) => void;
+  onStartFailure: (error: Error) => void;
+}
+
+/** A window on its way, known by the address that it opens with. */
+interface Wish {
+  url: string;
+  look: WindowLook;
+  resolve(window: AppWindow): void;
+}
+
+export function createBrowser(options: BrowserOptions) {
+  const processes = new Set<ChildProcess>();
+  const wishes = new Set<Wish>();
+  let lastWindow = 0;
+  let firstWindow: Promise<AppWindow> | undefined;
+
+  /** While a browser runs, a second start of the program only tells it to open the window. */
+  function launch(wish: Wish): void {
+    const program = findBrowser();
+    if (!program) {
+      const advice = "Install Chromium, Google Chrome or Microsoft Edge, which shows its windows.";
+      return options.onStartFailure(new Error(advice));
+    }
+    const args = [
+      ...getSwitches(options.getProfileFolder()),
+      "--remote-debugging-pipe",
+      `--window-size=${wish.look.width},${wish.look.height}`,
+      `--app=${wish.url}`,
+    ];
+    if (options.debuggingPort) args.push(`--remote-debugging-port=${options.debuggingPort}`);
+    const child = spawn(program, args, {
+      stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+      // Ctrl+C in a terminal is for the main process, which then closes the windows.
+      detached: process.platform !== "win32",
+    });
+    processes.add(child);
+    let lastWords = "";
+    child.stderr!.setEncoding("utf8").on("data", (text: string) => {
+      lastWords = (lastWords + text).slice(-500);
+    });
+    const browser = connect(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const windows = adoptWindows(browser);
+
+    child.on("error", options.onStartFailure);
+    child.on("exit", (code, signal) => {
+      processes.delete(child);
+      if (code !== 0 && windows.size) options.onCrash(signal ?? `exit code ${code}`);
+      for (const setClosed of windows.values()) setClosed();
+      if (code !== 0 && wishes.has(wish)) {
+        options.onStartFailure(new Error(`The browser did not start.\n\n${lastWords.trim()}`));
+      } else if (!processes.size) {
+        // An earlier browser was asked for these windows and ended instead.
+        for (const wish of wishes) launch(wish);
+      }
+    });
+  }
+
+  /** Answers the open windows of a browser, each with what tells that it is gone. */
+  function adoptWindows(browser: Connection): Map<string, () => void> {
+    const windows = new Map<string, () => void>();
+    browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
+      const id = targetInfo.targetId;
+      const page = browser.openSession(sessionId);
+      const close = () => browser.tell("Target.closeTarget", { targetId: id });
+      // Also before it is closed: the page that opened it may stand still as long as it does.
+      page.tell("Runtime.runIfWaitingForDebugger");
+      const wish = [...wishes].find(({ url }) => url === targetInfo.url);
+      if (!wish) {
+        close();
+        // The page that opened it has told already.
+        if (!targetInfo.openerId) options.onStrayWindow();
+        return;
+      }
+      wishes.delete(wish);
+      const closed = new Promise<void>((resolve) => windows.set(id, resolve));
+      wish.resolve({ id, page, browser, close, closed });
+    });
+    browser.on("Target.detachedFromTarget", ({ targetId }) => {
+      windows.get(targetId!)?.();
+      // On macOS a browser stays when its last window goes.
+      if (windows.delete(targetId!) && !windows.size && !wishes.size) browser.tell("Browser.close");
+    });
+    browser.tell("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: "page" }],
+    });
+    return windows;
+  }
+
+  /**
+   * Opens on an empty page in the window's colour. It lies in a file, as the application's pages do, and
+   * so shares their process.
+   */
+  function open(look: WindowLook): Promise<AppWindow> {
+    const profile = options.getProfileFolder();
+    prepareProfile(profile);
+    const file = path.join(profile, "window.html");
+    const colour = look.backgroundColor.slice(0, "#rrggbb".length);
+    writeFileSync(file, `<!doctype html><title>${options.title}</title><body bgcolor="${colour}">`);
+    const url = `${pathToFileURL(file).href}?${++lastWindow}`;
+    return new Promise((resolve) => {
+      const wish = { url, look, resolve };
+      wishes.add(wish);
+      launch(wish);
+      setTimeout(() => {
+        if (wishes.has(wish)) options.onStartFailure(new Error("The browser opened no window."));
+      }, START_LIMIT_MS).unref();
+    });
+  }
+
+  return {
+    /** Opens the first window before anybody asks for it. */
+    start(look: WindowLook): void {
+      firstWindow = open(look);
+    },
+    openWindow(look: WindowLook): Promise<AppWindow> {
+      const window = firstWindow ?? open(look);
+      firstWindow = undefined;
+      return window;
+    },
+    /** Settles when no browser process is left. */
+    end: async (): Promise<void> => {
+      const isStarting = wishes.size > 0;
+      wishes.clear();
+      const ends = [...processes].map(async (child) => {
+        const timer = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
+        child.stdio[3]!.destroy();
+        // It would still show its window for a moment.
+        if (isStarting) child.kill();
+        await new Promise((resolve) => child.once("exit", resolve));
+        clearTimeout(timer);
+      });
+      await Promise.all(ends);
+    },
+  };
+}

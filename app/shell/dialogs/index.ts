@@ -1,0 +1,42 @@
+import type {
+  OpenDialogOptions,
+  OpenDialogResult,
+  SaveDialogOptions,
+  SaveDialogResult,
+} from "../desktop.js";
+import type { DialogTool, FileQuestion } from "./dialog-tool.js";
+import { linuxDialogs } from "./linux.js";
+import { macDialogs } from "./mac.js";
+import { windowsDialogs } from "./windows.js";
+
+const tools: Partial<Record<NodeJS.Platform, DialogTool>> = {
+  darwin: macDialogs,
+  win32: windowsDialogs,
+};
+const tool = tools[process.platform] ?? linuxDialogs;
+
+async function chooseFiles(question: FileQuestion): Promise<string[]> {
+  const { code, output } = await tool.chooseFiles(question);
+  return code === 0 ? output.split(/\r?\n/).filter((line) => line) : [];
+}
+
+export async function showOpenDialog(options: OpenDialogOptions): Promise<OpenDialogResult> {
+  const { properties = [], ...rest } = options;
+  const filePaths = await chooseFiles({
+    ...rest,
+    kind: properties.includes("openDirectory") ? "folder" : "file",
+    multiple: properties.includes("multiSelections"),
+  });
+  return { canceled: filePaths.length === 0, filePaths };
+}
+
+export async function showSaveDialog(options: SaveDialogOptions): Promise<SaveDialogResult> {
+  const [filePath] = await chooseFiles({ ...options, kind: "save" });
+  return filePath ? { canceled: false, filePath } : { canceled: true };
+}
+
+/** For when nothing else of the application can be shown; where no dialog can either, the text is printed. */
+export async function showErrorBox(title: string, text: string): Promise<void> {
+  console.error(`${title}: ${text}`);
+  await tool.showError(title, text).catch(() => {});
+}

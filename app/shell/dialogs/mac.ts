@@ -1,0 +1,32 @@
+import path from "node:path";
+import { runProgram } from "../run-program.js";
+import type { DialogTool } from "./dialog-tool.js";
+
+const SCRIPT = `function run([command, parameters, location]) {
+  const application = Application.currentApplication();
+  application.includeStandardAdditions = true;
+  const { text, ...options } = JSON.parse(parameters);
+  if (text) return void application[command](text, options);
+  if (location) options.defaultLocation = Path(location);
+  return [application[command](options)].flat().join("\\n");
+}`;
+
+function runScript(command: string, parameters: object, location = "") {
+  const args = [command, JSON.stringify(parameters), location];
+  return runProgram("osascript", ["-l", "JavaScript", "-e", SCRIPT, ...args]);
+}
+
+export const macDialogs: DialogTool = {
+  chooseFiles({ kind, title, defaultPath = "", filters, multiple }) {
+    const withPrompt = title;
+    if (kind === "folder") return runScript("chooseFolder", { withPrompt }, defaultPath);
+    if (kind === "save") {
+      const { dir, base } = path.parse(defaultPath);
+      return runScript("chooseFileName", { withPrompt, defaultName: base }, dir);
+    }
+    const ofType = filters?.flatMap(({ extensions }) => extensions);
+    const options = { withPrompt, ofType, multipleSelectionsAllowed: multiple };
+    return runScript("chooseFile", options, defaultPath);
+  },
+  showError: (text, message) => runScript("displayAlert", { text, message, as: "critical" }),
+};

@@ -1,0 +1,46 @@
+import path from "node:path";
+import type { FileFilter } from "../desktop.js";
+import { runProgram } from "../run-program.js";
+import type { DialogTool } from "./dialog-tool.js";
+
+const START = `Add-Type -AssemblyName System.Windows.Forms
+[Console]::OutputEncoding = [Text.Encoding]::UTF8
+$options = $env:DIALOG_OPTIONS | ConvertFrom-Json`;
+
+const CHOOSE_FILES = `${START}
+$dialog = New-Object "System.Windows.Forms.$($options.type)"
+foreach ($property in $options.properties.PSObject.Properties) {
+  $dialog.($property.Name) = $property.Value
+}
+if ($dialog.ShowDialog() -ne 'OK') { exit 1 }
+if ($dialog.SelectedPath) { $dialog.SelectedPath } else { $dialog.FileNames }`;
+
+const SHOW_ERROR = `${START}
+[void][System.Windows.Forms.MessageBox]::Show($options.text, $options.title, 'OK', 'Error')`;
+
+function runScript(script: string, options: object) {
+  const args = ["-NoProfile", "-STA", "-Command", script];
+  return runProgram("powershell.exe", args, { DIALOG_OPTIONS: JSON.stringify(options) });
+}
+
+const toFilter = ({ name, extensions }: FileFilter) =>
+  `${name}|${extensions.map((extension) => `*.${extension}`).join(";")}`;
+
+export const windowsDialogs: DialogTool = {
+  chooseFiles({ kind, title, defaultPath = "", filters = [], multiple = false }) {
+    if (kind === "folder") {
+      const properties = { Description: title, SelectedPath: defaultPath };
+      return runScript(CHOOSE_FILES, { type: "FolderBrowserDialog", properties });
+    }
+    const { dir, base } = path.parse(defaultPath);
+    const properties = {
+      Title: title,
+      Filter: filters.map(toFilter).join("|"),
+      InitialDirectory: kind === "save" ? dir : defaultPath,
+      ...(kind === "save" ? { FileName: base } : { Multiselect: multiple }),
+    };
+    const type = kind === "save" ? "SaveFileDialog" : "OpenFileDialog";
+    return runScript(CHOOSE_FILES, { type, properties });
+  },
+  showError: (title, text) => runScript(SHOW_ERROR, { title, text }),
+};

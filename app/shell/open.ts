@@ -1,0 +1,33 @@
+// What the system opens for the application, and what it says about the camera.
+import path from "node:path";
+import type { CameraStatus } from "./desktop.js";
+import { handToProgram, runProgram } from "./run-program.js";
+
+const CAMERA_SWITCH =
+  "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\webcam";
+
+async function open(target: string): Promise<void> {
+  if (process.platform === "darwin") return handToProgram("open", [target]);
+  if (process.platform === "win32") {
+    return handToProgram("rundll32.exe", ["url.dll,FileProtocolHandler", target]);
+  }
+  try {
+    await handToProgram("xdg-open", [target]);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    throw new Error("Install xdg-utils, which open links and folders.", { cause: error });
+  }
+}
+
+/** As an address in full, so that no program can take it for one of its options. */
+export const openExternal = async (url: string) => open(new URL(url).href);
+
+export const openFolder = async (folder: string) => open(path.resolve(folder));
+
+/** On macOS the switch belongs to the browser, which asks the user itself and tells nobody. */
+export async function cameraStatus(): Promise<CameraStatus> {
+  if (process.platform !== "win32") return "unknown";
+  const { output } = await runProgram("reg.exe", ["query", CAMERA_SWITCH, "/v", "Value"]);
+  if (/\bAllow\b/.test(output)) return "granted";
+  return /\bDeny\b/.test(output) ? "denied" : "unknown";
+}

@@ -1,0 +1,71 @@
+// Keeps a browser's own habits out of the application's pages. The text of this function runs in every
+// page before the page's first script, so it uses nothing from outside its own body.
+import type { PageMessage } from "./page-transport.js";
+
+export function installPageHabits(send: (message: PageMessage) => void): void {
+  const isMac = navigator.platform.startsWith("Mac");
+  // Editing, find in page, zoom, and what the system does with a window. Every other letter opens
+  // something of the browser's own: a tab, a file, the history, the developer tools.
+  const keptLetters = isMac ? "ACFGHMQVWXZ" : "ACFGVWXYZ";
+  const keptShiftedLetters = "GVZ";
+  const browserKeys = ["F1", "F5", "F7", "F12", "BrowserRefresh"];
+
+  function isBrowserKey(event: KeyboardEvent): boolean {
+    if (browserKeys.includes(event.key)) return true;
+    if (event.key === "Escape") return event.shiftKey;
+    // With Alt held as well, many layouts type characters such as @.
+    const command = isMac ? event.metaKey : event.ctrlKey && !event.altKey;
+    if (!command) return false;
+    if (event.key === "Delete") return event.shiftKey;
+    // The browser goes by the key code, which is the same letter on a Cyrillic or Greek layout.
+    const letter = String.fromCharCode(event.keyCode);
+    if (!/[A-Z]/.test(letter)) return event.key === ",";
+    return !(event.shiftKey ? keptShiftedLetters : keptLetters).includes(letter);
+  }
+
+  function isEditable(target: EventTarget | null): boolean {
+    return (
+      target instanceof HTMLInputElement ||
+      target instanceof HTMLTextAreaElement ||
+      (target instanceof HTMLElement && target.isContentEditable)
+    );
+  }
+
+  // A window that the browser has opened has to be closed again under the user's eyes.
+  window.open = (url = "about:blank") => {
+    const link = document.createElement("a");
+    link.href = String(url);
+    send({ refusedWindow: link.href });
+    return null;
+  };
+
+  function refuseWindow(event: MouseEvent): void {
+    const link =
+      event.target instanceof Element && event.target.closest<HTMLAnchorElement>("a[href]");
+    if (!link || event.defaultPrevented || event.button === 2) return;
+    const isForWindow =
+      event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey || link.target;
+    if (!isForWindow) return;
+    event.preventDefault();
+    send({ refusedWindow: link.href });
+  }
+
+  addEventListener("click", refuseWindow);
+  addEventListener("auxclick", refuseWindow);
+  addEventListener("visibilitychange", () => send({ isHidden: document.hidden }));
+  addEventListener(
+    "keydown",
+    (event) => {
+      if (isBrowserKey(event)) event.preventDefault();
+    },
+    true,
+  );
+  addEventListener(
+    "contextmenu",
+    (event) => {
+      const hasSelection = getSelection()?.toString();
+      if (!hasSelection && !isEditable(event.target)) event.preventDefault();
+    },
+    true,
+  );
+}

@@ -1,0 +1,132 @@
+// The main process's end of the road: which frame asks, its answer, and the pushes to a page.
+import { randomBytes } from "node:crypto";
+import type { AppWindow } from "./browser.js";
+import type { RequestRegistry } from "./desktop.js";
+import { installPageHabits } from "./page-habits.js";
+import {
+  createPageTransport,
+  type PageDelivery,
+  type PageMessage,
+  type PageRequest,
+} from "./page-transport.js";
+
+/** A page that takes longer over a push than this has stopped answering. */
+const PAGE_ANSWER_LIMIT_MS = 15_000;
+
+interface PageEvents {
+  scriptFailed: (error: Error) => void;
+  unresponsive: () => void;
+  minimized: (value: boolean) => void;
+  windowRefused: (url: string) => void;
+}
+
+/**
+ * The page's scripts can list every property of their global object, but no global constant. So the
+ * function that takes deliveries is one, under a name that nobody guesses.
+ */
+function createPageScript(receiver: string, binding: string, pageScript: string): string {
+  return `const ${receiver} = (() => {
+    "use strict";
+    const sendText = globalThis.${binding};
+    delete globalThis.${binding};
+    const send = (message) => sendText(JSON.stringify(message));
+    const { host, receive } = (${createPageTransport.toString()})(send);
+    (${installPageHabits.toString()})(send);
+    try {
+      ${pageScript && `${pageScript}\npageBridge.connect(host);`}
+    } catch (error) {
+      send({ scriptFailure: String(error) });
+    }
+    return receive;
+  })();`;
+}
+
+export function servePages(
+  window: AppWindow,
+  requests: RequestRegistry,
+  pageScript: string,
+  events: PageEvents,
+) {
+  const { page } = window;
+  const secret = randomBytes(16).toString("hex");
+  const receiver = `receive_${secret}`;
+  const binding = `send_${secret}`;
+  const frameUrls = new Map<string, string>();
+  const contexts = new Map<number, { uniqueId: string; frameId: string }>();
+  /** Runs from a delivery to the page's next sign of life. */
+  let silence: NodeJS.Timeout | undefined;
+
+  function deliver(contextId: string, message: PageDelivery): void {
+    silence ??= setTimeout(events.unresponsive, PAGE_ANSWER_LIMIT_MS).unref();
+    const expression = `${receiver}(${JSON.stringify(JSON.stringify(message))})`;
+    page
+      .send("Runtime.evaluate", { expression, uniqueContextId: contextId })
+      // The page may have been left meanwhile.
+      .catch(() => {})
+      .finally(() => {
+        clearTimeout(silence);
+        silence = undefined;
+      });
+  }
+
+  async function answer(contextId: number, { id, channel, args }: PageRequest): Promise<void> {
+    const context = contexts.get(contextId);
+    if (!context) return;
+    const frameUrl = frameUrls.get(context.frameId) ?? null;
+    try {
+      const value = await requests.answer(channel, { frameUrl }, ...Array.from(args));
+      deliver(context.uniqueId, { id, value });
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      const message = `Error invoking remote method '${channel}': ${reason}`;
+      deliver(context.uniqueId, { id, error: message });
+    }
+  }
+
+  page.on("Page.frameNavigated", ({ frame }) => frameUrls.set(frame.id, frame.url));
+  page.on("Page.navigatedWithinDocument", ({ frameId, url }) => frameUrls.set(frameId, url));
+  page.on("Page.frameDetached", ({ frameId }) => frameUrls.delete(frameId));
+  page.on("Runtime.executionContextCreated", ({ context }) => {
+    const { frameId, isDefault } = context.auxData as { frameId: string; isDefault: boolean };
+    if (isDefault) contexts.set(context.id, { uniqueId: context.uniqueId, frameId });
+  });
+  page.on("Runtime.executionContextDestroyed", ({ executionContextId }) =>
+    contexts.delete(executionContextId),
+  );
+  page.on("Runtime.executionContextsCleared", () => contexts.clear());
+  page.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
+    const message = JSON.parse(payload) as PageMessage;
+    if ("scriptFailure" in message) events.scriptFailed(new Error(message.scriptFailure));
+    else if ("isHidden" in message) events.minimized(message.isHidden);
+    else if ("refusedWindow" in message) events.windowRefused(message.refusedWindow);
+    else void answer(executionContextId, message);
+  });
+
+  const source = createPageScript(receiver, binding, pageScript);
+  page.tell("Runtime.enable");
+  page.tell("Runtime.addBinding", { name: binding });
+  page.tell("Page.addScriptToEvaluateOnNewDocument", { source });
+
+  return {
+    /** Through a world of the browser's that the page's scripts don't see: the text may be a secret. */
+    async writeClipboard(text: string): Promise<void> {
+      const { executionContextId } = await page.send("Page.createIsolatedWorld", {
+        frameId: window.id,
+      });
+      await page.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+      const { exceptionDetails } = await page.send("Runtime.evaluate", {
+        expression: `navigator.clipboard.writeText(${JSON.stringify(text)})`,
+        contextId: executionContextId,
+        userGesture: true,
+        awaitPromise: true,
+      });
+      page.tell("Emulation.setFocusEmulationEnabled", { enabled: false });
+      if (exceptionDetails) throw new Error("The text could not be copied");
+    },
+    push(channel: string, payload: unknown): void {
+      for (const { uniqueId, frameId } of contexts.values()) {
+        if (frameId === window.id) deliver(uniqueId, { channel, payload });
+      }
+    },
+  };
+}

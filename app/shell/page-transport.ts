@@ -1,0 +1,56 @@
+// The page's end of the road to the main process. The text of this function runs in every page before
+// the page's first script, so it uses nothing from outside its own body.
+import type { PageHost } from "./desktop.js";
+
+/** `args` is a record with a length, because absent arguments stay absent in one. */
+export interface PageRequest {
+  id: number;
+  channel: string;
+  args: ArrayLike<unknown>;
+}
+
+/** From the page: a request, or what happened there. */
+export type PageMessage =
+  PageRequest | { scriptFailure: string } | { isHidden: boolean } | { refusedWindow: string };
+
+/** To the page: the answer to a request, or a push. */
+export type PageDelivery =
+  | { id: number; value?: unknown }
+  | { id: number; error: string }
+  | { channel: string; payload?: unknown };
+
+export function createPageTransport(send: (message: PageMessage) => void) {
+  const calls = new Map<number, { resolve(value: unknown): void; reject(error: Error): void }>();
+  const subscriptions = new Set<{ channel: string; listener: (payload: unknown) => void }>();
+  let lastId = 0;
+
+  const host: PageHost = {
+    request: (channel, ...args) =>
+      new Promise((resolve, reject) => {
+        const id = ++lastId;
+        send({ id, channel, args: { ...args, length: args.length } });
+        calls.set(id, { resolve, reject });
+      }),
+    subscribe(channel, listener) {
+      const subscription = { channel, listener };
+      subscriptions.add(subscription);
+      return () => void subscriptions.delete(subscription);
+    },
+  };
+
+  function receive(text: string): void {
+    const message = JSON.parse(text) as PageDelivery;
+    if ("channel" in message) {
+      for (const { channel, listener } of subscriptions) {
+        if (channel === message.channel) listener(message.payload);
+      }
+      return;
+    }
+    const call = calls.get(message.id);
+    calls.delete(message.id);
+    if ("error" in message) call?.reject(new Error(message.error));
+    else call?.resolve(message.value);
+  }
+
+  return { host, receive };
+}

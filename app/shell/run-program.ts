@@ -1,0 +1,42 @@
+import { execFile, spawn } from "node:child_process";
+import { promisify } from "node:util";
+
+const execute = promisify(execFile);
+
+/** A program that opens something and still runs after this has done so. */
+const OPEN_LIMIT_MS = 3000;
+
+export interface ProgramResult {
+  code: number;
+  output: string;
+}
+
+/** Runs a program of the system to its end, without a shell. Fails only when it can't be started. */
+export async function runProgram(
+  program: string,
+  args: string[],
+  env: Record<string, string> = {},
+): Promise<ProgramResult> {
+  try {
+    const { stdout } = await execute(program, args, { env: { ...process.env, ...env } });
+    return { code: 0, output: stdout };
+  } catch (error) {
+    const { code, stdout } = error as { code: unknown; stdout: string };
+    if (typeof code !== "number") throw error;
+    return { code, output: stdout };
+  }
+}
+
+/** Hands something to a program that may outlive this process. */
+export function handToProgram(program: string, args: string[]): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, { stdio: "ignore", detached: true });
+    const timer = setTimeout(resolve, OPEN_LIMIT_MS);
+    child.on("error", reject);
+    child.on("exit", (code) => {
+      clearTimeout(timer);
+      if (code === 0) resolve();
+      else reject(new Error(`${program} failed with code ${code}`));
+    });
+  });
+}

@@ -1,0 +1,42 @@
+// The window around the page: its size and whether it is minimised.
+import type { Protocol } from "devtools-protocol";
+import type { AppWindow } from "./browser.js";
+import type { WindowOptions } from "./desktop.js";
+
+/** A hand that drags the window's edge pauses for less; until then the size is its own. */
+const RESIZE_PAUSE_MS = 600;
+
+export function createWindowFrame({ browser, page, id }: AppWindow, options: WindowOptions) {
+  const { width, height, resizable = true } = options;
+  const minWidth = resizable ? (options.minWidth ?? 0) : width;
+  const minHeight = resizable ? (options.minHeight ?? 0) : height;
+  const found = browser.send("Browser.getWindowForTarget", { targetId: id });
+  let timer: NodeJS.Timeout | undefined;
+
+  /** Does nothing when the window goes meanwhile. */
+  function setBounds(bounds: Protocol.Browser.Bounds): void {
+    found.then(
+      ({ windowId }) => browser.tell("Browser.setWindowBounds", { windowId, bounds }),
+      () => {},
+    );
+  }
+
+  async function keepMinimum(): Promise<void> {
+    const { windowId } = await found;
+    const { bounds } = await browser.send("Browser.getWindowBounds", { windowId });
+    const { width = 0, height = 0, windowState } = bounds;
+    if (windowState !== "normal" || (width >= minWidth && height >= minHeight)) return;
+    setBounds({ width: Math.max(width, minWidth), height: Math.max(height, minHeight) });
+  }
+
+  setBounds({ width, height });
+  page.on("Page.frameResized", () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void keepMinimum().catch(() => {}), RESIZE_PAUSE_MS).unref();
+  });
+
+  return {
+    minimize: () => setBounds({ windowState: "minimized" }),
+    restore: () => setBounds({ windowState: "normal" }),
+  };
+}

@@ -1,0 +1,124 @@
+import { EventEmitter } from "node:events";
+import { readFileSync } from "node:fs";
+import { pathToFileURL } from "node:url";
+import type { AppWindow } from "./browser.js";
+import type {
+  DesktopWindow,
+  PageRules,
+  RequestRegistry,
+  WindowEvents,
+  WindowOptions,
+} from "./desktop.js";
+import { createNavigation } from "./navigation.js";
+import { servePages } from "./page-host.js";
+import type { Permissions } from "./permissions.js";
+import { createWindowFrame } from "./window-frame.js";
+
+export interface WindowContext {
+  requests: RequestRegistry;
+  getPageRules: () => PageRules;
+  permissions: Permissions;
+  /** `byUser` when the last window's end ends the application. */
+  gone(window: ShellWindow, byUser: boolean): void;
+}
+
+export interface ShellWindow extends DesktopWindow {
+  writeClipboard(text: string): Promise<void>;
+}
+
+/** What is asked of a window before the browser has opened it is done then. */
+export function createWindow(
+  options: WindowOptions,
+  opening: Promise<AppWindow>,
+  context: WindowContext,
+): ShellWindow {
+  const events = new EventEmitter<WindowEvents>();
+  let isDestroyed = false;
+  let isVisible = options.show !== false;
+  let isMinimized = false;
+  let isReady = false;
+
+  function readPageScript(): string {
+    if (!options.pageScript) return "";
+    try {
+      return readFileSync(options.pageScript, "utf8");
+    } catch (error) {
+      setImmediate(() => events.emit("page-script-failed", error as Error));
+      return "";
+    }
+  }
+  const pageScript = readPageScript();
+
+  const opened = opening.then((appWindow) => {
+    const navigation = createNavigation(appWindow, {
+      getRules: context.getPageRules,
+      willLoad: (url, isFrame) => context.permissions.willLoad(appWindow, url, isFrame),
+    });
+    const pages = servePages(appWindow, context.requests, pageScript, {
+      scriptFailed: (error) => events.emit("page-script-failed", error),
+      unresponsive: () => !isDestroyed && events.emit("unresponsive"),
+      minimized: (value) => (isMinimized = value),
+      windowRefused: (url) => context.getPageRules().newWindowRefused(url),
+    });
+    const frame = createWindowFrame(appWindow, options);
+    appWindow.page.on("Inspector.targetCrashed", () =>
+      events.emit("page-process-gone", { reason: "crashed" }),
+    );
+    void appWindow.closed.then(() => {
+      context.permissions.forget(appWindow);
+      finish(true);
+    });
+    return { appWindow, navigation, pages, frame };
+  });
+  type Opened = Awaited<typeof opened>;
+
+  function whenOpened(action: (parts: Opened) => void): void {
+    void opened.then((parts) => {
+      if (!isDestroyed) action(parts);
+    });
+  }
+
+  function finish(byUser: boolean): void {
+    if (isDestroyed) return;
+    if (byUser) events.emit("close");
+    isDestroyed = true;
+    void opened.then(({ appWindow }) => appWindow.close());
+    events.emit("closed");
+    context.gone(window, byUser);
+  }
+
+  const window: ShellWindow = {
+    on: (event, listener) => void events.on(event, listener as never),
+    once: (event, listener) => void events.once(event, listener as never),
+    async loadPage(file, query) {
+      const url = pathToFileURL(file);
+      url.search = new URLSearchParams(query).toString();
+      const { navigation, appWindow } = await opened;
+      if (!isDestroyed) await Promise.race([navigation.load(url.href), appWindow.closed]);
+      if (isDestroyed || isReady) return;
+      isReady = true;
+      events.emit("ready-to-show");
+    },
+    send: (channel, payload) => whenOpened(({ pages }) => pages.push(channel, payload)),
+    show() {
+      isVisible = true;
+      window.focus();
+    },
+    hide() {
+      isVisible = false;
+      whenOpened(({ frame }) => frame.minimize());
+    },
+    restore: () => whenOpened(({ frame }) => frame.restore()),
+    focus: () => whenOpened(({ appWindow }) => appWindow.page.tell("Page.bringToFront")),
+    close: () => finish(true),
+    destroy: () => finish(false),
+    isDestroyed: () => isDestroyed,
+    isVisible: () => isVisible && !isDestroyed,
+    isMinimized: () => isMinimized,
+    async writeClipboard(text) {
+      const { pages } = await opened;
+      await pages.writeClipboard(text);
+    },
+  };
+  return window;
+}

@@ -1,0 +1,121 @@
+// Start, memory at rest and requests of the application, beside the same browser with an empty page. Both
+// take turns, so that what else the machine does meets both.
+import { spawn } from "node:child_process";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { pathToFileURL } from "node:url";
+import { connect, type Page } from "puppeteer-core";
+import { getSwitches, prepareProfile } from "../app/shell/browser-settings.js";
+import { findBrowser } from "../app/shell/find-browser.js";
+
+const RUNS = 7;
+const REQUESTS = 500;
+/** Long enough for a started program to come to rest. */
+const REST_MS = 3000;
+
+interface Program {
+  command: string;
+  args: string[];
+  profile: string;
+}
+
+interface Figures {
+  startMs: number;
+  memoryMb: number;
+  requestMs?: number;
+}
+
+/** What the processes that work in a folder take of the memory; shared pages count once. */
+function readMemoryMb(folder: string): number {
+  let kilobytes = 0;
+  for (const pid of readdirSync("/proc").filter((name) => /^\d+$/.test(name))) {
+    try {
+      const environment = readFileSync(`/proc/${pid}/environ`, "utf8");
+      const commandLine = readFileSync(`/proc/${pid}/cmdline`, "utf8");
+      if (!(environment + commandLine).includes(folder)) continue;
+      const [, size] = /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, "utf8"))!;
+      kilobytes += Number(size);
+    } catch {
+      // The process has ended meanwhile.
+    }
+  }
+  return kilobytes / 1024;
+}
+
+async function measureRequest(page: Page): Promise<number> {
+  const total = await page.evaluate(async (count) => {
+    const { zano } = globalThis as unknown as { zano: { appGetVersion(): Promise<string> } };
+    const started = performance.now();
+    for (let index = 0; index < count; index++) await zano.appGetVersion();
+    return performance.now() - started;
+  }, REQUESTS);
+  return total / REQUESTS;
+}
+
+async function measure(prepare: (folder: string) => Program, hasBridge: boolean): Promise<Figures> {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-bench-"));
+  const { command, args, profile } = prepare(folder);
+  const startedAt = Date.now();
+  const child = spawn(command, args, {
+    stdio: "ignore",
+    env: { ...process.env, ZUDERUD_EVIDUV_DATA: folder, ZUDERUD_EVIDUV_DEBUG_PORT: "0" },
+  });
+  const endpoint = path.join(profile, "DevToolsActivePort");
+  while (!existsSync(endpoint)) await delay(50);
+  await delay(REST_MS);
+  const memoryMb = readMemoryMb(folder);
+
+  const [port, address] = readFileSync(endpoint, "utf8").split("\n");
+  const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
+  const browser = await connect({ browserWSEndpoint, defaultViewport: null });
+  const [page] = await browser.pages();
+  // The page remembers when it was ready, so that nobody has to watch it while it starts.
+  const readyAt = await page!.evaluate(() => {
+    const [load] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+    return performance.timeOrigin + load!.loadEventEnd;
+  });
+  const requestMs = hasBridge ? await measureRequest(page!) : undefined;
+  const ended = new Promise((resolve) => child.once("exit", resolve));
+  await page!.close();
+  await ended;
+  rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 100 });
+  return { startMs: readyAt - startedAt, memoryMb, requestMs };
+}
+
+const measureApplication = () =>
+  measure((folder) => {
+    const profile = path.join(folder, "ZuderudEviduvDev", "Browser");
+    return { command: process.execPath, args: [path.resolve("dist/app/main/main.js")], profile };
+  }, true);
+
+const measureEmptyPage = () =>
+  measure((folder) => {
+    prepareProfile(folder);
+    const file = path.join(folder, "empty.html");
+    writeFileSync(file, "<!doctype html><title>Empty</title>");
+    const page = `--app=${pathToFileURL(file).href}`;
+    const args = [...getSwitches(folder), "--remote-debugging-port=0", page];
+    return { command: findBrowser()!, args, profile: folder };
+  }, false);
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
+
+const application: Figures[] = [];
+const emptyPage: Figures[] = [];
+for (let run = 0; run < RUNS; run++) {
+  emptyPage.push(await measureEmptyPage());
+  application.push(await measureApplication());
+}
+
+function compare(name: string, unit: string, read: (figures: Figures) => number): void {
+  const own = median(application.map(read));
+  const other = median(emptyPage.map(read));
+  const details = `${own.toFixed(0)} against ${other.toFixed(0)} ${unit}`;
+  console.log(`${name}: ${(own / other).toFixed(2)} (${details})`);
+}
+compare("Start to the first page, against an empty one", "ms", ({ startMs }) => startMs);
+compare("Memory at rest, against an empty page", "MB", ({ memoryMb }) => memoryMb);
+const requestMs = median(application.map((figures) => figures.requestMs!));
+console.log(`A request and its answer: ${requestMs.toFixed(2)} ms`);

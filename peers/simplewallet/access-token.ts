@@ -1,0 +1,35 @@
+// Who may call: one browser extension, with a token over the very request that it sends.
+import { createHash, createHmac, timingSafeEqual } from "node:crypto";
+import type { IncomingMessage } from "node:http";
+
+const ALLOWED_ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
+
+interface Claims {
+  body_hash?: string;
+  salt?: string;
+  exp?: number;
+}
+
+/** Answers whether a request may pass; a token passes once. */
+export function createGate(secret: string) {
+  const usedSalts = new Set<string>();
+
+  return function mayPass({ headers, rawHeaders }: IncomingMessage, body: Buffer): boolean {
+    // The real program misses the header when its name is written in lower case.
+    const origin = rawHeaders[rawHeaders.indexOf("Origin") + 1];
+    if (!rawHeaders.includes("Origin") || origin !== ALLOWED_ORIGIN) return false;
+    const token = String(headers["zano-access-token"] ?? "");
+    const parts = /^([A-Za-z0-9+/]+=*\.([A-Za-z0-9+/]+=*))\.([A-Za-z0-9+/]+=*)$/.exec(token);
+    if (!parts) return false;
+    const [, signed, payload, signature] = parts as unknown as [string, string, string, string];
+    const expected = createHmac("sha256", secret).update(signed).digest();
+    const given = Buffer.from(signature, "base64");
+    if (given.length !== expected.length || !timingSafeEqual(given, expected)) return false;
+    const claims = JSON.parse(Buffer.from(payload, "base64").toString()) as Claims;
+    const { body_hash, salt = "", exp = Infinity } = claims;
+    const isOld = exp * 1000 < Date.now() || usedSalts.has(salt);
+    if (isOld || body_hash !== createHash("sha256").update(body).digest("hex")) return false;
+    usedSalts.add(salt);
+    return true;
+  };
+}

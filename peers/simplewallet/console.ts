@@ -1,0 +1,112 @@
+// The program at its prompt, or with one command from its command line.
+import { createInterface } from "node:readline";
+import { ZANO_ASSET_ID } from "../zano-node/index.js";
+import { deriveKeys, writeSeed } from "./keys.js";
+import { formatAmount, listBalances, ownPart } from "./ledger.js";
+import { print } from "./output.js";
+import { refresh, showAmount, type RefreshWatcher } from "./refresh.js";
+import { nameOf, type Session } from "./session.js";
+import { CLEAR_LINE, failures, secretKey, SEED_PROTECTION } from "./texts.js";
+
+const CONFIRMATION_TRIES = 3;
+
+const lines = createInterface({ input: process.stdin })[Symbol.asyncIterator]();
+
+/** The next line of standard input; undefined after the last. */
+export async function readLine(): Promise<string | undefined> {
+  const next = await lines.next();
+  return next.done ? undefined : next.value;
+}
+
+async function confirmPassword({ password }: Session): Promise<boolean> {
+  for (let tries = 0; tries < CONFIRMATION_TRIES; tries++) {
+    if ((await readLine()) === password) return true;
+    print("Error: Wrong password\n");
+  }
+  print(`Error: Confirmation failed with ${CONFIRMATION_TRIES} attempts\n`);
+  return false;
+}
+
+function printBalance({ wallet }: Session): void {
+  const rows = listBalances(wallet).map(({ asset_info, total, unlocked }) => {
+    const { asset_id, ticker, decimal_point } = asset_info;
+    const locked = total === unlocked ? "" : `/ ${formatAmount(total, decimal_point)}`;
+    const amounts = formatAmount(unlocked, decimal_point).padEnd(22) + locked.padEnd(25);
+    const native = asset_id === ZANO_ASSET_ID ? "  NATIVE" : "";
+    return ` ${amounts}${ticker.padEnd(16)}${asset_id}${native}\n`;
+  });
+  const heading = " balance unlocked      / [balance total]        ticker          asset id\n";
+  print(`${heading}${rows.reverse().join("")}\n`);
+}
+
+const commands: Record<string, (session: Session) => Promise<void> | void> = {
+  async show_seed(session) {
+    if (!(await confirmPassword(session))) return;
+    print(SEED_PROTECTION);
+    const [passphrase, repeated] = [await readLine(), await readLine()];
+    if (passphrase !== repeated) {
+      print(
+        "Error: password mismatch. Please make sure you entered the correct password and confirmed it\n",
+      );
+    }
+    print(`${writeSeed(session.wallet.secret, repeated)}\n`);
+  },
+  async viewkey(session) {
+    if (!(await confirmPassword(session))) return;
+    const { viewSecret, viewPublic } = deriveKeys(session.wallet.secret);
+    print(secretKey("view your wallet (but can not spend your coins)", viewSecret, viewPublic));
+  },
+  async spendkey(session) {
+    if (!(await confirmPassword(session))) return;
+    const { spendSecret, spendPublic } = deriveKeys(session.wallet.secret);
+    print(secretKey("access your wallet and spend your coins", spendSecret, spendPublic));
+  },
+  balance: printBalance,
+  async bc_height({ node }) {
+    print(`${await node!.ask("height")}\n`);
+  },
+};
+
+/** False for a command that doesn't exist. */
+export async function runCommand(name: string, session: Session): Promise<boolean> {
+  if (!Object.hasOwn(commands, name)) return false;
+  await commands[name]!(session);
+  return true;
+}
+
+export async function runPrompt(session: Session): Promise<void> {
+  for (;;) {
+    print(`[Zano wallet ${nameOf(session.wallet)}]: `);
+    const line = await readLine();
+    if (line === undefined || line === "exit") return;
+    if (line && !(await runCommand(line, session))) print(`unknown command: ${line}\n`);
+  }
+}
+
+/** Reads the chain before the reader's eyes. False when the node can't be reached. */
+export async function refreshAloud(session: Session): Promise<boolean> {
+  const { wallet, node } = session;
+  const isConnected = await node!.ask("height").catch(() => undefined);
+  if (isConnected === undefined) {
+    print(`Error: ${failures.noNode(node!.address)}\n`);
+    return false;
+  }
+  print("Starting refresh...\n");
+  const watcher: RefreshWatcher = {
+    reached: (height, target) => print(`Height ${height} of ${target}\r`),
+    found(transaction) {
+      print(`height ${transaction.height}, tx ${transaction.hash}\n`);
+      for (const [assetId, net] of ownPart(wallet, transaction).net) {
+        const amount = showAmount(wallet, assetId, net < 0n ? -net : net).padEnd(15);
+        const direction = (net < 0n ? "spent" : "received").padStart(8);
+        const isZano = assetId === ZANO_ASSET_ID;
+        const ticker = isZano ? "ZANO" : (wallet.whitelist[assetId]?.ticker ?? "!UNKNOWN!");
+        print(`${" ".repeat(14)}${amount}${direction} ${ticker} \n`);
+      }
+    },
+  };
+  const blocks = await refresh(session, { watcher });
+  print(`${CLEAR_LINE}Refresh done, blocks received: ${blocks ?? 0}\n`);
+  printBalance(session);
+  return blocks !== undefined;
+}

@@ -1,0 +1,71 @@
+// The way to the node: its chain, and what the stand-in is told to do wrong.
+import { get } from "node:http";
+import { deserialize, serialize } from "node:v8";
+import {
+  STAND_IN_HEADER,
+  type Chain,
+  type ChainCall,
+  type WalletBehaviour,
+} from "../zano-node/index.js";
+import type { Options } from "./options.js";
+import { scaled } from "./settings.js";
+
+/** However fast everything goes, a busy machine needs this long. */
+const SHORTEST_TIMEOUT_MS = 2000;
+
+export interface Node {
+  address: string;
+  /** In milliseconds, as the program was told. */
+  timeout: string;
+  isThere: boolean;
+  /** Fails when the node can't be reached in time. */
+  ask<Name extends keyof Chain>(
+    name: Name,
+    ...args: Parameters<Chain[Name]>
+  ): Promise<ReturnType<Chain[Name]>>;
+  behaviour(): Promise<WalletBehaviour>;
+}
+
+/** Ends this program together with its network. False when the node is no stand-in. */
+function shareLife(address: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const request = get(`http://${address}/stand-in/life`, (response) => {
+      const isStandIn = STAND_IN_HEADER in response.headers;
+      if (isStandIn) response.resume().on("close", () => process.exit());
+      else request.destroy();
+      resolve(isStandIn);
+    });
+    const timer = setTimeout(() => request.destroy(), SHORTEST_TIMEOUT_MS);
+    request.on("response", () => clearTimeout(timer));
+    request.on("error", () => resolve(false));
+  });
+}
+
+/** `wallet` is the address of the wallet that the program has open. */
+export async function connectNode(
+  wallet: string,
+  { "daemon-address": option = "127.0.0.1:11211", "set-timeout": timeout = "10000" }: Options,
+): Promise<Node> {
+  const address = option.replace(/^http:\/\//, "");
+  const timeoutMs = Math.max(scaled(Number(timeout)), SHORTEST_TIMEOUT_MS);
+  const isThere = await shareLife(address);
+  return {
+    address,
+    timeout,
+    isThere,
+    async ask(name, ...args) {
+      const reply = await fetch(`http://${address}/stand-in/chain`, {
+        method: "POST",
+        body: serialize({ name, args } satisfies ChainCall),
+        signal: AbortSignal.timeout(timeoutMs),
+      });
+      if (!reply.ok) throw new Error(`${address} has no chain for this program`);
+      return deserialize(Buffer.from(await reply.arrayBuffer())) as never;
+    },
+    async behaviour() {
+      if (!isThere) return {};
+      const reply = await fetch(`http://${address}/stand-in/behaviour?wallet=${wallet}`);
+      return (await reply.json()) as WalletBehaviour;
+    },
+  };
+}

@@ -1,0 +1,244 @@
+// The calls that the program answers.
+import { randomBytes } from "node:crypto";
+import { invalidParams, RpcError, type RpcMethods } from "../epee-rpc.js";
+import { formatAddress, splitAddress } from "../zano-address.js";
+import {
+  ALIAS_REWARD,
+  MINIMUM_FEE,
+  newHash,
+  NO_ASSET,
+  nowInSeconds,
+  ZANO_ASSET_ID,
+  type Output,
+  type Transaction,
+} from "../zano-node/index.js";
+import {
+  describeTransaction,
+  isUnlocked,
+  listBalances,
+  listCoins,
+  transactionSize,
+  unspentCoins,
+  zanoBalance,
+} from "./ledger.js";
+import { deriveKeys } from "./keys.js";
+import { storeWallet, type Session } from "./session.js";
+import { refusals } from "./texts.js";
+
+const SHORTEST_ALIAS = 6;
+
+const wrongAddress = (details = "") =>
+  new RpcError(-2, `WALLET_RPC_ERROR_CODE_WRONG_ADDRESS${details}`);
+const transferError = (...details: Parameters<typeof refusals.transfer>) =>
+  new RpcError(-4, refusals.transfer(...details));
+
+const asText = (value: unknown) => (typeof value === "string" ? value : "");
+
+type Destination = Record<"address" | "amount" | "asset_id", unknown>;
+
+/** Amounts come as numbers or as text. */
+function readAmount(value: unknown): bigint {
+  if (!/^\d+$/.test(String(value))) throw invalidParams();
+  return BigInt(String(value));
+}
+
+/** Spends as many coins as `costs`, by asset, asks for, and gives the rest back to the wallet. */
+function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
+  const inputs: string[] = [];
+  const change: Output[] = [];
+  const free = unspentCoins(wallet).filter((coin) => isUnlocked(coin, wallet));
+  for (const [assetId, cost] of costs) {
+    let found = 0n;
+    for (const coin of free.filter((coin) => coin.assetId === assetId)) {
+      if (found >= cost) break;
+      inputs.push(coin.id);
+      found += coin.amount;
+    }
+    if (found < cost) throw new RpcError(-7, refusals.notEnoughMoney);
+    const rest = { address: wallet.address, assetId, amount: found - cost, paymentId: "" };
+    if (rest.amount) change.push(rest);
+  }
+  return { inputs, change };
+}
+
+async function broadcast({ wallet, node }: Session, transaction: Transaction): Promise<void> {
+  const accepted = await node!.ask("submit", transaction).catch(() => {
+    throw transferError("no_connection_to_daemon", "7570", "no connection to daemon");
+  });
+  if (!accepted) {
+    throw transferError("tx_rejected", "7576", "transaction was rejected by daemon");
+  }
+  wallet.pending.push(transaction);
+}
+
+async function resolveRecipient({ node }: Session, text: string) {
+  const alias = text.startsWith("@") && (await node!.ask("findAlias", text.slice(1)));
+  const address = splitAddress(alias ? alias.address : text);
+  if (!address) throw wrongAddress(`: ${text}`);
+  return address;
+}
+
+function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] {
+  return ({ offset, count, exclude_mining_txs, exclude_unconfirmed, update_provision_info }) => {
+    const isShown = ({ kind }: Transaction) => !exclude_mining_txs || kind !== "mining";
+    const newestFirst = wallet.transactions
+      .toReversed()
+      .map((transaction, position) => ({ transaction, position }));
+    const page = newestFirst
+      .slice(Number(offset ?? 0))
+      .filter(({ transaction }) => isShown(transaction))
+      .slice(0, Number(count));
+    const unconfirmed = offset || exclude_unconfirmed ? [] : wallet.pending.filter(isShown);
+    return {
+      last_item_index: page.at(-1)?.position ?? 0,
+      pi: {
+        balance: 0,
+        unlocked_balance: 0,
+        ...(update_provision_info ? zanoBalance(wallet) : {}),
+        curent_height: update_provision_info ? wallet.height - 1 : 0,
+        transfer_entries_count: update_provision_info ? listCoins(wallet).length : 0,
+        transfers_count: update_provision_info ? wallet.transactions.length : 0,
+      },
+      total_transfers: wallet.transactions.length,
+      transfers: [
+        ...unconfirmed
+          .toReversed()
+          .map((transaction) => describeTransaction(wallet, transaction, { older })),
+        ...page.map(({ transaction, position }) =>
+          describeTransaction(wallet, transaction, { position, older }),
+        ),
+      ],
+    };
+  };
+}
+
+async function transfer(session: Session, params: Record<string, unknown>) {
+  const { wallet, node } = session;
+  const destinations = (params.destinations ?? []) as Destination[];
+  const fee = readAmount(params.fee);
+  const outputs: Output[] = [];
+  const costs = new Map<string, bigint>();
+  for (const { address, amount, asset_id } of destinations) {
+    const { standard, paymentId } = await resolveRecipient(session, asText(address));
+    const assetId = asText(asset_id) || ZANO_ASSET_ID;
+    const output = { address: standard, assetId, amount: readAmount(amount), paymentId };
+    if (!output.amount) {
+      throw transferError("zero_destination", "7430", "destination amount is zero");
+    }
+    outputs.push(output);
+    costs.set(assetId, (costs.get(assetId) ?? 0n) + output.amount);
+  }
+  if (fee < MINIMUM_FEE) {
+    throw new RpcError(-6, `Given fee is too low: ${fee}, minimum is: ${MINIMUM_FEE}`);
+  }
+  costs.set(ZANO_ASSET_ID, (costs.get(ZANO_ASSET_ID) ?? 0n) + fee);
+
+  const { inputs, change } = chooseCoins(session, costs);
+  const transaction: Transaction = {
+    hash: newHash(),
+    kind: "payment",
+    inputs,
+    outputs: [...outputs, ...change],
+    fee,
+    comment: asText(params.comment),
+    timestamp: nowInSeconds(),
+  };
+  await broadcast(session, transaction);
+  if (!params.hide_receiver) {
+    const addresses = outputs.map((output) => output.address);
+    const known = await Promise.all(addresses.map((address) => node!.ask("aliasesOf", address)));
+    const aliases = known.map((found) => found[0]?.alias ?? "");
+    wallet.recipients[transaction.hash] = { addresses, aliases };
+  }
+  const places = listCoins(wallet).map((coin) => coin.id);
+  return {
+    tx_details: describeTransaction(wallet, transaction),
+    tx_hash: transaction.hash,
+    tx_size: transactionSize(transaction),
+    tx_unsigned_hex: "",
+    used_out_ids: inputs.map((input) => places.indexOf(input)),
+  };
+}
+
+async function registerAlias(session: Session, params: Record<string, unknown>) {
+  const { alias, address, comment } = (params.al ?? {}) as Record<string, unknown>;
+  const name = asText(alias);
+  if (!splitAddress(asText(address))) throw wrongAddress();
+  if (!/^[a-z0-9.-]+$/.test(name)) throw wrongAddress(" - Wrong alias name");
+  if (name.length < SHORTEST_ALIAS) throw new RpcError(-9, refusals.shortAlias);
+  const costs = new Map([[ZANO_ASSET_ID, ALIAS_REWARD + MINIMUM_FEE]]);
+  const { inputs, change } = chooseCoins(session, costs);
+  const transaction: Transaction = {
+    hash: newHash(),
+    kind: "alias",
+    inputs,
+    outputs: change,
+    fee: MINIMUM_FEE,
+    comment: "",
+    timestamp: nowInSeconds(),
+    alias: { alias: name, address: asText(address), comment: asText(comment) },
+  };
+  await broadcast(session, transaction);
+  return { tx_id: transaction.hash };
+}
+
+/** The proposal can be read back: it is the request, with the initiator's address, as JSON in hex. */
+function proposeSwap(session: Session, params: Record<string, unknown>) {
+  if (!splitAddress(asText(params.destination_address))) throw wrongAddress();
+  const proposal = params.proposal as { to_finalizer: Destination[]; fee_paid_by_a: unknown };
+  const costs = new Map<string, bigint>();
+  const fee = { asset_id: ZANO_ASSET_ID, amount: proposal.fee_paid_by_a };
+  for (const { asset_id, amount } of [...proposal.to_finalizer, fee]) {
+    const assetId = asText(asset_id);
+    costs.set(assetId, (costs.get(assetId) ?? 0n) + readAmount(amount));
+  }
+  chooseCoins(session, costs);
+  const content = JSON.stringify({ ...params, initiator: session.wallet.address });
+  return { hex_raw_proposal: Buffer.from(content).toString("hex") };
+}
+
+export function walletMethods(session: Session): RpcMethods {
+  const { file, wallet, node } = session;
+  return {
+    getaddress: () => ({ address: wallet.address }),
+    getbalance: () => ({ ...zanoBalance(wallet), balances: listBalances(wallet) }),
+    get_wallet_info: () => ({
+      address: wallet.address,
+      current_height: wallet.height - 1,
+      has_bare_unspent_outputs: false,
+      is_whatch_only: false,
+      path: file,
+      transfer_entries_count: listCoins(wallet).length,
+      transfers_count: wallet.transactions.length,
+    }),
+    get_recent_txs_and_info2: historyMethod(session, true),
+    get_recent_txs_and_info3: historyMethod(session, false),
+    make_integrated_address(params) {
+      const payment_id = asText(params.payment_id) || randomBytes(8).toString("hex");
+      const { spendPublic, viewPublic } = deriveKeys(wallet.secret);
+      const keys = Buffer.from(spendPublic + viewPublic, "hex");
+      return { integrated_address: formatAddress(keys, payment_id), payment_id };
+    },
+    split_integrated_address({ integrated_address }) {
+      const text = asText(integrated_address);
+      const address = splitAddress(text);
+      if (!address) throw new RpcError(-2, `invalid integrated address given: '${text}'`);
+      return { payment_id: address.paymentId, standard_address: address.standard };
+    },
+    assets_whitelist_get: () => ({
+      local_whitelist: Object.entries(wallet.whitelist).map(([asset_id, asset]) => ({
+        asset_id,
+        ...asset,
+      })),
+    }),
+    async assets_whitelist_add({ asset_id }) {
+      const asset = await node!.ask("asset", asText(asset_id));
+      if (asset) wallet.whitelist[asText(asset_id)] = asset;
+      return { asset_descriptor: asset ?? NO_ASSET, status: asset ? "OK" : "NOT_FOUND" };
+    },
+    transfer: (params) => transfer(session, params),
+    register_alias: (params) => registerAlias(session, params),
+    ionic_swap_generate_proposal: (params) => proposeSwap(session, params),
+    store: async () => ({ wallet_file_size: await storeWallet(session) }),
+  };
+}

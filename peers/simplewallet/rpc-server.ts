@@ -1,0 +1,114 @@
+// The program as a server. One thread reads the chain and answers calls, so that each waits for the
+// other, and so does the end.
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { setTimeout as sleep } from "node:timers/promises";
+import { answerRpc, readBody, sendReply, type Reply } from "../epee-rpc.js";
+import { createGate } from "./access-token.js";
+import type { Options } from "./options.js";
+import { flush, log } from "./output.js";
+import { refresh } from "./refresh.js";
+import { walletMethods } from "./rpc-methods.js";
+import { storeWallet, type Session } from "./session.js";
+import { pause } from "./settings.js";
+import { errorReport, failures } from "./texts.js";
+
+const IDLE_MS = 2000;
+const [MAIN, RPC] = ["[SRV_MAIN]", "[RPC0]"];
+const ASSET_LIST_HOST = "api.zano.org:443";
+
+const refused: Reply = { status: 401, type: "text/plain", text: "" };
+const notFound: Reply = { status: 404, type: "text/plain", text: "" };
+const wrongAnswers: Record<string, Reply> = {
+  "web-page": { status: 200, type: "text/html", text: "<!doctype html><title>Welcome</title>" },
+  "server-error": { status: 500, type: "text/plain", text: "" },
+};
+
+function createThread() {
+  let last = Promise.resolve();
+  return (task: () => Promise<void>) => {
+    const run = last.then(task);
+    last = run.catch(() => undefined);
+    return run;
+  };
+}
+
+/** Answers when the server can't start; else the program ends in here. */
+export async function serveRpc(session: Session, options: Options): Promise<void> {
+  const ip = options["rpc-bind-ip"] ?? "127.0.0.1";
+  const secret = options["jwt-secret"];
+  if (!secret && !options["unsecure-no-auth"]) return log(failures.noSecret);
+  const mayPass = secret ? createGate(secret) : () => true;
+  const methods = walletMethods(session);
+  const runInThread = createThread();
+  let isStopping = false;
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const body = await readBody(request);
+    await runInThread(async () => {
+      const behaviour = await session.node!.behaviour();
+      const { silent, answerWith, answerAfterMs = 0 } = behaviour;
+      if (silent || isStopping) return;
+      if (answerWith) return sendReply(response, wrongAnswers[answerWith]!);
+      if (request.url !== "/json_rpc") return sendReply(response, notFound);
+      if (!mayPass(request, body)) {
+        log(errorReport("auth_http_request", "Invalid JWT token"), RPC);
+        return sendReply(response, refused);
+      }
+      const method = /"method":\s*"(\w+)"/.exec(body.toString())?.[1] ?? "";
+      const cut = method === "transfer" ? behaviour.cutTransfer : undefined;
+      if (cut === "unpaid") return void request.socket.destroy();
+      const reply = await answerRpc(body.toString(), methods);
+      log(`/json_rpc[${method}] processed with 0/0/0ms`, RPC);
+      if (cut === "paid") return void request.socket.destroy();
+      void sleep(answerAfterMs).then(() => sendReply(response, reply));
+    });
+  }
+
+  async function refreshWhenIdle(): Promise<void> {
+    while (!isStopping) {
+      await pause(IDLE_MS);
+      await runInThread(async () => {
+        log("wallet RPC idle: refreshing...", RPC);
+        log(`Connecting to ${ASSET_LIST_HOST}, cn_timeout: 5000, rv_timeout: 5000`, RPC);
+        log(`invoke_request: cannot connect to ${ASSET_LIST_HOST}`, RPC);
+        const blocks = await refresh(session, { thread: RPC });
+        if (blocks === undefined) log("no connection to the daemon", RPC);
+        else log("wallet RPC idle: scanning tx pool...", RPC);
+      });
+    }
+  }
+
+  async function stop(): Promise<void> {
+    if ((await session.node!.behaviour()).ignoreTerminate) return;
+    await runInThread(async () => {
+      if (isStopping) return;
+      isStopping = true;
+      log("net_service loop stopped.", MAIN);
+      log("Stopped wallet rpc server", MAIN);
+      log("Storing wallet...", MAIN);
+      await storeWallet(session, MAIN);
+      log("Stored ok", MAIN);
+      flush();
+      process.exit(0);
+    });
+  }
+
+  const address = `${ip}:${options["rpc-bind-port"]}`;
+  log(`Binding on ${address}`);
+  const server = createServer((request, response) => {
+    answer(request, response).catch(() => response.destroy());
+  });
+  try {
+    // The real program can't listen on an IPv6 address.
+    if (ip.includes(":")) throw new Error("no IPv6");
+    await once(server.listen(Number(options["rpc-bind-port"]), ip), "listening");
+  } catch {
+    return log(errorReport("init", `Failed to bind to ${address}`));
+  }
+  log("Starting wallet rpc server");
+  log("Run net_service loop (1 threads)...");
+  process.on("SIGTERM", () => void stop());
+  process.on("SIGINT", () => void stop());
+  await refreshWhenIdle();
+}

@@ -1,0 +1,49 @@
+// One opened wallet.
+import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Node } from "./node.js";
+import { log } from "./output.js";
+import { pause } from "./settings.js";
+import { failures, stored } from "./texts.js";
+import { sealWallet, unsealWallet, type WalletState } from "./wallet-file.js";
+
+/** The real program takes so long to make a key of the password. */
+export const KEY_MS = 1750;
+
+export interface Session {
+  file: string;
+  password: string;
+  wallet: WalletState;
+  /** None in offline mode. */
+  node?: Node;
+}
+
+/** How the program's output names a wallet. */
+export const nameOf = (wallet: WalletState) => wallet.address.slice(0, 6);
+
+/** Fails with the program's own message. */
+export async function loadWallet(file: string, password: string): Promise<WalletState> {
+  if (!existsSync(file)) throw new Error(failures.noFile(file));
+  await pause(KEY_MS);
+  const wallet = unsealWallet(readFileSync(file), password);
+  if (!wallet) throw new Error(failures.wrongPassword);
+  return wallet;
+}
+
+export function writeWallet({ file, password, wallet }: Session): number {
+  const data = sealWallet(wallet, password);
+  writeFileSync(`${file}.newtmp`, data, { mode: 0o600 });
+  renameSync(`${file}.newtmp`, file);
+  return data.length;
+}
+
+/** The only time, but for a call of `store`, that what happened since the start reaches the file. */
+export async function storeWallet(session: Session, thread = ""): Promise<number> {
+  const { saveMs = 0 } = (await session.node?.behaviour()) ?? {};
+  await pause(KEY_MS);
+  await sleep(saveMs);
+  const size = writeWallet(session);
+  const { file, wallet } = session;
+  for (const line of stored(nameOf(wallet), file, size, wallet.height)) log(line, thread);
+  return size;
+}

@@ -1,0 +1,19 @@
+// What surrounds the program sets through its environment, which the application passes on.
+import { setTimeout as sleep } from "node:timers/promises";
+
+/** How many times as fast as the real program everything goes. */
+const speed = Number(process.env.ZANO_STAND_IN_SPEED ?? 1);
+
+/** The build that it claims to be. Those from 600 on refuse weak passwords unless told otherwise. */
+export const build = Number(process.env.ZANO_STAND_IN_BUILD ?? 600);
+export const refusesWeakPasswords = build >= 600;
+
+export const scaled = (ms: number) => ms / speed;
+export const pause = (ms: number) => sleep(scaled(ms));
+
+/** Like `pause`, but a scan keeps the processor busy, by which the application knows it is alive. */
+export async function labour(realMs: number): Promise<void> {
+  const started = performance.now();
+  while (performance.now() - started < realMs / 8);
+  await sleep(realMs - (performance.now() - started));
+}

@@ -1,0 +1,65 @@
+// A wallet as its file keeps it. Only the password opens the file.
+import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from "node:crypto";
+import { deserialize, serialize } from "node:v8";
+import type { AssetDescriptor, MinedTransaction, Transaction } from "../zano-node/index.js";
+import { deriveKeys } from "./keys.js";
+
+export interface WalletState {
+  secret: Buffer;
+  address: string;
+  /** In seconds: older blocks hold nothing for this wallet. */
+  createdAt: number;
+  /** How many blocks it has read. */
+  height: number;
+  /** Those that touch this wallet, oldest first. */
+  transactions: MinedTransaction[];
+  /** Those that no block holds yet. */
+  pending: Transaction[];
+  whitelist: Record<string, AssetDescriptor>;
+  /** Whom it paid, by transaction: the chain doesn't tell. */
+  recipients: Record<string, { addresses: string[]; aliases: string[] }>;
+}
+
+const [SALT_BYTES, IV_BYTES, TAG_BYTES] = [16, 12, 16];
+
+const nothingRead = () => ({
+  height: 1,
+  transactions: [],
+  pending: [],
+  whitelist: {},
+  recipients: {},
+});
+
+/** `createdAt` is 0 for a wallet that may have coins in any block. */
+export function newWallet(createdAt = 0, secret: Buffer = randomBytes(16)): WalletState {
+  return { secret, address: deriveKeys(secret).address, createdAt, ...nothingRead() };
+}
+
+/** Forgets everything but the keys, which also loses what the chain doesn't tell. */
+export function forgetBlocks(wallet: WalletState): void {
+  Object.assign(wallet, nothingRead());
+}
+
+/** Cheap, since the program waits as long as the real one anyway. */
+const keyFor = (password: string, salt: Buffer) => scryptSync(password, salt, 32, { N: 4096 });
+
+export function sealWallet(wallet: WalletState, password: string): Buffer {
+  const [salt, iv] = [randomBytes(SALT_BYTES), randomBytes(IV_BYTES)];
+  const cipher = createCipheriv("aes-256-gcm", keyFor(password, salt), iv);
+  const data = Buffer.concat([cipher.update(serialize(wallet)), cipher.final()]);
+  return Buffer.concat([salt, iv, cipher.getAuthTag(), data]);
+}
+
+/** Undefined when the password is wrong. */
+export function unsealWallet(file: Buffer, password: string): WalletState | undefined {
+  const data = file.subarray(SALT_BYTES + IV_BYTES + TAG_BYTES);
+  const iv = file.subarray(SALT_BYTES, SALT_BYTES + IV_BYTES);
+  try {
+    const key = keyFor(password, file.subarray(0, SALT_BYTES));
+    const decipher = createDecipheriv("aes-256-gcm", key, iv);
+    decipher.setAuthTag(file.subarray(SALT_BYTES + IV_BYTES, SALT_BYTES + IV_BYTES + TAG_BYTES));
+    return deserialize(Buffer.concat([decipher.update(data), decipher.final()])) as WalletState;
+  } catch {
+    return undefined;
+  }
+}

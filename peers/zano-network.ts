@@ -1,0 +1,107 @@
+// A small simulated Zano network for tests and the sandbox: one node, and wallets that the stand-in for
+// Zano's wallet program opens.
+import { existsSync, mkdirSync } from "node:fs";
+import path from "node:path";
+import { buildSimplewallet, createWalletFile, type CreatedWallet } from "./simplewallet/index.js";
+import {
+  createChain,
+  newHash,
+  NO_ASSET,
+  nowInSeconds,
+  startZanoNode,
+  ZANO_ASSET_ID,
+  type AssetDescriptor,
+  type NodeTrouble,
+  type WalletBehaviour,
+} from "./zano-node/index.js";
+
+export type { CreatedWallet, NodeTrouble, WalletBehaviour };
+
+export interface NetworkAsset {
+  id: string;
+  ticker: string;
+  fullName: string;
+  decimals: number;
+}
+
+export interface ZanoNetworkOptions {
+  /** The assets beside ZANO. */
+  assets?: NetworkAsset[];
+  /** How many times as fast as the real programs everything goes. */
+  speed?: number;
+  /** The build of Zano's programs; those before 600 follow the abandoned chain. */
+  build?: number;
+  /** A block comes by itself this often. */
+  blockMs?: number;
+}
+
+const FIRST_BLOCKS = 1000;
+const SUPPLY = 10n ** 18n;
+/** The ids are those of the application's build settings. */
+const DEFAULT_ASSETS: NetworkAsset[] = [
+  { id: "a1".repeat(32), ticker: "qUSD", fullName: "Q Dollar", decimals: 4 },
+  { id: "b2".repeat(32), ticker: "BTCX", fullName: "Wrapped Bitcoin", decimals: 8 },
+];
+
+function describeAsset({ ticker, fullName, decimals }: NetworkAsset): AssetDescriptor {
+  return {
+    ...NO_ASSET,
+    ticker,
+    full_name: fullName,
+    decimal_point: decimals,
+    current_supply: SUPPLY,
+    total_max_supply: SUPPLY,
+  };
+}
+
+export async function startZanoNetwork({
+  assets = DEFAULT_ASSETS,
+  speed = 1,
+  build = 600,
+  blockMs,
+}: ZanoNetworkOptions = {}) {
+  const program = await buildSimplewallet();
+  const chain = createChain(
+    new Map(assets.map((asset) => [asset.id, describeAsset(asset)])),
+    FIRST_BLOCKS,
+  );
+  const node = await startZanoNode({ chain, hardForks: build < 600 ? 7 : 8 });
+  const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;
+
+  return {
+    nodeAddress: node.address,
+    /** The stand-in for `simplewallet`. */
+    program,
+    /** The program needs it in its environment, and so does the application that starts it. */
+    env: { ZANO_STAND_IN_SPEED: String(speed), ZANO_STAND_IN_BUILD: String(build) },
+    assets,
+    /** Makes the wallet file at once, without the program. */
+    createWallet(file: string, password: string): CreatedWallet {
+      if (existsSync(file)) throw new Error(`${file} exists`);
+      mkdirSync(path.dirname(file), { recursive: true });
+      return createWalletFile(file, password);
+    },
+    /** Pays somebody, out of nowhere. The payment waits for a block and is spendable after ten. */
+    fund(address: string, amount: bigint, assetId = ZANO_ASSET_ID): string {
+      const hash = newHash();
+      const outputs = [{ address, assetId, amount, paymentId: "" }];
+      const details = { fee: 10n ** 10n, comment: "", timestamp: nowInSeconds() };
+      chain.submit({ hash, kind: "payment", inputs: [], outputs, ...details });
+      return hash;
+    },
+    mine: chain.mine,
+    height: chain.height,
+    /** How the program that opens this wallet misbehaves from now on; by default it doesn't. */
+    misbehave: (address: string, behaviour: WalletBehaviour = {}) =>
+      node.setBehaviour(address, behaviour),
+    /** What is wrong with the node from now on; by default nothing. */
+    troubleNode: (trouble?: NodeTrouble) => node.setTrouble(trouble),
+    /** Ends the node and every wallet program that still runs on it. */
+    async stop(): Promise<void> {
+      clearInterval(timer);
+      await node.stop();
+    },
+  };
+}
+
+export type ZanoNetwork = Awaited<ReturnType<typeof startZanoNetwork>>;

@@ -1,0 +1,21 @@
+/** How a wallet program is to misbehave. Its times are real ones, whatever the speed of the rest. */
+export interface WalletBehaviour {
+  /** Takes every request and never answers. */
+  silent?: boolean;
+  /** Does what it was asked, but answers only after this time. */
+  answerAfterMs?: number;
+  /** Answers this in place of doing what it was asked. */
+  answerWith?: "web-page" | "server-error";
+  /** Cuts the connection of a `transfer`, before or after paying. */
+  cutTransfer?: "unpaid" | "paid";
+  /** Each look for new blocks lasts at least this long, and nothing is answered meanwhile. */
+  scanMs?: number;
+  /** Ends by a segmentation fault in the middle of the next look for new blocks. */
+  crashInScan?: boolean;
+  ignoreTerminate?: boolean;
+  /** Needs this much longer to save the wallet. */
+  saveMs?: number;
+}
+
+/** "silent" takes connections and never answers, "down" cuts them. */
+export type NodeTrouble = "silent" | "down";

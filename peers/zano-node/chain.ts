@@ -1,0 +1,140 @@
+// A chain in memory. Nothing on it is hidden: a wallet finds its coins by its own address.
+import { randomBytes } from "node:crypto";
+
+export const ZANO_ASSET_ID = "d6329b5b1f7c0805b5c345f4957554002a2f557845f64d7645dae0e051a6498a";
+export const UNKNOWN_KEY = "0".repeat(64);
+
+/** Named as Zano's programs name it. */
+export interface AssetDescriptor {
+  current_supply: bigint;
+  decimal_point: number;
+  full_name: string;
+  hidden_supply: boolean;
+  meta_info: string;
+  owner: string;
+  owner_eth_pub_key: string;
+  ticker: string;
+  total_max_supply: bigint;
+}
+
+export interface Alias {
+  alias: string;
+  address: string;
+  comment: string;
+}
+
+export interface Output {
+  address: string;
+  assetId: string;
+  amount: bigint;
+  /** Hex, or empty. */
+  paymentId: string;
+}
+
+export interface Transaction {
+  hash: string;
+  kind: "payment" | "mining" | "alias";
+  /** The outputs that it spends, each as the hash of its transaction, a colon and its index. */
+  inputs: string[];
+  outputs: Output[];
+  fee: bigint;
+  comment: string;
+  /** In seconds; once mined, the block's. */
+  timestamp: number;
+  alias?: Alias;
+}
+
+export interface MinedTransaction extends Transaction {
+  height: number;
+}
+
+interface Block {
+  timestamp: number;
+  transactions: MinedTransaction[];
+}
+
+const BLOCK_REWARD = 10n ** 12n;
+const BLOCK_SECONDS = 60;
+/** A wallet is given so many blocks at a time. */
+export const BLOCKS_PER_PULL = 4000;
+
+export const newHash = () => randomBytes(32).toString("hex");
+export const nowInSeconds = () => Math.floor(Date.now() / 1000);
+
+export function createChain(assets: Map<string, AssetDescriptor>, firstBlocks: number) {
+  const start = nowInSeconds() - firstBlocks * BLOCK_SECONDS;
+  const blocks: Block[] = Array.from({ length: firstBlocks }, (_, height) => ({
+    timestamp: start + height * BLOCK_SECONDS,
+    transactions: [],
+  }));
+  const aliases = new Map<string, Alias>();
+  const spent = new Set<string>();
+  let pool: Transaction[] = [];
+
+  function isTaken(alias: string): boolean {
+    return aliases.has(alias) || pool.some((waiting) => waiting.alias?.alias === alias);
+  }
+
+  function reward(address: string): Transaction {
+    // The real wallet finds a reward as two coins.
+    const outputs = [(BLOCK_REWARD * 3n) / 10n, (BLOCK_REWARD * 7n) / 10n].map((amount) => ({
+      address,
+      assetId: ZANO_ASSET_ID,
+      amount,
+      paymentId: "",
+    }));
+    const timestamp = nowInSeconds();
+    return {
+      hash: newHash(),
+      kind: "mining",
+      inputs: [],
+      outputs,
+      fee: 0n,
+      comment: "",
+      timestamp,
+    };
+  }
+
+  return {
+    /** Adds blocks, whose rewards go to `rewardTo`, if anyone. The first takes what waits. */
+    mine: (count = 1, rewardTo?: string): void => {
+      for (let i = 0; i < count; i++) {
+        const [height, timestamp] = [blocks.length, nowInSeconds()];
+        const taken = rewardTo ? [reward(rewardTo), ...pool] : pool;
+        pool = [];
+        blocks.push({
+          timestamp,
+          transactions: taken.map((transaction) => ({ ...transaction, height, timestamp })),
+        });
+        for (const { alias } of taken) if (alias) aliases.set(alias.alias, alias);
+      }
+    },
+    /** False when a coin is spent already or the alias is taken. */
+    submit(transaction: Transaction): boolean {
+      const { inputs, alias } = transaction;
+      if (inputs.some((input) => spent.has(input)) || (alias && isTaken(alias.alias))) return false;
+      inputs.forEach((input) => spent.add(input));
+      pool.push(transaction);
+      return true;
+    },
+    /** How many blocks there are, which is what a node calls its height. */
+    height: () => blocks.length,
+    heightAt(timestamp: number): number {
+      const height = blocks.findIndex((block) => block.timestamp >= timestamp);
+      return height < 0 ? blocks.length - 1 : height;
+    },
+    /** The transactions of the next blocks from `from` on, up to but without block `until`, and those that wait. */
+    pull(from: number) {
+      const next = blocks.slice(from, from + BLOCKS_PER_PULL);
+      const transactions = next.flatMap((block) => block.transactions);
+      return { height: blocks.length, until: from + next.length, transactions, waiting: pool };
+    },
+    waitingCount: () => pool.length,
+    asset: (id: string) => assets.get(id),
+    aliasCount: () => aliases.size,
+    findAlias: (alias: string) => aliases.get(alias),
+    aliasesOf: (address: string) => [...aliases.values()].filter((a) => a.address === address),
+  };
+}
+
+export type Chain = ReturnType<typeof createChain>;

@@ -1,0 +1,85 @@
+// A Zano node with a chain of its own. Beside what a real node answers, it serves the wallet programs
+// of its network: their view of the chain, and how each is to misbehave.
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { deserialize, serialize } from "node:v8";
+import { answerRpc, readBody, sendReply, toEpeeJson, type Reply } from "../epee-rpc.js";
+import type { NodeTrouble, WalletBehaviour } from "./behaviour.js";
+import type { Chain } from "./chain.js";
+import { describeNode, nodeMethods } from "./methods.js";
+
+export * from "./chain.js";
+export { ALIAS_REWARD, MINIMUM_FEE, NO_ASSET } from "./methods.js";
+export type * from "./behaviour.js";
+
+export interface ChainCall {
+  name: keyof Chain;
+  args: unknown[];
+}
+
+/** Marks the answers that only this stand-in gives. */
+export const STAND_IN_HEADER = "x-stand-in";
+
+export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardForks: number }) {
+  const behaviours = new Map<string, WalletBehaviour>();
+  const methods = nodeMethods(chain, hardForks);
+  let trouble: NodeTrouble | undefined;
+
+  const json = (value: unknown): Reply => ({
+    status: 200,
+    type: "application/json",
+    text: toEpeeJson(value),
+  });
+  const routes: Record<string, (body: Buffer) => Reply | Promise<Reply>> = {
+    "/getinfo": () => json(describeNode(chain, hardForks)),
+    "/getheight": () => json({ height: chain.height(), status: "OK" }),
+    "/json_rpc": (body) => answerRpc(body.toString(), methods),
+  };
+
+  async function serveWalletProgram(url: URL, request: IncomingMessage, response: ServerResponse) {
+    response.setHeader(STAND_IN_HEADER, "zano-node");
+    // Stays open as long as this network exists, so that no wallet program outlives it.
+    if (url.pathname === "/stand-in/life") return void response.flushHeaders();
+    if (url.pathname === "/stand-in/behaviour") {
+      const behaviour = behaviours.get(url.searchParams.get("wallet")!) ?? {};
+      return void response.end(JSON.stringify(behaviour));
+    }
+    const { name, args } = deserialize(await readBody(request)) as ChainCall;
+    response.end(serialize((chain[name] as (...args: unknown[]) => unknown)(...args)));
+  }
+
+  async function serve(request: IncomingMessage, response: ServerResponse) {
+    const url = new URL(request.url!, "http://node");
+    const isControl = /^\/stand-in\/(life|behaviour)$/.test(url.pathname);
+    if (trouble === "down" && !isControl) return void request.socket.destroy();
+    if (trouble === "silent" && !isControl) return;
+    if (url.pathname.startsWith("/stand-in/")) return serveWalletProgram(url, request, response);
+    const route = Object.hasOwn(routes, url.pathname) ? routes[url.pathname] : undefined;
+    const unknown = { status: 404, type: "text/plain", text: "" };
+    sendReply(response, route ? await route(await readBody(request)) : unknown);
+  }
+
+  const server = createServer((request, response) => {
+    // A caller that hangs up in the middle of its request is nobody's failure.
+    serve(request, response).catch(() => response.destroy());
+  });
+  server.listen(0, "127.0.0.1");
+  await once(server, "listening");
+
+  return {
+    /** As the application's settings name a node. */
+    address: `127.0.0.1:${(server.address() as AddressInfo).port}`,
+    setBehaviour: (wallet: string, behaviour: WalletBehaviour) =>
+      void behaviours.set(wallet, behaviour),
+    setTrouble(next?: NodeTrouble) {
+      trouble = next;
+    },
+    async stop() {
+      const closed = once(server, "close");
+      server.close();
+      server.closeAllConnections();
+      await closed;
+    },
+  };
+}

@@ -1,0 +1,127 @@
+// `npm run package`: a folder that starts on a machine without Node and, given the signing key, a
+// release feed with the archive and the signed entry for this system. Both lie in `release/`.
+// ZUDERUD_EVIDUV_SIGNING_KEY names the key's file: Ed25519 as PEM, kept out of the repository.
+import { execFileSync } from "node:child_process";
+import { createPrivateKey, createPublicKey, sign } from "node:crypto";
+import { existsSync, readFileSync } from "node:fs";
+import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
+import path from "node:path";
+import { setup } from "./setup.mjs";
+
+const root = path.resolve(import.meta.dirname, "..");
+const readJson = (file) => JSON.parse(readFileSync(path.join(root, file), "utf8"));
+const importBuilt = (file) => import(`../dist/app/main/${file}`);
+
+/** Starts the version that the installation names; it stays as it is through every update. */
+function launcher({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE }) {
+  if (process.platform !== "win32") {
+    const text = `#!/bin/sh
+folder=$(dirname "$(readlink -f "$0")")
+version="$folder/${VERSIONS}/$(cat "$folder/${CURRENT_FILE}")"
+exec "$version/${NODE_PROGRAM}" "$version/${MAIN_MODULE}"
+`;
+    return { name: "zuderud-eviduv", text };
+  }
+  // A script of this kind opens no console window.
+  const text = `Set files = CreateObject("Scripting.FileSystemObject")
+folder = files.GetParentFolderName(WScript.ScriptFullName)
+version = folder & "\\${VERSIONS}\\" & files.OpenTextFile(folder & "\\${CURRENT_FILE}").ReadLine
+program = """" & version & "\\${NODE_PROGRAM}"" """ & version & "\\${MAIN_MODULE}"""
+CreateObject("WScript.Shell").Run program, 0
+`;
+  return { name: "zuderud-eviduv.vbs", text };
+}
+
+/** The build, the packages that it needs at run time, and the mark of a packaged copy. */
+async function copyApplication(folder, version) {
+  const { name, productName, type } = readJson("package.json");
+  const about = { name, productName, version, type, packaged: true };
+  await cp(path.join(root, "dist/app"), path.join(folder, "app"), {
+    recursive: true,
+    // A page for developers.
+    filter: (file) => !path.basename(file).startsWith("showcase."),
+  });
+  await writeFile(path.join(folder, "package.json"), JSON.stringify(about, null, 2));
+  for (const [location, { dev }] of Object.entries(readJson("package-lock.json").packages)) {
+    const source = path.join(root, location);
+    // The lock also lists the project itself, and packages for other systems.
+    if (!location || dev || !existsSync(source)) continue;
+    await cp(source, path.join(folder, location), { recursive: true });
+  }
+}
+
+async function writeFeed({ output, installation, version, signingKey }) {
+  const { archiveName, feedEntryName } = await importBuilt("update-facility/release.js");
+  const { hashFile, systemTar } = await importBuilt("update-facility/archive.js");
+  const feed = path.join(output, "feed");
+  const archive = path.join(feed, archiveName(version));
+  await mkdir(feed, { recursive: true });
+  execFileSync(systemTar, ["-czf", archive, "-C", output, installation]);
+  const release = JSON.stringify({
+    version,
+    releaseDate: new Date().toISOString(),
+    platform: process.platform,
+    arch: process.arch,
+    sizeBytes: (await stat(archive)).size,
+    sha256: await hashFile(archive),
+  });
+  const signature = sign(null, Buffer.from(release), signingKey).toString("base64");
+  await writeFile(path.join(feed, feedEntryName), JSON.stringify({ release, signature }));
+}
+
+/** Answers the folder of the packaged copy. Without a signing key there is no feed. */
+export async function packageApplication(options) {
+  const { output, version, feed, signingKey, nodeProgram = process.execPath } = options;
+  const layout = await importBuilt("update-facility/installation.js");
+  const installation = path.join(output, layout.INSTALLATION);
+  const folder = path.join(installation, layout.VERSIONS, version);
+  await rm(installation, { recursive: true, force: true });
+  await copyApplication(path.join(folder, layout.APPLICATION), version);
+  await copyFile(nodeProgram, path.join(folder, layout.NODE_PROGRAM));
+  await writeFile(path.join(folder, "app-update.yml"), JSON.stringify(feed, null, 2));
+  // The wallet programs, where the build brings its own.
+  const resources = path.join(root, "resources");
+  if (existsSync(resources)) {
+    await cp(resources, path.join(folder, "resources"), { recursive: true });
+  }
+  const { name, text } = launcher(layout);
+  await writeFile(path.join(installation, name), text, { mode: 0o755 });
+  await writeFile(path.join(installation, layout.CURRENT_FILE), version);
+  if (signingKey) {
+    await writeFeed({ output, installation: layout.INSTALLATION, version, signingKey });
+  }
+  return installation;
+}
+
+/** A key that installed copies don't know would make a release that all of them refuse. */
+function readSigningKey(file, publicKey) {
+  const key = createPrivateKey(readFileSync(file));
+  const publicHalf = createPublicKey(key)
+    .export({ type: "spki", format: "der" })
+    .toString("base64");
+  if (publicHalf === publicKey) return key;
+  throw new Error(`The build settings lack this signing key's public half: ${publicHalf}`);
+}
+
+/** A Node program from a package manager often needs libraries that another machine lacks. */
+function warnOfSharedLibraries() {
+  const settings = Object.entries(process.config.variables);
+  if (settings.some(([name, value]) => name.startsWith("node_shared") && value)) {
+    console.warn("This Node needs this machine's libraries; take one from nodejs.org.");
+  }
+}
+
+if (process.argv[1] === import.meta.filename) {
+  await setup();
+  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("build-settings.js");
+  const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
+  warnOfSharedLibraries();
+  const folder = await packageApplication({
+    output: path.join(root, "release"),
+    version: readJson("package.json").version,
+    feed: { url: RELEASE_FEED_URL, publicKey: RELEASE_PUBLIC_KEY },
+    signingKey: keyFile && readSigningKey(keyFile, RELEASE_PUBLIC_KEY),
+  });
+  console.log(`Packaged: ${folder}`);
+  if (!keyFile) console.log("Unsigned and without a feed: ZUDERUD_EVIDUV_SIGNING_KEY is not set.");
+}

@@ -1,0 +1,73 @@
+// `npm run sandbox`: the application on a fresh profile that knows only stand-ins for the outside
+// programs and services, with funded wallets to try it on.
+import { spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { register } from "tsx/esm/api";
+import { setup } from "./setup.mjs";
+
+const PASSWORD = "sandbox-1";
+const BLOCK_MS = 10_000;
+
+/**
+ * Each stand-in answers the settings and the environment by which the application finds it, what the
+ * user should know, and how to end it.
+ */
+async function provideZano({ walletsDir }) {
+  const { startZanoNetwork } = await import("../peers/zano-network.ts");
+  const network = await startZanoNetwork({ blockMs: BLOCK_MS });
+  const wallets = ["alice", "bob"].map((name) =>
+    network.createWallet(path.join(walletsDir, `${name}.zan`), PASSWORD),
+  );
+  for (const { address } of wallets) {
+    // Several coins of ZANO, since a payment and its fee lock what they touch.
+    for (let coin = 0; coin < 4; coin++) network.fund(address, 25n * 10n ** 12n);
+    for (const { id, decimals } of network.assets) {
+      network.fund(address, 100n * 10n ** BigInt(decimals), id);
+    }
+  }
+  network.mine(10);
+  return {
+    settings: {
+      selectedChain: "zano",
+      _networkSelectionSeen: true,
+      daemonAddress: network.nodeAddress,
+      autoSelectNode: false,
+      lastWalletPath: wallets[0].file,
+      simplewalletExePath: network.program,
+    },
+    env: network.env,
+    notes: [
+      `Zano node ${network.nodeAddress}, a block every ${BLOCK_MS / 1000} s`,
+      ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),
+    ],
+    stop: network.stop,
+  };
+}
+
+const STAND_INS = [provideZano];
+
+await setup();
+const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));
+process.env.ZUDERUD_EVIDUV_DATA = profile;
+register();
+const { desktop } = await import("../app/shell/index.ts");
+const { useDevelopmentProfile } = await import("../app/main/development-profile.ts");
+const { getUserDataPaths, setConfig } = await import("../app/main/config.ts");
+useDevelopmentProfile(desktop);
+
+const standIns = await Promise.all(STAND_INS.map((provide) => provide(getUserDataPaths())));
+setConfig(Object.assign({}, ...standIns.map((standIn) => standIn.settings)));
+console.log(standIns.flatMap((standIn) => standIn.notes).join("\n"));
+
+const env = Object.assign({}, process.env, ...standIns.map((standIn) => standIn.env));
+const start = path.join(import.meta.dirname, "start.mjs");
+const application = spawn(process.execPath, [start], { env, stdio: "inherit" });
+// The application ends by these too, and everything else with it.
+for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => application.kill(signal));
+application.on("exit", async (code) => {
+  await Promise.all(standIns.map((standIn) => standIn.stop()));
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5 });
+  process.exit(code ?? 1);
+});

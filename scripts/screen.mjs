@@ -1,0 +1,15 @@
+import { spawn } from "node:child_process";
+
+/** A screen of its own for the windows that tests and measurements open; other systems show them. */
+export function startScreen() {
+  if (process.platform !== "linux") return { env: process.env, stop() {} };
+  return new Promise((resolve, reject) => {
+    const args = ["-displayfd", "1", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"];
+    const screen = spawn("Xvfb", args, { stdio: ["ignore", "pipe", "ignore"] });
+    screen.on("error", reject);
+    screen.stdout.once("data", (data) => {
+      const env = { ...process.env, DISPLAY: `:${String(data).trim()}` };
+      resolve({ env, stop: () => screen.kill() });
+    });
+  });
+}

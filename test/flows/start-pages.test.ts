@@ -1,0 +1,48 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { startApplication } from "../support/application.js";
+
+/** The page has come, and its veil has gone. */
+const arrival = (page: Page, title: string) =>
+  page.waitForFunction(
+    (start) =>
+      document.title.startsWith(start) &&
+      document.readyState === "complete" &&
+      !document.documentElement.matches("[data-page-veil], .pageLeaving"),
+    {},
+    title,
+  );
+
+test("a first start can be walked through by keyboard alone", async (t) => {
+  const { page } = await startApplication(t);
+  await arrival(page, "Get Started");
+  await page.keyboard.press("Enter");
+  await arrival(page, "Select Network");
+
+  await page.waitForSelector("#networkBack:not([hidden])");
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  await arrival(page, "Get Started");
+  await page.keyboard.press("Enter");
+  await arrival(page, "Select Network");
+});
+
+test("a chain without a page can't be opened, and asking for it all the same does no harm", async (t) => {
+  const { page } = await startApplication(t, { config: { forceNetworkSelect: true } });
+  await arrival(page, "Select Network");
+  const monero = (await page.waitForSelector("#networks [data-chain=monero][aria-disabled]"))!;
+  const isLeaving = () =>
+    page.evaluate(() => document.documentElement.classList.contains("pageLeaving"));
+
+  await monero.focus();
+  await page.keyboard.press("Enter");
+  assert.equal(await isLeaving(), false);
+
+  await monero.evaluate((option) => option.removeAttribute("aria-disabled"));
+  await page.keyboard.press("Enter");
+  assert.equal(await isLeaving(), true);
+  await arrival(page, "Select Network");
+  assert.equal(await page.$eval("html", (root) => root.dataset.chain), "zano");
+  assert.equal(await page.$$eval("#networks button:enabled", (options) => options.length), 4);
+});

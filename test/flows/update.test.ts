@@ -1,0 +1,187 @@
+// A packaged copy of the application finds, checks and installs a newer one. It opens no debugging port,
+// so a plug-in, which runs in its main process, hands it the requests of a page.
+import assert from "node:assert/strict";
+import { spawn, type ChildProcess } from "node:child_process";
+import { generateKeyPairSync, sign, type KeyObject } from "node:crypto";
+import { once } from "node:events";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { mkdir, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import os from "node:os";
+import path from "node:path";
+import { test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import type { Answer, RequestChannel } from "../../app/bridge/channels.js";
+import type { UpdaterStatus } from "../../app/bridge/records/application.js";
+import {
+  archiveName,
+  feedEntryName,
+  type FeedEntry,
+  type Release,
+} from "../../app/main/update-facility/release.js";
+import { createFolders } from "../../app/shell/folders.js";
+
+const OLD = "1.0.0";
+const NEW = "1.0.1";
+
+const driver = `
+import { createServer } from "node:http";
+import { setTimeout as delay } from "node:timers/promises";
+
+export async function register() {
+  const application = new URL("../../application/app/", import.meta.url);
+  const { desktop } = await import(new URL("shell/index.js", application));
+  const sender = { frameUrl: new URL("renderer/index.html", application).href };
+  const ask = (channel) => desktop.requests.answer(channel, sender);
+  const server = createServer(async ({ url }, response) => {
+    if (url === "/quit") return desktop.quit();
+    response.end(JSON.stringify(await ask(url.slice(1))));
+  });
+  server.listen(0, "127.0.0.1", async () => {
+    let status;
+    while (!(status = await ask("updater:status").catch(() => {}))) await delay(50);
+    const started = JSON.stringify({ port: server.address().port, status, program: process.execPath });
+    await fetch(process.env.UPDATE_TEST_REPORTS + "?" + new URLSearchParams({ started }));
+  });
+  return () => server.close();
+}
+`;
+
+/** What the plug-in tells of each start of the application. */
+interface Started {
+  port: number;
+  status: UpdaterStatus;
+  /** The Node program that it runs in. */
+  program: string;
+}
+
+const { packageApplication } = (await import(
+  new URL("../../scripts/package.mjs", import.meta.url).href
+)) as { packageApplication: (options: object) => Promise<string> };
+
+/** Waits for something that the application tells nobody about. */
+async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
+  for (const deadline = Date.now() + 30_000; !(await isSo()); await delay(50)) {
+    assert.ok(Date.now() < deadline, `Waited in vain: ${what}`);
+  }
+}
+
+async function ask<C extends RequestChannel>({ port }: Started, channel: C): Promise<Answer<C>> {
+  const response = await fetch(`http://127.0.0.1:${port}/${channel}`);
+  return (await response.json()) as Answer<C>;
+}
+
+/** Nobody answers: the connection ends with the process. */
+async function quit({ port }: Started): Promise<void> {
+  await fetch(`http://127.0.0.1:${port}/quit`).catch(() => {});
+}
+
+/** Serves what is put into `files`, and hears of each start of the application. */
+async function serveFeed() {
+  const files = new Map<string, Buffer>();
+  const starts: Started[] = [];
+  const server = createServer((request, response) => {
+    const { pathname, searchParams } = new URL(request.url!, "http://localhost");
+    const started = searchParams.get("started");
+    if (started) starts.push(JSON.parse(started) as Started);
+    const file = files.get(path.basename(pathname));
+    response.writeHead(file ? 200 : 404).end(file);
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  const { port } = server.address() as AddressInfo;
+  return { files, starts, address: `http://127.0.0.1:${port}`, close: () => server.close() };
+}
+
+async function addDriver(installation: string, userData: string): Promise<void> {
+  const plugin = path.join(installation, "versions", OLD, "plugins/driver");
+  const manifest = { name: "driver", version: "1", ipcNamespace: "driver", main: "main.mjs" };
+  await mkdir(plugin, { recursive: true });
+  await writeFile(path.join(plugin, "plugin.json"), JSON.stringify(manifest));
+  await writeFile(path.join(plugin, "main.mjs"), driver);
+  const configuration = JSON.stringify({ enabledPlugins: ["driver"] });
+  await mkdir(userData, { recursive: true });
+  await writeFile(path.join(userData, "config.json"), configuration);
+}
+
+test("a packaged copy replaces itself with a newer one that its makers signed", async (t) => {
+  const home = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-packaged-"));
+  const feed = await serveFeed();
+  const launched: ChildProcess[] = [];
+  t.after(async () => {
+    for (const started of feed.starts) await quit(started);
+    for (const program of launched) program.kill("SIGKILL");
+    feed.close();
+    rmSync(home, { recursive: true, force: true });
+  });
+
+  const makers = generateKeyPairSync("ed25519");
+  const publicKey = makers.publicKey.export({ type: "spki", format: "der" }).toString("base64");
+  const settings = { feed: { url: feed.address, publicKey } };
+  const installation = await packageApplication({
+    ...settings,
+    output: path.join(home, "old"),
+    version: OLD,
+  });
+  // The new version borrows this machine's Node, which spares packing and unpacking a large program.
+  const nodeProgram = path.join(home, "node");
+  await writeFile(nodeProgram, `#!/bin/sh\nexec "${process.execPath}" "$@"\n`, { mode: 0o755 });
+  const output = path.join(home, "new");
+  const signingKey = makers.privateKey;
+  await packageApplication({ ...settings, output, version: NEW, nodeProgram, signingKey });
+  const archive = readFileSync(path.join(output, "feed", archiveName(NEW)));
+  const entry = readFileSync(path.join(output, "feed", feedEntryName));
+
+  function announce(change: Partial<Release>, key: KeyObject): void {
+    const { release: newest } = JSON.parse(entry.toString()) as FeedEntry;
+    const release = JSON.stringify({ ...(JSON.parse(newest) as Release), ...change });
+    const signature = sign(null, Buffer.from(release), key).toString("base64");
+    feed.files.set(feedEntryName, Buffer.from(JSON.stringify({ release, signature })));
+  }
+
+  const env: NodeJS.ProcessEnv = {
+    ...process.env,
+    HOME: home,
+    XDG_CONFIG_HOME: path.join(home, "config"),
+    XDG_CACHE_HOME: path.join(home, "cache"),
+    UPDATE_TEST_REPORTS: feed.address,
+  };
+  const folders = { appName: "Zuderud Eviduv", isPackaged: true, application: installation };
+  await addDriver(installation, createFolders({ ...folders, env, home }).getFolder("userData"));
+  launched.push(spawn(path.join(installation, "zuderud-eviduv"), { env, stdio: "ignore" }));
+  await until("the old version has started", () => feed.starts.length === 1);
+  const old = feed.starts[0]!;
+  assert.equal(old.program, path.join(installation, "versions", OLD, "node"));
+  assert.equal(old.status.currentVersion, OLD);
+  assert.equal(old.status.supported, true);
+
+  announce({ version: "0.9.0" }, signingKey);
+  assert.deepEqual(await ask(old, "updater:check"), { ok: true });
+  assert.equal((await ask(old, "updater:status")).updateAvailable, null);
+
+  announce({}, generateKeyPairSync("ed25519").privateKey);
+  const refusal = await ask(old, "updater:check");
+  assert.match(refusal.ok ? "" : refusal.error!, /isn't signed/);
+
+  feed.files.set(feedEntryName, entry);
+  const tampered = Buffer.from(archive);
+  tampered[1000]! ^= 1;
+  feed.files.set(archiveName(NEW), tampered);
+  assert.deepEqual(await ask(old, "updater:check"), { ok: true });
+  await until("the tampered archive is refused", async () =>
+    /isn't what its release announced/.test((await ask(old, "updater:status")).lastError!),
+  );
+  assert.equal((await ask(old, "updater:applyAndRestart")).ok, false);
+
+  feed.files.set(archiveName(NEW), archive);
+  assert.deepEqual(await ask(old, "updater:check"), { ok: true });
+  await until("the new version is downloaded", async () => {
+    return (await ask(old, "updater:status")).downloadedVersion === NEW;
+  });
+  assert.deepEqual(await ask(old, "updater:applyAndRestart"), { ok: true });
+
+  await until("the new version has started", () => feed.starts.length === 2);
+  const renewed = feed.starts[1]!;
+  assert.equal(renewed.status.currentVersion, NEW);
+  await assert.rejects(ask(old, "updater:status"));
+});

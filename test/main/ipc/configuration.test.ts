@@ -1,0 +1,60 @@
+import "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { beforeEach, test } from "node:test";
+import "../../../app/main/ipc/configuration.js";
+import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config.js";
+import { pages } from "../../../app/main/ipc/pages.js";
+import { grant, record } from "../../../app/main/wallet-session.js";
+import { request } from "../../support/request.js";
+
+beforeEach(() => setConfig({ companionSecret: "5ec3e7", spendConfirm: true, theme: "system" }));
+
+test("a page saves settings and never sees the Companion secret", async () => {
+  const saved = await request("config:set", { theme: "dark" });
+  for (const shown of [saved, await request("config:get")]) {
+    assert.equal(shown.theme, "dark");
+    assert.ok(!("companionSecret" in shown));
+  }
+  assert.equal(getConfig().companionSecret, "5ec3e7");
+});
+
+test("a refused setting keeps the whole change from being saved", async () => {
+  const refused = [
+    [{ walletRpcBindIp: "0.0.0.0" }, /^walletRpcBindIp must be a loopback .*got "0\.0\.0\.0"\./],
+    [{ monero: { walletRpcBindIp: "localhost" } }, /^monero\.walletRpcBindIp must be a loopback/],
+    [{ zavarPartnerProxyBase: "https://example.org" }, /zavarPartnerProxyBase can't be changed/],
+    [{ spendConfirm: false }, /^authorization_required/],
+  ] as const;
+  for (const [change, message] of refused) {
+    await assert.rejects(request("config:set", { theme: "dark", ...change }), { message });
+  }
+  assert.equal(getConfig().theme, "system");
+});
+
+test("the operator proxy that a page sends back stays out of the file", async (t) => {
+  process.env.QW_PROXY_BASE = "http://127.0.0.1:9";
+  t.after(() => delete process.env.QW_PROXY_BASE);
+  const { zavarPartnerProxyBase } = setConfig({});
+  assert.equal(zavarPartnerProxyBase, "http://127.0.0.1:9");
+
+  await request("config:set", { theme: "light", zavarPartnerProxyBase });
+  const file = readFileSync(getUserDataPaths().configPath, "utf8");
+  assert.match(file, /"theme": "light"/);
+  assert.ok(!file.includes(zavarPartnerProxyBase));
+});
+
+test("a risky setting takes a confirmation for the wallet of the loaded page", async () => {
+  const wallet = { chain: "bitcoin", walletFile: "/w/a.btcw" } as const;
+  record({ ...wallet, password: "secret" });
+  grant(wallet);
+  // The page can write this one, and it must not count.
+  await request("config:set", { selectedChain: "bitcoin" });
+
+  for (const page of ["index.html", "select-network.html"]) {
+    pages.noteLoadedPage(page);
+    await assert.rejects(request("config:set", { spendConfirm: false }), /authorization_required/);
+  }
+  pages.noteLoadedPage("bitcoin\\index.html");
+  assert.equal((await request("config:set", { spendConfirm: false })).spendConfirm, false);
+});

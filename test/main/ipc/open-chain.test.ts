@@ -1,0 +1,102 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, mock, test } from "node:test";
+import type { Chain } from "../../../app/bridge/records/application.js";
+import { setChainBackend } from "../../../app/main/chain-backends.js";
+import { CHAINS } from "../../../app/main/chains.js";
+import { getConfig, setConfig } from "../../../app/main/config.js";
+import { openChain } from "../../../app/main/ipc/open-chain.js";
+import { createPages } from "../../../app/main/ipc/pages.js";
+import { grant, has, hasGrant, record } from "../../../app/main/wallet-session.js";
+import type { DesktopWindow } from "../../../app/shell/index.js";
+
+const folder = path.join(dataFolder, "pages");
+mkdirSync(path.join(folder, "monero"), { recursive: true });
+for (const page of ["index.html", "monero/index.html"]) writeFileSync(path.join(folder, page), "");
+
+// Told of every engine that can't be stopped.
+mock.method(console, "warn", () => {});
+const pages = createPages(folder);
+const confirm = (chain: Chain) => assert.ok(grant({ chain, walletFile: `/w/${chain}` }));
+
+let log: string[];
+let stopping: Promise<void>;
+
+beforeEach(() => {
+  log = [];
+  stopping = Promise.resolve();
+  const loadPage = async (file: string) => void log.push(path.relative(folder, file));
+  pages.init({ isDestroyed: () => false, loadPage } as unknown as DesktopWindow);
+  for (const chain of CHAINS) {
+    const fail = () => Promise.reject(new Error("stuck"));
+    const stop = [fail, () => stopping, () => log.push(`${chain} stopped`)];
+    setChainBackend(chain, { isOpen: () => true, stop });
+    record({ chain, walletFile: `/w/${chain}`, password: "secret" });
+  }
+  setConfig({ selectedChain: "zano", forceNetworkSelect: true, lastWalletPath: "" });
+});
+
+test("leaves the previous chain, whatever its engine does, and ends its sessions", async () => {
+  confirm("monero");
+  assert.deepEqual(await openChain(pages, { selectedChain: "monero" }), {
+    ok: true,
+    selectedChain: "monero",
+  });
+  assert.deepEqual(log, ["zano stopped", path.join("monero", "index.html")]);
+  assert.equal(pages.getLoadedChain(), "monero");
+  assert.equal(hasGrant({ chain: "monero" }), false);
+  assert.deepEqual(
+    CHAINS.filter((chain) => has({ chain })),
+    ["monero"],
+  );
+  const { selectedChain, forceNetworkSelect, _networkSelectionSeen } = getConfig();
+  assert.deepEqual(
+    [selectedChain, forceNetworkSelect, _networkSelectionSeen],
+    ["monero", false, true],
+  );
+});
+
+test("opening the same chain again stops nothing, but ends grants and other records", async () => {
+  confirm("zano");
+  await openChain(pages, { selectedChain: "dogecoin" });
+  assert.deepEqual(log, ["index.html"]);
+  assert.equal(hasGrant({ chain: "zano" }), false);
+  assert.equal(has({ chain: "zano" }), true);
+  assert.equal(has({ chain: "monero" }), false);
+});
+
+test("a chain without a page is refused before anything changes", async () => {
+  const before = getConfig();
+  confirm("zano");
+  assert.deepEqual(pages.getAvailableChains(), ["zano", "monero"]);
+  await assert.rejects(openChain(pages, { selectedChain: "bitcoin" }), /no page for that network/);
+  assert.equal(getConfig(), before);
+  assert.equal(hasGrant({ chain: "zano" }), true);
+  assert.deepEqual(log, []);
+});
+
+test("the page opens on the given wallet when there is one", async () => {
+  const wallet = path.join(dataFolder, "w");
+  writeFileSync(`${wallet}.keys`, "");
+  await openChain(pages, { selectedChain: "zano", walletFile: wallet });
+  assert.equal(getConfig().lastWalletPath, "");
+  await openChain(pages, { selectedChain: "zano", walletFile: ` ${wallet}.keys ` });
+  assert.equal(getConfig().lastWalletPath, `${wallet}.keys`);
+  await openChain(pages, { selectedChain: "monero", walletFile: wallet });
+  assert.equal(getConfig().monero.lastWalletPath, wallet);
+});
+
+test("the page doesn't wait for an engine that saves", async () => {
+  stopping = new Promise(() => {});
+  await openChain(pages, { selectedChain: "monero" });
+  await openChain(pages, { selectedChain: "zano" });
+  assert.equal(log.at(-1), "index.html");
+});
+
+test("without a window there is no page to open", async () => {
+  await assert.rejects(openChain(createPages(folder), { selectedChain: "zano" }), {
+    message: "Main window is not available",
+  });
+});

@@ -1,0 +1,70 @@
+import "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import "../../../app/main/ipc/passwords.js";
+import { setChainBackend } from "../../../app/main/chain-backends.js";
+import { setConfig } from "../../../app/main/config.js";
+import {
+  beginZanoSession,
+  hasGrantFor,
+  spendConfirmRequired,
+} from "../../../app/main/ipc/password-records.js";
+import { has, prove, record } from "../../../app/main/wallet-session.js";
+import { request } from "../../support/request.js";
+
+const walletFile = "/w/a.zan";
+const password = "correct horse";
+let runningInstance = 1;
+
+beforeEach(() => {
+  runningInstance = 1;
+  setChainBackend("zano", { isOpen: ({ instance }) => instance === runningInstance, stop: [] });
+  beginZanoSession({ instance: 1, walletFile, password });
+});
+
+test("a confirmed password opens a grant, but not for an unlock", async () => {
+  const verify = (authorize?: boolean) =>
+    request("wallet:verifyPassword", { walletFile, password, authorize });
+
+  assert.deepEqual(await verify(), { ok: false, reason: "no_session", starting: true });
+  prove({ chain: "zano", instance: 1 });
+  assert.deepEqual(await verify(false), { ok: true });
+  assert.equal(hasGrantFor("zano"), false);
+  assert.deepEqual(await verify(), { ok: true });
+  assert.equal(hasGrantFor("zano"), true);
+
+  await request("wallet:clearAuthorization");
+  assert.equal(hasGrantFor("zano"), false);
+  assert.equal(has({ chain: "zano" }), true);
+  await request("wallet:forgetPassword");
+  assert.equal(has({ chain: "zano" }), false);
+});
+
+test("a record ends with its wallet, and a chain without an engine has none", () => {
+  prove({ chain: "zano", instance: 1 });
+  runningInstance = 2;
+  assert.equal(has({ chain: "zano" }), false);
+
+  record({ chain: "monero", walletFile: "/w/m", password });
+  assert.equal(has({ chain: "monero" }), false);
+});
+
+test("spending takes a confirmation unless the user switched that off", () => {
+  assert.equal(spendConfirmRequired(), true);
+  setConfig({ spendConfirm: false });
+  assert.equal(spendConfirmRequired(), false);
+});
+
+test("passwords are kept for other wallets only while the user wants it", async () => {
+  const entry = { chain: "zano", walletFile, password } as const;
+  const other = { chain: "bitcoin", walletFile: "/w/b.btcw" } as const;
+  assert.deepEqual(await request("session:cache", entry), { ok: false, reason: "disabled" });
+
+  setConfig({ crossChainUnlock: "session" });
+  assert.deepEqual(await request("session:cache", entry), { ok: true });
+  assert.deepEqual(await request("session:take", other), { ok: true, password, exact: false });
+  await request("session:evict", other);
+  assert.deepEqual(await request("session:take", other), { ok: false, reason: "no-entry" });
+  await request("session:clear");
+  assert.deepEqual(await request("session:take", entry), { ok: false, reason: "empty" });
+});

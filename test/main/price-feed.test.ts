@@ -1,0 +1,162 @@
+import "../support/data-folder.js";
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { after, before, test } from "node:test";
+import { createPriceFeed } from "../../app/main/price-feed.js";
+import { request } from "../support/request.js";
+import "../../app/main/ipc/prices.js";
+
+const MINUTE_MS = 60_000;
+const SOURCES = { "/api/v3/ticker/24hr": "mexc", "/api/price": "explorer" } as const;
+
+/** What the source answers, the status that it refuses with, or how it fails. */
+type SourceAnswer = object | number | "hangs up" | "stalls";
+const answers: Record<"mexc" | "explorer" | "coingecko", SourceAnswer> = {
+  mexc: 500,
+  explorer: 500,
+  coingecko: 500,
+};
+let asked: string[] = [];
+let origin = "";
+
+const server = createServer((incoming, response) => {
+  const { pathname, searchParams } = new URL(incoming.url!, "http://localhost");
+  const source = SOURCES[pathname as keyof typeof SOURCES] ?? "coingecko";
+  asked.push([source, ...searchParams.values()].join(" "));
+  const answer = answers[source];
+  if (typeof answer === "number") response.writeHead(answer).end("{}");
+  else if (answer === "hangs up") response.destroy();
+  else if (answer === "stalls") response.write("{");
+  else response.end(JSON.stringify(answer));
+});
+before(async () => {
+  server.listen(0, "127.0.0.1");
+  await once(server, "listening");
+  origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+});
+after(() => server.close().closeAllConnections());
+
+const clock = { at: 0 };
+
+/** A fresh feed that finds all its sources at the server. */
+function openFeed(timeoutMs?: number) {
+  asked = [];
+  clock.at = 1000 * MINUTE_MS;
+  return createPriceFeed({
+    fetchImpl: (address, init) => {
+      const { pathname, search } = new URL(address as string);
+      return fetch(origin + pathname + search, init);
+    },
+    now: () => clock.at,
+    timeoutMs,
+  });
+}
+
+const mexc = (usd: number | string, ratio: unknown = "-0.0578") => ({
+  symbol: "ZANOUSDT",
+  lastPrice: String(usd),
+  priceChangePercent: ratio,
+});
+const explorer = (usd: unknown, name = "Zano") => ({ success: true, data: { name, usd } });
+
+test("ZANO's price comes from the market, and from the explorer when the market's is of no use", async () => {
+  const cases: [market: SourceAnswer, explorer: SourceAnswer, price: unknown][] = [
+    [mexc(9), explorer(8), [9, -5.78, "mexc", "USDT"]],
+    [mexc(0), explorer("8"), [8, null, "explorer", "USD"]],
+    [mexc(9, null), explorer(8), [8, null, "explorer", "USD"]],
+    [{ ...mexc(9), symbol: "ZANOBTC" }, explorer(8), [8, null, "explorer", "USD"]],
+    ["hangs up", explorer(8), [8, null, "explorer", "USD"]],
+    [500, explorer(8, "Wrapped Zano"), null],
+  ];
+  for (const [market, fallback, expected] of cases) {
+    Object.assign(answers, { mexc: market, explorer: fallback });
+    const feed = openFeed();
+    const [price, same] = await Promise.all([feed.fetchZanoPrice(), feed.fetchZanoPrice()]);
+    const { usd, changePct24, source, quoteCurrency } = price ?? {};
+    assert.deepEqual(price && [usd, changePct24, source, quoteCurrency], expected);
+    assert.equal(same, price);
+    assert.equal(asked.filter((source) => source.startsWith("mexc")).length, 1);
+  }
+});
+
+test("a source that stalls in the middle of its answer holds nobody up", async () => {
+  Object.assign(answers, { mexc: "stalls", explorer: "stalls", coingecko: "stalls" });
+  const feed = openFeed(20);
+  assert.equal(await feed.fetchZanoPrice(), null);
+  assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), { prices: {}, stale: true });
+});
+
+test("a market price that jumps is not believed for two minutes", async () => {
+  const feed = openFeed();
+  answers.mexc = mexc(8);
+  answers.explorer = explorer(8.5);
+  await feed.fetchZanoPrice();
+  answers.mexc = mexc(10);
+  clock.at += 1.5 * MINUTE_MS;
+  assert.equal((await feed.fetchZanoPrice())?.usd, 8.5);
+  answers.mexc = mexc(12);
+  clock.at += 2 * MINUTE_MS + 1;
+  assert.equal((await feed.fetchZanoPrice())?.usd, 12);
+});
+
+test("a market that refuses is left alone for a quarter of an hour", async () => {
+  const feed = openFeed();
+  Object.assign(answers, { mexc: 451, explorer: explorer(8) });
+  const askedAfter = async (minutes: number) => {
+    asked = [];
+    clock.at += minutes * MINUTE_MS;
+    assert.equal((await feed.fetchZanoPrice())?.usd, 8);
+    return asked.length;
+  };
+  assert.deepEqual([await askedAfter(0), await askedAfter(14), await askedAfter(1)], [2, 1, 2]);
+});
+
+test("tickers are fetched together, once in five minutes", async () => {
+  const feed = openFeed();
+  answers.coingecko = { bitcoin: { usd: 60_000 }, monero: { usd: 150 }, dash: { usd: null } };
+  const first = { usd: 60_000, fetchedAt: clock.at };
+  const [some, others] = await Promise.all([
+    feed.fetchTickerPrices(["btc", "BTC", "BTCX"]),
+    feed.fetchTickerPrices(["BTC", "XMR"]),
+  ]);
+  assert.deepEqual(some, { prices: { BTC: first }, stale: false });
+  assert.deepEqual(Object.keys(others.prices), ["BTC", "XMR"]);
+  clock.at += 5 * MINUTE_MS;
+  assert.equal((await feed.fetchTickerPrices(["XMR"])).stale, false);
+  assert.deepEqual(await feed.fetchTickerPrices(["BTCX"]), { prices: {}, stale: false });
+  assert.deepEqual(asked, ["coingecko bitcoin usd", "coingecko bitcoin,monero usd"]);
+
+  const incomplete = await feed.fetchTickerPrices(["XMR", "DASH"]);
+  assert.deepEqual([Object.keys(incomplete.prices), incomplete.stale], [["XMR"], true]);
+});
+
+test("after a failed batch the old prices serve, longer after a refusal", async () => {
+  for (const [failure, pauseMinutes] of [
+    [429, 15],
+    [500, 1],
+    ["hangs up", 1],
+    [{}, 1],
+  ] as const) {
+    const feed = openFeed();
+    answers.coingecko = { bitcoin: { usd: 60_000 } };
+    await feed.fetchTickerPrices(["BTC"]);
+    answers.coingecko = failure;
+    for (const minutes of [6, 0, pauseMinutes - 0.1, 0.1]) {
+      clock.at += minutes * MINUTE_MS;
+      const { prices, stale } = await feed.fetchTickerPrices(["BTC"]);
+      assert.deepEqual([prices.BTC?.usd, stale], [60_000, true]);
+    }
+    assert.equal(asked.length, 3);
+  }
+});
+
+test("a page gets prices of the swap forms' coins alone", async () => {
+  const garbage = ["X", 5, "BTC&x=", "a".repeat(11), null] as string[];
+  const valid = Array.from({ length: 40 }, (_, index) => `COIN${index}`);
+  const nothing = { prices: {}, stale: false };
+  for (const tickers of [garbage, [...valid, "BTC"], "BTC" as unknown as string[]]) {
+    assert.deepEqual(await request("price:tickers", tickers), nothing);
+  }
+});

@@ -1,0 +1,128 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type * as pageModule from "../../../../app/renderer/lib/addresses/wallet-address-picker.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const picker: typeof pageModule;
+declare global {
+  /** Lets the oldest request for the known addresses that is still open end. */
+  var answerNext: () => void;
+  var events: string[];
+}
+
+const CHECKSUMMED = "0x52908400098527886E0F7030069857D2E4169EE7";
+const known = [
+  { chain: "ethereum", name: "Own", address: `0x${"1".repeat(40)}` },
+  { chain: "ethereum", name: "<b>Savings</b>", address: CHECKSUMMED },
+  { chain: "bitcoin", name: "Other chain", address: "bc1q" },
+  { chain: "ethereum", name: "", address: `0x${"2".repeat(40)}` },
+  { chain: "ethereum", name: "Without address", address: "" },
+];
+
+async function open(walletsKnownAddresses: unknown): Promise<Page> {
+  const page = await openPage("get-started.html", { answers: { walletsKnownAddresses } });
+  await loadModule(page, "lib/addresses/wallet-address-picker.tsx", "picker");
+  await page.evaluate(() => {
+    document.body.innerHTML = `<div class="field"><div class="addrInputWrap"><input></div></div>`;
+  });
+  return page;
+}
+
+const show = (page: Page, chain: "ethereum" | "monero" | null) =>
+  page.evaluate(
+    (given) =>
+      picker.renderWalletAddressPicker({
+        input: document.querySelector("input"),
+        chain: given,
+        excludeAddress: ` 0X${"1".repeat(40)}`,
+      }),
+    chain,
+  );
+
+const options = (page: Page) =>
+  page.$$eval("[role=option]", (rows) =>
+    rows.map((row) => [...row.querySelectorAll(".rowText > *")].map((line) => line.textContent)),
+  );
+
+test("the user's other wallets on the chain can be chosen with the keyboard", async () => {
+  const page = await open(known);
+  await show(page, "ethereum");
+  await show(page, "ethereum");
+  assert.deepEqual(await options(page), [
+    ["<b>Savings</b>", "0x529084…169EE7"],
+    ["0x222222…222222", "0x222222…222222"],
+  ]);
+  const layout = await page.$eval(".extDestInputRow", (row) =>
+    [...row.children].map(({ className }) => className),
+  );
+  assert.deepEqual(layout, ["addrInputWrap", "extDestAddressPicker"]);
+
+  await page.evaluate(() => {
+    globalThis.events = [];
+    for (const type of ["input", "keydown"]) {
+      document.addEventListener(type, (event) => events.push((event as KeyboardEvent).key ?? type));
+    }
+  });
+  await page.focus(".walletAddrPickerTrigger");
+  for (const key of ["Enter", "ArrowUp", "ArrowDown", "Enter"] as const) {
+    await page.keyboard.press(key);
+  }
+  const input = () =>
+    page.$eval("input", (field) => [field.value, document.activeElement === field]);
+  assert.deepEqual(await input(), [CHECKSUMMED, true]);
+
+  await page.$eval("input", (field) => {
+    field.value = field.value.toLowerCase();
+  });
+  await page.click(".walletAddrPickerTrigger");
+  const selected = await page.$$eval("[role=option]", (rows) =>
+    rows.map((row) => row.ariaSelected),
+  );
+  assert.deepEqual(selected, ["true", "false"]);
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("[role=listbox][hidden]");
+  assert.equal(await page.evaluate(() => document.activeElement!.textContent.trim()), "My wallets");
+  // Nobody else has seen the Escape key.
+  const events = await page.evaluate(() => globalThis.events);
+  assert.deepEqual(events, ["Enter", "ArrowUp", "ArrowDown", "Enter", "input"]);
+});
+
+test("without an address to offer there is no picker", async () => {
+  for (const answer of [known, [], null]) {
+    const page = await open(answer);
+    await show(page, "ethereum");
+    await show(page, answer === known ? "monero" : "ethereum");
+    assert.equal(await page.$(".extDestAddressPicker:not([hidden])"), null);
+    assert.deepEqual(await options(page), []);
+  }
+});
+
+test("only the latest state of the form counts, whichever answer comes last", async () => {
+  const page = await open(known);
+  await page.evaluate((entries) => {
+    const open: (() => void)[] = [];
+    Object.assign(globalThis, {
+      zano: {
+        walletsKnownAddresses: () => new Promise((resolve) => open.push(() => resolve(entries))),
+      },
+      answerNext: () => open.shift()!(),
+    });
+  }, known);
+  await page.evaluate(async () => {
+    const input = document.querySelector("input");
+    const late = picker.renderWalletAddressPicker({ input, chain: "ethereum" });
+    await picker.renderWalletAddressPicker({ input, chain: null });
+    answerNext();
+    await late;
+  });
+  assert.deepEqual(await options(page), []);
+});
+
+test("networks without a wallet here have no chain", async () => {
+  const page = await open([]);
+  const chains = await page.evaluate(() =>
+    ["eth", "XMR", "TRX", "BSC"].map(picker.chainForNetwork),
+  );
+  assert.deepEqual(chains, ["ethereum", "monero", null, null]);
+});

@@ -1,0 +1,86 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  checkScanForField,
+  parsePaymentRequest,
+  type ScanTarget,
+} from "../../../../app/renderer/lib/payment-request/index.js";
+
+const evm = `0x${"aB".repeat(20)}`;
+const monero = `4${"A".repeat(94)}`;
+const cash = `q${"p".repeat(41)}`;
+const unusable = "That QR code doesn't hold a usable address.";
+
+function scan(code: string, target?: ScanTarget): string {
+  const verdict = checkScanForField(parsePaymentRequest(code), target);
+  return verdict.error ?? `${verdict.address}|${verdict.memo}`;
+}
+
+test("a code fills the fields that its address fits", () => {
+  const cases: [code: string, target: ScanTarget | undefined, address: string, memo?: string][] = [
+    [`ethereum:${evm}`, { network: "bsc", kind: "swap" }, evm],
+    [monero, { network: "BTC", kind: "send" }, monero],
+    [monero, { network: "XMR", kind: "swap" }, monero],
+    [`bitcoincash:${cash}`, { network: "BCH", kind: "swap" }, `bitcoincash:${cash}`],
+    ["@alice", { network: "ZANO", kind: "send" }, "@alice"],
+    ["ripple:rAb?dt=12", { network: "XRP", kind: "swap" }, "rAb", "12"],
+    ["litecoin:LAb", undefined, "LAb"],
+    ["anything", { network: "BASE", kind: "swap" }, "anything"],
+    ["x".repeat(512), {}, "x".repeat(512)],
+  ];
+  for (const [code, target, address, memo = null] of cases) {
+    assert.equal(scan(code, target), `${address}|${memo}`);
+  }
+});
+
+test("the user learns why a code doesn't fit", () => {
+  const wrongChain = (code: string, needed: string) =>
+    `This QR code is for ${code}, but this field needs ${needed} address.`;
+  const cases: [code: string, target: ScanTarget, sentence: string][] = [
+    ["bitcoin:1Ab", { network: "ETH" }, wrongChain("Bitcoin", "an Ethereum")],
+    ["cardano:addr1", { network: "AVAXC" }, wrongChain("Cardano", "an Avalanche C-Chain")],
+    [`ethereum:${evm}`, { network: "TON" }, wrongChain("Ethereum", "a TON")],
+    ["@alice", { network: "ZANO", kind: "swap" }, "That doesn't look like a Zano address."],
+    ["rAb", { network: "ETH", kind: "swap" }, "That doesn't look like an Ethereum address."],
+    ["https://shop.example", {}, "That QR code isn't an address or a payment request."],
+    [
+      "wc:topic@2",
+      { network: "ETH" },
+      "This is a WalletConnect code for connecting a dApp, not an address.",
+    ],
+    [
+      "zcash:u1a?memo=!",
+      { network: "BTC" },
+      "This payment request is malformed. Ask the recipient for a new one.",
+    ],
+    ...["x".repeat(513), "a b", "a\u00a0b", "a\u202eb", "a/b", "a'b", "a\\b", "а1"].map(
+      (code): [string, ScanTarget, string] => [code, {}, unusable],
+    ),
+  ];
+  for (const [code, target, sentence] of cases) assert.equal(scan(code, target), sentence);
+});
+
+test("swaps pay out to whole mainnet addresses only", () => {
+  const shapes: Record<string, string[]> = {
+    ZANO: [`Zx${"a".repeat(95)}`, `aiZ${"a".repeat(88)}`, `gwZ${"a".repeat(54)}`],
+    XMR: [monero, `8B${"a".repeat(93)}`, `4${"a".repeat(105)}`],
+    BTC: [`bc1q${"0".repeat(38)}`, `1${"a".repeat(33)}`],
+    BCH: [cash, `bitcoincash:${cash}`],
+    TRX: [`T${"a".repeat(33)}`],
+    ZEC: [`t1${"a".repeat(33)}`, `zs1${"a".repeat(75)}`, `u1${"a".repeat(50)}`],
+    MATIC: [evm],
+  };
+  for (const [network, addresses] of Object.entries(shapes)) {
+    for (const address of addresses) {
+      const fits = (text: string) =>
+        "address" in
+        checkScanForField(
+          { ...parsePaymentRequest("x"), address: text },
+          { network, kind: "swap" },
+        );
+      assert.ok(fits(address), address);
+      assert.ok(!fits(`x${address}`), `x${address}`);
+      assert.ok(!fits(address.slice(0, 8)), address.slice(0, 8));
+    }
+  }
+});

@@ -1,0 +1,75 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { setImmediate } from "node:timers/promises";
+import { initAutoLock } from "../../../../app/renderer/lib/session/auto-lock.js";
+
+const MINUTE_MS = 60_000;
+const page = { minutes: 5, isUnlocked: true, canLock: true, locks: 0 };
+let idleFor: (ms: number) => Promise<void>;
+let input: (event: string) => void;
+
+beforeEach((t) => {
+  Object.assign(page, { minutes: 5, isUnlocked: true, canLock: true, locks: 0 });
+  assert.ok("mock" in t);
+  t.mock.timers.enable({ apis: ["setInterval", "Date"] });
+  const window = new EventTarget();
+  Object.assign(globalThis, { addEventListener: window.addEventListener.bind(window) });
+  input = (event) => window.dispatchEvent(new Event(event));
+  idleFor = async (ms) => {
+    for (let passed = 0; passed < ms; passed += 15_000) {
+      t.mock.timers.tick(15_000);
+      await setImmediate();
+    }
+  };
+  initAutoLock({
+    getMinutes: async () => {
+      if (Number.isNaN(page.minutes)) throw new Error("The configuration can't be read");
+      return page.minutes;
+    },
+    isUnlocked: () => page.isUnlocked,
+    canLock: () => page.canLock,
+    onLock: () => {
+      page.locks += 1;
+      throw new Error("The lock failed");
+    },
+  });
+});
+
+test("an idle wallet locks after the minutes set, and again only after as many", async () => {
+  await idleFor(5 * MINUTE_MS - 15_000);
+  assert.equal(page.locks, 0);
+  await idleFor(15_000);
+  assert.equal(page.locks, 1);
+  await idleFor(5 * MINUTE_MS - 15_000);
+  assert.equal(page.locks, 1);
+  await idleFor(15_000);
+  assert.equal(page.locks, 2);
+});
+
+test("the user's input and a locked wallet keep the clock fresh", async () => {
+  for (const event of ["pointerdown", "keydown", "wheel", "mousemove"]) {
+    await idleFor(4 * MINUTE_MS);
+    input(event);
+  }
+  assert.equal(page.locks, 0);
+  page.isUnlocked = false;
+  await idleFor(10 * MINUTE_MS);
+  page.isUnlocked = true;
+  await idleFor(4 * MINUTE_MS);
+  assert.equal(page.locks, 0);
+});
+
+test("a payment in flight, an unread setting or none only put the lock off", async () => {
+  for (const [name, hindrance, freed] of [
+    ["canLock", false, true],
+    ["minutes", NaN, 5],
+    ["minutes", 0, 5],
+  ] as const) {
+    Object.assign(page, { [name]: hindrance, locks: 0 });
+    await idleFor(10 * MINUTE_MS);
+    assert.equal(page.locks, 0);
+    Object.assign(page, { [name]: freed });
+    await idleFor(15_000);
+    assert.equal(page.locks, 1, `${name} ${hindrance}`);
+  }
+});

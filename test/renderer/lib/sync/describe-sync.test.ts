@@ -1,0 +1,156 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  describeSync,
+  type SyncDescriptor,
+  type SyncRecord,
+} from "../../../../app/renderer/lib/sync/describe-sync.js";
+
+const now = 1_000_000_000;
+const grouped = (value: number) => value.toLocaleString();
+const caveat =
+  " This wallet is doing a full scan from the start of the chain, so a restart will lose the progress made so far.";
+
+test("the first verdict that applies puts the state into words", () => {
+  const running = { status: "running" } as const;
+  const starting = { status: "starting" } as const;
+  const heights = { walletHeight: 2000, daemonHeight: 3000 };
+  const cases: [SyncRecord, Partial<SyncDescriptor>][] = [
+    [
+      {},
+      {
+        headline: "Offline",
+        detail: "",
+        hint: "The wallet backend is not running.",
+        tone: "bad",
+        stale: false,
+        pct: null,
+        rows: [],
+      },
+    ],
+    [
+      { ...running, nodeProbe: "unreachable" },
+      {
+        headline: "Offline",
+        detail: "Node not reachable",
+        tone: "bad",
+        stale: true,
+        canRetry: false,
+      },
+    ],
+    [
+      { nodeProbe: "reachable" },
+      { headline: "Connecting", detail: "Node ready — starting the wallet…", stale: false },
+    ],
+    [{ status: "stopping", isScanning: true }, { headline: "Offline" }],
+    [
+      { ...running, daemonLinkDown: true, walletUnresponsive: true, syncStalled: true },
+      { headline: "Reconnecting", tone: "warn", stale: true, canRetry: true },
+    ],
+    [
+      { ...running, walletUnresponsive: true, syncStalled: true, lastAnswerAt: now - 240_000 },
+      { headline: "Not responding", detail: "No response for 4 min", tone: "bad" },
+    ],
+    [
+      { ...running, walletUnresponsive: true },
+      { headline: "Not responding", detail: "The wallet stopped answering" },
+    ],
+    [
+      { ...running, syncStalled: true, syncProblem: "Busy" },
+      { headline: "Sync stalled", detail: "Block progress stopped", tone: "warn" },
+    ],
+    [
+      { ...running, syncProblem: " The node is busy. " },
+      {
+        headline: "Sync failed",
+        detail: "The node is busy.",
+        advice: "The last attempt to read new blocks failed: The node is busy.",
+      },
+    ],
+    [
+      { ...running, ...heights, isScanning: true, scanEtaMs: 120_000 },
+      {
+        headline: "Scanning 66%",
+        detail: `~2 min left · ${grouped(1000)} blocks to go`,
+        hint: `Block ${grouped(2000)} of ${grouped(3000)} — balances and history update when the scan finishes.`,
+        pct: 66,
+        blocksRemaining: 1000,
+      },
+    ],
+    [
+      { ...running, isScanning: true, daemonHeight: 3000 },
+      { headline: "Scanning…", detail: `Reading ${grouped(3000)} blocks`, pct: null },
+    ],
+    [{ ...starting, isScanning: true }, { detail: "Reading the chain" }],
+    [
+      { ...starting, isSyncing: true, syncHeight: 2995, daemonHeight: 3000, syncTransferCount: 2 },
+      {
+        headline: "Scanning 99%",
+        detail: `Block ${grouped(2995)} · 2 transfers found`,
+        knownHeight: 2995,
+        pct: 99,
+      },
+    ],
+    [starting, { headline: "Connecting", detail: "Starting the wallet…", tone: "warn" }],
+    [
+      { ...running, ...heights },
+      { headline: "Connected", detail: `Block ${grouped(2000)}`, tone: "ok", advice: "" },
+    ],
+    [running, { headline: "Connected", detail: "Up to date" }],
+  ];
+  for (const [record, expected] of cases) {
+    const described = describeSync(record, { now });
+    const seen = Object.fromEntries(
+      Object.keys(expected).map((key) => [key, described[key as keyof SyncDescriptor]]),
+    );
+    assert.deepEqual(seen, expected);
+  }
+});
+
+test("a scanning wallet never reads 100 %", () => {
+  const scan = (walletHeight: number) =>
+    describeSync({ status: "running", isScanning: true, walletHeight, daemonHeight: 1000 }).pct;
+  assert.deepEqual([scan(290), scan(999), scan(1000)], [29, 99, 99]);
+  assert.equal(describeSync({ status: "running", syncStalled: true, scanPct: 100 }).pct, 100);
+});
+
+test("a full scan without a block is fragile, and the advice warns of a restart", () => {
+  for (const trouble of ["walletUnresponsive", "syncStalled"] as const) {
+    const scan = { status: "running", scanIsFullScan: true, [trouble]: true } as const;
+    const described = describeSync(scan);
+    assert.equal(described.fragile, true);
+    assert.ok(described.advice.endsWith(caveat));
+    assert.equal(describeSync({ ...scan, walletHeight: 5 }).fragile, false);
+  }
+});
+
+test("the details name what is known, in their order", () => {
+  const { rows } = describeSync(
+    {
+      status: "running",
+      isScanning: true,
+      syncHeight: 1500,
+      daemonHeight: 2000,
+      scanEtaMs: 0,
+      scanBlocksPerSec: 0.04,
+      transfersCount: 0,
+      lastAnswerAt: now - 5000,
+      lastHeightProgressAt: now - 300_000,
+    },
+    { now, nodeLabel: "Seoul" },
+  );
+  assert.deepEqual(
+    rows.map(({ label, value }) => `${label}: ${value}`),
+    [
+      `Wallet block: ${grouped(1500)}`,
+      `Network block: ${grouped(2000)}`,
+      "Blocks remaining: 500",
+      "Estimated time: finishing up",
+      "Speed: 0.04 blocks/sec",
+      "Transfers found: 0",
+      "Last response: just now",
+      "Last block progress: 5 min ago",
+      "Node: Seoul",
+    ],
+  );
+});

@@ -1,0 +1,125 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { h } from "preact";
+import { renderToStaticMarkup } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { Sidebar } from "../../../../app/renderer/lib/frame/sidebar.js";
+import type { SyncRecord } from "../../../../app/renderer/lib/sync/describe-sync.js";
+import type * as pageModule from "../../../../app/renderer/lib/sync/sync-details.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const syncDetails: typeof pageModule;
+declare global {
+  var restarts: number;
+  /** Lets a restart end. */
+  var finish: () => void;
+  /** Runs the panel's timer once. */
+  var tick: (() => void) | undefined;
+}
+
+const silentScan: SyncRecord = {
+  status: "running",
+  isScanning: true,
+  scanIsFullScan: true,
+  walletUnresponsive: true,
+};
+
+async function open(): Promise<Page> {
+  const page = await openPage("get-started.html");
+  await loadModule(page, "lib/sync/sync-details.tsx", "syncDetails");
+  await page.evaluate(
+    (sidebar) => {
+      document.body.innerHTML = sidebar;
+      Object.assign(globalThis, {
+        restarts: 0,
+        setInterval: (action: () => void) => void (globalThis.tick = action),
+        clearInterval: () => void (globalThis.tick = undefined),
+      });
+      syncDetails.initSyncDetails({
+        onRetry: () => {
+          restarts++;
+          return new Promise((_, reject) => {
+            globalThis.finish = () => reject(new Error("The node is away"));
+          });
+        },
+      });
+    },
+    renderToStaticMarkup(h(Sidebar, { chain: "zano" })),
+  );
+  return page;
+}
+
+const paint = (page: Page, record: SyncRecord, label?: string) =>
+  page.evaluate((given, node) => void syncDetails.paintSyncDetails(given, node), record, label);
+const textOf = (page: Page, selector: string) =>
+  page.$eval(selector, (element) => element.textContent);
+const rows = (page: Page) =>
+  page.$$eval("#syncDetailsRows dt", (terms) =>
+    terms.map((term) => `${term.textContent}: ${term.nextElementSibling!.textContent}`),
+  );
+
+test("the sidebar says how the wallet stands, and leads to the details", async () => {
+  const page = await open();
+  await paint(page, { status: "running", isScanning: true, walletHeight: 50, daemonHeight: 200 });
+  const look = () =>
+    page.evaluate(() => ({
+      text: document.getElementById("sidebarStatusText")!.textContent,
+      hint: document.getElementById("sidebarStatusText")!.title.length > 0,
+      detail: document.getElementById("sidebarSyncDetail")!.textContent,
+      dot: document.getElementById("sidebarStatusDot")!.className,
+      progress: document.getElementById("sidebarSyncBar")!.style.getPropertyValue("--sync-pct"),
+    }));
+  const scanning = { text: "Scanning 25%", hint: true, dot: "statusDot warn", progress: "25%" };
+  assert.deepEqual(await look(), { ...scanning, detail: "150 blocks to go" });
+
+  await paint(page, { status: "stopped" });
+  const offline = { text: "Offline", detail: "Sync details", dot: "statusDot bad" };
+  assert.deepEqual(await look(), { ...scanning, ...offline });
+});
+
+test("an open panel keeps its times moving and its node's name", async () => {
+  const page = await open();
+  await page.click("#sidebarSyncDetail");
+  assert.deepEqual(await rows(page), ["No sync information yet.: "]);
+
+  const lastAnswerAt = Date.now();
+  await paint(page, { status: "running", lastAnswerAt }, "Seoul");
+  await paint(page, { status: "running", lastAnswerAt });
+  assert.deepEqual(await rows(page), ["Last response: just now", "Node: Seoul"]);
+  await page.evaluate((later) => {
+    Date.now = () => later;
+    tick!();
+  }, lastAnswerAt + 240_000);
+  assert.deepEqual(await rows(page), ["Last response: 4 min ago", "Node: Seoul"]);
+
+  await page.keyboard.press("Escape");
+  await page.waitForFunction(() => !tick);
+});
+
+test("a restart that would lose a scan needs a second click", async () => {
+  const page = await open();
+  const retry = () => textOf(page, "#btnSyncRetry:not([hidden])");
+  const click = () => page.$eval("#btnSyncRetry", (button) => (button as HTMLElement).click());
+  await paint(page, silentScan);
+  await page.click("#sidebarSyncDetail");
+  await click();
+  assert.equal(await retry(), "Restart anyway");
+
+  await page.keyboard.press("Escape");
+  await page.waitForFunction(() => !tick);
+  await page.click("#sidebarSyncDetail");
+  assert.equal(await retry(), "Retry sync");
+
+  await click();
+  await paint(page, { ...silentScan, walletHeight: 7 });
+  assert.equal(await retry(), "Retry sync");
+  await paint(page, silentScan);
+  await click();
+  assert.equal(await page.evaluate(() => restarts), 0);
+  await click();
+  await click();
+  assert.equal(await retry(), "Restarting…");
+  await page.evaluate(() => finish());
+  assert.equal(await retry(), "Retry sync");
+  assert.equal(await page.evaluate(() => restarts), 1);
+});

@@ -1,0 +1,149 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { ConfigurationChange } from "../../../../app/bridge/records/configuration.js";
+import type * as pageModule from "../../../../app/renderer/lib/updates/update-ready.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const updateReady: typeof pageModule;
+declare global {
+  /** The page around the prompt, and what the prompt did to it. */
+  var setting: {
+    isUnlocked: boolean;
+    canPrompt: boolean;
+    dismissed: string;
+    restart: { ok: true } | { ok: false; error: string };
+    changes: ConfigurationChange[];
+    /** The waits that were planned, in milliseconds. */
+    waits: number[];
+    download: (version: string) => void;
+  };
+}
+
+/** No wait lasts here: `waits` tells how long it would have been. */
+async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
+  const page = await openPage("get-started.html");
+  await loadModule(page, "lib/updates/update-ready.ts", "updateReady");
+  await page.evaluate((given) => {
+    document.body.innerHTML = `<dialog id="whatsNew"></dialog>
+      <dialog id="updateReadyDialog"><p id="updateReadyText"></p>
+        <button id="btnUpdateReadyLater"></button><button id="btnUpdateReadyRestart"></button>
+      </dialog>`;
+    globalThis.setting = {
+      isUnlocked: true,
+      canPrompt: true,
+      dismissed: "",
+      restart: { ok: true },
+      changes: [],
+      waits: [],
+      download: () => {},
+      ...given,
+    };
+    const updater: Partial<typeof zano> = {
+      configGet: async () =>
+        ({ updateReadyDismissedVersion: setting.dismissed }) as Awaited<
+          ReturnType<typeof zano.configGet>
+        >,
+      configSet: async (change) => {
+        setting.changes.push(change);
+        throw new Error("The disk is full");
+      },
+      onUpdaterEvent: (callback) => {
+        setting.download = (version) => callback({ kind: "downloaded", version });
+        return () => {};
+      },
+      updaterStatus: async () =>
+        ({ downloadedVersion: "1.2.0" }) as Awaited<ReturnType<typeof zano.updaterStatus>>,
+      updaterApplyAndRestart: async () => setting.restart,
+    };
+    const { setTimeout } = globalThis;
+    Object.assign(globalThis, {
+      zano: updater,
+      setTimeout: (action: () => void, ms: number) => {
+        setting.waits.push(ms);
+        return setTimeout(action, 5);
+      },
+    });
+    updateReady.initUpdateReadyPrompt({
+      isUnlocked: () => setting.isUnlocked,
+      canPrompt: () => setting.canPrompt,
+    });
+  }, initial);
+  return page;
+}
+
+const isOpen = (page: Page) =>
+  page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        requestAnimationFrame(() =>
+          resolve(document.querySelector("#updateReadyDialog[open]") !== null),
+        ),
+      ),
+  );
+
+test("a version is offered once the wallet is unlocked, and only once", async () => {
+  const page = await open({ isUnlocked: false });
+  await page.evaluate(() => setting.download("1.2.0"));
+  assert.equal(await isOpen(page), false);
+  await page.evaluate(() => {
+    setting.isUnlocked = true;
+    return updateReady.maybeShowUpdateReady();
+  });
+  assert.equal(await isOpen(page), true);
+  const text = await page.$eval("#updateReadyText", (element) => element.textContent);
+  assert.equal(text, "Wallet v1.2.0 has been downloaded and is ready to install.");
+
+  await page.keyboard.press("Escape");
+  await page.evaluate(() => updateReady.maybeShowUpdateReady());
+  assert.equal(await isOpen(page), false);
+  const changes = await page.evaluate(() => setting.changes);
+  assert.deepEqual(changes, [{ updateReadyDismissedVersion: "1.2.0" }]);
+
+  await page.evaluate(() => setting.download("1.3.0"));
+  assert.equal(await isOpen(page), true);
+  await page.evaluate(() => document.getElementById("btnUpdateReadyLater")!.click());
+  assert.equal(await isOpen(page), false);
+  assert.equal(await page.evaluate(() => setting.changes.length), 2);
+});
+
+test("a dismissed version never comes back", async () => {
+  const page = await open({ dismissed: " 1.2.0 " });
+  await page.evaluate(() => setting.download("1.2.0"));
+  assert.equal(await isOpen(page), false);
+});
+
+test("the offer waits for another dialog and for a payment in flight", async () => {
+  const page = await open({ canPrompt: false });
+  await page.evaluate(() => {
+    document.querySelector<HTMLDialogElement>("#whatsNew")!.showModal();
+    setting.download("1.2.0");
+  });
+  assert.equal(await isOpen(page), false);
+  assert.deepEqual(await page.evaluate(() => setting.waits), []);
+  await page.evaluate(() => document.querySelector<HTMLDialogElement>("#whatsNew")!.close());
+  await page.waitForFunction(() => setting.waits.length >= 2);
+  assert.deepEqual(await page.evaluate(() => setting.waits.slice(0, 2)), [600, 30_000]);
+  await page.evaluate(() => {
+    setting.canPrompt = true;
+  });
+  await page.waitForSelector("#updateReadyDialog[open]");
+});
+
+test("a failed restart leaves the dialog open to try again", async () => {
+  const page = await open({ restart: { ok: false, error: "no update has been downloaded" } });
+  await page.evaluate(() => setting.download("1.2.0"));
+  const restart = await page.waitForSelector("#updateReadyDialog[open] #btnUpdateReadyRestart");
+  const click = () =>
+    restart!.evaluate(async (button) => {
+      (button as HTMLButtonElement).click();
+      await new Promise(requestAnimationFrame);
+      return [document.getElementById("updateReadyText")!.textContent, button.matches(":disabled")];
+    });
+  assert.deepEqual(await click(), ["Couldn't restart: no update has been downloaded", false]);
+  await page.evaluate(() => {
+    setting.restart = { ok: true };
+  });
+  assert.deepEqual(await click(), ["Restarting…", true]);
+  assert.equal(await isOpen(page), true);
+});

@@ -1,0 +1,58 @@
+import assert from "node:assert/strict";
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { test, type TestContext } from "node:test";
+import { pathToFileURL } from "node:url";
+
+const program = `
+  const { takeInstanceLock } = await import(process.argv[1]);
+  const isHolder = await takeInstanceLock(process.argv[2], () => console.log("told"));
+  console.log(isHolder ? "holder" : "second");
+  if (isHolder) setInterval(() => {}, 1000);
+`;
+const lockModule = pathToFileURL(path.resolve("dist/app/shell/instance-lock.js")).href;
+
+interface Launch {
+  child: ChildProcess;
+  /** The next thing that the process says. */
+  next: () => Promise<string>;
+}
+
+function launch(t: TestContext, folder: string): Launch {
+  const args = ["--input-type=module", "--eval", program, lockModule, folder];
+  const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
+  t.after(() => child.kill("SIGKILL"));
+  const lines = child.stdout.setEncoding("utf8").iterator() as AsyncIterator<string>;
+  let unread: string[] = [];
+  return {
+    child,
+    async next() {
+      if (!unread.length)
+        unread = String((await lines.next()).value)
+          .trim()
+          .split("\n");
+      return unread.shift()!;
+    },
+  };
+}
+
+test("one process holds a user-data folder", async (t) => {
+  // Longer than the address of a socket may be.
+  const parent = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  t.after(() => rmSync(parent, { recursive: true }));
+  const folder = path.join(parent, "a folder with a long name".repeat(6));
+
+  const first = launch(t, folder);
+  assert.equal(await first.next(), "holder");
+  assert.equal(await launch(t, folder).next(), "second");
+  assert.equal(await first.next(), "told");
+
+  first.child.kill("SIGKILL");
+  await once(first.child, "exit");
+  const launches = Array.from({ length: 8 }, () => launch(t, folder));
+  const answers = await Promise.all(launches.map(({ next }) => next()));
+  assert.equal(answers.filter((answer) => answer === "holder").length, 1, answers.join());
+});

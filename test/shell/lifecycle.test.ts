@@ -1,0 +1,93 @@
+import assert from "node:assert/strict";
+import { existsSync, readdirSync, readFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { startFixture, until } from "./fixture/index.js";
+
+/** The processes that work in a folder, by their command lines. */
+function findProcesses(folder: string): string[] {
+  return readdirSync("/proc").filter((entry) => {
+    try {
+      return /^\d+$/.test(entry) && readFileSync(`/proc/${entry}/cmdline`, "utf8").includes(folder);
+    } catch {
+      return false;
+    }
+  });
+}
+
+test("closing the last window ends the application", async (t) => {
+  const { quit, getEventNames, dataFolder } = await startFixture(t);
+  assert.equal(await quit(), 0);
+  assert.deepEqual(getEventNames(), [
+    "window ready-to-show",
+    "window close",
+    "window closed",
+    "all-windows-closed",
+    "before-quit",
+    "will-quit",
+    "quit",
+  ]);
+  assert.deepEqual(findProcesses(dataFolder), []);
+});
+
+test("a shutdown that takes longer shows a panel, whose end is not another one", async (t) => {
+  const { quit, getEventNames, dataFolder } = await startFixture(t, { cleanupMs: 50 });
+  assert.equal(await quit(), 0);
+  assert.deepEqual(getEventNames().slice(3), [
+    "all-windows-closed",
+    "before-quit",
+    "will-quit",
+    "panel ready-to-show",
+    "panel closed",
+    "will-quit",
+    "quit",
+  ]);
+  assert.deepEqual(findProcesses(dataFolder), []);
+});
+
+test("a signal to the process is a quit like any other", async (t) => {
+  for (const signal of ["SIGINT", "SIGTERM"] as const) {
+    const { process, getEventNames } = await startFixture(t);
+    process.kill(signal);
+    await until(() => process.exitCode === 0);
+    assert.deepEqual(getEventNames().slice(1), [
+      "before-quit",
+      "window close",
+      "window closed",
+      "will-quit",
+      "quit",
+    ]);
+  }
+});
+
+test("a browser that dies is told apart from the user's close", async (t) => {
+  const { browser, process, getEvents } = await startFixture(t);
+  const session = await browser.target().createCDPSession();
+  await session.send("Browser.crash").catch(() => {});
+  await until(() => process.exitCode === 0);
+  assert.deepEqual(getEvents().slice(1, 3), [["helper-process-gone", "browser"], ["window close"]]);
+});
+
+test("a page process that dies is told", async (t) => {
+  const { page, getEventNames } = await startFixture(t);
+  void page.goto("chrome://crash").catch(() => {});
+  await until(() => getEventNames().includes("window page-process-gone"));
+});
+
+test("a relaunch starts what it was told when the process has ended", async (t) => {
+  const { quit, request, dataFolder } = await startFixture(t);
+  const file = path.join(dataFolder, "relaunched");
+  const script = `require("fs").writeFileSync(process.argv[1], "yes")`;
+  await request("desktop", "relaunchAfterExit", [process.execPath, "-e", script, file]);
+  await request("desktop", "relaunchAfterExit");
+  assert.equal(existsSync(file), false);
+  assert.equal(await quit(), 0);
+  await until(() => existsSync(file));
+});
+
+test("no browser outlives a process that is killed", async (t) => {
+  const { process, dataFolder } = await startFixture(t);
+  assert.notEqual(findProcesses(dataFolder).length, 0);
+  process.kill("SIGKILL");
+  await until(() => findProcesses(dataFolder).length === 0);
+});

@@ -1,0 +1,83 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { startFixture, until } from "./fixture/index.js";
+
+test("a page's only road to the main process", async (t) => {
+  const { page, request } = await startFixture(t);
+
+  await t.test("values cross both ways, and absent ones stay absent", async () => {
+    const answers = await page.evaluate(async () => {
+      const record = { text: 'ü\u2028"\\', list: [1, -0.5, [true, null]], absent: undefined };
+      const [first, second, third] = (await window.host.request(
+        "echo",
+        record,
+        undefined,
+        JSON.parse('{"__proto__":{"a":1}}'),
+      )) as [object, unknown, object];
+      const nothing = await window.host.request("nothing");
+      return {
+        first,
+        keys: Object.keys(first),
+        second: second === null,
+        own: Object.keys(third),
+        nothing: nothing === undefined,
+      };
+    });
+    assert.deepEqual(answers, {
+      first: { text: 'ü\u2028"\\', list: [1, -0.5, [true, null]] },
+      keys: ["text", "list"],
+      second: true,
+      own: ["__proto__"],
+      nothing: true,
+    });
+  });
+
+  await t.test("a failure names its channel", async () => {
+    for (const [channel, message] of [
+      ["fail", "Wrong password"],
+      ["missing", "No handler registered for 'missing'"],
+    ] as const) {
+      const seen = page.evaluate(
+        (channel) => window.host.request(channel).catch((error: Error) => error.message),
+        channel,
+      );
+      assert.equal(await seen, `Error invoking remote method '${channel}': ${message}`);
+    }
+  });
+
+  await t.test("the main process knows which frame asks", async () => {
+    const { frameUrl } = (await request("sender")) as { frameUrl: string };
+    assert.match(frameUrl, /^file:.*\/fixture\/page\.html\?first=yes$/);
+    await page.evaluate(() => {
+      const frame = document.createElement("iframe");
+      frame.src = "other.html";
+      document.body.append(frame);
+    });
+    const frame = await page.waitForFrame((frame) => frame.url().includes("other.html"));
+    await frame.waitForFunction(() => window.host);
+    const sender = await frame.evaluate(() => window.host.request("sender"));
+    assert.match((sender as { frameUrl: string }).frameUrl, /other\.html$/);
+  });
+
+  await t.test("pushes arrive in order", async () => {
+    const numbers = Array.from({ length: 50 }, (_, index) => index);
+    await Promise.all(numbers.map((number) => request("window", "send", "push", number)));
+    await until(async () => (await page.evaluate(() => window.pushes.length)) === numbers.length);
+    assert.deepEqual(await page.evaluate(() => window.pushes), numbers);
+  });
+
+  await t.test("the page's scripts find nothing else of it", async () => {
+    const names = await page.evaluate(() => window.globalsAtStart);
+    assert.deepEqual(
+      names.filter((name) => name === "pageBridge" || /[0-9a-f]{16}/.test(name)),
+      [],
+    );
+  });
+});
+
+test("a page script that fails is reported, and the page works without it", async (t) => {
+  const pageScript = 'var pageBridge = { connect() { throw new Error("no bridge") } }';
+  const { page, getEvents } = await startFixture(t, { pageScript });
+  assert.equal(await page.title(), "Fixture");
+  assert.deepEqual(getEvents()[0], ["window page-script-failed", "Error: no bridge"]);
+});

@@ -1,0 +1,153 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import type { KeyInput } from "puppeteer-core";
+import { startFixture, until } from "./fixture/index.js";
+
+test("what a page and its user may do with the window", async (t) => {
+  const { page, browser, request, getEvents } = await startFixture(t);
+  const refusedWindows = () =>
+    getEvents().flatMap(([name, url]) => (name === "new window refused" ? [url] : []));
+  const countPages = async () => (await browser.pages()).length;
+
+  await t.test("a page leaves for the application's pages only", async () => {
+    for (const url of ["https://example.org/", "file:///etc/hostname"]) {
+      await page.evaluate((url) => {
+        location.href = url;
+        const frame = document.createElement("iframe");
+        frame.src = url;
+        document.body.append(frame);
+      }, url);
+    }
+    await page.evaluate(() => {
+      location.href = "other.html";
+    });
+    await until(() => page.url().endsWith("other.html"));
+    assert.ok(!page.frames().some((frame) => /example|etc/.test(frame.url())));
+  });
+
+  await t.test("a page that it wrote itself doesn't stay", async () => {
+    await page.evaluate(() => {
+      location.href = URL.createObjectURL(
+        new Blob(["<title>Written</title>"], { type: "text/html" }),
+      );
+    });
+    await until(() => page.url().endsWith("page.html?first=yes"));
+  });
+
+  await t.test("there is no way back to a page that the main process has left", async () => {
+    const file = path.join(import.meta.dirname, "fixture/other.html");
+    await request("window", "loadPage", file).catch(() => {});
+    await until(() => page.url().endsWith("other.html"));
+    await until(() => page.evaluate(() => history.length === 1));
+    await request("window", "loadPage", file.replace("other", "page")).catch(() => {});
+    await until(() => page.url().endsWith("page.html"));
+  });
+
+  await t.test("no new window stays, whoever asks for it", async () => {
+    await page.click("#link");
+    await page.click("#link", { button: "middle" });
+    await page.evaluate(() => {
+      window.open("https://example.org/script");
+      // Past the shell's own script, which sees links and calls.
+      const form = document.createElement("form");
+      Object.assign(form, { action: "https://example.org/form?", target: "_blank" });
+      document.body.append(form);
+      form.submit();
+    });
+    await until(() => refusedWindows().length === 4);
+    const session = await browser.target().createCDPSession();
+    await session.send("Target.createTarget", { url: "https://example.org/key", newWindow: true });
+    await until(() => refusedWindows().length === 5);
+    assert.deepEqual(refusedWindows(), [
+      "https://example.org/link",
+      "https://example.org/link",
+      "https://example.org/script",
+      "https://example.org/form?",
+      "about:blank",
+    ]);
+    await until(async () => (await countPages()) === 1);
+  });
+
+  await t.test("the browser's keys do nothing, those of text fields all they should", async () => {
+    await page.evaluate(() => {
+      Object.assign(window, { prevented: [] });
+      addEventListener("keydown", (event) => {
+        if (event.defaultPrevented)
+          (window as unknown as { prevented: string[] }).prevented.push(event.code);
+      });
+    });
+    await page.focus("#field");
+    const press = async (modifiers: KeyInput[], keys: KeyInput[]) => {
+      for (const key of modifiers) await page.keyboard.down(key);
+      for (const key of keys) await page.keyboard.press(key);
+      for (const key of modifiers) await page.keyboard.up(key);
+    };
+    const refused: KeyInput[] = [
+      "KeyN",
+      "KeyT",
+      "KeyO",
+      "KeyS",
+      "KeyP",
+      "KeyU",
+      "KeyH",
+      "KeyJ",
+      "KeyR",
+    ];
+    await press(["Control"], refused);
+    await press(["Control", "Shift"], ["KeyN", "KeyI", "Delete"]);
+    await press([], ["F5", "F12"]);
+    // Ctrl+Alt is how some layouts type.
+    await press(["Control", "Alt"], ["KeyN"]);
+    await press(["Control"], ["KeyA", "KeyC", "KeyV", "KeyZ", "ArrowLeft", "Backspace"]);
+    assert.deepEqual(
+      await page.evaluate(() => (window as unknown as { prevented: string[] }).prevented),
+      [...refused, "KeyN", "KeyI", "Delete", "F5", "F12"],
+    );
+  });
+
+  await t.test("the context menu is for text", async () => {
+    const opensMenu = (selector: string) =>
+      page.$eval(selector, (element) =>
+        element.dispatchEvent(new MouseEvent("contextmenu", { bubbles: true, cancelable: true })),
+      );
+    assert.equal(await opensMenu("#field"), true);
+    assert.equal(await opensMenu("#text"), false);
+    await page.$eval("#text", (element) => getSelection()!.selectAllChildren(element));
+    assert.equal(await opensMenu("#text"), true);
+  });
+
+  await t.test("permissions follow the rules, without a prompt", async () => {
+    const names = ["notifications", "camera", "microphone", "geolocation", "clipboard-read"];
+    const states = await page.evaluate(async (names) => {
+      const query = (name: string) => navigator.permissions.query({ name: name as PermissionName });
+      const found = await Promise.all(names.map(query));
+      return found.map(({ state }) => state);
+    }, names);
+    assert.deepEqual(states, ["granted", "granted", "denied", "denied", "denied"]);
+  });
+
+  await t.test("text from the main process reaches the clipboard", async () => {
+    await request("desktop", "writeClipboard", 'a "secret" ü');
+    await page.$eval("#field", (field) => ((field as HTMLInputElement).value = ""));
+    await page.focus("#field");
+    await page.keyboard.press("KeyV", { commands: ["Paste"] });
+    assert.equal(
+      await page.$eval("#field", (field) => (field as HTMLInputElement).value),
+      'a "secret" ü',
+    );
+  });
+
+  await t.test("the window keeps its smallest size", async () => {
+    const size = () => page.evaluate(() => [outerWidth, outerHeight]);
+    const session = await page.createCDPSession();
+    const { windowId } = await session.send("Browser.getWindowForTarget");
+    await session.send("Browser.setWindowBounds", {
+      windowId,
+      bounds: { width: 500, height: 650 },
+    });
+    await until(async () => (await size())[0] === 500);
+    await until(async () => (await size())[0] === 800);
+    assert.deepEqual(await size(), [800, 650]);
+  });
+});

@@ -1,0 +1,90 @@
+import assert from "node:assert/strict";
+import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { afterEach, beforeEach, test } from "node:test";
+import { showOpenDialog, showSaveDialog } from "../../app/shell/dialogs/index.js";
+import { findBrowser } from "../../app/shell/find-browser.js";
+import { openExternal, openFolder } from "../../app/shell/open.js";
+
+const searchPath = process.env.PATH;
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  process.env.PATH = folder;
+});
+afterEach(() => {
+  process.env.PATH = searchPath;
+  rmSync(folder, { recursive: true });
+});
+
+/** A program that notes its arguments and answers as told. */
+function install(name: string, output = "", code = 0): () => string[] {
+  const file = path.join(folder, name);
+  const log = `${file}.log`;
+  const script = `#!${process.execPath}
+    require("node:fs").writeFileSync(${JSON.stringify(log)}, JSON.stringify(process.argv.slice(2)));
+    process.stdout.write(${JSON.stringify(output)});
+    process.exitCode = ${code};`;
+  writeFileSync(file, script);
+  chmodSync(file, 0o755);
+  return () => JSON.parse(readFileSync(log, "utf8")) as string[];
+}
+
+const skip = process.platform !== "linux" && "these programs are Linux's";
+
+test("a file dialog passes everything as an argument", { skip }, async () => {
+  const getArguments = install("zenity", "/home/me/a wallet.zan\n/home/me/b.zan\n");
+  const title = 'Open "$(reboot)" --save';
+  const answer = await showOpenDialog({
+    title,
+    defaultPath: "/home/me/",
+    filters: [{ name: "Zano wallet", extensions: ["zan", "keys"] }],
+    properties: ["openFile", "multiSelections"],
+  });
+  assert.deepEqual(answer, {
+    canceled: false,
+    filePaths: ["/home/me/a wallet.zan", "/home/me/b.zan"],
+  });
+  assert.deepEqual(getArguments(), [
+    "--file-selection",
+    "--separator=\n",
+    "--multiple",
+    `--title=${title}`,
+    "--filename=/home/me/",
+    "--file-filter=Zano wallet | *.zan *.keys",
+  ]);
+});
+
+test("a dialog that the user leaves answers nothing", { skip }, async () => {
+  install("kdialog", "", 1);
+  assert.deepEqual(await showSaveDialog({}), { canceled: true });
+  assert.deepEqual(await showOpenDialog({}), { canceled: true, filePaths: [] });
+});
+
+test("what is missing is named", { skip }, async () => {
+  await assert.rejects(showSaveDialog({}), /^Error: Install zenity or kdialog/);
+  await assert.rejects(openFolder("/tmp"), /^Error: Install xdg-utils/);
+});
+
+test("a link or folder is never an option of the program that opens it", { skip }, async () => {
+  const getArguments = install("xdg-open");
+  await openExternal("https://example.org/?a=$(reboot)&b= c");
+  assert.deepEqual(getArguments(), ["https://example.org/?a=$(reboot)&b=%20c"]);
+  await openFolder("--help");
+  assert.deepEqual(getArguments(), [path.resolve("--help")]);
+  await assert.rejects(openExternal("--help"));
+  install("xdg-open", "", 4);
+  await assert.rejects(openExternal("https://example.org/"), /failed with code 4/);
+});
+
+test("the browser is the one that the user names, else the first installed", { skip }, () => {
+  const env = { PATH: `/nowhere${path.delimiter}${folder}` };
+  assert.equal(findBrowser("linux", env), undefined);
+  install("microsoft-edge");
+  install("google-chrome");
+  assert.equal(findBrowser("linux", env), path.join(folder, "google-chrome"));
+  const named = { ...env, ZUDERUD_EVIDUV_BROWSER: "/opt/browser" };
+  assert.equal(findBrowser("linux", named), "/opt/browser");
+});

@@ -1,0 +1,133 @@
+// The really started application, with a folder of its own for all its data, and its window to drive.
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import type { TestContext } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import { type Browser, connect, type Page, TargetType } from "puppeteer-core";
+
+const START_LIMIT_MS = 30_000;
+const END_LIMIT_MS = 15_000;
+
+export interface ApplicationOptions {
+  /** What `config.json` holds at the start. */
+  config?: object;
+  /** Further files, by their path inside the data folder. */
+  files?: Record<string, string | Uint8Array>;
+  env?: Record<string, string>;
+  /** What Node runs in place of the application's main process. */
+  command?: string[];
+}
+
+export interface Application {
+  /** The window's page. It stays the same object when the application loads another page into it. */
+  page: Page;
+  browser: Browser;
+  process: ChildProcess;
+  /** What the process has printed so far. */
+  readonly output: string;
+  dataFolder: string;
+  userDataFolder: string;
+  /** Closes the window as the user does; answers the exit code. */
+  quit: () => Promise<number | null>;
+}
+
+/** Waits until `read` answers something, while the process lives. */
+async function waitFor<T>(child: ChildProcess, read: () => T | undefined): Promise<T> {
+  const deadline = Date.now() + START_LIMIT_MS;
+  while (child.exitCode === null && Date.now() < deadline) {
+    const value = read();
+    if (value !== undefined) return value;
+    await delay(10);
+  }
+  throw new Error("The application did not start");
+}
+
+/** The browser writes where it listens into its profile. */
+function readEndpoint(profile: string): string | undefined {
+  try {
+    const [port, address] = readFileSync(path.join(profile, "DevToolsActivePort"), "utf8").split(
+      "\n",
+    );
+    return address && `ws://127.0.0.1:${port}${address}`;
+  } catch {
+    return undefined;
+  }
+}
+
+async function waitForEnd(child: ChildProcess): Promise<number | null> {
+  if (child.exitCode === null && child.signalCode === null) await once(child, "exit");
+  return child.exitCode;
+}
+
+/** Starts the application as it is built, and ends it with the test. */
+export async function startApplication(
+  t: TestContext,
+  options: ApplicationOptions = {},
+): Promise<Application> {
+  const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  const userDataFolder = path.join(dataFolder, "ZuderudEviduvDev");
+  const files = { ...options.files };
+  if (options.config) files["ZuderudEviduvDev/config.json"] = JSON.stringify(options.config);
+  for (const [name, content] of Object.entries(files)) {
+    const file = path.join(dataFolder, name);
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(file, content);
+  }
+
+  const child = spawn(process.execPath, options.command ?? ["dist/app/main/main.js"], {
+    env: {
+      ...process.env,
+      ZUDERUD_EVIDUV_DATA: dataFolder,
+      ZUDERUD_EVIDUV_DEBUG_PORT: "0",
+      ...options.env,
+    },
+  });
+  let output = "";
+  for (const stream of [child.stdout, child.stderr]) {
+    stream.setEncoding("utf8").on("data", (text: string) => (output += text));
+  }
+  let browser: Browser | undefined;
+  t.after(async () => {
+    await browser?.disconnect();
+    child.kill();
+    const timer = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
+    await waitForEnd(child);
+    clearTimeout(timer);
+    // The browser ends a moment after a process that was killed.
+    rmSync(dataFolder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+  });
+
+  try {
+    const endpoint = await waitFor(child, () => readEndpoint(path.join(userDataFolder, "Browser")));
+    browser = await connect({ browserWSEndpoint: endpoint, defaultViewport: null });
+    // The window opens on an empty page in the profile.
+    const target = await browser.waitForTarget(
+      (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
+    );
+    const page = (await target.page())!;
+    await page.waitForFunction(() => document.readyState === "complete");
+    // Tests are compiled with a helper around named functions, which those that run in the page lack.
+    const helper = "globalThis.__name = (target) => target";
+    await page.evaluateOnNewDocument(helper);
+    await page.evaluate(helper);
+    return {
+      page,
+      browser,
+      process: child,
+      get output() {
+        return output;
+      },
+      dataFolder,
+      userDataFolder,
+      async quit() {
+        await page.close();
+        return waitForEnd(child);
+      },
+    };
+  } catch (error) {
+    throw new Error(`The application did not start:\n${output}`, { cause: error });
+  }
+}

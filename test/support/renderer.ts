@@ -1,0 +1,91 @@
+// Built pages in a headless browser, with a stand-in for the page bridge: for what a page does by
+// itself. The flows through the real application are in `test/flows`.
+import { readFile } from "node:fs/promises";
+import { createRequire } from "node:module";
+import path from "node:path";
+import { after } from "node:test";
+import { pathToFileURL } from "node:url";
+import type { AxeResults } from "axe-core";
+import { build } from "esbuild";
+import { launch, type Page } from "puppeteer-core";
+import { findBrowser } from "../../app/shell/find-browser.js";
+
+const browser = await launch({
+  executablePath: findBrowser(),
+  args: [
+    "--disable-gpu",
+    ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+    ...(process.env.TEST_BROWSER_ARGS?.split(" ") ?? []),
+  ],
+});
+after(() => browser.close());
+const page = (await browser.pages())[0]!;
+// The compiler that runs the tests names functions with this, also those that run in the page.
+await page.evaluateOnNewDocument("globalThis.__name = (value) => value");
+let preparation: string | undefined;
+
+export interface PageSetting {
+  /** What each method of `zano` answers. One without an answer fails. */
+  answers?: Record<string, unknown>;
+  storage?: Record<string, string>;
+  scheme?: "dark" | "light";
+  /** Without it nothing fades, and no test waits. */
+  hasMotion?: boolean;
+  width?: number;
+  height?: number;
+}
+
+/** Opens a page below `app/renderer` with fresh storage, in place of the page opened before. */
+export async function openPage(file: string, setting: PageSetting = {}): Promise<Page> {
+  if (preparation) await page.removeScriptToEvaluateOnNewDocument(preparation);
+  const script = await page.evaluateOnNewDocument(
+    (answers, storage) => {
+      globalThis.requests = [];
+      globalThis.zano = new Proxy({} as typeof zano, {
+        get:
+          (_, method: string) =>
+          async (...values: unknown[]) => {
+            requests.push([method, ...values]);
+            if (!(method in answers)) throw new Error(`${method} was refused`);
+            return answers[method];
+          },
+      });
+      localStorage.clear();
+      for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
+    },
+    setting.answers ?? {},
+    setting.storage ?? {},
+  );
+  preparation = script.identifier;
+  await page.setViewport({ width: setting.width ?? 1280, height: setting.height ?? 800 });
+  await page.emulateMediaFeatures([
+    { name: "prefers-color-scheme", value: setting.scheme ?? "dark" },
+    { name: "prefers-reduced-motion", value: setting.hasMotion ? "no-preference" : "reduce" },
+  ]);
+  await page.goto(pathToFileURL(path.resolve("dist/app/renderer")).href + `/${file}`);
+  return page;
+}
+
+/** Puts a module of the pages into a page, as the global `name`. */
+export async function loadModule(page: Page, file: string, name: string): Promise<void> {
+  const bundle = await build({
+    entryPoints: [path.resolve("app/renderer", file)],
+    bundle: true,
+    write: false,
+    format: "iife",
+    globalName: name,
+  });
+  await page.evaluate(bundle.outputFiles[0]!.text);
+}
+
+/** What `axe-core` has to say against a page, as one line a finding. */
+export async function findAccessibilityFaults(page: Page): Promise<string[]> {
+  await page.evaluate(await readFile(createRequire(import.meta.url).resolve("axe-core"), "utf8"));
+  const { violations } = (await page.evaluate("axe.run()")) as AxeResults;
+  return violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
+}
+
+declare global {
+  /** In the page: the requests it has sent, each a method and its arguments. */
+  var requests: unknown[][];
+}

@@ -1,0 +1,60 @@
+// The real application on a simulated Zano network, with a funded wallet.
+import { mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import type { TestContext } from "node:test";
+import type { Page } from "puppeteer-core";
+import manifest from "../../package.json" with { type: "json" };
+import { startZanoNetwork } from "../../peers/zano-network.js";
+import { startApplication } from "./application.js";
+import { freePort } from "./free-port.js";
+
+export const PASSWORD = "right one";
+
+/** Opens on the locked wallet "savings", which holds 40 ZANO and 250 qUSD. */
+export async function startZanoApplication(t: TestContext, { config = {}, speed = 20 } = {}) {
+  const network = await startZanoNetwork({ speed });
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zano-wallets-"));
+  const wallet = network.createWallet(path.join(folder, "savings.zan"), PASSWORD);
+  for (let coin = 0; coin < 4; coin++) network.fund(wallet.address, 10n * 10n ** 12n);
+  network.fund(wallet.address, 250n * 10n ** 4n, network.assets[0]!.id);
+  network.mine(20);
+  // Before the application ends, its wallet program needs the node.
+  t.after(async () => {
+    await network.stop();
+    rmSync(folder, { recursive: true });
+  });
+
+  const settings = {
+    selectedChain: "zano",
+    whatsNewSeenVersion: manifest.version,
+    _networkSelectionSeen: true,
+    daemonAddress: network.nodeAddress,
+    autoSelectNode: false,
+    lastWalletPath: wallet.file,
+    simplewalletExePath: network.program,
+    walletRpcBindPort: await freePort(),
+    ...config,
+  };
+  const application = await startApplication(t, { config: settings, env: network.env });
+  return { ...application, network, wallet, folder };
+}
+
+/** Waits until an element that is on screen says `text`. */
+export async function waitForText(page: Page, selector: string, text: string): Promise<void> {
+  await page.waitForFunction(
+    (element, words) =>
+      [...document.querySelectorAll<HTMLElement>(element)].some(
+        (found) => found.checkVisibility() && found.textContent.includes(words),
+      ),
+    {},
+    selector,
+    text,
+  );
+}
+
+export async function unlock(page: Page, password = PASSWORD): Promise<void> {
+  await page.waitForSelector("#unlockPassword", { visible: true });
+  await page.type("#unlockPassword", password);
+  await page.keyboard.press("Enter");
+}

@@ -1,0 +1,27 @@
+// A simulated Zano network with a wallet, and the request handlers set up for it.
+import { prepareZanoWallet } from "./zano-wallet.js";
+import type { TestContext } from "node:test";
+import { setConfig } from "../../app/main/config.js";
+import "../../app/main/ipc/index.js";
+import { request } from "./request.js";
+
+export async function prepareZanoPage(t: TestContext) {
+  const prepared = await prepareZanoWallet(t, { speed: 50 });
+  const { launch } = prepared;
+  setConfig({
+    simplewalletExePath: launch.simplewalletExePath,
+    daemonAddress: launch.daemonAddress,
+    walletRpcBindPort: launch.rpcBindPort,
+    companionPort: launch.rpcBindPort + 1,
+    lastWalletPath: launch.walletFile,
+    spendConfirm: true,
+    pendingFullScan: null,
+  });
+  const { walletFile, password } = launch;
+  return {
+    ...prepared,
+    wallet: { walletFile, password, address: prepared.wallet.address, seed: prepared.wallet.seed },
+    /** As a page does it before a payment. */
+    confirm: () => request("wallet:verifyPassword", { walletFile, password }),
+  };
+}

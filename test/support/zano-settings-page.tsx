@@ -1,0 +1,164 @@
+// The Settings view on a page of its own, above a main process that keeps a configuration.
+import { renderToStaticMarkup } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import type { PluginEntry } from "../../app/bridge/records/application.js";
+import type { ConfigurationChange } from "../../app/bridge/records/configuration.js";
+import type { RescanProgress, SimplewalletState } from "../../app/bridge/records/zano.js";
+import { Frame } from "../../app/renderer/lib/frame/wallet-page.js";
+import { View } from "../../app/renderer/lib/markup/view.js";
+import { SettingsDialogs, SettingsView } from "../../app/renderer/zano/markup/settings.js";
+import type * as modules from "../renderer/zano/settings-modules.js";
+import { loadModule, openPage } from "./renderer.js";
+
+/** The addresses of the first nodes on the list. */
+export const [SEOUL, MEXICO_CITY, NEW_YORK] = [
+  "192.0.2.11:10500",
+  "192.0.2.12:10500",
+  "192.0.2.10:10500",
+];
+export const PASSWORD = "right one";
+export const WALLET = "/wallets/savings.zan";
+
+interface Outside {
+  config: ConfigurationChange;
+  backend: SimplewalletState;
+  /** By address. A node that isn't here doesn't answer. */
+  nodes: Record<string, { height?: number; latencyMs?: number }>;
+  /** By method: what it fails with. */
+  refusals: Record<string, string>;
+  plugins: PluginEntry[];
+}
+
+declare global {
+  var settingsPage: typeof modules;
+  var outside: Outside;
+  /** Sends a report of the backend, or of a rescan. */
+  var report: (state: SimplewalletState) => void;
+  var reportScan: ((progress: RescanProgress) => void) | undefined;
+  /** Lets the rescan end. */
+  var endRescan: () => void;
+}
+
+const MARKUP = renderToStaticMarkup(
+  <Frame chain="zano" dialogs={<SettingsDialogs />}>
+    <View name="wallet" title="Wallet">
+      Balances
+    </View>
+    <SettingsView />
+    <div data-plugin-view-slot="" />
+  </Frame>,
+);
+
+export async function openSettingsPage({
+  isLocked = false,
+  theme = "dark",
+  ...given
+}: Partial<Outside> & {
+  isLocked?: boolean;
+  theme?: string;
+} = {}): Promise<Page> {
+  const page = await openPage("showcase.html", { storage: { "qw.theme.pref": theme } });
+  await page.evaluate(
+    (markup, given) => {
+      document.body.innerHTML = markup;
+      requests = [];
+      globalThis.outside = given;
+      // A second of the page takes 20 ms.
+      const wait = setTimeout.bind(window);
+      Object.assign(window, {
+        setTimeout: (run: () => void, ms = 0, ...values: unknown[]) =>
+          wait(run, ms / 50, ...values),
+      });
+      const reports = new Set<(state: SimplewalletState) => void>();
+      globalThis.report = (state) => reports.forEach((listener) => listener(state));
+      const methods: Record<string, (argument: never) => unknown> = {
+        configGet: () => outside.config,
+        configSet: (change: object) => Object.assign(outside.config, change),
+        simplewalletState: () => outside.backend,
+        simplewalletStop: () => void (outside.backend = { status: "stopped" }),
+        simplewalletStart() {
+          const { daemonAddress } = outside.config;
+          outside.backend = { status: "running", daemonAddress };
+          return { ok: true };
+        },
+        simplewalletResolveExe: () => ({ resolved: "/programs/simplewallet", candidates: [] }),
+        async daemonGetinfo({ daemonAddress }: { daemonAddress: string }) {
+          const node = outside.nodes[daemonAddress];
+          await new Promise((resolve) => setTimeout(resolve, node?.latencyMs ?? 0));
+          return { ok: Boolean(node), height: node?.height };
+        },
+        sessionVerify: () => ({ ok: true }),
+        walletRescan: () => new Promise<void>((resolve) => (globalThis.endRescan = resolve)),
+        walletRpc: () => ({ ok: false, error: "Not here" }),
+      };
+      const subscriptions: Record<string, (listener: never) => () => void> = {
+        onSimplewalletState(listener) {
+          reports.add(listener);
+          return () => reports.delete(listener);
+        },
+        onWalletRescanProgress(listener) {
+          globalThis.reportScan = listener;
+          return () => (globalThis.reportScan = undefined);
+        },
+        onUpdaterEvent: () => () => {},
+      };
+      Object.assign(globalThis, {
+        plugins: { list: async () => outside.plugins },
+        zano: new Proxy({} as typeof zano, {
+          get: (_, method: string) =>
+            subscriptions[method] ??
+            (async (argument: never) => {
+              requests.push([method, argument]);
+              const refusal = outside.refusals[method];
+              if (refusal || !methods[method]) throw new Error(refusal ?? `No ${method} here`);
+              return methods[method](argument);
+            }),
+        }),
+      });
+    },
+    MARKUP,
+    {
+      backend: { status: "running", daemonAddress: NEW_YORK! },
+      nodes: {},
+      refusals: {},
+      plugins: [],
+      ...given,
+      config: {
+        daemonAddress: NEW_YORK,
+        autoSelectNode: false,
+        walletRpcBindIp: "127.0.0.1",
+        walletRpcBindPort: 12233,
+        simplewalletExePath: "",
+        lastWalletPath: WALLET,
+        hardLock: false,
+        spendConfirm: true,
+        autoLockMinutes: 10,
+        rememberWalletAddresses: true,
+        pendingFullScan: null,
+        ...given.config,
+      },
+    } satisfies Outside,
+  );
+  await loadModule(page, "../../test/renderer/zano/settings-modules.ts", "settingsPage");
+  await page.evaluate(
+    async (walletFile, password) => {
+      settingsPage.state.currentWalletFile = walletFile;
+      settingsPage.setSessionPassword(password);
+      settingsPage.initSettings();
+      settingsPage.initRescanUi();
+      await settingsPage.initPluginHost();
+      settingsPage.switchView("settings");
+    },
+    WALLET,
+    isLocked ? null : PASSWORD,
+  );
+  return page;
+}
+
+/** Lets everything come to rest that the last step has begun. */
+export async function settle(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 4000));
+    await new Promise((resolve) => requestIdleCallback(resolve));
+  });
+}
