@@ -71,10 +71,10 @@ async function measure(prepare: (folder: string) => Program, hasBridge: boolean)
   const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
   const browser = await connect({ browserWSEndpoint, defaultViewport: null });
   const [page] = await browser.pages();
-  // The page remembers when it was ready, so that nobody has to watch it while it starts.
+  // The page remembers when its scripts had run, so that nobody has to watch it while it starts.
   const readyAt = await page!.evaluate(() => {
     const [load] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-    return performance.timeOrigin + load!.loadEventEnd;
+    return performance.timeOrigin + load!.domContentLoadedEventEnd;
   });
   const requestMs = hasBridge ? await measureRequest(page!) : undefined;
   const ended = new Promise((resolve) => child.once("exit", resolve));

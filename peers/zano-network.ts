@@ -22,6 +22,8 @@ export interface NetworkAsset {
   ticker: string;
   fullName: string;
   decimals: number;
+  /** Every wallet shows it without being asked to. */
+  isListed?: boolean;
 }
 
 export interface ZanoNetworkOptions {
@@ -40,7 +42,7 @@ const SUPPLY = 10n ** 18n;
 /** The ids are those of the application's build settings. */
 const DEFAULT_ASSETS: NetworkAsset[] = [
   { id: "a1".repeat(32), ticker: "qUSD", fullName: "Q Dollar", decimals: 4 },
-  { id: "b2".repeat(32), ticker: "BTCX", fullName: "Wrapped Bitcoin", decimals: 8 },
+  { id: "b2".repeat(32), ticker: "BTCX", fullName: "Wrapped Bitcoin", decimals: 8, isListed: true },
 ];
 
 function describeAsset({ ticker, fullName, decimals }: NetworkAsset): AssetDescriptor {
@@ -64,6 +66,7 @@ export async function startZanoNetwork({
   const chain = createChain(
     new Map(assets.map((asset) => [asset.id, describeAsset(asset)])),
     FIRST_BLOCKS,
+    assets.filter((asset) => asset.isListed).map((asset) => asset.id),
   );
   const node = await startZanoNode({ chain, hardForks: build < 600 ? 7 : 8 });
   const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;

@@ -58,7 +58,8 @@ const { getUserDataPaths, setConfig } = await import("../app/main/config.ts");
 useDevelopmentProfile(desktop);
 
 const standIns = await Promise.all(STAND_INS.map((provide) => provide(getUserDataPaths())));
-setConfig(Object.assign({}, ...standIns.map((standIn) => standIn.settings)));
+const settings = { whatsNewSeenVersion: desktop.appVersion };
+setConfig(Object.assign(settings, ...standIns.map((standIn) => standIn.settings)));
 console.log(standIns.flatMap((standIn) => standIn.notes).join("\n"));
 
 const env = Object.assign({}, process.env, ...standIns.map((standIn) => standIn.env));

@@ -44,9 +44,13 @@ let failures = (await Promise.all(checks)).filter((code) => code !== 0).length;
 
 const files = readdirSync(path.join(root, "test"), { recursive: true })
   .filter((file) => /\.test\.tsx?$/.test(file))
-  .filter((file) => !filters.length || filters.some((filter) => file.includes(filter)))
   .map((file) => path.join("test", file))
+  .filter((file) => !filters.length || filters.some((filter) => file.includes(filter)))
   .sort();
+if (!files.length) {
+  console.error(`No test's path holds ${filters.join(" or ")}`);
+  process.exit(1);
+}
 const screen = await startScreen();
 const args = ["--import", "tsx", "--test", "--test-concurrency=6", ...files];
 failures += await run("Tests", process.execPath, args, { live: true, env: screen.env });

@@ -1,6 +1,6 @@
 // The one settings file and the folders of the user's data. Everything in the main process reads
 // and writes settings here.
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
 import path from "node:path";
 import type { Configuration, ConfigurationChange } from "../bridge/records/configuration.js";
 import { desktop } from "../shell/index.js";
@@ -204,8 +204,8 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
     next.zavarPartnerProxyBase = readSaved(configPath)?.zavarPartnerProxyBase;
   }
   if (cached?.isFileUnreadable) {
-    // The user's settings may still be in there.
-    copyFile(configPath, path.join(userData, `config.unreadable-${Date.now()}.json`));
+    // The user's settings may still be in there. Moved, because it may not even be theirs to read.
+    renameSync(configPath, path.join(userData, `config.unreadable-${Date.now()}.json`));
     cached.isFileUnreadable = false;
   }
   const text = JSON.stringify(next, null, 2);

@@ -11,7 +11,7 @@ import { install as installPermissions } from "./permissions.js";
 import { cleanupSteps, wipeAtExit } from "./quit-steps.js";
 import { installShutdown } from "./shutdown.js";
 import { watchSleep } from "./sleep-watch.js";
-import { createSplash, SPLASH_LOOK } from "./splash.js";
+import { openClosingPanel, showSplash } from "./splash.js";
 import { withTimeLimit } from "./time-limit.js";
 
 const MAIN_LOOK = { width: 1280, height: 800, backgroundColor: "#07172a" };
@@ -33,7 +33,7 @@ function firstPage(): string {
   return existsSync(path.join(RENDERER_DIR, page)) ? page : "select-network.html";
 }
 
-function createMainWindow(): DesktopWindow {
+function openMainWindow(): DesktopWindow {
   const window = desktop.openWindow({
     ...MAIN_LOOK,
     // Above the width at which the send and receive forms collapse to one column.
@@ -44,12 +44,17 @@ function createMainWindow(): DesktopWindow {
   });
   modules.crashReporter?.attachWindow(window);
   window.on("close", () => shutdown.mark("window-close"));
+  return window;
+}
+
+async function loadFirstPage(window: DesktopWindow): Promise<void> {
   const page = firstPage();
   modules.ipc?.noteLoadedPage(page);
-  window.loadPage(path.join(RENDERER_DIR, page)).catch((error: unknown) => {
-    if (!window.isDestroyed()) return failToStart(error);
-  });
-  return window;
+  try {
+    await window.loadPage(path.join(RENDERER_DIR, page));
+  } catch (error) {
+    if (!window.isDestroyed()) throw error;
+  }
 }
 
 function focusExistingWindow(): void {
@@ -78,12 +83,6 @@ function tellWake(napMs: number): void {
 async function start(): Promise<void> {
   callIf("migrate", modules.config?.tryMigrateFromOldAppName);
   callIf("node migration", modules.config?.migrateRetiredZanoNodes);
-  const { plugins } = modules;
-  // Awaited, because the pages call what plug-ins register; not for ever, because one may hang.
-  await safeInit(
-    "plugins",
-    plugins && (() => withTimeLimit(plugins.init(), PLUGINS_START_LIMIT_MS)),
-  );
   if (desktop.isPackaged) {
     const menu = process.platform === "darwin" ? macMenuTemplate(desktop.appName) : null;
     callIf("menu setup", () => desktop.setMenu(menu));
@@ -91,20 +90,22 @@ async function start(): Promise<void> {
 
   await desktop.whenReady();
   if (shutdown.isUnderWay()) return;
-  const splash = desktop.isPackaged ? createSplash("startup") : undefined;
-  const window = createMainWindow();
+  const window = openMainWindow();
   mainWindow = window;
-  // Else the splash would keep the application open when the user closes it before it is up.
-  window.on("closed", () => splash?.close());
-  window.once("ready-to-show", () => {
-    splash?.destroy();
-    window.show();
-  });
+  if (desktop.isPackaged) showSplash(window);
+  const { plugins } = modules;
+  // Awaited, because the pages call what plug-ins register; not for ever, because one may hang.
+  await safeInit(
+    "plugins",
+    plugins && (() => withTimeLimit(plugins.init(), PLUGINS_START_LIMIT_MS)),
+  );
   for (const label of [...BACKENDS, "ipc", "updater"] as const) {
     const module = modules[label];
     void safeInit(label, module && (() => module.init(window)));
   }
   watchSleep(desktop, tellWake);
+  await loadFirstPage(window);
+  window.show();
 }
 
 if (!desktop.isPackaged) useDevelopmentProfile(desktop);
@@ -114,13 +115,13 @@ if (!(await desktop.requestSingleInstanceLock())) desktop.exit(0);
 guardIpc(desktop.requests);
 installPageGuard(desktop);
 installPermissions(desktop);
-desktop.start(desktop.isPackaged ? SPLASH_LOOK : MAIN_LOOK);
+desktop.start(MAIN_LOOK);
 
 const shutdown = installShutdown({
   desktop,
   cleanup: cleanupSteps,
   lastWipe: wipeAtExit,
-  openClosingPanel: () => createSplash("closing"),
+  openClosingPanel,
   note: (source, meta) => modules.crashReporter?.note(source, meta),
 });
 desktop.on("second-launch", focusExistingWindow);

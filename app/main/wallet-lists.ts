@@ -18,6 +18,11 @@ function hasExtension(file: string, extension: string): boolean {
   return file.toLowerCase().endsWith(extension);
 }
 
+/** Whatever the settings file holds in its place, the folder's wallets are still there to choose. */
+function toPath(saved: unknown): string {
+  return typeof saved === "string" ? saved.trim() : "";
+}
+
 /** The folder's wallets and the one used last, wherever that lies. */
 function listWallets(folder: string, extension: string, lastWalletPath: string): WalletEntry[] {
   const files = readFileNames(folder)
@@ -42,12 +47,12 @@ function listWallets(folder: string, extension: string, lastWalletPath: string):
 
 /** The wallet used last may have any extension: the wallet program asks for none. */
 export function listZanoWallets(): WalletEntry[] {
-  return listWallets(getUserDataPaths().walletsDir, ".zan", getConfig().lastWalletPath.trim());
+  return listWallets(getUserDataPaths().walletsDir, ".zan", toPath(getConfig().lastWalletPath));
 }
 
-function listOwnFormat(folder: string, extension: string, lastWalletPath: string): WalletEntry[] {
-  const last = hasExtension(lastWalletPath, extension) ? lastWalletPath : "";
-  return listWallets(folder, extension, last);
+function listOwnFormat(folder: string, extension: string, lastWalletPath: unknown): WalletEntry[] {
+  const last = toPath(lastWalletPath);
+  return listWallets(folder, extension, hasExtension(last, extension) ? last : "");
 }
 
 export function listBitcoinWallets(): WalletEntry[] {

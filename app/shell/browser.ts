@@ -76,7 +76,8 @@ export function createBrowser(options: BrowserOptions) {
     child.on("error", options.onStartFailure);
     child.on("exit", (code, signal) => {
       processes.delete(child);
-      if (code !== 0 && windows.size) options.onCrash(signal ?? `exit code ${code}`);
+      const hasCrashed = code !== 0 && !child.killed;
+      if (hasCrashed && windows.size) options.onCrash(signal ?? `exit code ${code}`);
       for (const setClosed of windows.values()) setClosed();
       if (code !== 0 && wishes.has(wish)) {
         options.onStartFailure(new Error(`The browser did not start.\n\n${lastWords.trim()}`));

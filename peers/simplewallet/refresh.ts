@@ -71,6 +71,7 @@ export async function refresh(
 ): Promise<number | undefined> {
   const { wallet, node } = session;
   const { scanMs = 0, crashInScan } = await node!.behaviour();
+  Object.assign(wallet.whitelist, await node!.ask("listedAssets").catch(() => ({})));
   await findStart(session, thread);
   const first = wallet.height;
   for (;;) {

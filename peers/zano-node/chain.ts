@@ -61,7 +61,12 @@ export const BLOCKS_PER_PULL = 4000;
 export const newHash = () => randomBytes(32).toString("hex");
 export const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
-export function createChain(assets: Map<string, AssetDescriptor>, firstBlocks: number) {
+/** Every wallet shows the `listed` assets without being asked to. */
+export function createChain(
+  assets: Map<string, AssetDescriptor>,
+  firstBlocks: number,
+  listed: string[] = [],
+) {
   const start = nowInSeconds() - firstBlocks * BLOCK_SECONDS;
   const blocks: Block[] = Array.from({ length: firstBlocks }, (_, height) => ({
     timestamp: start + height * BLOCK_SECONDS,
@@ -131,6 +136,7 @@ export function createChain(assets: Map<string, AssetDescriptor>, firstBlocks: n
     },
     waitingCount: () => pool.length,
     asset: (id: string) => assets.get(id),
+    listedAssets: () => Object.fromEntries(listed.map((id) => [id, assets.get(id)!])),
     aliasCount: () => aliases.size,
     findAlias: (alias: string) => aliases.get(alias),
     aliasesOf: (address: string) => [...aliases.values()].filter((a) => a.address === address),

@@ -69,7 +69,7 @@ test("one window from the start to a clean end", async (t) => {
 test("a module that fails to load costs only its own feature", async (t) => {
   const copy = copyApplication(t);
   writeFileSync(path.join(copy, "app/main/updater.js"), 'throw new Error("broken on purpose");');
-  const app = await startApplication(t, { entry: path.join(copy, MAIN) });
+  const app = await startApplication(t, { command: [path.join(copy, MAIN)] });
   assert.match(app.page.url(), /get-started\.html$/);
   await app.quit();
   const [failure, quit] = readCrashLog(app);
@@ -103,7 +103,7 @@ test("a launch during the shutdown starts the application again after it", async
     }`,
   );
   const app = await startApplication(t, {
-    entry: path.join(copy, MAIN),
+    command: [path.join(copy, MAIN)],
     config: { enabledPlugins: ["late"] },
   });
   assert.equal(await app.quit(), 0);

@@ -124,24 +124,34 @@ test("the file is for its owner only", { skip: process.platform === "win32" }, (
   assert.equal(statSync(configPath()).mode & 0o777, 0o600);
 });
 
+const copies = () => readdirSync(profile).filter((name) => name.startsWith("config.unreadable-"));
+
 test("a file that can't be parsed is kept beside the new one", () => {
   const broken = '{"lastWalletPath": "/w.zan",';
   writeFileSync(configPath(), broken);
   assert.deepEqual(getConfig(), DEFAULTS);
   setConfig({ theme: "dark" });
   setConfig({ theme: "light" });
-  const copies = readdirSync(profile).filter((name) => name.startsWith("config.unreadable-"));
-  assert.equal(copies.length, 1);
-  assert.equal(readFileSync(path.join(profile, copies[0]!), "utf8"), broken);
+  assert.equal(copies().length, 1);
+  assert.equal(readFileSync(path.join(profile, copies()[0]!), "utf8"), broken);
   assert.equal(saved().theme, "light");
 });
 
-test("a write is refused when the unreadable file can't be kept, and changes nothing", () => {
+test("a file that can't be read at all doesn't keep settings from being saved", () => {
+  // As good as a file of another user.
   mkdirSync(configPath());
   assert.deepEqual(getConfig(), DEFAULTS);
+  setConfig({ theme: "dark" });
+  assert.equal(saved().theme, "dark");
+  assert.equal(copies().length, 1);
+});
+
+test("a write that fails changes nothing", () => {
+  save({ theme: "light" });
+  mkdirSync(`${configPath()}.${process.pid}.tmp`);
   assert.throws(() => setConfig({ theme: "dark" }), { code: "EISDIR" });
-  assert.equal(getConfig().theme, "system");
-  assert.deepEqual(readdirSync(profile), ["config.json"]);
+  assert.equal(getConfig().theme, "light");
+  assert.equal(saved().theme, "light");
 });
 
 test("a retired Zano node is replaced once", () => {

@@ -103,6 +103,7 @@ test("keys, seed phrases and passwords stay out of the log", () => {
       { wallet: "a.zan", walletPassword: "hunter2" },
       '{"wallet":"a.zan","walletPassword":"[redacted]"}',
     ],
+    [{ message: { password: "hunter2" } }, '{"password":"[redacted]"}'],
   ];
   for (const [thrown, expected] of cases) {
     report("test", thrown);
@@ -183,4 +184,8 @@ test("a log that can't be written costs nothing but the entry", () => {
   rmSync(folder, { recursive: true });
   writeFileSync(folder, "not a folder");
   report("test", "failure");
+});
+
+test("output that nobody reads any more is no failure", () => {
+  process.stderr.emit("error", new Error("write EPIPE"));
 });

@@ -34,6 +34,8 @@ test("a chain's wallets are those of its folder and the one used last", () => {
 
   setConfig({ lastWalletPath: `${walletsDir}/../wallets/b.zan` });
   assert.deepEqual(namesOf(listZanoWallets()), ["A", "b"]);
+  setConfig({ lastWalletPath: null as unknown as string });
+  assert.deepEqual(namesOf(listZanoWallets()), ["A", "b"]);
 });
 
 test("Bitcoin and Ethereum wallets have their own format, wherever they lie", () => {

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { after, before, describe, it } from "node:test";
+import { newHash } from "../../peers/zano-node/index.js";
 import { startZanoNetwork, type CreatedWallet } from "../../peers/zano-network.js";
 import { allowedHeaders, makeFolder, makeToken, post, serve } from "./program.js";
 import { telling, type RecordedCall } from "./shape.js";
@@ -8,7 +9,10 @@ import recordings from "./recordings/wallet-calls.json" with { type: "json" };
 
 const COIN = 10n ** 12n;
 
-const network = await startZanoNetwork({ speed: 100 });
+const network = await startZanoNetwork({
+  speed: 100,
+  assets: [{ id: newHash(), ticker: "TST", fullName: "Test asset", decimals: 6 }],
+});
 const { folder, remove } = makeFolder(network);
 const createWallet = (name: string) =>
   network.createWallet(path.join(folder, "wallets", name), "Passw0rd!");

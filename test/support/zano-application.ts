@@ -12,7 +12,14 @@ import { freePort } from "./free-port.js";
 export const PASSWORD = "right one";
 
 /** Opens on the locked wallet "savings", which holds 40 ZANO and 250 qUSD. */
-export async function startZanoApplication(t: TestContext, { config = {}, speed = 20 } = {}) {
+export async function startZanoApplication(
+  t: TestContext,
+  {
+    config = {},
+    speed = 20,
+    command,
+  }: { config?: object; speed?: number; command?: string[] } = {},
+) {
   const network = await startZanoNetwork({ speed });
   const folder = mkdtempSync(path.join(os.tmpdir(), "zano-wallets-"));
   const wallet = network.createWallet(path.join(folder, "savings.zan"), PASSWORD);
@@ -36,7 +43,7 @@ export async function startZanoApplication(t: TestContext, { config = {}, speed 
     walletRpcBindPort: await freePort(),
     ...config,
   };
-  const application = await startApplication(t, { config: settings, env: network.env });
+  const application = await startApplication(t, { config: settings, env: network.env, command });
   return { ...application, network, wallet, folder };
 }
 

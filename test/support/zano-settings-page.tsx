@@ -118,7 +118,7 @@ export async function openSettingsPage({
     },
     MARKUP,
     {
-      backend: { status: "running", daemonAddress: NEW_YORK! },
+      backend: { status: "running", daemonAddress: NEW_YORK },
       nodes: {},
       refusals: {},
       plugins: [],
@@ -156,9 +156,5 @@ export async function openSettingsPage({
 }
 
 /** Lets everything come to rest that the last step has begun. */
-export async function settle(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    await new Promise((resolve) => setTimeout(resolve, 4000));
-    await new Promise((resolve) => requestIdleCallback(resolve));
-  });
-}
+export const settle = (page: Page) =>
+  page.evaluate(() => new Promise<void>((resolve) => setTimeout(resolve, 10_000)));

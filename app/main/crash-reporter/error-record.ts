@@ -18,7 +18,7 @@ function clip(text: string, maxChars: number): string {
 
 function toText(value: unknown, maxChars = MAX_MESSAGE_CHARS): string | null {
   if (value === undefined || value === null) return null;
-  return clip(typeof value === "string" ? value : JSON.stringify(value), maxChars);
+  return clip(typeof value === "string" ? value : toScrubbedJson(value), maxChars);
 }
 
 function describeException(error: Error & { code?: unknown }): ErrorRecord {

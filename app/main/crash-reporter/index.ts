@@ -48,6 +48,8 @@ export function setUploadUrl(url: unknown): void {
 export function init(): void {
   if (log) return;
   log = openLogFile(path.join(desktop.getFolder("userData"), "crash-log.jsonl"));
+  // Whoever reads the output may be gone. Each line would then fail, and be reported on another one.
+  for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
   process.on("uncaughtException", (error) => report("uncaughtException", error));
   process.on("unhandledRejection", (reason) => report("unhandledRejection", reason));
   desktop.on("helper-process-gone", (details) => {

@@ -17,6 +17,6 @@ function scrubField(name: string, value: unknown): unknown {
   return typeof value === "string" ? scrubText(value) : value;
 }
 
-export function toScrubbedJson(record: object): string {
-  return JSON.stringify(record, scrubField);
+export function toScrubbedJson(value: unknown): string {
+  return JSON.stringify(value, scrubField);
 }

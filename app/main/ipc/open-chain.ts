@@ -16,8 +16,8 @@ function toChain(value: unknown): Chain {
 }
 
 /** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
-function rememberWallet(chain: Chain, walletFile = ""): ConfigurationChange {
-  const lastWalletPath = walletFile.trim();
+function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
+  const lastWalletPath = (walletFile ?? "").trim();
   // A Monero wallet can be restored from its keys file alone.
   const files = chain === "monero" ? [lastWalletPath, `${lastWalletPath}.keys`] : [lastWalletPath];
   if (!lastWalletPath || !files.some((file) => existsSync(file))) return {};

@@ -80,8 +80,10 @@ test("a chain without a page is refused before anything changes", async () => {
 test("the page opens on the given wallet when there is one", async () => {
   const wallet = path.join(dataFolder, "w");
   writeFileSync(`${wallet}.keys`, "");
-  await openChain(pages, { selectedChain: "zano", walletFile: wallet });
-  assert.equal(getConfig().lastWalletPath, "");
+  for (const walletFile of [wallet, null as unknown as string]) {
+    await openChain(pages, { selectedChain: "zano", walletFile });
+    assert.equal(getConfig().lastWalletPath, "");
+  }
   await openChain(pages, { selectedChain: "zano", walletFile: ` ${wallet}.keys ` });
   assert.equal(getConfig().lastWalletPath, `${wallet}.keys`);
   await openChain(pages, { selectedChain: "monero", walletFile: wallet });

@@ -26,6 +26,7 @@ let tailWatcher: ResizeObserver | undefined;
 function scrollToTail(panel: HTMLElement): void {
   tailWatcher ??= new ResizeObserver((entries, watcher) => {
     for (const { target } of entries) {
+      if (!target.clientHeight) continue;
       target.scrollTop = target.scrollHeight;
       watcher.unobserve(target);
     }

@@ -16,6 +16,7 @@ interface HistoryRowProps {
   amount: ComponentChildren;
   time: string;
   isOpen?: boolean;
+  /** Without it the row doesn't open. */
   onToggle?: () => void;
   /** Shown below the row while it is open. */
   children?: ComponentChildren;
@@ -24,24 +25,33 @@ interface HistoryRowProps {
 export function HistoryRow(props: HistoryRowProps) {
   const { direction, title, note, status, tone, amount, time } = props;
   const { isOpen = false, onToggle, children } = props;
+  const summary = (
+    <>
+      <span class={`disc ${direction}`}>
+        <Icon of={ICONS[direction]} />
+      </span>
+      <span class="rowText">
+        <span class="rowTitle">{title}</span>
+        {note && <span class="rowExplanation">{note}</span>}
+      </span>
+      <span class="historyStatus">
+        <span class={`chip ${tone ?? ""}`}>{status}</span>
+      </span>
+      <span class="rowEnd figures">
+        <span class={direction === "in" ? "rowTitle good" : "rowTitle"}>{amount}</span>
+        <span class="rowExplanation">{time}</span>
+      </span>
+    </>
+  );
   return (
     <li>
-      <button class="row historyRow" type="button" aria-expanded={isOpen} onClick={onToggle}>
-        <span class={`disc ${direction}`}>
-          <Icon of={ICONS[direction]} />
-        </span>
-        <span class="rowText">
-          <span class="rowTitle">{title}</span>
-          {note && <span class="rowExplanation">{note}</span>}
-        </span>
-        <span class="historyStatus">
-          <span class={`chip ${tone ?? ""}`}>{status}</span>
-        </span>
-        <span class="rowEnd figures">
-          <span class={direction === "in" ? "rowTitle good" : "rowTitle"}>{amount}</span>
-          <span class="rowExplanation">{time}</span>
-        </span>
-      </button>
+      {onToggle ? (
+        <button class="row historyRow" type="button" aria-expanded={isOpen} onClick={onToggle}>
+          {summary}
+        </button>
+      ) : (
+        <div class="row historyRow">{summary}</div>
+      )}
       {isOpen && <div class="rowDetails">{children}</div>}
     </li>
   );

@@ -57,12 +57,14 @@ interface ActionRowProps {
   text: string;
   /** A tag behind the title, which hides while it is empty. */
   tagId?: string;
+  /** Can't be used while the page is busy. */
+  isHeldWhileBusy?: boolean;
 }
 
 /** A row that is a button as a whole. */
-export function ActionRow({ id, title, text, tagId }: ActionRowProps) {
+export function ActionRow({ id, title, text, tagId, isHeldWhileBusy }: ActionRowProps) {
   return (
-    <button id={id} class="row settingsRow" type="button">
+    <button id={id} class="row settingsRow" type="button" data-busy-disable={isHeldWhileBusy}>
       <span class="rowText">
         <span class="rowTitle">
           {title}

@@ -33,9 +33,12 @@ const cases: [SyncRecord, shown: string[] | null][] = [
 
 test("the card of a full scan says how far it is, and shows for nothing else", async () => {
   const page = await openPage("get-started.html");
-  await page.evaluate((markup) => {
-    document.body.innerHTML = markup;
-  }, renderToStaticMarkup(h(ScanBanner, {})));
+  await page.evaluate(
+    (markup) => {
+      document.body.innerHTML = markup;
+    },
+    renderToStaticMarkup(h(ScanBanner, {})),
+  );
   await loadModule(page, "lib/sync/scan-banner.ts", "scanBanner");
   for (const [record, expected] of cases) {
     const shown = await page.evaluate((given) => {

@@ -4,7 +4,10 @@ import { h } from "preact";
 import { renderToStaticMarkup } from "preact-render-to-string";
 import { WhatsNewDialog } from "../../../../app/renderer/lib/frame/application-dialogs.js";
 import { compareVersions } from "../../../../app/renderer/lib/whats-new/versions.js";
-import { collectNotesSince } from "../../../../app/renderer/lib/whats-new/whats-new.js";
+import {
+  collectNotesSince,
+  ReleaseList,
+} from "../../../../app/renderer/lib/whats-new/whats-new.js";
 import type * as pageModule from "../../../../app/renderer/lib/whats-new/whats-new.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 
@@ -43,6 +46,17 @@ test("a user reads what is new to them, and nothing twice", () => {
   }
 });
 
+test("several releases come each under its version, one without", () => {
+  const releases = [
+    { version: "1.12.0", notes: ["Groups."] },
+    { version: "1.11.0", notes: ["Fixes."] },
+  ];
+  const draw = (list: typeof releases) =>
+    renderToStaticMarkup(h(ReleaseList, { releases: list })).replace(/<[^>]+>/g, "|");
+  assert.match(draw(releases), /v1\.12\.0\|+Groups\.\|+v1\.11\.0\|+Fixes\./);
+  assert.doesNotMatch(draw(releases.slice(0, 1)), /v1/);
+});
+
 /** A page on which the wallet is unlocked twice. */
 async function unlockTwice(seen: string | undefined, version: string) {
   const page = await openPage("get-started.html", {
@@ -74,7 +88,6 @@ async function unlockTwice(seen: string | undefined, version: string) {
 
 test("the dialog comes once after an update, and never after a step back", async () => {
   const cases: [string | undefined, string, string[]][] = [
-    ["2.14.17", "2.14.20", ["v2.14.20", "v2.14.19", "v2.14.18"]],
     ["2.14.19", "2.14.20", ["Wallet has been updated to v2.14.20."]],
     ["2.14.20", "99.0.0", ["Wallet has been updated to v99.0.0."]],
     ["2.14.20", "2.14.19", []],

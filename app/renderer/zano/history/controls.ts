@@ -1,0 +1,61 @@
+import { $, flashButtonText } from "../../lib/dom/index.js";
+import { runSingleFlight } from "../single-flight.js";
+import { state } from "../state.js";
+import { initTxNoteDialog } from "../tx-notes-dialog.js";
+import { refreshBalance } from "../wallet/balances/index.js";
+import { refreshHistory } from "./refresh.js";
+import { redrawHistory, showRefreshing } from "./rows.js";
+
+const SEARCH_PAUSE_MS = 220;
+/** A wallet program that is busy gets no more work from an impatient user. */
+const REFRESH_PAUSE_MS = 60_000;
+
+let lastRefreshAt = -Infinity;
+
+/** A failure leaves the list as it is, and the periodic refresh tries again. */
+const showPage = (page: number) => void refreshHistory(page).catch(() => {});
+
+async function refreshAll(): Promise<void> {
+  if (performance.now() - lastRefreshAt < REFRESH_PAUSE_MS) return;
+  lastRefreshAt = performance.now();
+  const buttonId = "btnRefreshHistory";
+  let outcome = "";
+  const refresh = async () => {
+    showRefreshing();
+    const results = await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
+    // Whatever could not be read anew comes back.
+    redrawHistory();
+    outcome = results.every(({ status }) => status === "fulfilled") ? "Refreshed!" : "Failed";
+  };
+  await runSingleFlight("refresh-history", refresh, { buttonId, pendingLabel: "Refreshing…" });
+  flashButtonText($(buttonId), outcome);
+}
+
+export function initHistory(): void {
+  initTxNoteDialog();
+  $("btnRefreshHistory")?.addEventListener("click", () => void refreshAll());
+  $("btnHistoryPrev")?.addEventListener("click", () =>
+    showPage(Math.max(0, state.historyPage - 1)),
+  );
+  $("btnHistoryNext")?.addEventListener("click", () => showPage(state.historyPage + 1));
+  $("historyPageNums")?.addEventListener("click", ({ target }) => {
+    const { page } = (target as HTMLElement).dataset;
+    if (page) showPage(Number(page));
+  });
+
+  const mining = $<HTMLInputElement>("hideMiningToggle");
+  mining?.addEventListener("change", () => {
+    state.hideMiningTxs = mining.checked;
+    showPage(0);
+  });
+
+  const search = $<HTMLInputElement>("historySearchInput");
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  search?.addEventListener("input", () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      state.historySearch = search.value;
+      showPage(0);
+    }, SEARCH_PAUSE_MS);
+  });
+}

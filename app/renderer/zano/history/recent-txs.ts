@@ -1,0 +1,47 @@
+// Asks the wallet program for transfers, newest first.
+import { createLogger } from "../../lib/logger.js";
+import { HISTORY_PAGE_SIZE } from "../constants.js";
+import { state } from "../state.js";
+import { failureText, walletRpc } from "../wallet/calls.js";
+import type { RecentTxs } from "./transfer.js";
+
+const METHOD = "get_recent_txs_and_info3";
+/** Fails on some transfers, so it serves only for a program that doesn't know the other. */
+const OLDER_METHOD = "get_recent_txs_and_info2";
+
+const log = createLogger("wallet");
+let methodInUse = METHOD;
+
+export interface BatchOptions {
+  /** How many to skip, counting also those that are left out. */
+  offset: number;
+  /** The answer is to tell the wallet's height. */
+  withHeight: boolean;
+}
+
+/** One page's worth. */
+export async function fetchRecentTxs({ offset, withHeight }: BatchOptions): Promise<RecentTxs> {
+  const method = methodInUse;
+  const request = {
+    count: HISTORY_PAGE_SIZE,
+    offset,
+    order: "FROM_END_TO_BEGIN",
+    exclude_mining_txs: state.hideMiningTxs,
+    exclude_unconfirmed: false,
+    update_provision_info: withHeight,
+  };
+  try {
+    return (await walletRpc<RecentTxs>(method, request)).result ?? {};
+  } catch (error) {
+    const isUnknown = /method not found|-32601/i.test(failureText(error));
+    if (method === OLDER_METHOD || !isUnknown) throw error;
+    log.warn(`${METHOD} unavailable on this binary — falling back to v2`);
+    methodInUse = OLDER_METHOD;
+    return fetchRecentTxs({ offset, withHeight });
+  }
+}
+
+/** Where the transfers begin that follow those of an answer. */
+export function getNextOffset({ last_item_index }: RecentTxs, offset: number): number {
+  return last_item_index === undefined ? offset + HISTORY_PAGE_SIZE : last_item_index + 1;
+}

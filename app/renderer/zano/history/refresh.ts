@@ -1,0 +1,88 @@
+// Reads the page of the history that the user looks at.
+import { HISTORY_PAGE_SIZE } from "../constants.js";
+import { state } from "../state.js";
+import { currentSession } from "../wallet/calls.js";
+import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
+import { updateHistoryPager } from "./pager.js";
+import { fetchRecentTxs, getNextOffset } from "./recent-txs.js";
+import { renderHistoryModels } from "./rows.js";
+import { noteWalletHeight, processHistorySideEffects } from "./side-effects.js";
+import type { RecentTxs, Transfer } from "./transfer.js";
+import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
+
+/** A search reads the transfers in batches: the wallet program can't search. */
+const MAX_SEARCH_BATCHES = 50;
+
+/** Where each page begins among all transfers, as far as the pages have been read. */
+let pageOffsets = [0];
+
+/** Answers whether the page still asks for what it asks for now. */
+function watchRequest(): () => boolean {
+  const isCurrent = currentSession();
+  const describe = () =>
+    [state.historyPage, state.hideMiningTxs, state.historyAssetFilter, state.historySearch].join();
+  const wanted = describe();
+  return () => isCurrent() && describe() === wanted;
+}
+
+async function refreshPlainHistory(page: number, isWanted: () => boolean): Promise<void> {
+  if (page === 0) pageOffsets = [0];
+  const offsets = pageOffsets;
+  const withHeight = page === 0 || !state.walletHeight;
+  // Mostly a single step: only a page that is two further on has one before it that isn't known yet.
+  for (let step = Math.min(page, offsets.length - 1); ; step++) {
+    const answer = await fetchRecentTxs({ offset: offsets[step]!, withHeight });
+    if (!isWanted()) return;
+    const nextOffset = getNextOffset(answer, offsets[step]!);
+    offsets[step + 1] = nextOffset;
+    if (step < page) continue;
+
+    const { transfers = [], total_transfers } = answer;
+    const hasNext = transfers.length >= HISTORY_PAGE_SIZE;
+    // The total counts hidden transfers too, so it says nothing once some have been skipped.
+    const isComplete = hasNext && nextOffset <= (page + 1) * HISTORY_PAGE_SIZE;
+    processHistorySideEffects(answer, transfers, page === 0);
+    renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
+    return updateHistoryPager(page, hasNext, isComplete ? total_transfers : undefined);
+  }
+}
+
+async function refreshFilteredHistory(page: number, isWanted: () => boolean): Promise<void> {
+  const end = (page + 1) * HISTORY_PAGE_SIZE;
+  const read: Transfer[] = [];
+  const matches: HistoryTxModel[] = [];
+  let answer: RecentTxs = {};
+  let hasMore = true;
+  let offset = 0;
+  // One match more than the page holds tells that another page follows.
+  for (let batch = 0; batch < MAX_SEARCH_BATCHES && hasMore && matches.length <= end; batch++) {
+    const withHeight = batch === 0 && (page === 0 || !state.walletHeight);
+    answer = await fetchRecentTxs({ offset, withHeight });
+    if (!isWanted()) return;
+    noteWalletHeight(answer);
+    const { transfers = [], total_transfers = Infinity } = answer;
+    read.push(...transfers);
+    const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
+    matches.push(...models.filter(matchesHistoryFilters));
+    offset = getNextOffset(answer, offset);
+    hasMore = transfers.length >= HISTORY_PAGE_SIZE && offset < total_transfers;
+  }
+  processHistorySideEffects(answer, read);
+  renderHistoryModels(matches.slice(end - HISTORY_PAGE_SIZE, end));
+  updateHistoryPager(page, matches.length > end || hasMore);
+}
+
+/** Shows a page of the history, counted from 0. Fails when the wallet program doesn't answer. */
+export async function refreshHistory(page = state.historyPage): Promise<void> {
+  state.historyPage = page;
+  const refresh = historyFiltersActive() ? refreshFilteredHistory : refreshPlainHistory;
+  await refresh(page, watchRequest());
+}
+
+/** The periodic refresh. It doesn't repeat a search, which can take many calls. */
+export async function refreshHistoryAuto(): Promise<void> {
+  if (!historyFiltersActive()) return refreshHistory();
+  const isCurrent = currentSession();
+  const answer = await fetchRecentTxs({ offset: 0, withHeight: true });
+  if (isCurrent()) processHistorySideEffects(answer, answer.transfers ?? []);
+}

@@ -1,0 +1,74 @@
+// What the page learns from every answer about the history, whichever rows it shows.
+import { getConfirmations, toFiniteNumber } from "../../lib/amounts/confirmations.js";
+import { $ } from "../../lib/dom/index.js";
+import { createLogger } from "../../lib/logger.js";
+import { readItem, writeItem } from "../../lib/page-storage.js";
+import { CONFIRMATION_THRESHOLD } from "../constants.js";
+import { state, type LockedUnlock } from "../state.js";
+import { renderSidebarAccountCard } from "../wallet/balances/index.js";
+import {
+  getResultWalletHeight,
+  getTransferKey,
+  getTransferSubtransfers,
+  type RecentTxs,
+  type Transfer,
+} from "./transfer.js";
+
+const LAST_INCOME_KEY = "zano_wallet_last_income_ts";
+/** How old a payment may be that is announced as new on a computer that has announced none yet. */
+const FIRST_INCOME_AGE_SECONDS = 120;
+
+const log = createLogger("wallet");
+
+export function noteWalletHeight(answer: RecentTxs): void {
+  state.walletHeight = getResultWalletHeight(answer) ?? state.walletHeight;
+}
+
+function computeLockedUnlock(transfers: Transfer[]): LockedUnlock | null {
+  const remaining = transfers
+    .filter((transfer) => !transfer.is_failed)
+    .map((transfer) => CONFIRMATION_THRESHOLD - getConfirmations(transfer, state.walletHeight))
+    .filter((blocks) => blocks > 0);
+  if (!remaining.length) return null;
+  const blocksRemaining = Math.max(...remaining);
+  return { blocksRemaining, pendingCount: remaining.length, computedAtMs: Date.now() };
+}
+
+/** Lets the wallet light up for a moment. */
+function glow(): void {
+  const view = $("walletView");
+  view?.classList.remove("recvGlow");
+  // The animation begins anew only if the page has been laid out without it.
+  void view?.offsetWidth;
+  view?.classList.add("recvGlow");
+}
+
+function announceIncome(transfers: Transfer[]): void {
+  const incoming = transfers.filter((transfer) =>
+    getTransferSubtransfers(transfer).some(({ isIncome }) => isIncome),
+  );
+  const lastAnnounced =
+    toFiniteNumber(readItem(LAST_INCOME_KEY)) ||
+    Math.floor(Date.now() / 1000) - FIRST_INCOME_AGE_SECONDS;
+  const unseen = incoming.filter((transfer) => !state.knownIncomeTxs.has(getTransferKey(transfer)));
+  const fresh = unseen.filter(({ timestamp }) => !timestamp || timestamp > lastAnnounced);
+
+  for (const transfer of unseen) state.knownIncomeTxs.add(getTransferKey(transfer));
+  for (const { tx_hash } of fresh) log.info("incoming tx detected", tx_hash || "(unconfirmed)");
+  if (fresh.length) glow();
+  const newest = Math.max(0, ...incoming.map(({ timestamp = 0 }) => timestamp));
+  if (newest) writeItem(LAST_INCOME_KEY, String(newest));
+}
+
+/** Only the newest transfers tell whether any is still pending. */
+export function processHistorySideEffects(
+  answer: RecentTxs,
+  transfers: Transfer[],
+  isNewest = true,
+): void {
+  noteWalletHeight(answer);
+  if (isNewest) state.lockedUnlock = computeLockedUnlock(transfers);
+  renderSidebarAccountCard();
+  announceIncome(transfers);
+  state.historyInitialized = true;
+}

@@ -1,0 +1,37 @@
+// The sidebar: from view to view, and to the wallet that was open last.
+import { $ } from "../lib/dom/index.js";
+import { lockWallet, refreshLockButtonState } from "./lock.js";
+import { promptForWallet } from "./open-wallet.js";
+import { loadPricesAndRender } from "./price-refresh.js";
+import { getSessionPassword, state } from "./state.js";
+import { switchView } from "./views.js";
+
+function showWallet(): void {
+  if (!getSessionPassword() || !state.currentWalletFile) return switchView("welcome");
+  switchView("wallet");
+  void loadPricesAndRender();
+}
+
+async function reopenLastWallet(): Promise<void> {
+  const config = state.currentWalletFile ? null : await zano.configGet().catch(() => null);
+  const walletFile = state.currentWalletFile || config?.lastWalletPath.trim();
+  if (!walletFile) return;
+  const exists = await zano.walletFileExists(walletFile).catch(() => false);
+  if (exists) return promptForWallet(walletFile);
+  await zano.configSet({ lastWalletPath: "" }).catch(() => {});
+  await refreshLockButtonState();
+}
+
+const ACTIONS = {
+  navWallet: showWallet,
+  navLock: () => (getSessionPassword() ? lockWallet() : reopenLastWallet()),
+  btnWalletSwitch: () => switchView("welcome"),
+  btnWalletSend: () => $("btnOpenSend")?.click(),
+  btnWalletReceive: () => $("btnOpenReceive")?.click(),
+};
+
+export function initNavigation(): void {
+  for (const [id, action] of Object.entries(ACTIONS)) {
+    $(id)?.addEventListener("click", () => void action());
+  }
+}

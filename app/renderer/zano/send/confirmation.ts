@@ -1,0 +1,31 @@
+// The payment in full, for a last look.
+import { $, setText } from "../../lib/dom/index.js";
+import { describeWorth } from "../asset-price.js";
+import { sendNoteHint } from "../tx-comment.js";
+import { getAssetLogoUrl } from "../wallet/index.js";
+import { confirmSendText, type SendPlan } from "./plan.js";
+
+function setOptionalText(id: string, text: string): void {
+  setText($(id), text);
+  $(id)?.toggleAttribute("hidden", !text);
+}
+
+export function paintConfirmation(plan: SendPlan): void {
+  const { amount, total } = confirmSendText(plan);
+  setText($("confirmAddress"), plan.toRaw);
+  setOptionalText("confirmAlias", plan.aliasLabel);
+  setText($("confirmAmount"), amount);
+  setText($("confirmTotal"), total);
+  setText($("confirmUsdValue"), describeWorth(plan.amountAtomic, plan.dp, plan.ticker));
+
+  const icon = $<HTMLImageElement>("confirmAssetIcon")!;
+  const logo = getAssetLogoUrl(plan.assetId);
+  icon.hidden = !logo;
+  if (logo) icon.src = logo;
+
+  const note = plan.note.trim();
+  $("confirmNoteField")?.toggleAttribute("hidden", !note);
+  setText($("confirmNote"), note);
+  setText($("confirmNoteLabel"), plan.comment ? "Note (sent to recipient)" : "Note (private)");
+  setOptionalText("confirmNoteReach", plan.comment && sendNoteHint({ toRecipient: true }));
+}

@@ -1,0 +1,16 @@
+// Where the note of a payment goes.
+import { $, setText } from "../../lib/dom/index.js";
+import { sendNoteHint } from "../tx-comment.js";
+
+/** Says who will be able to read the note. */
+export function paintSendNoteHint(): void {
+  const toRecipient = $<HTMLInputElement>("sendNoteToRecipient")?.checked;
+  setText($("sendNoteHint"), sendNoteHint({ toRecipient }));
+}
+
+/** A note goes to the recipient only when the user asks for it, each time anew. */
+export function keepNotePrivate(): void {
+  const box = $<HTMLInputElement>("sendNoteToRecipient");
+  if (box) box.checked = false;
+  paintSendNoteHint();
+}

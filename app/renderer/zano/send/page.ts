@@ -1,0 +1,139 @@
+// The Zano page's steps of a send: its dialogs, its messages, and its form.
+import { $, setText } from "../../lib/dom/index.js";
+import { createLogger } from "../../lib/logger.js";
+import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
+import { createSendFlow } from "../../lib/send/send-flow.js";
+import { createSendForm } from "../../lib/send/send-form.js";
+import { resolveAliasDebounced } from "../alias.js";
+import { QUSD_ASSET_ID } from "../constants.js";
+import { onSessionChange, state } from "../state.js";
+import { paintConfirmation } from "./confirmation.js";
+import { keepNotePrivate } from "./note.js";
+import { confirmSendText, readSendForm, repeatWarningFor, type SendPlan } from "./plan.js";
+import { describeSendFailure } from "./refusals.js";
+import { send, type SentPayment } from "./transfer.js";
+
+export interface SendPageOptions {
+  /** Paints all that the page computes from the form. */
+  repaintForm: () => void;
+  /** Once the user has seen that the payment was sent. */
+  afterSent: (payment: SentPayment) => void;
+  /** Brings up to date where the user looks whether the payment went out. */
+  afterUnknown: () => void;
+}
+
+/** The fields that hold what was typed. */
+const FIELDS = ["sendAddress", "sendAmount", "sendNote"];
+/** How long the user sees that the payment was sent. */
+const SENT_BEAT_MS = 1400;
+
+const log = createLogger("send");
+const getDialog = (id: string) => $<HTMLDialogElement>(id);
+
+function showStatus(status: "sending" | "sent", title: string, detail: string): void {
+  const body = getDialog("sendStatusDialog")?.querySelector<HTMLElement>(".sendStatusBody");
+  if (body) body.dataset.state = status;
+  setText($("sendStatusTitle"), title);
+  setText($("sendStatusDetail"), detail);
+}
+
+function showModal(id: string): void {
+  const dialog = getDialog(id);
+  if (!dialog?.open) dialog?.showModal();
+}
+
+function makeLine(label: string, value: Node | string): HTMLElement {
+  const line = document.createElement("p");
+  const name = document.createElement("b");
+  name.textContent = label;
+  line.append(name, ": ", value);
+  return line;
+}
+
+function showResult(plan: SendPlan): void {
+  const { ticker, toRaw, aliasLabel } = plan;
+  const recipient = document.createElement("span");
+  recipient.className = "mono";
+  recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
+  $("sendLog")?.classList.remove("error");
+  $("sendLog")?.replaceChildren(
+    makeLine("Asset", ticker),
+    makeLine("Amount", confirmSendText(plan).amount),
+    makeLine("To", recipient),
+  );
+}
+
+function forgetRecipient(): void {
+  keepNotePrivate();
+  resolveAliasDebounced("");
+}
+
+const closeStatus = () => getDialog("sendStatusDialog")?.close();
+
+export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPageOptions) {
+  /** The form holds the payment that is being sent, and not the next session's. */
+  let isStillTyped = () => false;
+
+  const flow = createSendFlow<SendPlan, SentPayment>({
+    readForm: readSendForm,
+    repeatWarningFor,
+    showConfirmation(plan, warning) {
+      paintConfirmation(plan);
+      paintRepeatSendWarning(warning);
+      showModal("sendConfirmDialog");
+    },
+    closeConfirmation: () => getDialog("sendConfirmDialog")?.close(),
+    say(text) {
+      $("sendLog")?.classList.add("error");
+      setText($("sendLog"), text);
+    },
+    setSending(isSending) {
+      state.sendInProgress = isSending;
+      $("btnConfirmSend")?.toggleAttribute("disabled", isSending);
+    },
+    showSending() {
+      const detail = "Broadcasting to the Zano network. This usually takes a few seconds.";
+      isStillTyped = form.typed();
+      setText($("sendLog"), "");
+      showStatus("sending", "Sending transaction…", detail);
+      showModal("sendStatusDialog");
+    },
+    // The wallet is asked nothing after a lost reply.
+    showChecking() {},
+    send,
+    describeFailure(error) {
+      const failure = describeSendFailure(error);
+      log.warn(`send ${failure.outcome}:`, (error as Error | undefined)?.message);
+      return failure;
+    },
+    sent(plan, payment) {
+      const detail =
+        "It will appear in your history within a minute or two as the network confirms it.";
+      showStatus("sent", "Transaction sent", detail);
+      setTimeout(() => {
+        closeStatus();
+        afterSent(payment);
+      }, SENT_BEAT_MS);
+      showResult(plan);
+      if (!isStillTyped()) return;
+      for (const id of FIELDS) $<HTMLInputElement>(id)!.value = "";
+      forgetRecipient();
+      repaintForm();
+    },
+    closeStatus,
+    unknown: afterUnknown,
+  });
+
+  const form = createSendForm({
+    onSessionChange,
+    fields: FIELDS,
+    forget() {
+      forgetRecipient();
+      state.selectedAssetId = QUSD_ASSET_ID;
+      state.sendAmountMode = "ASSET";
+    },
+    dropConfirmation: flow.abandon,
+    repaint: repaintForm,
+  });
+  return flow;
+}

@@ -1,0 +1,116 @@
+// The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
+// so that the two can't differ.
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { $ } from "../../lib/dom/index.js";
+import { readSendAmount } from "../../lib/send/send-amount.js";
+import {
+  findUnknownSends,
+  repeatSendWarning,
+  type SendAttempt,
+} from "../../lib/send/send-attempts.js";
+import { getAssetPriceUsd } from "../asset-price.js";
+import { FEE_ATOMIC, ZANO_ASSET_ID } from "../constants.js";
+import { state } from "../state.js";
+import { outgoingComment } from "../tx-comment.js";
+import { describeAsset } from "../wallet/index.js";
+import { SendRefusal } from "./refusals.js";
+
+export interface SendPlan {
+  /** The wallet that pays. */
+  walletFile: string;
+  /** The address that is paid: what was typed, or what the typed alias stands for. */
+  toRaw: string;
+  /** The recipient's alias with its at sign, or "". */
+  aliasLabel: string;
+  assetId: string;
+  ticker: string;
+  /** The asset's decimals. */
+  dp: number;
+  amountAtomic: bigint;
+  /** As typed. */
+  note: string;
+  /** What the recipient gets to read, or "". */
+  comment: string;
+}
+
+export interface TypedPayment {
+  address: string;
+  amount: string;
+  note?: string;
+  noteToRecipient?: boolean;
+}
+
+const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
+
+/** What the amount field means at the moment. */
+export function sendAmountField() {
+  const { selectedAssetId: assetId, sendAmountMode } = state;
+  const { ticker, decimalPoint } = describeAsset(assetId);
+  const usdMode = assetId === ZANO_ASSET_ID && sendAmountMode === "USD";
+  return { assetId, usdMode, decimalPoint, ticker, priceUsd: getAssetPriceUsd("ZANO") };
+}
+
+function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {
+  const found = state.resolvedAlias;
+  if (!typed.startsWith("@")) {
+    return { toRaw: typed, aliasLabel: found?.address === typed ? `@${found.alias}` : "" };
+  }
+  if (found?.alias !== typed.slice(1).toLowerCase()) {
+    throw new SendRefusal("Alias not yet resolved — wait a moment, or check the spelling.");
+  }
+  return { toRaw: found.address, aliasLabel: `@${found.alias}` };
+}
+
+/** Fails with a `SendRefusal` that says what to change. */
+export function planSend({
+  address,
+  amount,
+  note = "",
+  noteToRecipient = false,
+}: TypedPayment): SendPlan {
+  const typed = address.trim();
+  if (!typed) throw new SendRefusal("Missing destination address.");
+  const recipient = findRecipient(typed);
+  const field = sendAmountField();
+  const reading = readSendAmount({ ...field, text: amount });
+  if (!reading.ok) throw new SendRefusal(reading.message);
+  return {
+    walletFile: state.currentWalletFile,
+    ...recipient,
+    assetId: field.assetId,
+    ticker: field.ticker,
+    dp: field.decimalPoint,
+    amountAtomic: reading.atomic,
+    note,
+    comment: outgoingComment(note, noteToRecipient),
+  };
+}
+
+export function readSendForm(): SendPlan {
+  const valueOf = (id: string) => $<HTMLInputElement>(id)?.value ?? "";
+  return planSend({
+    address: valueOf("sendAddress"),
+    amount: valueOf("sendAmount"),
+    note: valueOf("sendNote"),
+    noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient")?.checked,
+  });
+}
+
+/** Every figure in full. */
+export function confirmSendText({ assetId, amountAtomic, dp, ticker }: SendPlan) {
+  const amount = `${atomicToDisplayString(amountAtomic, dp)} ${ticker}`;
+  if (assetId !== ZANO_ASSET_ID) return { amount, total: `${amount} + ${FEE_TEXT}` };
+  return { amount, total: `${atomicToDisplayString(amountAtomic + FEE_ATOMIC, dp)} ZANO` };
+}
+
+export function toAttempt(plan: SendPlan): SendAttempt {
+  const { walletFile: wallet, toRaw: recipient, assetId } = plan;
+  return { wallet, recipient, assetId, amount: confirmSendText(plan).amount };
+}
+
+/** Speaks of earlier payments to the same recipient whose outcome is unknown; "" without any. */
+export function repeatWarningFor(plan: SendPlan): string {
+  const amounts = findUnknownSends(toAttempt(plan));
+  if (!amounts.length) return "";
+  return repeatSendWarning({ amounts, recipient: plan.aliasLabel || plan.toRaw });
+}

@@ -1,0 +1,53 @@
+// Why a payment didn't go out, in words for the user.
+import { isSendOutcomeUnknown, SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
+import type { SendFailure } from "../../lib/send/send-flow.js";
+import { failureText } from "../wallet/index.js";
+
+/** The payment was stopped before the wallet was asked. The message is for the user. */
+export class SendRefusal extends Error {}
+
+const MISSING_MONEY = /not[_ ]enough[_ ]money/i;
+const MISSING_MONEY_TEXT =
+  "Not enough unlocked funds to cover this transfer plus the network fee. Recently received funds stay locked for about 10 confirmations.";
+
+const WORDINGS: [RegExp, text: string][] = [
+  [
+    /daemon omitted (the real bare output|a bare candidate batch)/i,
+    "This payment needs ZANO you received before March 2024, and the connected Zano node is too old to help spend those coins. Nothing was sent. It will work once the node is updated.",
+  ],
+  [
+    /daemon returned .*bare (output|candidate)/is,
+    "The Zano node sent back invalid data for coins you received before March 2024, so the wallet stopped. Nothing was sent. Switch to a different node and try again.",
+  ],
+  [
+    /no_connection_to_daemon|no connection to daemon/i,
+    "The wallet lost its connection to the Zano node. It reconnects automatically within a couple of minutes, switching to another node if this one stays unreachable — try again shortly, or use the switch-node button next to the connection status in the sidebar to reconnect right away.",
+  ],
+  [MISSING_MONEY, MISSING_MONEY_TEXT],
+  [
+    /not_enough_outs|not enough (outputs|outs)/i,
+    "The network couldn't find enough decoy outputs for this amount right now. Try again in a few minutes, or send a slightly different amount.",
+  ],
+  [
+    /daemon_busy|daemon is busy/i,
+    "The Zano node is busy (likely syncing). Try again in a minute, or switch to a different node.",
+  ],
+];
+
+function humanizeTransferError(error: unknown): string {
+  const failure = failureText(error);
+  const wording = WORDINGS.find(([words]) => words.test(failure));
+  if (wording) return wording[1];
+  const wholeText = error instanceof Error ? error.message : String(error);
+  // The program may name missing money only in its output. What nobody knows is shown as it came.
+  return MISSING_MONEY.test(wholeText) ? MISSING_MONEY_TEXT : wholeText;
+}
+
+/** Nothing thrown means that the wallet answered without a transaction's id. */
+export function describeSendFailure(error?: unknown): SendFailure {
+  if (error === undefined || isSendOutcomeUnknown(error)) {
+    return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
+  }
+  const message = error instanceof SendRefusal ? error.message : humanizeTransferError(error);
+  return { outcome: "refused", message };
+}

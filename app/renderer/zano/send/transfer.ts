@@ -1,0 +1,147 @@
+// Pays a plan, once all that can be checked without paying has been checked.
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { createLogger } from "../../lib/logger.js";
+import { rememberUnknownSend } from "../../lib/send/send-attempts.js";
+import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../lib/send/send-outcome.js";
+import { FEE_ATOMIC, MIXIN, ZANO_ASSET_ID } from "../constants.js";
+import { state } from "../state.js";
+import { setTxNote } from "../tx-notes.js";
+import { recordSentRecipient } from "../tx-recipients.js";
+import { refreshBalance, walletRpc } from "../wallet/index.js";
+import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
+import { SendRefusal } from "./refusals.js";
+
+export interface SentPayment {
+  txId: string;
+  toRaw: string;
+  aliasLabel: string;
+  /** The standard address behind an integrated one, or the address itself. */
+  destStandard: string;
+}
+
+const STANDARD_ZANO_ADDRESS_RE = /^Zx[1-9A-HJ-NP-Za-km-z]{90,120}$/;
+
+const log = createLogger("send");
+
+/** Answers "" where the wallet can't tell. */
+async function askWallet(method: string, params: object, field: string): Promise<string> {
+  const reply = await walletRpc<Record<string, string>>(method, params).catch(() => null);
+  return reply?.result?.[field] ?? "";
+}
+
+/** Answers the standard address behind the recipient's. */
+async function checkRecipient({ toRaw }: SendPlan): Promise<string> {
+  const own = await askWallet("getaddress", {}, "address");
+  const split = { integrated_address: toRaw };
+  const standard = await askWallet("split_integrated_address", split, "standard_address");
+  if (!standard && !STANDARD_ZANO_ADDRESS_RE.test(toRaw)) {
+    throw new SendRefusal(
+      "The wallet could not confirm that this is a valid Zano address. Check it and try again.",
+    );
+  }
+  const destStandard = standard || toRaw;
+  if (destStandard === own) throw new SendRefusal("Refusing to send to your own wallet address.");
+  return destStandard;
+}
+
+/** What isn't known is left to the wallet. */
+function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): void {
+  const unlocked = state.balancesById.get(assetId)?.unlockedAtomic;
+  if (unlocked !== undefined && unlocked < amountAtomic) {
+    const [needed, available] = [amountAtomic, unlocked].map(
+      (atomic) => `${atomicToDisplayString(atomic, dp)} ${ticker}`,
+    );
+    throw new SendRefusal(
+      `Not enough unlocked ${ticker}. You need ${needed}, but only ${available} is unlocked.`,
+    );
+  }
+  const unlockedZano =
+    state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? state.lastZanoUnlockedAtomic;
+  const neededZano = assetId === ZANO_ASSET_ID ? amountAtomic + FEE_ATOMIC : FEE_ATOMIC;
+  if (unlockedZano === null || unlockedZano >= neededZano) return;
+  const [needed, available] = [neededZano, unlockedZano].map((atomic) =>
+    atomicToDisplayString(atomic),
+  );
+  throw new SendRefusal(
+    `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.\n` +
+      "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.",
+  );
+}
+
+interface TransferResult {
+  tx_details?: { id?: string };
+  tx_hash?: string;
+}
+
+/** Answers the transaction's id. */
+async function transfer(plan: SendPlan, sessionEnded: () => boolean): Promise<string> {
+  const { toRaw: address, amountAtomic, assetId, comment, walletFile } = plan;
+  const params = {
+    destinations: [{ address, amount: String(amountAtomic), asset_id: assetId }],
+    fee: String(FEE_ATOMIC),
+    mixin: MIXIN,
+    hide_receiver: true,
+    push_payer: false,
+    ...(comment && { comment }),
+  };
+  const lastCheck = () => {
+    if (sessionEnded() || state.currentWalletFile !== walletFile) {
+      throw new SendRefusal(SESSION_ENDED_TEXT);
+    }
+  };
+  try {
+    const { result } = await walletRpc<TransferResult>("transfer", params, { lastCheck });
+    const txId = result?.tx_details?.id || result?.tx_hash;
+    if (txId) return txId;
+    const message = "The wallet answered the transfer without a transaction id.";
+    throw new Error(markSendOutcomeUnknown(message));
+  } catch (error) {
+    if (isSendOutcomeUnknown(error)) rememberUnknownSend(toAttempt(plan));
+    throw error;
+  }
+}
+
+/** The payment is out: a step that fails changes nothing about that. */
+function keepRecord(
+  { note, walletFile }: SendPlan,
+  { txId, destStandard, aliasLabel }: SentPayment,
+): void {
+  const steps: Record<string, () => void> = {
+    "remember the recipient": () =>
+      recordSentRecipient(txId, { address: destStandard, alias: aliasLabel }),
+    "save the note": () => setTxNote(txId, note, walletFile),
+  };
+  for (const [name, step] of Object.entries(steps)) {
+    try {
+      step();
+    } catch (error) {
+      log.warn(`after send: could not ${name}:`, (error as Error).message);
+    }
+  }
+}
+
+/**
+ * Fails with a `SendRefusal`, with the wallet's own refusal, or with an error that is marked when the
+ * payment may have gone out.
+ */
+export async function send(
+  plan: SendPlan,
+  { repeatConfirmed, sessionEnded }: Pick<SendOptions, "repeatConfirmed" | "sessionEnded">,
+): Promise<SentPayment> {
+  const warning = repeatConfirmed ? "" : repeatWarningFor(plan);
+  if (warning) throw new SendRefusal(warning);
+
+  const destStandard = await checkRecipient(plan);
+  // The balances may be another wallet's by now; then the last check refuses the payment.
+  if (!sessionEnded()) checkFunds(plan);
+  const { toRaw, aliasLabel } = plan;
+  log.info("sending", confirmSendText(plan).amount, "to", toRaw);
+  const txId = await transfer(plan, sessionEnded);
+  log.info("send ok, txId:", txId);
+
+  const payment = { txId, toRaw, aliasLabel, destStandard };
+  keepRecord(plan, payment);
+  refreshBalance().catch(() => {});
+  return payment;
+}

@@ -1,0 +1,94 @@
+// The wallet program by hand: which one it is, what it prints, starting and stopping it.
+import { $, appendLog, setText } from "../../lib/dom/index.js";
+import { confirmScanLoss } from "../scan-loss.js";
+import { runSingleFlight } from "../single-flight.js";
+import { getSessionPassword } from "../state.js";
+import { setStatus } from "../views.js";
+import {
+  locateSimplewallet,
+  paintExeOverride,
+  refreshLocateButtonVis,
+  resolveExePath,
+  startWalletRpc,
+  stopWalletRpc,
+} from "../wallet/index.js";
+
+const SCAN_LOSS = {
+  action: "Stop",
+  cost: "Stopping the wallet now would start that scan from the beginning next time.",
+};
+
+const tell = (line: string) => appendLog($("logArea"), line);
+
+async function start(): Promise<void> {
+  if (!getSessionPassword()) {
+    return tell("Unlock first to start automatically (or enter password and use Unlock screen).");
+  }
+  const answer = await startWalletRpc();
+  if (answer?.ok) tell("Started.");
+}
+
+async function stop(): Promise<void> {
+  if (!(await confirmScanLoss(SCAN_LOSS))) return;
+  await stopWalletRpc();
+  tell("Stop requested.");
+}
+
+async function control(id: string, pendingLabel: string, action: () => Promise<void>) {
+  const attempt = () => action().catch((error: unknown) => tell((error as Error).message));
+  await runSingleFlight(id, attempt, { buttonId: id, pendingLabel });
+  // The buttons are as they were before, which may no longer be right.
+  setStatus((await zano.simplewalletState()).status);
+}
+
+/** Shows which wallet program is used, and answers it in the same words. */
+export async function showProgram(): Promise<string> {
+  const program = await resolveExePath().catch(() => null);
+  const path = program?.resolved ?? "";
+  const text = path || "(not found)";
+  const line = $("settingsInfoExePath")!;
+  line.textContent = text;
+  line.title = path;
+  await refreshLocateButtonVis();
+  return text;
+}
+
+async function chooseProgram(): Promise<void> {
+  const path = await locateSimplewallet();
+  if (path) {
+    paintExeOverride(path);
+    tell(`Saved simplewallet path:\n${path}`);
+  }
+  tell(`Resolved simplewallet:\n${await showProgram()}`);
+}
+
+async function clearProgram(): Promise<void> {
+  await zano.configSet({ simplewalletExePath: "" });
+  paintExeOverride("");
+  await showProgram();
+}
+
+async function showDeveloperLogs(): Promise<void> {
+  const backend = await zano.simplewalletState().catch(() => null);
+  const panel = $("devLogArea")!;
+  panel.textContent = backend?.stdoutTail || "(no backend output yet)";
+  $<HTMLDialogElement>("devLogsDialog")!.showModal();
+  panel.scrollTop = panel.scrollHeight;
+}
+
+export function initBackendControls(): void {
+  const actions = {
+    btnStartWallet: () => control("btnStartWallet", "Starting...", start),
+    btnStopWallet: () => control("btnStopWallet", "Stopping...", stop),
+    btnBrowseExe: chooseProgram,
+    btnLocateSimplewallet: chooseProgram,
+    btnClearExe: clearProgram,
+    btnDevLogs: showDeveloperLogs,
+    btnDevLogsClear: async () => setText($("devLogArea"), ""),
+  };
+  for (const [id, action] of Object.entries(actions)) {
+    $(id)?.addEventListener("click", () => {
+      action().catch((error: unknown) => tell((error as Error).message));
+    });
+  }
+}

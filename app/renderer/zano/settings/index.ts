@@ -1,0 +1,60 @@
+// The Settings view.
+import { $, setText } from "../../lib/dom/index.js";
+import { clearRowNotes } from "../../lib/settings/settings-note.js";
+import { initThemeControls } from "../../lib/theme-controls.js";
+import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
+import { getSessionPassword } from "../state.js";
+import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
+import { paintExeOverride } from "../wallet/index.js";
+import { initBackendControls, showProgram } from "./backend-controls.js";
+import { initNetwork, showNetwork } from "./network.js";
+import { probeNodes } from "./node-picker.js";
+import { initSecurity, showSecurity } from "./security.js";
+import { initWalletFiles } from "./wallet-files.js";
+
+function showSeedRow(): void {
+  const row = $<HTMLButtonElement>("btnViewSeed")!;
+  row.disabled = !getSessionPassword();
+  row.title = row.disabled
+    ? "Unlock the wallet first to view its seed phrase."
+    : "Reveal this wallet's seed phrase (requires confirmation)";
+}
+
+/** Brings every control in line with the configuration. */
+export async function loadSettingsIntoView(): Promise<void> {
+  showSeedRow();
+  const config = await zano.configGet();
+  showNetwork(config);
+  showSecurity(config);
+  paintExeOverride(config.simplewalletExePath.trim());
+}
+
+async function showVersion(): Promise<void> {
+  const version = await zano.appGetVersion().catch(() => "");
+  setText($("settingsInfoVersion"), version ? `v${version}` : "—");
+}
+
+function enterSettings(): void {
+  loadSettingsIntoView().then(probeNodes, () => {});
+  void showVersion();
+  void showProgram();
+  void refreshUpdaterStatus();
+}
+
+export function initSettings(): void {
+  initThemeControls();
+  initNetwork();
+  initSecurity();
+  initBackendControls();
+  initWalletFiles();
+
+  $("navSettings")?.addEventListener("click", () => switchView("settings"));
+  $("btnSettingsSwitchWallet")?.addEventListener("click", () => switchView("welcome"));
+  for (const tab of document.querySelectorAll<HTMLElement>(".settingsTab")) {
+    tab.addEventListener("click", () => setSettingsActiveTab(tab.dataset.tab!));
+  }
+  onViewShown((view) => {
+    clearRowNotes();
+    if (view === "settings") enterSettings();
+  });
+}

@@ -1,0 +1,163 @@
+// The node, and where the wallet program listens. Each field saves itself while the user types; a
+// running wallet moves to another node once the user has chosen it.
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { $, appendLog, copyText } from "../../lib/dom/index.js";
+import { sayInRow } from "../../lib/settings/settings-note.js";
+import {
+  DEFAULT_DAEMON_ADDRESS,
+  DEFAULT_RPC_BIND_IP,
+  DEFAULT_RPC_BIND_PORT,
+} from "../constants.js";
+import { restartWallet } from "../restart.js";
+import { confirmScanLoss, NODE_CHANGE } from "../scan-loss.js";
+import { runSingleFlight } from "../single-flight.js";
+import { getSessionPassword } from "../state.js";
+import { currentSession, pickFastestNode, stopWalletRpc } from "../wallet/index.js";
+import { CUSTOM_NODE, showNode } from "./node-picker.js";
+
+const AUTOSAVE_DELAY_MS = 350;
+
+/** Each field saves only itself, so that none brings an old value of another back. */
+const FIELDS = {
+  cfgDaemon: { key: "daemonAddress", read: (text: string) => text || DEFAULT_DAEMON_ADDRESS },
+  cfgBindIp: { key: "walletRpcBindIp", read: (text: string) => text || DEFAULT_RPC_BIND_IP },
+  cfgBindPort: {
+    key: "walletRpcBindPort",
+    read: (text: string) => Number(text) || DEFAULT_RPC_BIND_PORT,
+  },
+} as const;
+type FieldId = keyof typeof FIELDS;
+
+const tell = (line: string) => appendLog($("logArea"), line);
+const getField = (id: FieldId | "autoNodeToggle") => $<HTMLInputElement>(id)!;
+
+function holdNodeControls(isHeld: boolean): void {
+  $("cfgNodeSelect")!.inert = isHeld;
+  getField("cfgDaemon").disabled = isHeld;
+  $<HTMLButtonElement>("btnCopyDaemon")!.disabled = isHeld;
+}
+
+export function showNetwork(config: WindowConfiguration): void {
+  for (const [id, { key, read }] of Object.entries(FIELDS)) {
+    getField(id as FieldId).value = String(read(String(config[key])));
+  }
+  showNode(getField("cfgDaemon").value);
+  getField("autoNodeToggle").checked = config.autoSelectNode;
+  holdNodeControls(config.autoSelectNode);
+}
+
+/** In the log too, where the user looks for what the wallet program makes of it. */
+function tellProblem(id: FieldId | "autoNode", action: string, error: unknown): void {
+  const text = `${action}: ${(error as Error).message}`;
+  tell(text);
+  sayInRow(`${id}Message`, text, { problem: true });
+}
+
+/** Compares with the node of the running program: the one saved before may never have been in use. */
+async function moveToSavedNode(): Promise<void> {
+  if (!getSessionPassword()) return;
+  const isCurrent = currentSession();
+  const [{ daemonAddress }, backend] = await Promise.all([
+    zano.configGet(),
+    zano.simplewalletState(),
+  ]);
+  const isLive = backend.status === "running" || backend.status === "starting";
+  const node = backend.daemonAddress;
+  if (!isLive || !node || node === daemonAddress.trim()) return;
+  if (!(await confirmScanLoss(NODE_CHANGE))) {
+    return showNetwork(await zano.configSet({ daemonAddress: node }));
+  }
+  if (!isCurrent()) return;
+  tell(`Node changed — reconnecting to ${daemonAddress}…`);
+  await stopWalletRpc().catch(() => {});
+  if (isCurrent()) await restartWallet();
+}
+
+const useSavedNode = () => runSingleFlight("settings-node-restart", moveToSavedNode);
+
+/** Answers what was saved: an empty field stands for the default. */
+async function save(id: FieldId): Promise<string | null> {
+  const { key, read } = FIELDS[id];
+  const value = read(getField(id).value.trim());
+  try {
+    await zano.configSet({ [key]: value });
+    sayInRow(`${id}Message`, "");
+    tell("Saved settings.");
+    return String(value);
+  } catch (error) {
+    tellProblem(id, "Settings save failed", error);
+    return null;
+  }
+}
+
+/** The user is done with the field. */
+async function finish(id: FieldId): Promise<void> {
+  const saved = await save(id);
+  if (saved === null) return;
+  getField(id).value = saved;
+  if (id !== "cfgDaemon") return;
+  showNode(saved);
+  try {
+    await useSavedNode();
+  } catch (error) {
+    tellProblem(id, "Could not connect to the node", error);
+  }
+}
+
+function bindField(id: FieldId): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  getField(id).addEventListener("input", () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => void save(id), AUTOSAVE_DELAY_MS);
+  });
+  getField(id).addEventListener("change", () => {
+    clearTimeout(timer);
+    void finish(id);
+  });
+}
+
+async function useFastestNode(): Promise<void> {
+  tell("Finding the fastest node…");
+  const daemonAddress = await pickFastestNode();
+  if (!daemonAddress) return tell("No node responded; keeping the current node.");
+  showNetwork(await zano.configSet({ daemonAddress }));
+  tell(`Fastest node selected (${daemonAddress}).`);
+  await useSavedNode();
+}
+
+async function switchAutoNode(): Promise<void> {
+  const toggle = getField("autoNodeToggle");
+  const autoSelectNode = toggle.checked;
+  toggle.disabled = true;
+  sayInRow("autoNodeMessage", "");
+  try {
+    showNetwork(await zano.configSet({ autoSelectNode }));
+    if (autoSelectNode) await useFastestNode();
+    else tell("Auto node selection disabled.");
+  } catch (error) {
+    tellProblem("autoNode", "Auto node selection", error);
+    // What was saved before the failure is in force.
+    const config = await zano.configGet().catch(() => null);
+    if (config) showNetwork(config);
+  } finally {
+    toggle.disabled = false;
+  }
+}
+
+export function initNetwork(): void {
+  for (const id of Object.keys(FIELDS)) bindField(id as FieldId);
+  const daemonField = getField("cfgDaemon");
+  daemonField.addEventListener("input", () => showNode(daemonField.value.trim()));
+
+  const picker = $("cfgNodeSelect")!;
+  picker.addEventListener("change", () => {
+    const { value } = picker.dataset;
+    if (!value || value === CUSTOM_NODE) return daemonField.select();
+    daemonField.value = value;
+    void finish("cfgDaemon");
+  });
+  getField("autoNodeToggle").addEventListener("change", () => void switchAutoNode());
+  $("btnCopyDaemon")!.addEventListener("click", ({ currentTarget }) => {
+    void copyText(daemonField.value.trim(), currentTarget as HTMLElement);
+  });
+}

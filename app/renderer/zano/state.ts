@@ -1,0 +1,119 @@
+// The changing data of the Zano page, in one record that its modules read and write directly, and the
+// password of the open wallet.
+import type { ContactRecord } from "../../bridge/records/contacts.js";
+import type { PriceSnapshot } from "../../bridge/records/prices.js";
+import { createLogger } from "../lib/logger.js";
+import { createSessionListeners } from "../lib/session/session-listeners.js";
+import { QUSD_ASSET_ID, type AssetDescription } from "./constants.js";
+
+export interface BalanceEntry {
+  totalAtomic: bigint;
+  unlockedAtomic: bigint;
+  awaitingInAtomic: bigint;
+  awaitingOutAtomic: bigint;
+  /** The node's description of the asset, as received. */
+  assetInfo: unknown;
+}
+
+export interface LockedUnlock {
+  /** Until the last pending transfer is confirmed. */
+  blocksRemaining: number;
+  pendingCount: number;
+  computedAtMs: number;
+}
+
+export interface ZanoPageState {
+  currentWalletFile: string;
+  /** The wallet's base address, once it is known. */
+  walletAddress: string;
+  selectedAssetId: string;
+  balancesById: Map<string, BalanceEntry>;
+  /** Every known asset has its description here, also without a balance. */
+  assetsById: Map<string, AssetDescription>;
+  lastZanoUnlockedAtomic: bigint | null;
+  lastZanoTotalAtomic: bigint | null;
+  /** Counted from 0. */
+  historyPage: number;
+  /** The first history of the session has been shown. */
+  historyInitialized: boolean;
+  /** An asset's id, or "all". */
+  historyAssetFilter: string;
+  historySearch: string;
+  hideMiningTxs: boolean;
+  /** Hashes of the incoming transfers seen in this session: only new ones are announced. */
+  knownIncomeTxs: Set<string>;
+  lockedUnlock: LockedUnlock | null;
+  /** By ticker. */
+  usdPrices: Record<string, PriceSnapshot> | null;
+  sendAmountMode: "ASSET" | "USD";
+  contacts: ContactRecord[];
+  /** What the Send form's address field was found to stand for. */
+  resolvedAlias: { alias: string; address: string } | null;
+  /** Without its leading at sign. */
+  myAlias: string | null;
+  /** A chain size: one more than the height of the top block. */
+  daemonHeight: number | null;
+  /** The height of the wallet's top block. */
+  walletHeight: number | null;
+  uiBusy: boolean;
+  uiBusyReason: string;
+  /** The page itself asked the backend to stop: nothing is to start it again. */
+  intentionalBackendStop: boolean;
+  sendInProgress: boolean;
+  /** The rescan holds the wallet file and keeps the backend stopped. */
+  rescanInProgress: boolean;
+  /** The order of the exchange swap in flight. */
+  externalSwap: object | null;
+}
+
+export const state: ZanoPageState = {
+  currentWalletFile: "",
+  walletAddress: "",
+  selectedAssetId: QUSD_ASSET_ID,
+  balancesById: new Map(),
+  assetsById: new Map(),
+  lastZanoUnlockedAtomic: null,
+  lastZanoTotalAtomic: null,
+  historyPage: 0,
+  historyInitialized: false,
+  historyAssetFilter: "all",
+  historySearch: "",
+  hideMiningTxs: true,
+  knownIncomeTxs: new Set(),
+  lockedUnlock: null,
+  usdPrices: null,
+  sendAmountMode: "ASSET",
+  contacts: [],
+  resolvedAlias: null,
+  myAlias: null,
+  daemonHeight: null,
+  walletHeight: null,
+  uiBusy: false,
+  uiBusyReason: "",
+  intentionalBackendStop: false,
+  sendInProgress: false,
+  rescanInProgress: false,
+  externalSwap: null,
+};
+
+const log = createLogger("state");
+const listeners = createSessionListeners();
+let sessionPassword: string | null = null;
+
+/** The wallet counts as unlocked exactly while this is a non-empty text. */
+export function getSessionPassword(): string | null {
+  return sessionPassword;
+}
+
+/** Tells the session's listeners, even when nothing changes. */
+export function setSessionPassword(password: string | null = null): void {
+  sessionPassword = password;
+  log.debug(password === null ? "session password cleared" : "session password set");
+  listeners.tell();
+}
+
+/** The listener drops what belongs to one session, before the next one can see it. */
+export const onSessionChange = listeners.add;
+
+/** The page lets go of the wallet it showed, which may leave the password in place. */
+export const walletLeft = listeners.tell;

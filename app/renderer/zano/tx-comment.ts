@@ -1,0 +1,70 @@
+// The message that travels with a Zano payment. The wallet encrypts it, and the payment's recipient and
+// whoever holds the sender's seed can read it. One that was received is written by whoever paid: it is
+// shown as text, and without the characters that could disguise it.
+
+/** Of a note, sent or not, in UTF-16 units as the next one. */
+export const MAX_NOTE_LENGTH = 200;
+const MAX_INCOMING = 1000;
+const MAX_INCOMING_LINES = 20;
+
+/** Control characters, and those that turn the direction of text or can't be seen. */
+const UNSAFE = /(?![\t\n])\p{Cc}|[\u202A-\u202E\u2066-\u2069\uFEFF]/gu;
+const LINE_BREAK = /\r\n?|[\u2028\u2029]/g;
+/** Real text hardly ever holds it. */
+const UNDECODABLE = "\uFFFD";
+
+const graphemes = new Intl.Segmenter();
+
+/** Never splits what the reader sees as one character. */
+function cut(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  return text.slice(0, graphemes.segment(text).containing(maxLength)!.index);
+}
+
+const squash = (text: string) => text.replace(/\s+/g, " ").trim();
+
+/** What a payment carries of the note that was typed with it. */
+export function outgoingComment(note: string, toRecipient: boolean): string {
+  return toRecipient ? cut(note.trim(), MAX_NOTE_LENGTH).trim() : "";
+}
+
+/** A message is encrypted for one recipient; to the payment's others it is no text. */
+export function isUnreadableComment(raw: unknown): boolean {
+  return typeof raw === "string" && raw.includes(UNDECODABLE);
+}
+
+/** A received message as it can be shown, or "". */
+export function cleanIncomingComment(raw: unknown): string {
+  if (typeof raw !== "string" || isUnreadableComment(raw)) return "";
+  const lines = raw
+    .replace(LINE_BREAK, "\n")
+    .replace(UNSAFE, "")
+    .split("\n")
+    .map(squash)
+    .join("\n")
+    .replace(/\n{3,}/g, "\n\n")
+    .trim()
+    .split("\n");
+  const text = lines.slice(0, MAX_INCOMING_LINES).join("\n");
+  if (lines.length <= MAX_INCOMING_LINES && text.length <= MAX_INCOMING) return text;
+  return `${cut(text, MAX_INCOMING - 1).trimEnd()}…`;
+}
+
+/** The message repeats the wallet's own note. */
+export function messageMatchesNote(message: string, note: string): boolean {
+  const text = squash(message);
+  return text !== "" && text === squash(note);
+}
+
+/** Who can read the note of a payment. With `seedSync` it is shared among the holders of the seed. */
+export function sendNoteHint({ toRecipient = false, seedSync = false } = {}): string {
+  if (toRecipient) {
+    const readers = seedSync
+      ? "The recipient and everyone holding this wallet's seed"
+      : "Only you and the recipient";
+    return `Also sent with the payment, encrypted. ${readers} can read it, and it can't be changed after sending.`;
+  }
+  return seedSync
+    ? "End-to-end encrypted and shared with anyone holding this wallet's seed — never sent on-chain."
+    : "Private and stored only on this device — never sent on-chain.";
+}

@@ -1,0 +1,155 @@
+// Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
+// of the sync status are not set here.
+import type { ProcessStatus } from "../../bridge/records/zano.js";
+import { $ } from "../lib/dom/index.js";
+import { closeAllAssetDropdownsExcept } from "../lib/dropdowns.js";
+import { createListeners } from "../lib/listeners.js";
+import { createLogger } from "../lib/logger.js";
+import { state } from "./state.js";
+
+interface ViewTraits {
+  /** The navigation item that stands for the view. */
+  item?: string;
+  /** Shown while no wallet is open, without the sidebar. */
+  isPreWallet?: boolean;
+}
+
+const VIEWS = {
+  wallet: { item: "navWallet" },
+  send: { item: "btnOpenSend" },
+  receive: { item: "btnOpenReceive" },
+  swap: { item: "navSwap" },
+  settings: { item: "navSettings" },
+  welcome: { item: "navWallet", isPreWallet: true },
+  addWallet: { isPreWallet: true },
+  restoreWallet: { isPreWallet: true },
+  seedBackup: { isPreWallet: true },
+} satisfies Record<string, ViewTraits>;
+
+export type ZanoView = keyof typeof VIEWS;
+export type ConnectionPhase = "connected" | "scanning" | "connecting" | "offline";
+
+const WALLET_ACTIONS = [
+  "btnOpenSend",
+  "btnOpenReceive",
+  "btnWalletSend",
+  "btnWalletReceive",
+  "navSwap",
+  "btnRefreshHistory",
+];
+
+const log = createLogger("ui");
+const viewListeners = createListeners<[view: ZanoView]>("ui");
+let isWalletReady = false;
+
+/** Called with each view that is shown, also when it was on screen already. */
+export const onViewShown = viewListeners.add;
+
+async function showWalletPath(): Promise<void> {
+  const line = $("currentWalletPathDisplay");
+  if (!line) return;
+  const config = state.currentWalletFile.trim() ? null : await zano.configGet().catch(() => null);
+  const path = state.currentWalletFile.trim() || config?.lastWalletPath.trim() || "";
+  line.textContent = path || "—";
+  line.title = path;
+}
+
+export function switchView(view: ZanoView): void {
+  log.info("view →", view);
+  const { item, isPreWallet = false }: ViewTraits = VIEWS[view];
+  document.body.classList.toggle("welcomeMode", isPreWallet);
+  for (const [key, traits] of Object.entries<ViewTraits>(VIEWS)) {
+    $(`${key}View`)?.classList.toggle("hidden", key !== view);
+    if (traits.item) $(traits.item)?.classList.toggle("active", traits.item === item);
+  }
+  if (view === "settings") void showWalletPath();
+  viewListeners.tell(view);
+}
+
+/** Shows the one panel of its class that belongs to `tab`, and answers whether there is one. */
+function showPanel(panelClass: string, tab: string): boolean {
+  const panels = [...document.querySelectorAll<HTMLElement>(`.${panelClass}`)];
+  for (const panel of panels) panel.hidden = panel.dataset.tab !== tab;
+  return panels.some((panel) => !panel.hidden);
+}
+
+export function setSettingsActiveTab(tab: string): void {
+  if (!tab) return;
+  let isKnown = false;
+  for (const button of document.querySelectorAll<HTMLElement>(".settingsTab")) {
+    const isActive = button.dataset.tab === tab;
+    button.classList.toggle("active", isActive);
+    button.ariaSelected = String(isActive);
+    isKnown ||= isActive;
+  }
+  showPanel("settingsTabPanel", tab);
+  if (!isKnown) log.warn("setSettingsActiveTab: unknown tab id:", tab);
+}
+
+/** "onchain" is the swap form, "crosschain" the card of an order in flight. */
+export function setSwapActiveTab(tab: string): void {
+  if (!tab) return;
+  closeAllAssetDropdownsExcept();
+  if (!showPanel("swapTabPanel", tab)) log.warn("setSwapActiveTab: unknown tab id:", tab);
+}
+
+function setDisabled(id: string, isDisabled: boolean): void {
+  const control = $<HTMLButtonElement>(id);
+  if (control) control.disabled = isDisabled;
+}
+
+/** Only the Start and Stop buttons. */
+export function setStatus(status: ProcessStatus): void {
+  setDisabled("btnStartWallet", status === "running" || status === "starting");
+  setDisabled("btnStopWallet", status === "stopped");
+}
+
+export interface ConnectionStatus {
+  phase: ConnectionPhase;
+  /** How far a scan has come. */
+  pct?: number | null;
+  /** False for a scan that is only suspected: the wallet's actions stay as they are. */
+  gate?: boolean;
+}
+
+export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatus): void {
+  const bar = $("sidebarSyncBar");
+  for (const element of [$("sidebarStatus"), bar]) {
+    element?.classList.remove(
+      "status-connecting",
+      "status-connected",
+      "status-offline",
+      "status-scanning",
+    );
+    element?.classList.add(`status-${phase}`);
+  }
+  $("sidebarSwitchNode")?.toggleAttribute("hidden", phase === "offline");
+
+  // A scan whose progress is not known for a moment keeps its bar.
+  if (phase !== "scanning") bar?.style.removeProperty("--sync-pct");
+  else if (Number.isFinite(pct)) bar?.style.setProperty("--sync-pct", `${pct}%`);
+
+  setStatus(phase === "offline" ? "stopped" : "running");
+  if (phase !== "scanning" || gate) setWalletUiGates(phase === "connected");
+}
+
+/** A busy page keeps its marked controls disabled, whatever the wallet's state. */
+export function setWalletUiGates(isReady: boolean): void {
+  isWalletReady = isReady;
+  for (const id of WALLET_ACTIONS) {
+    const isHeld = state.uiBusy && $(id)?.dataset.busyDisable !== undefined;
+    setDisabled(id, !isReady || isHeld);
+  }
+}
+
+/** For the length of an operation that nothing else may disturb. */
+export function setUiBusy(isBusy: boolean, reason = ""): void {
+  state.uiBusy = isBusy;
+  state.uiBusyReason = reason;
+  document.body.classList.toggle("busy", isBusy);
+  for (const control of document.querySelectorAll<HTMLButtonElement>("[data-busy-disable]")) {
+    control.disabled = isBusy;
+  }
+  // Some of the controls just enabled are actions of a wallet that isn't ready.
+  if (!isBusy) setWalletUiGates(isWalletReady);
+}

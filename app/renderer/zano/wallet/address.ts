@@ -1,0 +1,61 @@
+// The address of the open wallet.
+import { state } from "../state.js";
+import { currentSession, failureText, walletRpc } from "./calls.js";
+
+export interface AddressOptions {
+  /** Asks the wallet program although the address is known. */
+  force?: boolean;
+  /** After the first attempt. */
+  retries?: number;
+  /** Before the first retry; each one waits that much longer than the one before. */
+  delayMs?: number;
+}
+
+interface Lookup {
+  isCurrent: () => boolean;
+  address: Promise<string>;
+}
+
+let shared: Lookup | null = null;
+
+async function askAddress(isCurrent: () => boolean): Promise<string> {
+  const { result } = await walletRpc<{ address?: string }>("getaddress");
+  if (!isCurrent()) throw new Error("The wallet was locked or changed meanwhile.");
+  if (!result?.address) throw new Error("getaddress returned no address");
+  state.walletAddress = result.address;
+  const detail = { address: result.address };
+  dispatchEvent(new CustomEvent("zuderud-eviduv:address-ready", { detail }));
+  return result.address;
+}
+
+/** Rides out the moments in which the wallet program is not ready. */
+async function lookUp(isCurrent: () => boolean, retries: number, delayMs: number): Promise<string> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await askAddress(isCurrent);
+    } catch (error) {
+      const isPassing = /backend is not running|returned no address/i.test(failureText(error));
+      if (!isPassing || attempt >= retries || !isCurrent()) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, delayMs * (attempt + 1)));
+  }
+}
+
+/** The known address, or else the wallet program's answer, which all who ask meanwhile share. */
+export async function showBaseAddress({
+  force = false,
+  retries = 6,
+  delayMs = 250,
+}: AddressOptions = {}): Promise<string> {
+  if (!force && state.walletAddress) return state.walletAddress;
+  // A lookup of the wallet before would answer with that wallet's address.
+  if (!force && shared?.isCurrent()) return shared.address;
+  const isCurrent = currentSession();
+  const lookup = { isCurrent, address: lookUp(isCurrent, retries, delayMs) };
+  if (!force) shared = lookup;
+  try {
+    return await lookup.address;
+  } finally {
+    if (shared === lookup) shared = null;
+  }
+}

@@ -1,0 +1,40 @@
+// The row of balances in the wallet view.
+import { render } from "preact";
+import { $ } from "../../../lib/dom/index.js";
+import { BalanceCard } from "../../../lib/markup/balance-card.js";
+import { ZANO_ASSET_ID, ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { state } from "../../state.js";
+import { areBalancesKnown, BALANCE_TILES, getPrice, getTotal, toAmountText } from "./holdings.js";
+import { formatSpotPrice, formatUsd } from "./number-text.js";
+
+/** The twelve decimals of ZANO would not fit. */
+const maxDecimals = (assetId: string) =>
+  assetId === ZANO_ASSET_ID ? ZANO_DISPLAY_DECIMALS : undefined;
+
+function Tile({ assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
+  const total = getTotal(assetId);
+  const price = getPrice(ticker);
+  const value = Number(toAmountText(assetId, total)) * price;
+  return (
+    <BalanceCard
+      icon={logo}
+      ticker={ticker}
+      price={formatSpotPrice(price) ?? undefined}
+      amount={toAmountText(assetId, total, maxDecimals(assetId))}
+      value={value > 0 ? `≈ ${formatUsd(value)}` : undefined}
+    />
+  );
+}
+
+export function renderWalletBalances(): void {
+  const grid = $("walletBalancesGrid");
+  const card = $("walletBalancesCard");
+  if (!grid || !card) return;
+  // No zeros while the wallet program hasn't answered yet.
+  card.hidden = !state.currentWalletFile || !areBalancesKnown();
+  if (card.hidden) return;
+  render(
+    BALANCE_TILES.map((tile) => <Tile {...tile} />),
+    grid,
+  );
+}

@@ -1,0 +1,40 @@
+// Everything outside the forms that shows balances.
+import { QUSD_ASSET_ID, ZANO_ASSET_ID, ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { state } from "../../state.js";
+import { renderWalletBalances } from "./balance-cards.js";
+import { readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
+import { areBalancesKnown, getPrice, getTotal, portfolioText, toAmountText } from "./holdings.js";
+import { formatTokenAmount, formatUsd } from "./number-text.js";
+import { renderSidebarAccountCard } from "./sidebar-card.js";
+
+/** Called with new balances and with new prices. */
+export function renderHeaderBalance(): void {
+  renderSidebarAccountCard();
+  renderWalletBalances();
+  // Prices come also before the wallet program has answered, and while the wallet is locked.
+  if (!areBalancesKnown()) return;
+
+  const zano = getTotal(ZANO_ASSET_ID);
+  const zanoText = toAmountText(ZANO_ASSET_ID, zano, ZANO_DISPLAY_DECIMALS);
+  const zanoUsd = Number(toAmountText(ZANO_ASSET_ID, zano)) * getPrice("ZANO");
+  const qusd = Number(toAmountText(QUSD_ASSET_ID, getTotal(QUSD_ASSET_ID)));
+  saveHeaderSnapshot({
+    headline: `${formatTokenAmount(qusd)} qUSD`,
+    zano: state.balancesById.has(ZANO_ASSET_ID) ? `${zanoText} ZANO` : null,
+    zanoUsd: zanoUsd > 0 ? ` ≈ ${formatUsd(zanoUsd)}` : null,
+    sidebarQusd: portfolioText(),
+    sidebarZano: zanoText,
+  });
+}
+
+/** For the time until the wallet program answers. */
+export function renderHeaderBalanceFromCache(): void {
+  const snapshot = readHeaderSnapshot();
+  if (snapshot) {
+    renderSidebarAccountCard({
+      qusdAmount: snapshot.sidebarQusd,
+      zanoAmount: snapshot.sidebarZano,
+    });
+  }
+  renderWalletBalances();
+}

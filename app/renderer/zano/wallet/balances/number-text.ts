@@ -1,0 +1,25 @@
+// Dollars and balances in short: for a glance, never for what is sent.
+
+function formatter(options: Intl.NumberFormatOptions): (value: number) => string {
+  const format = new Intl.NumberFormat("en-US", options);
+  return (value) => format.format(value);
+}
+
+const wholeNumber = formatter({ maximumFractionDigits: 0 });
+const twoDecimals = formatter({ minimumFractionDigits: 2, maximumFractionDigits: 2 });
+const smallNumber = formatter({ minimumFractionDigits: 4, maximumFractionDigits: 6 });
+
+export function formatTokenAmount(value: number): string {
+  return Number.isFinite(value) ? twoDecimals(value) : "0.00";
+}
+
+export function formatUsd(value: number): string {
+  return `$${formatTokenAmount(value)}`;
+}
+
+/** Null where there is no price. */
+export function formatSpotPrice(price: number): string | null {
+  if (!Number.isFinite(price) || price <= 0) return null;
+  if (price >= 1000) return `$${wholeNumber(price)}`;
+  return `$${price >= 1 ? twoDecimals(price) : smallNumber(price)}`;
+}

@@ -1,0 +1,65 @@
+// Reads the balances from the wallet program.
+import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../constants.js";
+import { state } from "../../state.js";
+import { currentSession, ensureAssetWhitelisted, walletRpc } from "../calls.js";
+import { renderHeaderBalance } from "./header.js";
+
+/** A whole number of the smallest unit, as decimal text where a number can't hold it. */
+type Amount = number | string;
+
+interface WalletBalance {
+  asset_info?: { asset_id?: string; ticker?: string; full_name?: string; decimal_point?: unknown };
+  total?: Amount;
+  unlocked?: Amount;
+  awaiting_in?: Amount;
+  awaiting_out?: Amount;
+}
+
+function addBalance(balance: WalletBalance): void {
+  const { asset_info: assetInfo = {} } = balance;
+  const assetId = assetInfo.asset_id;
+  if (!assetId) return;
+  const known = KNOWN_ASSETS[assetId];
+  const ticker = assetInfo.ticker || known?.ticker || "ASSET";
+  const reported = assetInfo.decimal_point;
+  state.assetsById.set(assetId, {
+    ticker,
+    fullName: assetInfo.full_name || known?.fullName || ticker,
+    // A faulty node must never shift a known asset's amounts.
+    decimalPoint: known?.decimalPoint ?? (typeof reported === "number" ? reported : 12),
+  });
+  try {
+    state.balancesById.set(assetId, {
+      totalAtomic: BigInt(balance.total ?? 0),
+      unlockedAtomic: BigInt(balance.unlocked ?? 0),
+      awaitingInAtomic: BigInt(balance.awaiting_in ?? 0),
+      awaitingOutAtomic: BigInt(balance.awaiting_out ?? 0),
+      assetInfo,
+    });
+  } catch {
+    // No whole number: better no balance than a wrong one.
+  }
+}
+
+function populateBalanceMaps(balances: WalletBalance[]): void {
+  state.balancesById.clear();
+  state.assetsById.clear();
+  balances.forEach(addBalance);
+  for (const [assetId, asset] of Object.entries(KNOWN_ASSETS)) {
+    if (!state.assetsById.has(assetId)) state.assetsById.set(assetId, asset);
+  }
+  const zano = state.balancesById.get(ZANO_ASSET_ID);
+  state.lastZanoUnlockedAtomic = zano?.unlockedAtomic ?? null;
+  state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
+}
+
+export async function refreshBalance(): Promise<void> {
+  const isCurrent = currentSession();
+  const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
+  if (!isCurrent()) return;
+  populateBalanceMaps(result?.balances ?? []);
+  renderHeaderBalance();
+  dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
+  // The first try, right after the unlock, may have come too early for the wallet program.
+  if (!state.balancesById.has(QUSD_ASSET_ID)) ensureAssetWhitelisted(QUSD_ASSET_ID).catch(() => {});
+}

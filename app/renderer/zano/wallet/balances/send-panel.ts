@@ -1,0 +1,27 @@
+// What the Send form says about the balance of the chosen asset.
+import { $, setText } from "../../../lib/dom/index.js";
+import { ZANO_ASSET_ID } from "../../constants.js";
+import { getMaxSendableAtomic } from "../../max-sendable.js";
+import { state } from "../../state.js";
+import { describeAsset, getLocked, toAmountText } from "./holdings.js";
+
+function describeFeeReserve(): string {
+  const unlocked = state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? 0n;
+  return `ZANO fee reserve: ${toAmountText(ZANO_ASSET_ID, unlocked)} ZANO`;
+}
+
+export function updateSendDialogBalances(): void {
+  const { selectedAssetId } = state;
+  const entry = state.balancesById.get(selectedAssetId);
+  const withTicker = (atomic: bigint) =>
+    `${toAmountText(selectedAssetId, atomic)} ${describeAsset(selectedAssetId).ticker}`;
+
+  const available = entry ? getMaxSendableAtomic(selectedAssetId) : null;
+  setText($("sendBalanceMax"), available === null ? "—" : withTicker(available));
+  const isFeeApart = entry && selectedAssetId !== ZANO_ASSET_ID;
+  setText($("sendFeeReserve"), isFeeApart ? describeFeeReserve() : "");
+
+  const pending = entry ? getLocked(entry) : 0n;
+  $("sendBalancePendingRow")?.toggleAttribute("hidden", !pending);
+  setText($("sendBalancePending"), pending ? withTicker(pending) : "—");
+}

@@ -1,0 +1,58 @@
+// The card of the open wallet in the sidebar.
+import { $, setText } from "../../../lib/dom/index.js";
+import { ZANO_ASSET_ID, ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { state } from "../../state.js";
+import { walletNameOf } from "../wallet-path.js";
+import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";
+import { computeLockedSummary } from "./locked-funds.js";
+
+interface SidebarAmounts {
+  /** What the portfolio is worth. */
+  qusdAmount?: string | null;
+  zanoAmount?: string | null;
+}
+
+const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive"];
+let walletOfFigures = "";
+
+function paintName(): void {
+  const { currentWalletFile, myAlias } = state;
+  const name = $("sidebarWalletName");
+  setText(name, myAlias ? `@${myAlias}` : walletNameOf(currentWalletFile));
+  if (name) name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
+}
+
+function paintLockedBadge(): void {
+  const badge = $("sidebarLockedBadge");
+  if (!badge) return;
+  const summary = computeLockedSummary();
+  badge.hidden = !summary;
+  badge.title = summary?.tooltip ?? "";
+  badge.ariaLabel = summary?.ariaLabel ?? null;
+  badge.style.setProperty("--progress", String(summary?.progress ?? 0));
+  setText($("sidebarLockedPct"), summary?.pctText);
+}
+
+function showFigures(balance: string, zano: string): void {
+  walletOfFigures = state.currentWalletFile;
+  setText($("sidebarBalanceAmount"), balance);
+  setText($("sidebarBalanceSub"), zano);
+}
+
+/** Without amounts those of the known balances are shown, or what is on screen of this wallet stays. */
+export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
+  const isOpen = Boolean(state.currentWalletFile);
+  for (const id of NEEDS_WALLET) $(id)?.toggleAttribute("hidden", !isOpen);
+  if (!isOpen) return;
+  paintName();
+  if (amounts) showFigures(amounts.qusdAmount ?? "0", `${amounts.zanoAmount ?? "0"} ZANO`);
+
+  if (areBalancesKnown()) {
+    paintLockedBadge();
+    const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
+    showFigures(portfolioText(), `${zano} ZANO`);
+  } else if (walletOfFigures !== state.currentWalletFile) {
+    $("sidebarLockedBadge")?.toggleAttribute("hidden", true);
+    showFigures("—", "");
+  }
+}

@@ -1,0 +1,88 @@
+// The page's calls to Zano's wallet program, and what guards their answers.
+import type { JsonRpcReply } from "../../../bridge/records/zano.js";
+import { createLogger } from "../../lib/logger.js";
+import { onSessionChange, state } from "../state.js";
+
+export interface WalletRpcOptions {
+  /** Runs right before the call leaves the page. What it throws ends the call unsent. */
+  lastCheck?: () => void;
+}
+
+/** `Result` describes what the wallet program sends; whole numbers too large for a number are text. */
+export type WalletReply<Result> = JsonRpcReply & { result?: Result };
+
+/** The program answers one call at a time, so a call may have to wait for a long one. */
+const READ_TIMEOUT_MS = 60_000;
+/** Beyond the slowest payment seen: one that still completes must not be reported as failed. */
+const PAYMENT_TIMEOUT_MS = 120_000;
+
+/** Other methods have the time that the main process gives them. */
+const RPC_TIMEOUT_OVERRIDES = new Map([
+  ["getbalance", READ_TIMEOUT_MS],
+  ["getaddress", READ_TIMEOUT_MS],
+  ["assets_whitelist_get", READ_TIMEOUT_MS],
+  ["assets_whitelist_add", READ_TIMEOUT_MS],
+  ["get_recent_txs_and_info3", READ_TIMEOUT_MS],
+  ["get_recent_txs_and_info2", READ_TIMEOUT_MS],
+  ["get_recent_txs_and_info", READ_TIMEOUT_MS],
+  ["transfer", PAYMENT_TIMEOUT_MS],
+  ["register_alias", PAYMENT_TIMEOUT_MS],
+]);
+
+const log = createLogger("wallet");
+let sessionChanges = 0;
+onSessionChange(() => sessionChanges++);
+
+/**
+ * Notes the wallet and its session. The function that it answers tells whether both are still the same:
+ * an answer that comes later belongs to nobody.
+ */
+export function currentSession(): () => boolean {
+  const { currentWalletFile } = state;
+  const changesBefore = sessionChanges;
+  return () => state.currentWalletFile === currentWalletFile && sessionChanges === changesBefore;
+}
+
+/**
+ * What went wrong, for tests of its words. The main process appends the backend's status and its last
+ * output, which may tell of an older error.
+ */
+export function failureText(error: unknown): string {
+  const text = typeof error === "string" ? error : ((error as Error | null)?.message ?? "");
+  return text.split("simplewallet status:", 1)[0]!.trim();
+}
+
+export async function walletRpc<Result = unknown>(
+  method: string,
+  params: object = {},
+  { lastCheck }: WalletRpcOptions = {},
+): Promise<WalletReply<Result>> {
+  const backend = await zano.simplewalletState().catch(() => null);
+  if (backend?.status !== "running") throw new Error("Wallet backend is not running yet.");
+
+  // Nothing may be awaited between this and the call.
+  lastCheck?.();
+  log.debug("→", method);
+  const timeoutMs = RPC_TIMEOUT_OVERRIDES.get(method);
+  const answer = await zano.walletRpc({ method, params, ...(timeoutMs && { timeoutMs }) });
+  if (!answer.ok) {
+    log.warn("RPC error:", method, answer.error);
+    throw new Error(answer.error || "Wallet RPC error");
+  }
+  log.debug("←", method, "ok");
+  return answer.data as WalletReply<Result>;
+}
+
+type Whitelist = Partial<
+  Record<"global_whitelist" | "local_whitelist" | "own_assets", { asset_id?: string }[]>
+>;
+
+/** The wallet shows no balance of an asset that is on none of its lists. */
+export async function ensureAssetWhitelisted(assetId: string): Promise<void> {
+  const isCurrent = currentSession();
+  const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
+  const { global_whitelist = [], local_whitelist = [], own_assets = [] } = result ?? {};
+  const known = [...global_whitelist, ...local_whitelist, ...own_assets];
+  if (!isCurrent() || known.some(({ asset_id }) => asset_id === assetId)) return;
+  await walletRpc("assets_whitelist_add", { asset_id: assetId });
+}

@@ -1,0 +1,82 @@
+// A wallet from its seed. Its history has to be read from the whole chain, which goes on behind the
+// wallet view.
+import { $, appendLog, setText } from "../../lib/dom/index.js";
+import { bindWallet, showUnlockedWallet } from "../open-wallet.js";
+import { markPendingFullScan } from "../rescan.js";
+import { runSingleFlight } from "../single-flight.js";
+import { setSessionPassword } from "../state.js";
+import { pickFastestNode, startWalletRpc } from "../wallet/index.js";
+import { queuePostUnlockWarmup } from "../warmup.js";
+import type { WalletForm } from "./wallet-form.js";
+
+const SEED_LENGTHS = [25, 26];
+
+const read = (id: string) => $<HTMLInputElement>(id)!.value;
+
+/** Also for a seed that was copied with commas or line breaks. */
+function readSeed(): string {
+  return read("restoreSeedPhrase")
+    .replace(/[^\w\s]/g, " ")
+    .trim()
+    .replace(/\s+/g, " ")
+    .toLowerCase();
+}
+
+function findSeedProblem(seed: string): string {
+  if (!seed) return "Enter your seed phrase.";
+  const count = seed.split(" ").length;
+  if (SEED_LENGTHS.includes(count)) return "";
+  return `Seed phrase must be 25 or 26 words. You entered ${count} words.`;
+}
+
+/** Before the wallet program starts, which reads the node from the configuration. */
+async function useNode(address: string | null, current: string): Promise<void> {
+  if (!address || address === current.trim()) return;
+  await zano.configSet({ daemonAddress: address }).catch(() => {});
+}
+
+async function startScan(): Promise<void> {
+  try {
+    const answer = await startWalletRpc();
+    if (answer?.ok) queuePostUnlockWarmup();
+  } catch (error) {
+    appendLog($("logArea"), (error as Error).message);
+  }
+}
+
+async function restoreWallet(form: WalletForm): Promise<void> {
+  const seedPhrase = readSeed();
+  const seedPassphrase = read("restoreSeedPassphrase");
+  const input = form.read(findSeedProblem(seedPhrase));
+  if (!input) return;
+  const { password } = input;
+  await form.run("Restoring wallet…", async () => {
+    const { autoSelectNode, daemonAddress } = await zano.configGet();
+    const fastestNode = autoSelectNode ? pickFastestNode().catch(() => null) : null;
+    const walletFile = await form.makeRoom();
+    form.tell("Restoring wallet…");
+    const wallet = { walletFile, password, seedPhrase, seedPassphrase };
+    const { output } = await zano.walletRestore(wallet);
+
+    bindWallet(walletFile);
+    await markPendingFullScan(walletFile);
+    setSessionPassword(password);
+    showUnlockedWallet();
+    form.clear();
+    if (seedPassphrase) {
+      setText($("restoreResultText"), output);
+      $<HTMLDialogElement>("restoreResultDialog")?.showModal();
+    }
+    await useNode(await fastestNode, daemonAddress);
+    await startScan();
+  });
+}
+
+export function initRestoreWallet(form: WalletForm): void {
+  $("btnRestoreWalletWizard")?.addEventListener("click", () => {
+    void runSingleFlight("restore-wallet", () => restoreWallet(form), {
+      buttonId: "btnRestoreWalletWizard",
+      pendingLabel: "Restoring...",
+    });
+  });
+}

@@ -1,0 +1,123 @@
+// What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
+// a password, and a log of how it goes.
+import { $, appendLog, setText } from "../../lib/dom/index.js";
+import { teardownWalletSession } from "../lock.js";
+import { confirmScanLoss, WALLET_CHANGE } from "../scan-loss.js";
+import { secretForms } from "../secret-forms.js";
+import { setUiBusy, switchView } from "../views.js";
+import { resolveExePath, suggestWalletPath } from "../wallet/index.js";
+
+interface WalletFormOptions {
+  view: "addWallet" | "restoreWallet";
+  /** Proposed until the wallet has a name. */
+  fileName: string;
+  locationButtonId: string;
+}
+
+export type WalletForm = ReturnType<typeof createWalletForm>;
+
+export function createWalletForm({ view, fileName, locationButtonId }: WalletFormOptions) {
+  const log = $(`${view}Log`);
+  const field = (part: string) => $<HTMLInputElement>(`${view}${part}`)!;
+  const readName = () => field("Name").value.trim();
+  let walletFile = "";
+  let isChosenByHand = false;
+  /** Only the answer to the latest question for a free path counts. */
+  let questions = 0;
+
+  function tell(line: string, { isProblem = false } = {}): void {
+    log?.classList.toggle("error", isProblem);
+    appendLog(log, line);
+  }
+
+  function setWalletFile(path: string): void {
+    walletFile = path;
+    setText($(`${view}PathHint`), path || "Choose a location…");
+  }
+
+  async function proposeFile(name: string): Promise<void> {
+    const question = ++questions;
+    const path = await suggestWalletPath(name);
+    if (path && question === questions) setWalletFile(path);
+  }
+
+  async function chooseLocation(): Promise<void> {
+    const path = await zano.saveWalletDialog().catch(() => null);
+    if (!path) return;
+    questions += 1;
+    isChosenByHand = true;
+    setWalletFile(path);
+  }
+
+  function clear(): void {
+    log?.replaceChildren();
+    field("Name").value = "";
+    secretForms.clear(view);
+  }
+
+  field("Name").addEventListener("input", () => {
+    if (isChosenByHand || !readName()) return;
+    void proposeFile(`${readName().replace(/[^\w-]/g, "_")}.zan`);
+  });
+  $(locationButtonId)?.addEventListener("click", () => void chooseLocation());
+
+  return {
+    tell,
+    clear,
+
+    async open(): Promise<void> {
+      clear();
+      isChosenByHand = false;
+      setWalletFile("");
+      switchView(view);
+      await proposeFile(fileName);
+    },
+
+    /** Answers the name and the password, or null after saying what is wrong with the form. */
+    read(ownProblem = ""): { name: string; password: string } | null {
+      log?.replaceChildren();
+      const name = readName();
+      const password = field("Password").value;
+      const problem =
+        (!name && "Enter a wallet name.") ||
+        ownProblem ||
+        (!password && "Enter a wallet password.") ||
+        (password !== field("Password2").value && "Passwords do not match.") ||
+        (!walletFile && "Select wallet location first.");
+      if (!problem) return { name, password };
+      tell(problem, { isProblem: true });
+      return null;
+    },
+
+    /** Runs the form's action with the page to itself, and tells how it failed. */
+    async run(reason: string, action: () => Promise<void>): Promise<void> {
+      if (!(await confirmScanLoss(WALLET_CHANGE))) return;
+      setUiBusy(true, reason);
+      try {
+        await action();
+      } catch (error) {
+        tell((error as Error).message, { isProblem: true });
+      } finally {
+        setUiBusy(false);
+      }
+    },
+
+    /** Closes the open wallet and answers a free path for the new one. */
+    async makeRoom(): Promise<string> {
+      await teardownWalletSession();
+      const { resolved } = await resolveExePath();
+      tell(`simplewallet: ${resolved ?? "(not found)"}`);
+      if (!resolved) {
+        throw new Error(
+          "simplewallet was not found. Bundle it with the app or choose a source binary in Settings → Wallet so the app can copy it into its data directory.",
+        );
+      }
+      const freeFile = await zano.suggestNewWalletPath(walletFile);
+      if (freeFile !== walletFile) {
+        tell(`File already exists, using: ${freeFile}`);
+        setWalletFile(freeFile);
+      }
+      return freeFile;
+    },
+  };
+}

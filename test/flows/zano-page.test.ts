@@ -1,0 +1,48 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { startZanoApplication, unlock, waitForText } from "../support/zano-application.js";
+
+test("an unlocked wallet shows its balances, and gets its program back when that crashes", async (t) => {
+  const { page, network, wallet } = await startZanoApplication(t);
+  await waitForText(page, "#unlockTitle", "Unlock savings");
+  await unlock(page);
+  await waitForText(page, ".balanceCard", "qUSD250");
+  await waitForText(page, ".balanceCard", "ZANO40");
+  await waitForText(page, "#sidebarBalanceAmount", "250.00");
+  await waitForText(page, "#sidebarStatusText", "Connected");
+
+  network.fund(wallet.address, 2n * 10n ** 12n);
+  network.misbehave(wallet.address, { crashInScan: true });
+  await waitForText(page, "#sidebarStatusText", "Offline");
+  network.misbehave(wallet.address);
+  await waitForText(page, "#sidebarStatusText", "Connected");
+  await waitForText(page, ".balanceCard", "ZANO42");
+});
+
+test("a wallet that the user stops stays stopped until the user starts it", async (t) => {
+  const { page } = await startZanoApplication(t);
+  await unlock(page);
+  await waitForText(page, "#sidebarStatusText", "Connected");
+  await page.click("#navSettings");
+  await page.click("#logSettingsTab");
+  await page.click("#btnStopWallet");
+  await waitForText(page, "#sidebarStatusText", "Offline");
+  await waitForText(page, "#logArea", "Stop requested.");
+  await page.click("#btnStartWallet");
+  await waitForText(page, "#logArea", "Started.");
+  await waitForText(page, "#sidebarStatusText", "Connected");
+});
+
+test("a locked page tells when its node dies and when it comes back", async (t) => {
+  const { page, network } = await startZanoApplication(t);
+  await waitForText(page, "#sidebarSyncDetail", "Node ready");
+  network.troubleNode("down");
+  await waitForText(page, "#sidebarSyncDetail", "Node not reachable");
+  await unlock(page);
+  await waitForText(page, "#unlockHint", "didn't respond");
+  network.troubleNode();
+  await waitForText(page, "#sidebarSyncDetail", "Node ready");
+  await page.click("#btnUnlock");
+  await waitForText(page, ".balanceCard", "ZANO40");
+  assert.equal(await page.$eval("#unlockOverlay", (prompt) => prompt.checkVisibility()), false);
+});

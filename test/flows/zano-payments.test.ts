@@ -1,0 +1,99 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import {
+  PASSWORD,
+  startZanoApplication,
+  unlock,
+  waitForText,
+} from "../support/zano-application.js";
+
+const read = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (element) => (element as HTMLInputElement).value || element.textContent);
+
+/** As by a paste. */
+function fill(page: Page, id: string, text: string): Promise<void> {
+  return page.$eval(
+    `#${id}`,
+    (field, pasted) => {
+      (field as HTMLInputElement).value = pasted;
+      field.dispatchEvent(new Event("input", { bubbles: true }));
+    },
+    text,
+  );
+}
+
+/** Fills the Send form and leaves the user with the confirmation. */
+async function review(page: Page, address: string, amount: string): Promise<void> {
+  await fill(page, "sendAddress", address);
+  await fill(page, "sendAmount", amount);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+}
+
+async function confirm(page: Page, password = PASSWORD): Promise<void> {
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", password);
+  await page.keyboard.press("Enter");
+}
+
+test("a payment arrives, a lost one is asked about before it is repeated, and too little money is said", async (t) => {
+  const { page, network, wallet } = await startZanoApplication(t);
+  const { walletsDir } = await page.evaluate(() => zano.getPaths());
+  const friend = network.createWallet(path.join(walletsDir, "friend.zan"), PASSWORD);
+  await unlock(page);
+  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
+
+  await page.click("#btnOpenSend");
+  await waitForText(page, "#sendBalanceMax", "250 qUSD");
+  await review(page, friend.address, "12.5");
+  assert.equal(await read(page, "confirmTotal"), "12.5 qUSD + 0.01 ZANO");
+  await confirm(page, "wrong one");
+  await waitForText(page, "#pwdConfirmError", "Incorrect password");
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await page.waitForSelector("#sendStatusDialog:not([open])");
+  assert.equal(await read(page, "sendAddress"), "");
+
+  network.mine(10);
+  await page.click("#btnOpenSend");
+  await waitForText(page, "#sendBalanceMax", "237.5 qUSD");
+  network.misbehave(wallet.address, { cutTransfer: "paid" });
+  await review(page, friend.address, "7");
+  await confirm(page);
+  await waitForText(page, "#sendLog", "it may have been sent. Check History");
+  await page.click("#btnSend");
+  await waitForText(page, "#confirmRepeatWarning", "An earlier payment of 7 qUSD to Zx");
+  await page.click("#btnConfirmCancel");
+
+  network.misbehave(wallet.address);
+  network.mine(10);
+  await page.click("#btnWalletSwitch");
+  await waitForText(page, "#welcomeWalletList", "friend");
+  await page.click(`#welcomeWalletList [title="${friend.file}"]`);
+  await unlock(page);
+  await waitForText(page, ".balanceCard", "qUSD19.5");
+
+  await page.click("#btnOpenReceive");
+  await page.waitForSelector("#recvQr[src]", { visible: true });
+  assert.equal(await read(page, "recvAddress"), friend.address);
+  await fill(page, "recvRequestAmount", "3");
+  await waitForText(page, "#recvQrCaption", "Scan to pay 3 qUSD");
+  const link = new URL(await read(page, "recvRequestLink"));
+  assert.deepEqual(Object.fromEntries(link.searchParams), {
+    amount: "3",
+    asset: "qUSD",
+    to: friend.address,
+  });
+
+  // The friend was paid in qUSD, and has no ZANO for the fee.
+  await page.click("#btnOpenSend");
+  await waitForText(page, "#sendBalanceMax", "19.5 qUSD");
+  await review(page, wallet.address, "1");
+  await confirm(page);
+  await waitForText(page, "#sendLog", "Not enough unlocked");
+  assert.equal(await read(page, "sendAmount"), "1");
+});

@@ -1,0 +1,133 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test, type TestContext } from "node:test";
+import type { Page } from "puppeteer-core";
+import { PASSWORD, startZanoApplication, unlock } from "../support/zano-application.js";
+
+const NEW_PASSWORD = "correct-horse";
+
+/** Without a wallet that was open before. */
+const start = (t: TestContext) => startZanoApplication(t, { config: { lastWalletPath: "" } });
+
+const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
+const prompt = (page: Page) => page.waitForSelector("#unlockOverlay:not(.hidden)");
+const unlocked = (page: Page) => page.waitForSelector("#unlockOverlay.hidden");
+
+async function fill(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [id, text] of Object.entries(fields)) {
+    await page.locator(`#${id}`).fill(text);
+  }
+}
+
+/** Asks the wallet program itself, as soon as it answers. */
+async function readAddress(page: Page): Promise<string> {
+  const handle = await page.waitForFunction(async () => {
+    const answer = await zano.walletRpc({ method: "getaddress", params: {} });
+    return answer.ok && (answer.data.result as { address: string }).address;
+  });
+  return (await handle.jsonValue()) as string;
+}
+
+test("a wallet from its first word to its return from the seed", async (t) => {
+  const { page } = await start(t);
+  await view(page, "welcome");
+  await page.click("#btnWelcomeCreate");
+  await fill(page, { addWalletName: "My savings", addWalletPassword: "with blanks" });
+  await page.waitForSelector("#addWalletPasswordProblem:not([hidden])");
+  await fill(page, { addWalletPassword: NEW_PASSWORD, addWalletPassword2: NEW_PASSWORD });
+  await page.waitForFunction(() =>
+    document.getElementById("addWalletPathHint")!.textContent.endsWith("My_savings.zan"),
+  );
+  await page.click("#btnCreateWalletWizard");
+
+  await view(page, "seedBackup");
+  const seed = await page.$$eval("#seedBackupWords .seedChip", (chips) =>
+    chips.map((chip) => chip.lastChild!.textContent).join(",\n"),
+  );
+  assert.ok(await page.$("#btnSeedBackupContinue:disabled"));
+  await page.click("#seedBackupAck");
+  await page.click("#btnSeedBackupContinue");
+  await view(page, "wallet");
+  const address = await readAddress(page);
+
+  // The lock keeps the wallet program, which an unlock then takes up without opening any payment.
+  await page.click("#navLock");
+  await prompt(page);
+  await unlock(page, "wrong-horse");
+  await page.waitForSelector("#unlockHint.error");
+  await unlock(page, NEW_PASSWORD);
+  await unlocked(page);
+  const payment = await page.evaluate(() => zano.walletRpc({ method: "transfer", params: {} }));
+  assert.match(JSON.stringify(payment), /authorization_required/);
+
+  await page.click("#navLock");
+  await page.click("#btnUnlockCancel");
+  await view(page, "welcome");
+  await page.click("#btnWelcomeRestore");
+  await fill(page, {
+    restoreWalletName: "again",
+    restoreSeedPhrase: seed.toUpperCase(),
+    restoreSeedPassphrase: "not needed",
+    restoreWalletPassword: NEW_PASSWORD,
+    restoreWalletPassword2: NEW_PASSWORD,
+  });
+  await page.click("#btnRestoreWalletWizard");
+  await page.waitForSelector("#restoreResultDialog[open]");
+  assert.match(
+    await page.$eval("#restoreResultText", (text) => text.textContent),
+    /the one given was not used/,
+  );
+  await page.click("#restoreResultDialog button");
+  await view(page, "wallet");
+  assert.equal(await readAddress(page), address);
+});
+
+test("one wallet among others: Cancel, the way back, and the auto-lock", async (t) => {
+  const { network, page } = await start(t);
+  const { walletsDir } = await page.evaluate(() => zano.getPaths());
+  for (const name of ["first", "second"]) {
+    network.createWallet(path.join(walletsDir, `${name}.zan`), PASSWORD);
+  }
+  await page.evaluateOnNewDocument(() => {
+    const { setInterval } = globalThis;
+    // So often the auto-lock looks whether it is time.
+    const hurry = (action: () => void, ms: number) => setInterval(action, ms === 15_000 ? 100 : ms);
+    Object.assign(globalThis, { setInterval: hurry });
+  });
+  await page.reload();
+  const pick = async (name: string) => {
+    await page.locator(`#welcomeWalletList li ::-p-text(${name})`).click();
+    await prompt(page);
+  };
+  await pick("first");
+
+  // In the middle of the start.
+  await unlock(page);
+  await page.waitForFunction(async () => {
+    const { status } = await zano.simplewalletState();
+    if (status === "starting") document.getElementById("btnUnlockCancel")!.click();
+    return status === "starting";
+  });
+  await page.waitForFunction(async () => (await zano.simplewalletState()).status === "stopped");
+  await page.waitForSelector("#btnUnlock:not(:disabled)");
+  assert.equal(await page.$eval("#unlockHint", (hint) => hint.textContent), "");
+  await prompt(page);
+
+  // The password is still there.
+  await page.keyboard.press("Enter");
+  await unlocked(page);
+  const address = await readAddress(page);
+  await page.click("#btnWalletSwitch");
+  await pick("second");
+  await page.click("#btnUnlockCancel");
+  await unlocked(page);
+  await view(page, "wallet");
+  assert.equal(await readAddress(page), address);
+
+  await page.evaluate(async () => {
+    await zano.configSet({ autoLockMinutes: 5 });
+    const { now } = Date;
+    Date.now = () => now() + 5 * 60_000;
+  });
+  await prompt(page);
+});

@@ -1,0 +1,106 @@
+import assert from "node:assert/strict";
+import { cpSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { test, type TestContext } from "node:test";
+import type { Page } from "puppeteer-core";
+import {
+  PASSWORD,
+  startZanoApplication,
+  unlock,
+  waitForText,
+} from "../support/zano-application.js";
+
+const PLUGIN = {
+  "plugin.json": JSON.stringify({
+    name: "greeter",
+    version: "1.0.0",
+    ipcNamespace: "greetings",
+    main: "main.mjs",
+    renderer: "page.js",
+    nav: [{ id: "hello", label: "Greeter" }],
+  }),
+  "main.mjs": `export function register({ ipc }) {
+    ipc.handle("greet", (name) => "Hello " + name);
+  }`,
+  "page.js": `import { findZano } from "./balances.js";
+  export async function mount(container, api) {
+    const { totalAtomic } = findZano(api.getWalletBalances());
+    container.textContent = await api.invoke("greet", totalAtomic);
+  }`,
+  "balances.js": `export const findZano = (balances) =>
+    balances.find(({ ticker }) => ticker === "ZANO");`,
+};
+
+/** A copy of the application, with the plug-in beside it. Answers the program to start. */
+function installPlugin(t: TestContext): string {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-plugins-"));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const application = path.join(folder, "application");
+  cpSync("dist", path.join(application, "dist"), { recursive: true });
+  cpSync("package.json", path.join(application, "package.json"));
+  symlinkSync(path.resolve("node_modules"), path.join(application, "node_modules"), "junction");
+  const plugin = path.join(folder, "plugins/greeter");
+  mkdirSync(plugin, { recursive: true });
+  for (const [name, text] of Object.entries(PLUGIN)) writeFileSync(path.join(plugin, name), text);
+  return path.join(application, "dist/app/main/main.js");
+}
+
+async function retype(page: Page, id: string, text: string): Promise<void> {
+  await page.click(`#${id}`, { count: 3 });
+  await page.keyboard.type(text);
+  await page.keyboard.press("Tab");
+}
+
+test("settings change the running wallet", async (t) => {
+  const { page, network } = await startZanoApplication(t, {
+    config: { enabledPlugins: ["greeter"] },
+    command: [installPlugin(t)],
+  });
+  await unlock(page);
+  await waitForText(page, ".balanceCard", "ZANO40");
+
+  await page.click("#navSettings");
+  await page.click("#infoSettingsTab");
+  const sameNode = network.nodeAddress.replace("127.0.0.1", "localhost");
+  await retype(page, "cfgDaemon", sameNode);
+  await page.waitForFunction(
+    async (address) => {
+      const { status, daemonAddress } = await zano.simplewalletState();
+      return status === "running" && daemonAddress === address;
+    },
+    {},
+    sameNode,
+  );
+
+  await retype(page, "cfgBindPort", "70000");
+  await waitForText(page, "#cfgBindPortMessage", "Settings save failed: ");
+  assert.notEqual(
+    await page.evaluate(async () => (await zano.configGet()).walletRpcBindPort),
+    70000,
+  );
+
+  await page.click("#walletSettingsTab");
+  await page.evaluate(() => {
+    const progress = document.querySelector("#rescanProgressText")!;
+    const texts = new Set<string | null>();
+    new MutationObserver(() => texts.add(progress.textContent)).observe(progress, {
+      childList: true,
+    });
+    Object.assign(window, { texts });
+  });
+  await page.click("#btnSettingsRescanWallet");
+  await page.click("#btnConfirmRescan");
+  await page.type("#pwdConfirmInput", `${PASSWORD}\n`);
+  await page.waitForSelector("#btnRescanCancel:disabled");
+  await page.waitForSelector("#rescanDialog:not([open])");
+  const texts = await page.evaluate(() => [...(window as unknown as { texts: Set<string> }).texts]);
+  assert.match(texts.join("\n"), /Scanning — \d+% · .*block [\d,]+/);
+  assert.equal(texts.at(-1), "Scan complete. Restarting the wallet…");
+
+  await page.waitForFunction(async () => (await zano.configGet()).pendingFullScan === null);
+  await page.click("#navWallet");
+  await waitForText(page, ".balanceCard", "ZANO40");
+  await page.click("#pluginNav_greeter_hello");
+  await waitForText(page, "#pluginView_greeter", "Hello 40000000000000");
+});

@@ -1,0 +1,67 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  clampAmountText,
+  groupThousands,
+  readSendAmount,
+  stepAmountText,
+} from "../../../../app/renderer/lib/send/send-amount.js";
+
+const dollars = { usdMode: true, ticker: "ZANO", priceUsd: 8.12 };
+
+test("what is typed is read exactly, dollars at the price of the moment", () => {
+  const cases = [
+    [{ text: " 0.000000000001 " }, 1n],
+    [{ text: "98765432109.123456789012" }, 98_765_432_109_123_456_789_012n],
+    [{ text: "1.23456", decimalPoint: 4 }, "decimals"],
+    [{ text: "1,5" }, "format"],
+    [{ text: "" }, "empty"],
+    // 5 / 8.12 = 0.61576354679802955…
+    [{ ...dollars, text: "5" }, 615_763_546_798n],
+    [{ ...dollars, text: "5.001" }, "decimals"],
+    [{ ...dollars, text: "0.01", priceUsd: 1e11 }, "zero"],
+    [{ ...dollars, text: "5", priceUsd: null }, "price"],
+    [{ ...dollars, text: "5", priceUsd: NaN }, "price"],
+    [{ ...dollars, text: "5", priceUsd: -1 }, "price"],
+  ] as const;
+  for (const [field, expected] of cases) {
+    const reading = readSendAmount(field);
+    assert.equal(reading.ok ? reading.atomic : reading.reason, expected, JSON.stringify(field));
+  }
+});
+
+test("an amount is held to the maximum, and dollars never buy more than it", () => {
+  const maxAtomic = 10n ** 12n;
+  assert.equal(clampAmountText({ text: "1.000000000001", maxAtomic }), "1");
+  assert.equal(clampAmountText({ text: "1", maxAtomic }), null);
+  assert.equal(clampAmountText({ text: "lots", maxAtomic }), null);
+  assert.equal(clampAmountText({ text: "5" }), null);
+
+  for (const priceUsd of [8.12, 0.0834, 3, 79_615.37, 0.1 + 0.2]) {
+    const field = { ...dollars, priceUsd, maxAtomic };
+    const text = clampAmountText({ ...field, text: "9999999" })!;
+    const reading = readSendAmount({ ...field, text });
+    assert.ok(reading.ok && reading.atomic <= maxAtomic, `${text} at ${priceUsd}`);
+    assert.equal(clampAmountText({ ...field, text }), null);
+    assert.equal(stepAmountText({ ...field, text, up: true }), text);
+  }
+  assert.equal(clampAmountText({ ...dollars, text: "99", maxAtomic, priceUsd: null }), null);
+});
+
+test("a notch of the wheel is a hundredth, within zero and the maximum", () => {
+  const cases = [
+    [{ text: "", up: true }, "0.01"],
+    [{ text: "", up: false }, "0"],
+    [{ text: "0.005", up: false }, "0"],
+    [{ text: "1.5", up: true, maxAtomic: 1_505_000_000_000n }, "1.505"],
+    [{ text: "3", up: true, decimalPoint: 1 }, "3.1"],
+    [{ text: "3", up: false, decimalPoint: 0 }, "2"],
+    [{ ...dollars, text: "7.99", up: true }, "8"],
+  ] as const;
+  for (const [field, expected] of cases) assert.equal(stepAmountText(field), expected);
+});
+
+test("commas stand between the thousands of the whole part only", () => {
+  const texts = ["123", "1234", "1234567.1234567", "0.0001"].map(groupThousands);
+  assert.deepEqual(texts, ["123", "1,234", "1,234,567.1234567", "0.0001"]);
+});

@@ -1,0 +1,385 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { renderToStaticMarkup } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { View } from "../../../../app/renderer/lib/markup/view.js";
+import { ZANO_ASSET_ID } from "../../../../app/renderer/zano/constants.js";
+import type { RecentTxs, Transfer } from "../../../../app/renderer/zano/history/transfer.js";
+import { HistoryCard, TxNoteDialog } from "../../../../app/renderer/zano/markup/history.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+import type * as modules from "./history-modules.js";
+
+declare const zanoHistory: typeof modules;
+
+interface WalletProgram {
+  /** Newest first. */
+  transfers: Transfer[];
+  calls: { method: string; params: Record<string, unknown> }[];
+  /** What the next call is refused with. */
+  refusal: string;
+  /** Calls wait for `go`. */
+  isHeld: boolean;
+  go: () => void;
+}
+declare global {
+  var program: WalletProgram;
+}
+
+const NOTES_KEY = "zuderud_eviduv_tx_notes";
+const RECIPIENTS_KEY = "zuderud_eviduv_tx_recipients";
+const TOP_HEIGHT = 5000;
+const markup = renderToStaticMarkup(
+  <>
+    <View name="wallet" title="Wallet">
+      <HistoryCard />
+    </View>
+    <TxNoteDialog />
+  </>,
+);
+
+/** Newest first, the first of 1 ZANO, the second of 2. Between two payments as many were `mined`. */
+function makeTransfers(count: number, { mined = 0, isIncome = false } = {}): Transfer[] {
+  return Array.from({ length: count }, (_, index) => ({
+    tx_hash: `hash-${index + 1}`,
+    height: TOP_HEIGHT - 20 - index,
+    timestamp: 1_700_000_000 - index,
+    is_mining: index % (mined + 1) !== 0,
+    subtransfers_by_pid: [
+      {
+        subtransfers: [
+          { asset_id: ZANO_ASSET_ID, amount: (index + 1) * 10 ** 12, is_income: isIncome },
+        ],
+      },
+    ],
+  }));
+}
+
+async function open(transfers: Transfer[], storage?: Record<string, string>): Promise<Page> {
+  const page = await openPage("get-started.html", { storage });
+  await page.evaluate(
+    (html, given, topHeight) => {
+      document.body.innerHTML = html;
+      document.getElementById("walletView")!.classList.remove("hidden");
+      globalThis.program = { transfers: given, calls: [], refusal: "", isHeld: false, go() {} };
+      const answer = (params: Record<string, unknown>): RecentTxs => {
+        const found = program.transfers
+          .map((transfer, index) => ({ transfer, index }))
+          .slice(params.offset as number)
+          .filter(({ transfer }) => !params.exclude_mining_txs || !transfer.is_mining)
+          .slice(0, params.count as number);
+        return {
+          transfers: found.map(({ transfer }) => transfer),
+          last_item_index: found.at(-1)?.index ?? 0,
+          total_transfers: program.transfers.length,
+          pi: { curent_height: params.update_provision_info ? topHeight : 0 },
+        };
+      };
+      Object.assign(globalThis, {
+        zano: {
+          simplewalletState: async () => ({ status: "running" }),
+          walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
+            program.calls.push({ method, params });
+            const error = program.refusal;
+            program.refusal = "";
+            const result = answer(params);
+            if (program.isHeld) await new Promise<void>((resolve) => (program.go = resolve));
+            return error ? { ok: false, error } : { ok: true, data: { result } };
+          },
+        },
+      });
+    },
+    markup,
+    transfers,
+    TOP_HEIGHT,
+  );
+  await loadModule(page, "../../test/renderer/zano/history/history-modules.ts", "zanoHistory");
+  await page.evaluate(() => {
+    zanoHistory.initHistory();
+    zanoHistory.state.currentWalletFile = "/wallets/own.zan";
+  });
+  return page;
+}
+
+const refresh = (page: Page, index?: number) =>
+  page.evaluate((given) => zanoHistory.refreshHistory(given), index);
+
+/** The amounts of the rows, which tell them apart, and the page's numbers. */
+async function look(page: Page) {
+  const texts = (selector: string) =>
+    page.$$eval(selector, (elements) => elements.map(({ textContent }) => textContent));
+  const rows = await texts("#history .rowEnd .rowTitle, #history .hint");
+  const numbers = await texts("#historyPageNums > *");
+  const current = await texts("#historyPageNums > [aria-current]");
+  const arrows = await texts(".pager > button:enabled");
+  return {
+    rows: rows.map((text) => text.replace(/^[−+]| ZANO$/g, "")).join(" "),
+    pager: `${numbers.join(" ")} (${current.join()}) ${arrows.join("")}`,
+  };
+}
+
+const range = (first: number, last: number, step = 1) =>
+  Array.from({ length: (last - first) / step + 1 }, (_, index) => first + index * step).join(" ");
+
+test("the history is read page by page, and each page can be reached by its number", async () => {
+  const page = await open(makeTransfers(37));
+  await refresh(page, 0);
+  assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 2 3 (1) →" });
+  await page.click("[data-page='2']");
+  await page.waitForSelector("[data-page='2'][aria-current]");
+  assert.deepEqual(await look(page), { rows: range(21, 30), pager: "1 2 3 4 (3) ←→" });
+  await page.click("#btnHistoryNext");
+  await page.waitForSelector("[data-page='3'][aria-current]");
+  assert.deepEqual(await look(page), { rows: range(31, 37), pager: "2 3 4 (4) ←" });
+});
+
+test("mined transfers that are hidden leave no gaps and repeat no rows", async () => {
+  const page = await open(makeTransfers(100, { mined: 3 }));
+  await refresh(page, 0);
+  assert.deepEqual(await look(page), { rows: range(1, 37, 4), pager: "1 2 (1) →" });
+  await refresh(page, 2);
+  assert.deepEqual(await look(page), { rows: range(81, 97, 4), pager: "1 2 3 (3) ←" });
+  await page.click("#hideMiningToggle");
+  await page.waitForSelector("[data-page='0'][aria-current]");
+  assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 2 3 (1) →" });
+});
+
+test("a search reads on until it has a page of matches", async () => {
+  const notes: Record<string, string> = {};
+  for (const [index, { tx_hash }] of makeTransfers(96).entries()) {
+    notes[tx_hash!] = index % 8 ? "Rent" : "Lunch";
+  }
+  const page = await open(makeTransfers(200), { [NOTES_KEY]: JSON.stringify(notes) });
+  await page.type("#historySearchInput", " lunch");
+  await page.waitForSelector("#history .row");
+  assert.deepEqual(await look(page), { rows: range(1, 73, 8), pager: "1 2 (1) →" });
+  await refresh(page, 1);
+  assert.deepEqual(await look(page), { rows: "81 89", pager: "1 2 (2) ←" });
+
+  // The periodic refresh only learns what is new.
+  const calls = await page.evaluate(async () => {
+    program.calls = [];
+    zanoHistory.state.walletHeight = 1;
+    await zanoHistory.refreshHistoryAuto();
+    return [program.calls.length, zanoHistory.state.walletHeight];
+  });
+  assert.deepEqual(calls, [1, TOP_HEIGHT]);
+  assert.equal((await look(page)).rows, "81 89");
+
+  await page.type("#historySearchInput", "eon");
+  await page.waitForSelector("#history .hint");
+  assert.equal((await look(page)).rows, "No transactions match your filters.");
+});
+
+test("an answer that nobody waits for any more is dropped", async () => {
+  const page = await open(makeTransfers(30));
+  const changes: Record<string, () => void> = {
+    "another wallet": () => (zanoHistory.state.currentWalletFile = "/wallets/other.zan"),
+    "another session": () => zanoHistory.setSessionPassword("secret"),
+    "another page": () => (zanoHistory.state.historyPage = 1),
+    "another search": () => (zanoHistory.state.historySearch = "hash-2"),
+  };
+  for (const [name, change] of Object.entries(changes)) {
+    await page.evaluate(async () => {
+      Object.assign(zanoHistory.state, { historySearch: "", walletHeight: null });
+      zanoHistory.renderHistoryModels([]);
+      program.isHeld = true;
+      void zanoHistory.refreshHistory(0);
+      await new Promise((resolve) => setTimeout(resolve));
+    });
+    await page.evaluate(`(${String(change)})()`);
+    const height = await page.evaluate(async () => {
+      program.isHeld = false;
+      program.go();
+      await new Promise((resolve) => setTimeout(resolve));
+      return zanoHistory.state.walletHeight;
+    });
+    assert.equal(height, null, name);
+    assert.match((await look(page)).rows, /^No transactions/, name);
+  }
+});
+
+test("an older wallet program is asked in its own way, but not because of an old error", async () => {
+  const page = await open(makeTransfers(3));
+  const methods = async (refusal: string) => {
+    const refuse = (text: string) => {
+      program.calls = [];
+      program.refusal = text;
+      return zanoHistory
+        .refreshHistory()
+        .catch(() => {})
+        .then(() => program.calls.map(({ method }) => method.at(-1)).join(""));
+    };
+    return page.evaluate(refuse, refusal);
+  };
+  assert.equal(await methods("timeout\n\nsimplewallet status: running\nMethod not found"), "3");
+  assert.equal(await methods('HTTP 404: {"error":{"code":-32601}}'), "32");
+  assert.equal(await methods(""), "2");
+});
+
+test("only income that is new lights the wallet up", async () => {
+  const now = Math.floor(Date.now() / 1000);
+  const payment = (tx_hash: string, timestamp: number) =>
+    ({ ...makeTransfers(1, { isIncome: true })[0], tx_hash, timestamp }) as Transfer;
+  const page = await open([payment("old", now - 3600)]);
+  const receive = (transfer?: Transfer) =>
+    page.evaluate(async (given) => {
+      if (given) program.transfers.unshift(given);
+      const { classList } = document.getElementById("walletView")!;
+      classList.remove("recvGlow");
+      await zanoHistory.refreshHistory(0);
+      return classList.contains("recvGlow");
+    }, transfer);
+  assert.equal(await receive(), false);
+  assert.equal(await receive(payment("new", now - 30)), true);
+  assert.equal(await receive(), false);
+  assert.equal(await receive(payment("undated", 0)), true);
+  assert.equal(await receive(payment("late", now - 60)), false);
+});
+
+test("transfers short of ten blocks tell when the locked funds are free", async () => {
+  const [first, second, third] = makeTransfers(3) as [Transfer, Transfer, Transfer];
+  const pending = [
+    { ...first, height: 0, is_failed: true },
+    { ...second, height: TOP_HEIGHT - 2 },
+  ];
+  const page = await open([...pending, { ...third, height: TOP_HEIGHT - 8 }]);
+  const locked = () => page.evaluate(() => zanoHistory.state.lockedUnlock);
+  await refresh(page, 0);
+  const { blocksRemaining, pendingCount } = (await locked())!;
+  assert.deepEqual([blocksRemaining, pendingCount], [7, 2]);
+  // An older page knows nothing of pending transfers.
+  await refresh(page, 1);
+  assert.notEqual(await locked(), null);
+});
+
+const openRow = (page: Page, index: number) =>
+  page.click(`#history > li:nth-child(${index}) > .row`);
+const readBlocks = (page: Page) =>
+  page.$$eval(
+    "#history .rowDetails > :is(dl > div, .labelled), #history .rowDetails > dl > div",
+    (blocks) =>
+      blocks.map(({ firstElementChild, lastElementChild }) =>
+        [firstElementChild, lastElementChild].map((part) => part!.textContent.trim()).join(": "),
+      ),
+  );
+
+test("one row is open at a time, and stays open when the list is drawn again", async () => {
+  const page = await open(makeTransfers(12));
+  const opened = async () => {
+    const isAdvancedOpen = await page.$$eval("#history details", ([details]) => details?.open);
+    const amounts = await page.$$eval("#history [aria-expanded=true] [title]", (rows) =>
+      rows.map(({ textContent }) => textContent),
+    );
+    return [...amounts, isAdvancedOpen];
+  };
+  await refresh(page, 0);
+  await openRow(page, 1);
+  await page.click("#history summary");
+  await page.waitForSelector("#history details[open]");
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+  await refresh(page, 0);
+  assert.deepEqual(await opened(), ["−1 ZANO", true]);
+  await openRow(page, 2);
+  assert.deepEqual(await opened(), ["−2 ZANO", false]);
+  await openRow(page, 1);
+  assert.deepEqual(await opened(), ["−1 ZANO", true]);
+  await openRow(page, 1);
+  await openRow(page, 1);
+  assert.deepEqual(await opened(), ["−1 ZANO", false]);
+  await refresh(page, 1);
+  await refresh(page, 0);
+  assert.deepEqual(await opened(), [undefined]);
+});
+
+test("a payment between two wallets of this computer names its recipient to the sender alone", async () => {
+  const recipients = { "hash-1": { address: "ZxRecipient", alias: "bob", ts: 1 } };
+  for (const isIncome of [false, true]) {
+    const page = await open(makeTransfers(1, { isIncome }), {
+      [RECIPIENTS_KEY]: JSON.stringify(recipients),
+    });
+    await refresh(page, 0);
+    await openRow(page, 1);
+    const [first] = await readBlocks(page);
+    assert.equal(first, isIncome ? "Fee: —" : "Counterparty: @bob");
+  }
+});
+
+test("a note is kept with the wallet that wrote it, and shown at once", async () => {
+  const [transfer, other] = makeTransfers(2) as [Transfer, Transfer];
+  const page = await open([{ ...transfer, comment: "Dinner  on Friday" }, other], {
+    [NOTES_KEY]: JSON.stringify({ "hash-2": "From an older version" }),
+  });
+  const noteLines = () =>
+    page.$$eval("#history .rowText", (rows) =>
+      rows.map((row) => row.lastElementChild!.textContent),
+    );
+  const edit = async (text: string, button: string) => {
+    await page.click("#history [title='Edit private note']");
+    await page.$eval("#txNoteInput", (field) => ((field as HTMLTextAreaElement).value = ""));
+    await page.type("#txNoteInput", text);
+    await page.click(button);
+  };
+  const stored = async () =>
+    JSON.parse(await page.evaluate((key) => localStorage.getItem(key)!, NOTES_KEY)) as object;
+
+  await refresh(page, 0);
+  assert.deepEqual(await noteLines(), [
+    "Message: Dinner  on Friday".replace("  ", " "),
+    "From an older version",
+  ]);
+  await openRow(page, 1);
+  await edit(" Dinner on Friday ", "#btnTxNoteSave");
+  assert.deepEqual(await noteLines(), ["Dinner on Friday", "From an older version"]);
+  assert.deepEqual((await readBlocks(page)).slice(-2), [
+    "Note: Dinner on Friday",
+    "Message sent to recipient: Same as your note",
+  ]);
+  assert.deepEqual(await stored(), {
+    "hash-1": { note: "Dinner on Friday", walletFile: "/wallets/own.zan" },
+    "hash-2": "From an older version",
+  });
+  await edit("Something else", "#btnTxNoteCancel");
+  assert.equal((await noteLines())[0], "Dinner on Friday");
+  await edit("", "#btnTxNoteRemove");
+  assert.equal((await noteLines())[0], "Message: Dinner on Friday");
+  assert.deepEqual(await stored(), { "hash-2": "From an older version" });
+});
+
+test("a refresh that fails brings the rows back, and can't be asked for again at once", async () => {
+  const page = await open(makeTransfers(2));
+  await refresh(page, 0);
+  await page.evaluate(() => (program.refusal = "busy"));
+  await page.click("#btnRefreshHistory");
+  await page.waitForFunction(() => document.body.textContent.includes("Failed"));
+  assert.equal((await look(page)).rows, "1 2");
+  const calls = () => page.evaluate(() => program.calls.length);
+  const callsBefore = await calls();
+  await page.click("#btnRefreshHistory");
+  assert.equal(await calls(), callsBefore);
+});
+
+test("a page is drawn as fast beside ten thousand notes as beside ten", async () => {
+  const measure = async (count: number) => {
+    const hashes = makeTransfers(count).map(({ tx_hash }) => tx_hash);
+    const fill = (value: unknown) =>
+      JSON.stringify(Object.fromEntries(hashes.map((hash) => [hash, value])));
+    const page = await open(makeTransfers(10), {
+      [NOTES_KEY]: fill("A note"),
+      [RECIPIENTS_KEY]: fill({ address: "Zx".padEnd(97, "1"), alias: "", ts: 1 }),
+    });
+    return page.evaluate(async () => {
+      const times = [];
+      for (let run = 0; run < 60; run++) {
+        zanoHistory.renderHistoryModels([]);
+        const start = performance.now();
+        await zanoHistory.refreshHistory(0);
+        times.push(performance.now() - start);
+      }
+      // The least disturbed one.
+      return Math.min(...times);
+    });
+  };
+  const few = await measure(10);
+  const ratio = (await measure(10_000)) / few;
+  assert.ok(ratio < 3, `${ratio.toFixed(1)} times as long`);
+});

@@ -1,0 +1,139 @@
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { beforeEach, test } from "node:test";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/renderer/zano/constants.js";
+import type { RecentTxs, Transfer } from "../../../../app/renderer/zano/history/transfer.js";
+import {
+  buildHistoryTxModel,
+  type HistoryTxModel,
+} from "../../../../app/renderer/zano/history/tx-model.js";
+import { state } from "../../../../app/renderer/zano/state.js";
+
+type Recording = Record<"body" | "reply", string>;
+const recordings = JSON.parse(
+  readFileSync("test/peers/recordings/wallet-calls.json", "utf8"),
+) as Record<string, Recording>;
+
+beforeEach(() => {
+  Object.assign(state, { walletHeight: null, daemonHeight: null, contacts: [] });
+  state.assetsById.clear();
+});
+
+const leg = (amount: number | string, asset_id = ZANO_ASSET_ID, is_income = false) => ({
+  amount,
+  asset_id,
+  is_income,
+});
+const income = (amount: number | string, assetId?: string) => leg(amount, assetId, true);
+const model = (transfer: Transfer, answer: RecentTxs = {}) => buildHistoryTxModel(transfer, answer);
+
+function pick(from: HistoryTxModel, ...fields: (keyof HistoryTxModel)[]) {
+  return fields.map((field) => from[field]);
+}
+
+test("what the real wallet program answers is read right", () => {
+  const read = (name: string) => {
+    const { result } = JSON.parse(recordings[name]!.reply) as { result: RecentTxs };
+    return result.transfers!.map((transfer) => {
+      const built = buildHistoryTxModel(transfer, result);
+      assert.match(built.dateShort, /\d.* • .*\d/);
+      return pick(built, "typeLabel", "amountText", "feeText", "statusText", "counterparty");
+    });
+  };
+  const mined = (confirmations: number) => [
+    "Stake Reward",
+    "1 ZANO",
+    "—",
+    `Pending (${confirmations}/10 confirmations)`,
+    "Unknown",
+  ];
+  assert.deepEqual(read("get_recent_txs_and_info2"), [mined(1), mined(2)]);
+  // The sum that left the wallet was 2.01 ZANO.
+  assert.deepEqual(read("get_recent_txs_and_info3-unconfirmed"), [
+    ["Sent", "2 ZANO", "0.01 ZANO", "Pending (0/10 confirmations)", "ZxCDcags…ehm1purT"],
+  ]);
+  const received = (amount: string) => ["Received", amount, "—", "Confirmed", "Unknown"];
+  assert.deepEqual(read("user-get_recent_txs_and_info3"), [
+    received("0.00005 87098be4"),
+    received("1 ZANO"),
+    received("2 ZANO"),
+  ]);
+});
+
+test("legs make the amount, the fee and the kind of a transfer", () => {
+  const XYZ = "f".repeat(64);
+  state.assetsById.set(XYZ, { ticker: "XYZ", decimalPoint: 2, fullName: "" });
+  // As a faulty node might report it.
+  state.assetsById.set(QUSD_ASSET_ID, { ticker: "qUSD", decimalPoint: 0, fullName: "" });
+  const zanoFee = leg(10 ** 10);
+  const cases: [legs: object[], more: Transfer, type: string, amount: string, fee: string][] = [
+    [[zanoFee, leg(50_000, QUSD_ASSET_ID)], {}, "sent", "5 qUSD", "0.01 ZANO"],
+    [[leg(10 ** 12), leg(5)], {}, "sent", "1 ZANO + 0.000000000005 ZANO", "0.01 ZANO"],
+    [[leg(3 * 10 ** 12)], { fee: 2 * 10 ** 12 }, "sent", "1 ZANO", "2 ZANO"],
+    [[income("18446744073709551615")], {}, "received", "18446744.073709551615 ZANO", "—"],
+    [[income(1, XYZ), income(10 ** 12)], {}, "received", "0.01 XYZ + 1 ZANO", "—"],
+    [[income("a lot")], {}, "received", "a lot ZANO", "—"],
+    [[income(10 ** 12)], { category: "PoS Reward" }, "stake", "1 ZANO", "—"],
+    [
+      [leg(200, XYZ), zanoFee, income(1, QUSD_ASSET_ID)],
+      { is_pos: true },
+      "swap",
+      "2 XYZ → 0.0001 qUSD",
+      "0.01 ZANO",
+    ],
+    [[income(1, QUSD_ASSET_ID), leg(10 ** 12)], {}, "swap", "1 ZANO → 0.0001 qUSD", "0.01 ZANO"],
+    [[], {}, "sent", "—", "—"],
+  ];
+  for (const [subtransfers, more, ...expected] of cases) {
+    const older = model({ subtransfers, ...more });
+    const newer = model({
+      subtransfers_by_pid: subtransfers.map((one) => ({ subtransfers: [one] })),
+      ...more,
+    });
+    assert.deepEqual(pick(older, "type", "amountText", "feeText"), expected);
+    assert.deepEqual(newer.amountText, older.amountText);
+  }
+});
+
+test("a transfer is pending until its tenth block, counted from whichever height is known", () => {
+  const status = (transfer: Transfer, answer?: RecentTxs) => model(transfer, answer).statusText;
+  const pending = (blocks: number) => `Pending (${blocks}/10 confirmations)`;
+  assert.equal(status({ height: 990 }), pending(0));
+  state.daemonHeight = 1000;
+  assert.equal(status({ height: 990 }), "Confirmed");
+  assert.equal(status({ height: 991 }), pending(9));
+  state.walletHeight = 993;
+  assert.equal(status({ height: 991 }), pending(3));
+  assert.equal(status({ height: 991 }, { pi: { curent_height: 0 } }), pending(3));
+  assert.equal(status({ height: 991 }, { pi: { curent_height: 992 } }), pending(2));
+  assert.equal(status({ height: 0 }), pending(0));
+  assert.equal(status({ height: 5, status: "FAILED" }), "Failed");
+});
+
+test("the counterparty is named as well as it is known", () => {
+  const address = `ZxAAAAAA${"x".repeat(40)}BBBBBBBB`;
+  const contact = { id: "", createdAt: 0, updatedAt: 0, name: "", address: "", alias: "" };
+  state.contacts = [
+    { ...contact, name: "Anna", alias: "anna" },
+    { ...contact, name: "Bob", address: "ZxBob" },
+  ];
+  const cases: [Transfer, string][] = [
+    [{ remote_addresses: ["ZxBob"], remote_aliases: ["anna"] }, "Bob @anna"],
+    [{ remote_addresses: [address], remote_aliases: ["@anna"] }, "Anna @anna"],
+    [{ remote_addresses: [address], remote_aliases: ["carl"] }, "@carl"],
+    [{ remote_addresses: [address], remote_aliases: [""] }, "ZxAAAAAA…BBBBBBBB"],
+    [{}, "Unknown"],
+  ];
+  for (const [transfer, expected] of cases) assert.equal(model(transfer).counterparty, expected);
+});
+
+test("a search finds what the row and its details tell", () => {
+  const transfer = {
+    tx_hash: "ABC1",
+    remote_addresses: ["ZxOne", "ZxTwo"],
+    remote_aliases: ["carl"],
+    comment: "For\r\nLunch",
+    subtransfers_by_pid: [{ payment_id: " " }, { payment_id: "1dfe" }],
+  };
+  assert.equal(model(transfer).searchText, "abc1 zxone carl 1dfe zxone zxtwo carl for\nlunch");
+});

@@ -1,0 +1,82 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { SimplewalletState } from "../../../app/bridge/records/zano.js";
+import { openPage } from "../../support/renderer.js";
+
+const CONFIG = { lastWalletPath: "/w/a.zan", daemonAddress: "own:1", theme: "dark", monero: {} };
+const fragileScan: SimplewalletState = {
+  status: "running",
+  isScanning: true,
+  scanIsFullScan: true,
+};
+
+async function open(backend: SimplewalletState, nodeAnswers = true): Promise<Page> {
+  const page = await openPage("index.html", {
+    answers: {
+      configGet: CONFIG,
+      configSet: CONFIG,
+      walletFileExists: true,
+      listWallets: [],
+      simplewalletResolveExe: { resolved: "/bin/simplewallet", candidates: [] },
+      simplewalletState: backend,
+      simplewalletStart: { ok: true },
+      simplewalletStop: { ok: true },
+      sessionVerify: { ok: true },
+      daemonGetinfo: { ok: nodeAnswers },
+    },
+  });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  return page;
+}
+
+async function unlock(page: Page): Promise<void> {
+  await page.type("#unlockPassword", "secret\n");
+  await page.waitForSelector("#unlockOverlay.hidden");
+}
+
+const count = (page: Page, method: string) =>
+  page.evaluate((name) => requests.filter(([called]) => called === name).length, method);
+
+test("the sidebar leads a locked user to the wallets, and back to the last one", async () => {
+  const page = await open({ status: "stopped" });
+  await page.click("#btnUnlockCancel");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  // The welcome has no sidebar; Settings have.
+  await page.$eval("#navSettings", (item) => (item as HTMLElement).click());
+  await page.click("#navWallet");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await page.$eval("#navLock", (item) => (item as HTMLElement).click());
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+});
+
+test("the arrows move the wallet to another node, if there is one", async () => {
+  const alone = await open({ status: "running" }, false);
+  await unlock(alone);
+  await alone.click("#sidebarSwitchNode");
+  await alone.waitForFunction(() =>
+    document.getElementById("logArea")!.textContent.includes("No other node is reachable"),
+  );
+  assert.equal(await count(alone, "simplewalletStop"), 0);
+
+  const page = await open({ status: "running" });
+  await unlock(page);
+  await page.click("#sidebarSwitchNode");
+  await page.waitForFunction(() => requests.some(([method]) => method === "simplewalletStart"));
+  assert.equal(await count(page, "simplewalletStop"), 1);
+});
+
+test("a switch that would lose a scan is asked about first", async () => {
+  const page = await open(fragileScan);
+  await unlock(page);
+  await page.click("#sidebarSwitchNode");
+  await page.waitForSelector("#scanLossDialog[open]");
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#scanLossDialog:not([open])");
+  assert.equal(await count(page, "simplewalletStop"), 0);
+
+  await page.click("#sidebarSwitchNode");
+  await page.click("#scanLossDialog [value=yes]");
+  await page.waitForFunction(() => requests.some(([method]) => method === "simplewalletStart"));
+  assert.equal(await count(page, "simplewalletStop"), 1);
+});

@@ -1,0 +1,136 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/renderer/zano/constants.js";
+import { loadModule, openPage } from "../../support/renderer.js";
+import type * as fixture from "./fixture/payments.js";
+
+declare const payments: typeof fixture;
+
+const address = `Zx${"A".repeat(95)}`;
+const friend = `Zx${"B".repeat(95)}`;
+const balance = (asset_id: string, total: string, unlocked: string) => ({
+  asset_info: { asset_id, decimal_point: 12 },
+  total,
+  unlocked,
+});
+
+/** A wallet with 5 ZANO, of which 4 can be spent, and 250 qUSD. */
+async function openPayments(view: "Send" | "Receive"): Promise<Page> {
+  const balances = [
+    balance(ZANO_ASSET_ID, "5000000000000", "4000000000000"),
+    balance(QUSD_ASSET_ID, "2500000", "2500000"),
+  ];
+  const answers = {
+    simplewalletState: { status: "running" },
+    walletRpc: { ok: true, data: { result: { address, balances } } },
+    walletQr: { ok: true, dataUrl: "data:," },
+  };
+  const page = await openPage("get-started.html", { answers });
+  await loadModule(page, path.resolve("test/renderer/zano/fixture/payments.tsx"), "payments");
+  await page.evaluate(() => {
+    const usdPrices = { ZANO: { usd: 8.12 } };
+    Object.assign(payments.state, { currentWalletFile: "/w/a.zan", usdPrices });
+  });
+  await page.click(`#btnOpen${view}`);
+  return page;
+}
+
+/** The text or the value of each element. */
+const read = (page: Page, ...ids: string[]) =>
+  page.evaluate(
+    (all) =>
+      all.map((id) => {
+        const element = document.querySelector(`#${id}`)!;
+        return (element as Partial<HTMLInputElement>).value ?? element.textContent;
+      }),
+    ids,
+  );
+
+async function chooseAsset(page: Page, assetId: string): Promise<void> {
+  await page.click("#sendAssetSelect .assetDropdownTrigger");
+  await page.click(`#sendAssetSelect [data-value="${assetId}"]`);
+}
+
+async function retype(page: Page, id: string, text: string): Promise<void> {
+  await page.$eval(`#${id}`, (field) => ((field as HTMLInputElement).value = ""));
+  await page.type(`#${id}`, text);
+}
+
+test("typed dollars are the coins they buy, and never more than the wallet can send", async () => {
+  const page = await openPayments("Send");
+  await page.waitForFunction(() => payments.state.balancesById.size);
+  await chooseAsset(page, ZANO_ASSET_ID);
+  assert.deepEqual(await read(page, "sendAssetSelect .assetTriggerLabel"), [
+    "Zano (5 ZANO · 1 pending)",
+  ]);
+  const amounts = () =>
+    read(page, "sendAmount", "sendAmountTicker", "sendAmountEq", "summaryAmount", "summaryUsdEq");
+
+  await page.type("#sendAmount", "3.5");
+  assert.deepEqual(await amounts(), ["3.5", "ZANO", "≈ $28.42", "3.5", "≈ $28.42"]);
+  await page.click("#btnSendAmountMode");
+  assert.deepEqual(await amounts(), ["3.5", "USD", "≈ 0.431034 ZANO", "0.431034482759", "≈ $3.50"]);
+  // 3.99 ZANO are $32.3988.
+  await retype(page, "sendAmount", "33");
+  assert.equal((await amounts())[0], "32.39");
+  await page.click("#btnSendMax");
+  assert.deepEqual((await amounts()).slice(0, 2), ["3.99", "ZANO"]);
+
+  await chooseAsset(page, QUSD_ASSET_ID);
+  await retype(page, "sendAmount", "9999");
+  assert.deepEqual(await amounts(), ["250", "qUSD", "≈ $250.00", "250", "≈ $250.00"]);
+  assert.ok(await page.$("#btnSendAmountMode:disabled"));
+});
+
+test("the form and its confirmation go with the session", async () => {
+  const page = await openPayments("Send");
+  await page.click("#btnSend");
+  assert.deepEqual(await read(page, "sendLog"), ["Missing destination address."]);
+
+  await page.type("#sendAddress", friend);
+  await page.type("#sendAmount", "1.5");
+  await page.type("#sendNote", "rent");
+  await page.click("#sendNoteToRecipient");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  assert.deepEqual(
+    await read(page, "confirmAddress", "confirmAmount", "confirmTotal", "confirmNoteLabel"),
+    [friend, "1.5 qUSD", "1.5 qUSD + 0.01 ZANO", "Note (sent to recipient)"],
+  );
+
+  await page.evaluate(() => payments.walletLeft());
+  assert.equal(await page.$("#sendConfirmDialog[open]"), null);
+  assert.equal(await page.$("#sendNoteToRecipient:checked"), null);
+  assert.deepEqual(await read(page, "sendAddress", "sendAmount", "sendNote", "sendLog"), [
+    "",
+    "",
+    "",
+    "",
+  ]);
+});
+
+test("the code holds the payment link, or the address, and never another wallet's", async () => {
+  const page = await openPayments("Receive");
+  const lastCode = () =>
+    page.evaluate(() => requests.findLast(([name]) => name === "walletQr")?.[1]);
+  const shown = () => read(page, "recvAddress", "recvRequestLink", "recvQrCaption");
+  await page.waitForSelector("#recvQr[src]");
+  assert.deepEqual(
+    [...(await shown()), await lastCode()],
+    [address, "", "Scan to send to this wallet", address],
+  );
+
+  await page.type("#recvRequestAmount", "1234.50");
+  await page.waitForSelector("#btnCopyRequestLink:enabled");
+  const link = `https://zano-pay.example/pay?amount=1234.50&asset=qUSD&to=${address}`;
+  assert.deepEqual(
+    [...(await shown()), await lastCode()],
+    [address, link, "Scan to pay 1,234.5 qUSD", link],
+  );
+
+  await page.evaluate(() => payments.walletLeft());
+  assert.deepEqual(await shown(), ["", "", "Scan to send to this wallet"]);
+  assert.equal(await page.$("#recvQr[src]"), null);
+});

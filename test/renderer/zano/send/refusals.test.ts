@@ -1,0 +1,29 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
+
+const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
+
+test("the wallet's refusal is put in words, and older errors in its output are not taken for it", () => {
+  const cases = [
+    ["daemon omitted the real bare output 5", /before March 2024.*too old/],
+    ["Daemon returned an unexpected\nbare candidate", /invalid data/],
+    ["no_connection_to_daemon", /lost its connection/],
+    ["WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY", /^Not enough unlocked funds/],
+    ["not enough outs", /decoy outputs/],
+    [`Daemon is busy${tail("not enough money, no connection to daemon")}`, /node is busy/],
+    [`transfer failed${tail("not enough money")}`, /^Not enough unlocked funds/],
+    [`transfer failed${tail("daemon is busy")}`, /^transfer failed\n\nsimplewallet status/],
+  ] as const;
+  for (const [text, expected] of cases) {
+    const { outcome, message } = describeSendFailure(new Error(text));
+    assert.equal(outcome, "refused");
+    assert.match(message, expected);
+  }
+});
+
+test("a lost reply is no refusal, whatever its text says", () => {
+  const lost = new Error(`[SEND_OUTCOME_UNKNOWN] time-out${tail("not enough money")}`);
+  assert.equal(describeSendFailure(lost).outcome, "unknown");
+  assert.equal(describeSendFailure().outcome, "unknown");
+});

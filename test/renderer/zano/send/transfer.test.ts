@@ -1,0 +1,151 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import type { WalletRpcRequest } from "../../../../app/bridge/records/zano.js";
+import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/renderer/zano/constants.js";
+import {
+  confirmSendText,
+  planSend,
+  repeatWarningFor,
+  type TypedPayment,
+} from "../../../../app/renderer/zano/send/plan.js";
+import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
+import { send } from "../../../../app/renderer/zano/send/transfer.js";
+import { state } from "../../../../app/renderer/zano/state.js";
+import { getSentRecipient } from "../../../../app/renderer/zano/tx-recipients.js";
+
+const own = `Zx${"A".repeat(95)}`;
+const friend = `Zx${"B".repeat(95)}`;
+const integrated = `iZ${"C".repeat(106)}`;
+const isOpen = { repeatConfirmed: false, sessionEnded: () => false };
+
+/** What the wallet program answers to each method; a text is an error. */
+let answers: Record<string, unknown>;
+let sent: unknown[];
+const storage = new Map<string, string>();
+
+Object.assign(globalThis, {
+  zano: {
+    simplewalletState: async () => ({ status: "running" }),
+    async walletRpc({ method, params }: WalletRpcRequest) {
+      if (method === "transfer") sent.push(params);
+      const answer = answers[method] ?? "refused";
+      if (typeof answer === "string") return { ok: false, error: answer };
+      return { ok: true, data: { result: answer } };
+    },
+  },
+  localStorage: {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  },
+});
+
+function hold(assetId: string, unlockedAtomic: bigint): void {
+  const rest = { awaitingInAtomic: 0n, awaitingOutAtomic: 0n, assetInfo: null };
+  state.balancesById.set(assetId, { totalAtomic: unlockedAtomic, unlockedAtomic, ...rest });
+}
+
+beforeEach(() => {
+  sent = [];
+  answers = {
+    getaddress: { address: own },
+    split_integrated_address: { standard_address: friend },
+    transfer: { tx_details: { id: "ab" } },
+  };
+  hold(ZANO_ASSET_ID, 10n ** 13n);
+  hold(QUSD_ASSET_ID, 50_000n);
+  Object.assign(state, {
+    currentWalletFile: "/w/a.zan",
+    selectedAssetId: QUSD_ASSET_ID,
+    sendAmountMode: "ASSET",
+    resolvedAlias: null,
+  });
+});
+
+const plan = (typed: Partial<TypedPayment> = {}) =>
+  planSend({ address: friend, amount: "4.5", ...typed });
+
+test("the wallet is asked for exactly what the confirmation showed", async () => {
+  const payment = plan({ address: ` ${integrated} `, note: " rent ", noteToRecipient: true });
+  assert.deepEqual(confirmSendText(payment), { amount: "4.5 qUSD", total: "4.5 qUSD + 0.01 ZANO" });
+  const { txId, destStandard } = await send(payment, isOpen);
+  assert.deepEqual([txId, destStandard], ["ab", friend]);
+  assert.deepEqual(sent, [
+    {
+      destinations: [{ address: integrated, amount: "45000", asset_id: QUSD_ASSET_ID }],
+      fee: "10000000000",
+      mixin: 15,
+      hide_receiver: true,
+      push_payer: false,
+      comment: "rent",
+    },
+  ]);
+  assert.equal(getSentRecipient("ab")?.address, friend);
+
+  await send(plan({ note: "rent" }), isOpen);
+  assert.equal("comment" in Object(sent[1]), false);
+});
+
+test("an alias is paid only while it is resolved", () => {
+  state.resolvedAlias = { alias: "marta", address: friend };
+  const { toRaw, aliasLabel } = plan({ address: "@Marta" });
+  assert.deepEqual([toRaw, aliasLabel], [friend, "@marta"]);
+  assert.equal(plan().aliasLabel, "@marta");
+  assert.equal(plan({ address: integrated }).aliasLabel, "");
+  assert.throws(() => plan({ address: "@mart" }), /not yet resolved/);
+  state.resolvedAlias = null;
+  assert.throws(() => plan({ address: "@" }), /not yet resolved/);
+});
+
+test("what the wallet can't pay is refused without a try", async () => {
+  const cases: [change: () => unknown, typed: Partial<TypedPayment>, expected: RegExp][] = [
+    [() => (answers.split_integrated_address = { standard_address: own }), {}, /your own wallet/],
+    [() => delete answers.split_integrated_address, { address: "Zx123" }, /valid Zano address/],
+    [() => hold(QUSD_ASSET_ID, 44_999n), {}, /need 4.5 qUSD, but only 4.4999 qUSD is unlocked/],
+    [() => hold(ZANO_ASSET_ID, 5n * 10n ** 9n), {}, /at least 0.01 ZANO, but only 0.005 ZANO/],
+    [
+      () =>
+        Object.assign(state, { selectedAssetId: ZANO_ASSET_ID }) && hold(ZANO_ASSET_ID, 10n ** 13n),
+      { amount: "10" },
+      /at least 10.01 ZANO, but only 10 ZANO/,
+    ],
+  ];
+  const { split_integrated_address } = answers;
+  for (const [change, typed, expected] of cases) {
+    change();
+    await assert.rejects(send(plan(typed), isOpen), expected);
+    answers.split_integrated_address = split_integrated_address;
+    hold(QUSD_ASSET_ID, 50_000n);
+  }
+  assert.deepEqual(sent, []);
+});
+
+test("a payment for another session or wallet never leaves the page", async () => {
+  const sessionEnded = () => true;
+  await assert.rejects(send(plan(), { ...isOpen, sessionEnded }), { message: SESSION_ENDED_TEXT });
+  const payment = plan();
+  state.currentWalletFile = "/w/b.zan";
+  await assert.rejects(send(payment, isOpen), { message: SESSION_ENDED_TEXT });
+  assert.deepEqual(sent, []);
+});
+
+test("a payment without a clear answer is unknown, and isn't repeated unasked", async () => {
+  const payment = plan({ address: integrated, amount: "1" });
+  assert.equal(repeatWarningFor(payment), "");
+  const lost = "[SEND_OUTCOME_UNKNOWN] time-out";
+  for (const [answer, repeatConfirmed] of [
+    [lost, false],
+    [{}, true],
+  ] as const) {
+    answers.transfer = answer;
+    const failure = await send(payment, { ...isOpen, repeatConfirmed }).catch(describeSendFailure);
+    assert.deepEqual("outcome" in failure && failure.outcome, "unknown");
+  }
+  assert.match(repeatWarningFor(payment), /^Earlier payments of 1 qUSD and 1 qUSD to iZCCCC…/);
+  await assert.rejects(send(plan({ address: integrated }), isOpen), /may already have gone out/);
+  assert.equal(sent.length, 2);
+
+  answers.transfer = { tx_hash: "cd" };
+  const { txId } = await send(payment, { ...isOpen, repeatConfirmed: true });
+  assert.equal(txId, "cd");
+});

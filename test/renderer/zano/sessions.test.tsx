@@ -1,0 +1,301 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { renderToString } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { Frame } from "../../../app/renderer/lib/frame/wallet-page.js";
+import { ActionRow } from "../../../app/renderer/lib/markup/settings.js";
+import { View } from "../../../app/renderer/lib/markup/view.js";
+import { SeedDialogs } from "../../../app/renderer/zano/markup/seed-backup.js";
+import { loadModule, openPage } from "../../support/renderer.js";
+import type * as modules from "./session-modules.js";
+
+declare const session: typeof modules;
+
+interface Bridge {
+  /** What each method answers; a method named in `held` waits for `answer`. */
+  answers: Record<string, unknown>;
+  held: string[];
+  answer: (method: string, value: unknown) => void;
+  push: (record: object) => void;
+  calls: string[];
+}
+declare global {
+  var bridge: Bridge;
+}
+
+const markup = renderToString(
+  <Frame chain="zano" dialogs={<SeedDialogs />}>
+    <View name="welcome" title="">
+      {null}
+    </View>
+    <View name="wallet" title="">
+      {null}
+    </View>
+    <View name="settings" title="">
+      <ActionRow id="btnSettingsLockWallet" title="" text="" />
+      <button id="btnViewSeed" />
+    </View>
+  </Frame>,
+);
+const FIRST = "/wallets/first.zan";
+const SECOND = "/wallets/second.zan";
+const STARTED = { ok: true, state: { status: "running" }, rpcUrl: "" };
+const STOPPED = { ok: false, stopped: true, state: { status: "stopped" } };
+let page: Page;
+
+/** The page as it is after a start: the first wallet waits for its password. */
+beforeEach(async () => {
+  page = await openPage("get-started.html");
+  await page.evaluate((html) => {
+    document.body.innerHTML = html;
+    const waiting: Record<string, (value: unknown) => void> = {};
+    const listeners = new Set<(record: object) => void>();
+    const config = { lastWalletPath: "", daemonAddress: "node:1", autoLockMinutes: 0 };
+    globalThis.bridge = {
+      answers: {
+        configGet: config,
+        simplewalletState: { status: "stopped" },
+        simplewalletResolveExe: { resolved: "/simplewallet", candidates: [] },
+        daemonGetinfo: { ok: true },
+        walletFileExists: true,
+      },
+      held: [],
+      answer: (method, value) => waiting[method]!(value),
+      push: (record) => listeners.forEach((listener) => listener(record)),
+      calls: [],
+    };
+    const methods: Record<string, (value?: object) => unknown> = {
+      configSet: async (change) => Object.assign(config, change),
+      onSimplewalletState: (listener) => {
+        listeners.add(listener as () => void);
+        return () => listeners.delete(listener as () => void);
+      },
+    };
+    const call = (method: string) => async (value?: object) => {
+      bridge.calls.push(value ? `${method} ${JSON.stringify(value)}` : method);
+      if (bridge.held.includes(method)) return new Promise((done) => (waiting[method] = done));
+      const answer = bridge.answers[method] as { error?: string } | undefined;
+      if (!answer || answer.error) throw new Error(answer?.error ?? `${method} was refused`);
+      return answer;
+    };
+    globalThis.zano = new Proxy({} as typeof zano, {
+      get: (_, method: string) => methods[method] ?? call(method),
+    });
+  }, markup);
+  await loadModule(page, "../../test/renderer/zano/session-modules.ts", "session");
+  await page.evaluate((walletFile) => {
+    session.initUnlock();
+    session.initLock();
+    session.initSeedViews();
+    session.promptForWallet(walletFile);
+  }, FIRST);
+});
+
+const set = (change: Partial<Bridge>) =>
+  page.evaluate((given) => {
+    Object.assign(bridge.answers, given.answers);
+    bridge.held = given.held ?? [];
+    bridge.calls = [];
+  }, change);
+const answer = (method: string, value: unknown) =>
+  page.evaluate((given, result) => bridge.answer(given, result), method, value);
+const push = (record: object) => page.evaluate((given) => bridge.push(given), record);
+const calls = (method: string) =>
+  page.evaluate((name) => bridge.calls.filter((call) => call.split(" ")[0] === name), method);
+const called = (method: string) =>
+  page.waitForFunction((name) => bridge.calls.some((call) => call.startsWith(name)), {}, method);
+
+async function submit(password: string): Promise<void> {
+  await page.type("#unlockPassword", password);
+  await page.keyboard.press("Enter");
+}
+
+/** What the user sees, and whether the page holds a password. */
+function look() {
+  return page.evaluate(() => {
+    const prompt = document.getElementById("unlockOverlay")!;
+    const button = document.querySelector<HTMLButtonElement>("#btnUnlock")!;
+    const isReady = !button.disabled && button.textContent === "Ok";
+    const view = document.querySelector(".view:not(.hidden)")!.id;
+    const hint = document.getElementById("unlockHint")!.textContent;
+    return {
+      shows: prompt.classList.contains("hidden") ? view : isReady ? "prompt" : "busy prompt",
+      hint,
+      wallet: session.state.currentWalletFile,
+      password: session.getSessionPassword(),
+    };
+  });
+}
+
+async function unlockFirst(): Promise<void> {
+  await set({ answers: { simplewalletStart: STARTED } });
+  await submit("first password");
+  await page.waitForSelector("#unlockOverlay.hidden");
+}
+const locked = { shows: "prompt", hint: "", wallet: FIRST, password: null };
+
+test("a cancelled attempt opens nothing afterwards, and stops only the program that it started", async () => {
+  await set({ held: ["daemonGetinfo"] });
+  await submit("secret");
+  await called("daemonGetinfo");
+  await page.click("#btnUnlockCancel");
+  assert.deepEqual(await look(), locked);
+  await answer("daemonGetinfo", { ok: true });
+
+  // A soft lock left the program running.
+  await set({ answers: { simplewalletState: { status: "running" } }, held: ["sessionVerify"] });
+  await page.keyboard.press("Enter");
+  await called("sessionVerify");
+  assert.match((await calls("sessionVerify"))[0]!, /"authorize":false/);
+  await page.click("#btnUnlockCancel");
+  await answer("sessionVerify", { ok: true });
+  assert.deepEqual(await look(), locked);
+  assert.deepEqual(await calls("simplewalletStop"), []);
+
+  await set({ answers: { simplewalletState: { status: "stopped" } }, held: ["simplewalletStart"] });
+  await page.keyboard.press("Enter");
+  await called("simplewalletStart");
+  await page.click("#btnUnlockCancel");
+  assert.equal((await look()).hint, "Cancelling…");
+  assert.equal((await calls("simplewalletStop")).length, 1);
+  await push({ status: "starting", passwordVerified: false });
+  await push({ status: "starting", passwordVerified: true });
+  await answer("simplewalletStart", STOPPED);
+  assert.deepEqual(await look(), locked);
+
+  await page.click("#btnUnlockCancel");
+  assert.deepEqual(await look(), { ...locked, shows: "welcomeView", wallet: "" });
+});
+
+test("the wallet shows as soon as this start has taken the password, and a lock outlasts the start", async () => {
+  await set({ held: ["simplewalletStart"] });
+  await submit("secret");
+  await called("simplewalletStart");
+  await push({ status: "stopped", passwordVerified: true });
+  assert.equal((await look()).shows, "busy prompt");
+  await push({ status: "starting", passwordVerified: false, isSyncing: true, syncHeight: 7 });
+  assert.equal((await look()).hint, "Syncing… height 7");
+  await push({ status: "starting", passwordVerified: true });
+  assert.equal((await look()).shows, "walletView");
+
+  await page.evaluate(() => session.lockWallet());
+  assert.deepEqual(await look(), locked);
+  await answer("simplewalletStart", STARTED);
+  assert.deepEqual(await look(), locked);
+});
+
+test("a node that can't serve is named, and the next Ok doesn't ask it again", async () => {
+  await set({
+    answers: { daemonGetinfo: { ok: false, outdated: true }, simplewalletStart: STARTED },
+  });
+  await submit("secret");
+  await page.waitForSelector("#btnUnlockChangeNode:not([hidden])");
+  const { shows, hint } = await look();
+  assert.equal(shows, "prompt");
+  assert.match(hint, /^Node node:1 hasn't installed Zano's emergency upgrade/);
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#unlockOverlay.hidden");
+});
+
+test("every failure says what went wrong, and leaves the page locked", async () => {
+  const running = { status: "running" };
+  const refusal = { ok: false, reason: "wrong_password" };
+  const wrong = "Password is not correct.";
+  const cases: [answers: Record<string, unknown>, hint: string][] = [
+    [{ simplewalletStart: { error: `[ZANO_WRONG_PASSWORD] ${wrong}` } }, wrong],
+    [{ simplewalletStart: { error: `${"x".repeat(200)}\nmore` } }, "x".repeat(200)],
+    [{ simplewalletStart: { error: "x".repeat(201) } }, `${"x".repeat(197)}…`],
+    [{ simplewalletState: running, sessionVerify: refusal, simplewalletStart: STARTED }, wrong],
+  ];
+  for (const [answers, hint] of cases) {
+    await set({ answers });
+    await submit("secret");
+    await page.waitForSelector("#unlockHint.error");
+    assert.deepEqual(await look(), { ...locked, hint });
+    assert.equal(await page.$eval("input#unlockPassword", (field) => field.value), "");
+  }
+  assert.deepEqual(await calls("simplewalletStop"), []);
+});
+
+test("Cancel goes back to the wallet that was open, but not after a lock", async () => {
+  const pick = () =>
+    page.evaluate(async (file) => {
+      // A double click.
+      await Promise.all([1, 2].map(() => session.openWalletFromLauncher(file)));
+    }, SECOND);
+  await unlockFirst();
+  const open = await look();
+  assert.equal(open.password, "first password");
+  await pick();
+  assert.deepEqual(await look(), { ...locked, wallet: SECOND });
+  await page.click("#btnUnlockCancel");
+  assert.deepEqual(await look(), open);
+
+  await pick();
+  await page.evaluate(() => {
+    document.getElementById("btnSettingsLockWallet")!.click();
+  });
+  assert.deepEqual(await look(), { ...locked, wallet: SECOND });
+  await page.click("#btnUnlockCancel");
+  assert.deepEqual(await look(), { ...locked, shows: "welcomeView", wallet: "" });
+});
+
+test("a lock ends every payment's authorization, and a hard one the wallet program too", async () => {
+  await unlockFirst();
+  const lock = async (hardLock: boolean) => {
+    await set({ answers: { configGet: { hardLock, lastWalletPath: FIRST } } });
+    await page.evaluate(() => session.lockWallet());
+    assert.deepEqual(await look(), locked);
+    return page.evaluate(() =>
+      bridge.calls.filter((call) => /^(session|simplewalletS)/.test(call)),
+    );
+  };
+  assert.deepEqual(await lock(false), ["sessionClearAuthorization"]);
+  assert.deepEqual(await lock(true), ["simplewalletStop", "sessionForget"]);
+});
+
+test("the seed shows only to who has just confirmed the warning", async () => {
+  const seed = "voyage ".repeat(25).trim();
+  const secrets = {
+    seedOutput: seed,
+    viewSecret: "a1",
+    viewPublic: "",
+    spendSecret: "",
+    spendPublic: "",
+  };
+  const shown = () =>
+    page.evaluate(() => ({
+      dialog: document.querySelector("dialog[open]")?.id ?? "none",
+      words: document.querySelectorAll("#skSeedWords .seedChip").length,
+      key: document.getElementById("skViewSecret")!.textContent,
+    }));
+  const open = () => page.evaluate(() => document.getElementById("btnViewSeed")!.click());
+  const confirm = async (password: string) => {
+    await page.type("#seedConfirmPassword", password);
+    await page.keyboard.press("Enter");
+  };
+  const nothing = { dialog: "seedWarningDialog", words: 0, key: "" };
+  await open();
+  assert.equal((await shown()).dialog, "none");
+  await unlockFirst();
+
+  await set({ held: ["walletShowSecrets"] });
+  await open();
+  await page.keyboard.press("Enter");
+  await confirm("another");
+  assert.deepEqual(await shown(), nothing);
+  assert.deepEqual(await calls("walletShowSecrets"), []);
+  await confirm("first password");
+  await called("walletShowSecrets");
+  await page.keyboard.press("Escape");
+  await open();
+  await answer("walletShowSecrets", secrets);
+  assert.deepEqual(await shown(), nothing);
+
+  await set({ answers: { walletShowSecrets: secrets } });
+  await confirm("first password");
+  await page.waitForSelector("#seedKeysDialog[open]");
+  assert.deepEqual(await shown(), { dialog: "seedKeysDialog", words: 25, key: "a1" });
+  await page.evaluate(() => session.lockWallet());
+  assert.deepEqual(await shown(), { dialog: "none", words: 0, key: "" });
+});

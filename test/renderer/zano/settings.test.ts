@@ -1,0 +1,233 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import {
+  MEXICO_CITY,
+  NEW_YORK,
+  openSettingsPage,
+  PASSWORD,
+  SEOUL,
+  settle,
+} from "../../support/zano-settings-page.js";
+
+const OWN_NODE = "my-node.example:10500";
+
+const config = (page: Page) => page.evaluate(() => outside.config);
+const count = (page: Page, method: string) =>
+  page.evaluate((name) => requests.filter(([called]) => called === name).length, method);
+const textOf = (page: Page, id: string) => page.$eval(`#${id}`, (element) => element.textContent);
+
+async function openTab(page: Page, tab: string): Promise<void> {
+  await page.click(`#${tab}SettingsTab`);
+}
+
+async function retype(page: Page, id: string, text: string): Promise<void> {
+  await page.click(`#${id}`, { count: 3 });
+  await page.keyboard.press("Backspace");
+  await page.type(`#${id}`, text);
+}
+
+async function pick(page: Page, id: string, value: string): Promise<void> {
+  await page.click(`#${id} .assetDropdownTrigger`);
+  await page.click(`#${id} [data-value="${value}"]`);
+  await settle(page);
+}
+
+test("the fastest node is one that has the whole chain, and answers in time", async () => {
+  const cases = [
+    [{}, null],
+    [{ [SEOUL]: { height: 1000, latencyMs: 3000 } }, null],
+    [{ [SEOUL]: { latencyMs: 900 }, [NEW_YORK]: { latencyMs: 300 } }, NEW_YORK],
+    [
+      {
+        [SEOUL]: { height: 1000, latencyMs: 1500 },
+        [MEXICO_CITY]: { height: 997, latencyMs: 800 },
+        [NEW_YORK]: { height: 996, latencyMs: 0 },
+      },
+      MEXICO_CITY,
+    ],
+  ] as const;
+  const page = await openSettingsPage();
+  for (const [nodes, fastest] of cases) {
+    const picked = await page.evaluate((given) => {
+      outside.nodes = given;
+      return settingsPage.pickFastestNode();
+    }, nodes);
+    assert.equal(picked, fastest, JSON.stringify(nodes));
+  }
+});
+
+test("the next node is the first that answers behind this one, and never the same", async () => {
+  const page = await openSettingsPage({ nodes: { [SEOUL]: {}, [NEW_YORK]: {} } });
+  for (const [current, next] of [
+    [NEW_YORK, SEOUL],
+    [SEOUL, NEW_YORK],
+    [OWN_NODE, SEOUL],
+  ] as const) {
+    const found = await page.evaluate((node) => settingsPage.nextCompatibleNode(node), current);
+    assert.equal(found?.address, next);
+  }
+  const alone = await page.evaluate((node) => {
+    outside.nodes = { [node]: {} };
+    return settingsPage.nextCompatibleNode(node);
+  }, NEW_YORK);
+  assert.equal(alone, null);
+});
+
+test("a running wallet moves to a node once its address is complete", async () => {
+  const page = await openSettingsPage();
+  await openTab(page, "info");
+  await retype(page, "cfgDaemon", OWN_NODE);
+  await settle(page);
+  assert.equal((await config(page)).daemonAddress, OWN_NODE);
+  assert.equal(await count(page, "simplewalletStop"), 0);
+  assert.equal(await textOf(page, "cfgNodeSelect .assetTriggerLabel"), "Custom…");
+
+  await page.focus("#cfgBindIp");
+  await settle(page);
+  assert.equal(await page.evaluate(() => outside.backend.daemonAddress), OWN_NODE);
+  assert.equal(await count(page, "simplewalletStart"), 1);
+
+  await pick(page, "cfgNodeSelect", SEOUL);
+  await pick(page, "cfgNodeSelect", SEOUL);
+  assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
+  assert.equal(await count(page, "simplewalletStart"), 2);
+});
+
+test("a wallet that would lose its scan keeps its node, unless the user wants it", async () => {
+  const page = await openSettingsPage();
+  await page.evaluate(() =>
+    settingsPage.paintSyncDetails({ status: "running", isScanning: true, scanIsFullScan: true }),
+  );
+  await openTab(page, "info");
+  await pick(page, "cfgNodeSelect", SEOUL);
+  await page.click("#scanLossDialog button:not(.danger)");
+  await settle(page);
+  assert.equal((await config(page)).daemonAddress, NEW_YORK);
+  assert.equal(
+    await page.$eval("#cfgDaemon", (field) => (field as HTMLInputElement).value),
+    NEW_YORK,
+  );
+  assert.equal(await count(page, "simplewalletStop"), 0);
+
+  await pick(page, "cfgNodeSelect", SEOUL);
+  await page.click("#scanLossDialog button.danger");
+  await settle(page);
+  assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
+});
+
+test("a field that is refused says so, and holds up no other", async () => {
+  const page = await openSettingsPage({ refusals: { configSet: "Not a port" } });
+  await openTab(page, "info");
+  await retype(page, "cfgBindPort", "70000");
+  await page.keyboard.press("Tab");
+  await settle(page);
+  assert.equal(await textOf(page, "cfgBindPortMessage"), "Settings save failed: Not a port");
+
+  await page.evaluate(() => (outside.refusals = {}));
+  await retype(page, "cfgBindPort", " ");
+  await page.keyboard.press("Tab");
+  await settle(page);
+  assert.equal(await textOf(page, "cfgBindPortMessage"), "");
+  assert.equal((await config(page)).walletRpcBindPort, 12233);
+});
+
+test("the automatic choice takes the fastest node, and leaves the choice to nobody else", async () => {
+  const page = await openSettingsPage({ nodes: { [SEOUL]: {} } });
+  await openTab(page, "info");
+  const toggle = async () => {
+    await page.click("#autoNodeToggle");
+    await settle(page);
+    return page.evaluate(() => [
+      document.querySelector<HTMLInputElement>("#autoNodeToggle")!.checked,
+      document.querySelector<HTMLInputElement>("#cfgDaemon")!.disabled,
+      outside.config.autoSelectNode,
+      outside.backend.daemonAddress,
+    ]);
+  };
+  assert.deepEqual(await toggle(), [true, true, true, SEOUL]);
+  assert.deepEqual(await toggle(), [false, false, false, SEOUL]);
+
+  await page.evaluate(() => (outside.nodes = {}));
+  assert.deepEqual(await toggle(), [true, true, true, SEOUL]);
+  assert.match((await textOf(page, "logArea")), /No node responded; keeping the current node\./);
+
+  await page.evaluate(() => (outside.refusals = { configSet: "The disk is full" }));
+  assert.deepEqual(await toggle(), [true, true, true, SEOUL]);
+  assert.match((await textOf(page, "autoNodeMessage")), /The disk is full/);
+});
+
+test("a choice that can't be saved goes back, and its row says why", async () => {
+  const page = await openSettingsPage({ refusals: { configSet: "The disk is full" } });
+  const read = () =>
+    page.evaluate(() => [
+      ...["hardLock", "spendConfirm", "rememberAddresses"].map(
+        (id) => document.querySelector<HTMLInputElement>(`#${id}Toggle`)!.checked,
+      ),
+      document.querySelector<HTMLElement>("#autoLockSelect")!.dataset.value,
+    ]);
+  const before = await read();
+  assert.deepEqual(before, [false, true, true, "10"]);
+  await page.click("#hardLockToggle");
+  await page.click("#rememberAddressesToggle");
+  await pick(page, "autoLockSelect", "60");
+  await page.click("#spendConfirmToggle");
+  await page.type("#pwdConfirmInput", `${PASSWORD}\n`);
+  await settle(page);
+  for (const setting of ["hardLock", "spendConfirm", "rememberAddresses", "autoLock"]) {
+    assert.equal(await textOf(page, `${setting}Note`), "Not saved: The disk is full");
+  }
+  assert.deepEqual(await read(), before);
+});
+
+test("payments need the password until it was given once more", async () => {
+  const page = await openSettingsPage();
+  const turnOff = async (answer: () => Promise<void>) => {
+    await page.click("#spendConfirmToggle");
+    await answer();
+    await settle(page);
+    const isChecked = await page.$eval(
+      "#spendConfirmToggle",
+      (toggle) => (toggle as HTMLInputElement).checked,
+    );
+    assert.equal(isChecked, (await config(page)).spendConfirm);
+    return isChecked;
+  };
+  assert.equal(await turnOff(() => page.keyboard.press("Escape")), true);
+  assert.equal(await turnOff(() => page.type("#pwdConfirmInput", `${PASSWORD}\n`)), false);
+
+  const locked = await openSettingsPage({ isLocked: true });
+  await locked.click("#spendConfirmToggle");
+  await settle(locked);
+  assert.equal((await config(locked)).spendConfirm, true);
+  assert.match((await textOf(locked, "spendConfirmNote")), /^Unlock the wallet first/);
+});
+
+test("the log's buttons follow the wallet program", async () => {
+  const page = await openSettingsPage();
+  await openTab(page, "log");
+  const press = async (id: string) => {
+    await page.click(`#${id}`);
+    await settle(page);
+    return page.evaluate(() =>
+      ["btnStartWallet", "btnStopWallet"].filter(
+        (button) => !document.querySelector<HTMLButtonElement>(`#${button}`)!.disabled,
+      ),
+    );
+  };
+  assert.deepEqual(await press("btnStopWallet"), ["btnStartWallet"]);
+  assert.match((await textOf(page, "logArea")), /Stop requested\.$/);
+  assert.deepEqual(await press("btnStartWallet"), ["btnStopWallet"]);
+  assert.match((await textOf(page, "logArea")), /Started\.$/);
+});
+
+for (const theme of ["dark", "light"]) {
+  test(`Settings are accessible in the ${theme} theme`, async () => {
+    const page = await openSettingsPage({ theme });
+    for (const tab of ["wallet", "interface", "log", "info"]) {
+      await openTab(page, tab);
+      assert.deepEqual(await findAccessibilityFaults(page), [], tab);
+    }
+  });
+}

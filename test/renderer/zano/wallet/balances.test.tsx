@@ -1,0 +1,201 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { renderToStaticMarkup } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { Sidebar } from "../../../../app/renderer/lib/frame/sidebar.js";
+import {
+  BTCX_ASSET_ID,
+  ETHX_ASSET_ID,
+  QUSD_ASSET_ID,
+  ZANO_ASSET_ID,
+} from "../../../../app/renderer/zano/constants.js";
+import { Balances } from "../../../../app/renderer/zano/markup/balances.js";
+import { SendView } from "../../../../app/renderer/zano/markup/send.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+import type * as modules from "../page-modules.js";
+
+declare const zanoPage: typeof modules;
+declare global {
+  /** Lets the wallet program answer. */
+  var answer: (balances: object[]) => void;
+}
+
+const SNAPSHOT_KEY = "zuderud_eviduv_header_snapshot";
+const PRICES = { ZANO: 10, BTCX: 79_615.4, ETHX: 0.5 };
+
+interface Holding {
+  total: number | string;
+  unlocked?: number | string;
+  decimals?: number;
+}
+
+function balance(assetId: string, { total, unlocked = total, decimals = 12 }: Holding) {
+  return { asset_info: { asset_id: assetId, decimal_point: decimals }, total, unlocked };
+}
+
+async function open(storage: Record<string, string> = {}): Promise<Page> {
+  const page = await openPage("get-started.html", {
+    storage: { zano_chain_epoch: "hf7-3833000", ...storage },
+  });
+  await page.evaluate(
+    (markup) => {
+      document.body.innerHTML = markup;
+      Object.assign(globalThis, {
+        zano: {
+          simplewalletState: async () => ({ status: "running" }),
+          walletRpc: () =>
+            new Promise((resolve) => {
+              globalThis.answer = (balances) =>
+                resolve({ ok: true, data: { result: { balances } } });
+            }),
+        },
+      });
+    },
+    renderToStaticMarkup(
+      <>
+        <Sidebar chain="zano" />
+        <Balances />
+        <SendView />
+      </>,
+    ),
+  );
+  await loadModule(page, "../../test/renderer/zano/page-modules.ts", "zanoPage");
+  await page.evaluate(() => {
+    zanoPage.state.currentWalletFile = "/home/anna/wallets/Savings.ZAN";
+  });
+  return page;
+}
+
+async function receive(page: Page, balances: object[], prices: Record<string, number> = PRICES) {
+  await page.evaluate(
+    async (given, usdPrices) => {
+      zanoPage.state.usdPrices = {};
+      for (const [ticker, usd] of Object.entries(usdPrices)) {
+        const terms = { changePct24: null, source: "mexc", quoteCurrency: "USDT" } as const;
+        zanoPage.state.usdPrices[ticker] = { usd, ...terms, fetchedAt: 0 };
+      }
+      const refresh = zanoPage.refreshBalance();
+      await new Promise((resolve) => setTimeout(resolve));
+      answer(given);
+      await refresh;
+    },
+    balances,
+    prices,
+  );
+}
+
+const texts = (page: Page, selector: string) =>
+  page.$$eval(selector, (elements) => elements.map(({ textContent }) => textContent));
+const sidebar = async (page: Page) =>
+  (await texts(page, "#sidebarBalanceAmount, #sidebarBalanceSub")).join(" / ");
+
+test("the page shows what the wallet holds and what that is worth", async () => {
+  const page = await open();
+  const qusd = balance(QUSD_ASSET_ID, { total: 12_345_000 });
+  await receive(page, [qusd], {});
+  assert.equal(await sidebar(page), "1,234.50 / 0 ZANO");
+
+  const zano = balance(ZANO_ASSET_ID, { total: "12345678901234567890" });
+  await receive(page, [qusd, zano], {});
+  assert.equal(await sidebar(page), "1,234.50 / 12345678.9012 ZANO");
+  await receive(page, [qusd, zano]);
+  assert.equal(await sidebar(page), "≈ 123,458,023.51 / 12345678.9012 ZANO");
+  assert.deepEqual(await texts(page, ".balanceCard"), [
+    "qUSD1234.5—",
+    "ZANO$10.0012345678.9012≈ $123,456,789.01",
+    "BTCX$79,6150—",
+    "ETHX$0.50000—",
+    "BCHX0—",
+  ]);
+  assert.deepEqual(await texts(page, "#sidebarWalletName"), ["Savings"]);
+});
+
+test("the badge says how much is locked, and for how long", async () => {
+  const page = await open();
+  const cases: [Holding, pct: string, firstLine: string][] = [
+    [{ total: 1000, unlocked: 0 }, "100%", "100% of balance locked"],
+    [{ total: 1000, unlocked: 3 }, "99%", "99% of balance locked"],
+    [{ total: 1000, unlocked: 996 }, "<1%", "<1% of balance locked"],
+    [{ total: 1000, unlocked: 1000 }, "", ""],
+  ];
+  const badge = () =>
+    page.$eval("#sidebarLockedBadge", (element) => [
+      element.textContent.trim(),
+      ...element.getAttribute("title")!.split("\n"),
+    ]);
+  for (const [holding, pct, firstLine] of cases) {
+    await receive(page, [balance(QUSD_ASSET_ID, holding)]);
+    assert.deepEqual((await badge()).slice(0, 2), [pct, firstLine]);
+  }
+
+  await page.evaluate(() => {
+    const computedAtMs = Date.now() - 60_000;
+    zanoPage.state.lockedUnlock = { blocksRemaining: 3, pendingCount: 1, computedAtMs };
+  });
+  const unpriced = ["e1", "e2", ETHX_ASSET_ID, BTCX_ASSET_ID].map((assetId) =>
+    balance(assetId, { total: 10 ** 12, unlocked: 0 }),
+  );
+  await receive(page, unpriced, {});
+  assert.deepEqual(await badge(), [
+    "",
+    "Part of balance locked",
+    "1 ASSET · 1 ASSET +2 more",
+    "Unlocks in ~2 min",
+    "7 of 10 confirmations",
+  ]);
+});
+
+test("balances that come after a change of wallet are nobody's", async () => {
+  const page = await open();
+  const shown = await page.evaluate(async () => {
+    const refresh = zanoPage.refreshBalance();
+    await new Promise((resolve) => setTimeout(resolve));
+    zanoPage.state.currentWalletFile = "/home/anna/wallets/other.zan";
+    answer([{ asset_info: { asset_id: "e1" }, total: 5 }]);
+    await refresh;
+    return zanoPage.state.balancesById.size;
+  });
+  assert.equal(shown, 0);
+});
+
+test("a wallet starts with its own last figures, never with another's", async () => {
+  const first = await open();
+  await receive(first, [balance(QUSD_ASSET_ID, { total: 50_000 })]);
+  const stored = await first.evaluate((key) => localStorage.getItem(key)!, SNAPSHOT_KEY);
+
+  const page = await open({ [SNAPSHOT_KEY]: stored });
+  const show = (walletFile: string) =>
+    page.evaluate((file) => {
+      zanoPage.state.currentWalletFile = file;
+      zanoPage.renderSidebarAccountCard();
+      zanoPage.renderHeaderBalanceFromCache();
+    }, walletFile);
+  await show("/home/anna/wallets/Savings.ZAN");
+  assert.equal(await sidebar(page), "5.00 / 0 ZANO");
+  // Prices arrive before the first balance.
+  await page.evaluate(() => zanoPage.renderHeaderBalance());
+  assert.equal(await sidebar(page), "5.00 / 0 ZANO");
+  await show("/home/anna/wallets/savings.zan");
+  assert.equal(await sidebar(page), "— / ");
+
+  const old = await open({ [SNAPSHOT_KEY]: stored, zano_chain_epoch: "" });
+  assert.equal(await old.evaluate((key) => localStorage.getItem(key), SNAPSHOT_KEY), null);
+});
+
+test("the Send form tells what can go out, what can't yet, and what is there for the fee", async () => {
+  const page = await open();
+  const look = (assetId: string) =>
+    page.evaluate((id) => {
+      zanoPage.state.selectedAssetId = id;
+      zanoPage.updateSendDialogBalances();
+      const ids = ["sendBalanceMax", "sendBalancePending", "sendFeeReserve"];
+      return ids.map((element) => document.getElementById(element)!.textContent);
+    }, assetId);
+  assert.deepEqual(await look(QUSD_ASSET_ID), ["—", "—", ""]);
+  await receive(page, [
+    balance(QUSD_ASSET_ID, { total: 50_000, unlocked: 20_000 }),
+    balance(ZANO_ASSET_ID, { total: 5 * 10 ** 9 }),
+  ]);
+  assert.deepEqual(await look(QUSD_ASSET_ID), ["2 qUSD", "3 qUSD", "ZANO fee reserve: 0.005 ZANO"]);
+  assert.deepEqual(await look(ZANO_ASSET_ID), ["0 ZANO", "—", ""]);
+});
