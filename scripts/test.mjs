@@ -52,7 +52,8 @@ if (!files.length) {
   process.exit(1);
 }
 const screen = await startScreen();
-const args = ["--import", "tsx", "--test", "--test-concurrency=6", ...files];
+const limits = ["--test-concurrency=6", "--test-timeout=300000"];
+const args = ["--import", "tsx", "--test", ...limits, ...files];
 failures += await run("Tests", process.execPath, args, { live: true, env: screen.env });
 screen.stop();
 process.exit(failures ? 1 : 0);

@@ -109,7 +109,13 @@ async function start(): Promise<void> {
 }
 
 if (!desktop.isPackaged) useDevelopmentProfile(desktop);
-if (!(await desktop.requestSingleInstanceLock())) desktop.exit(0);
+try {
+  if (!(await desktop.requestSingleInstanceLock())) desktop.exit(0);
+} catch (error) {
+  // The folder for the application's data can't be used.
+  await failToStart(error);
+  desktop.exit(1);
+}
 
 // Before any handler is registered and any page loads.
 guardIpc(desktop.requests);

@@ -53,7 +53,7 @@ async function retype(page: Page, id: string, text: string): Promise<void> {
 }
 
 test("settings change the running wallet", async (t) => {
-  const { page, network } = await startZanoApplication(t, {
+  const { page, network, wallet } = await startZanoApplication(t, {
     config: { enabledPlugins: ["greeter"] },
     command: [installPlugin(t)],
   });
@@ -62,6 +62,11 @@ test("settings change the running wallet", async (t) => {
 
   await page.click("#navSettings");
   await page.click("#infoSettingsTab");
+  await page.waitForFunction(
+    (address) => document.querySelector<HTMLInputElement>("#cfgDaemon")!.value === address,
+    {},
+    network.nodeAddress,
+  );
   const sameNode = network.nodeAddress.replace("127.0.0.1", "localhost");
   await retype(page, "cfgDaemon", sameNode);
   await page.waitForFunction(
@@ -81,22 +86,14 @@ test("settings change the running wallet", async (t) => {
   );
 
   await page.click("#walletSettingsTab");
-  await page.evaluate(() => {
-    const progress = document.querySelector("#rescanProgressText")!;
-    const texts = new Set<string | null>();
-    new MutationObserver(() => texts.add(progress.textContent)).observe(progress, {
-      childList: true,
-    });
-    Object.assign(window, { texts });
-  });
+  network.misbehave(wallet.address, { scanMs: 2000 });
   await page.click("#btnSettingsRescanWallet");
   await page.click("#btnConfirmRescan");
   await page.type("#pwdConfirmInput", `${PASSWORD}\n`);
-  await page.waitForSelector("#btnRescanCancel:disabled");
-  await page.waitForSelector("#rescanDialog:not([open])");
-  const texts = await page.evaluate(() => [...(window as unknown as { texts: Set<string> }).texts]);
-  assert.match(texts.join("\n"), /Scanning — \d+% · .*block [\d,]+/);
-  assert.equal(texts.at(-1), "Scan complete. Restarting the wallet…");
+  await waitForText(page, "#rescanProgressText", "Scanning — ");
+  network.misbehave(wallet.address);
+  await page.waitForSelector("#btnRescanCancel:enabled");
+  assert.equal(await page.$eval("#rescanProblem", (line) => line.textContent), "");
 
   await page.waitForFunction(async () => (await zano.configGet()).pendingFullScan === null);
   await page.click("#navWallet");

@@ -1,5 +1,5 @@
 // Runs the stand-in for Zano's wallet program as the application does: from a folder of its own.
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { createHash, createHmac, randomBytes } from "node:crypto";
 import { once } from "node:events";
 import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
@@ -13,16 +13,25 @@ import type { CreatedWallet, ZanoNetwork } from "../../peers/zano-network.js";
 const SECRET = "ab".repeat(32);
 const ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
 
-/** Holds a copy of the program and, in `wallets`, the wallets. */
+const programs = new Set<ChildProcess>();
+
+/** Holds a copy of the program and, in `wallets`, the wallets. What still runs there ends with it. */
 export function makeFolder(network: ZanoNetwork) {
   const folder = mkdtempSync(path.join(os.tmpdir(), "zano-peers-"));
   copyFileSync(network.program, path.join(folder, "simplewallet"));
-  return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) };
+  function remove(): void {
+    for (const program of programs) {
+      if (program.spawnfile.startsWith(folder)) program.kill("SIGKILL");
+    }
+    rmSync(folder, { recursive: true, force: true });
+  }
+  return { folder, remove };
 }
 
 export function run(network: ZanoNetwork, folder: string, args: string[], stdin = "") {
   const env = { ...process.env, ...network.env };
   const child = spawn(path.join(folder, "simplewallet"), args, { cwd: folder, env });
+  programs.add(child);
   const chunks = { stdout: "", stderr: "" };
   child.stdout.on("data", (data: Buffer) => (chunks.stdout += data.toString()));
   child.stderr.on("data", (data: Buffer) => (chunks.stderr += data.toString()));

@@ -26,7 +26,8 @@ test("a process that stood still learns since when", async (t) => {
   child.kill("SIGSTOP");
   await delay(600);
   child.kill("SIGCONT");
-  const [text] = (await once(output, "data")) as [string];
+  let text = "";
+  while (!text.includes("resume")) text += String(await once(output, "data"));
   const [suspend, resume] = text.trim().split("\n");
   const [name, at] = JSON.parse(suspend!) as [string, number];
   assert.equal(name, "suspend");

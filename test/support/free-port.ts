@@ -1,9 +1,15 @@
-import net, { type AddressInfo } from "node:net";
+import { randomInt } from "node:crypto";
+import net from "node:net";
 
+/**
+ * A port for a program that is started later. It lies below those that the system hands out by itself,
+ * so that nobody is given it meanwhile.
+ */
 export async function freePort(): Promise<number> {
-  const server = net.createServer().listen(0, "127.0.0.1");
-  await new Promise((resolve) => server.once("listening", resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
+  const port = randomInt(15_000, 30_000);
+  const isFree = await new Promise<boolean>((resolve) => {
+    const server = net.createServer().once("error", () => resolve(false));
+    server.listen(port, "127.0.0.1", () => server.close(() => resolve(true)));
+  });
+  return isFree ? port : freePort();
 }

@@ -27,6 +27,8 @@ interface Outside {
   /** By method: what it fails with. */
   refusals: Record<string, string>;
   plugins: PluginEntry[];
+  /** What the user picks in the system's file dialog. */
+  chosenFiles: string[];
 }
 
 declare global {
@@ -87,6 +89,7 @@ export async function openSettingsPage({
           await new Promise((resolve) => setTimeout(resolve, node?.latencyMs ?? 0));
           return { ok: Boolean(node), height: node?.height };
         },
+        openFileDialog: () => ({ filePaths: outside.chosenFiles }),
         sessionVerify: () => ({ ok: true }),
         walletRescan: () => new Promise<void>((resolve) => (globalThis.endRescan = resolve)),
         walletRpc: () => ({ ok: false, error: "Not here" }),
@@ -122,6 +125,7 @@ export async function openSettingsPage({
       nodes: {},
       refusals: {},
       plugins: [],
+      chosenFiles: [],
       ...given,
       config: {
         daemonAddress: NEW_YORK,
@@ -148,6 +152,8 @@ export async function openSettingsPage({
       settingsPage.initRescanUi();
       await settingsPage.initPluginHost();
       settingsPage.switchView("settings");
+      // They move what is to be clicked.
+      await document.fonts.ready;
     },
     WALLET,
     isLocked ? null : PASSWORD,

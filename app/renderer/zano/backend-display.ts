@@ -13,7 +13,7 @@ import { getSessionPassword, state } from "./state.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
 import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
 import { cancelWarmup, isUnlockInProgress } from "./unlock-state.js";
-import { setConnectionStatus } from "./views.js";
+import { setConnectionStatus, setStatus } from "./views.js";
 import { noteLiveBackend, refreshBalance, refreshHistory } from "./wallet/index.js";
 
 const tell = (line: string) => appendLog($("logArea"), line);
@@ -41,6 +41,8 @@ function showLinkDown(backend: SimplewalletState): void {
 
 /** What was read during a scan was only a part. */
 async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolean): Promise<void> {
+  // While an unlock begins, this may still be the program of the last wallet.
+  if (isUnlockInProgress()) return;
   const { walletHeight, daemonHeight } = backend;
   const isRepainted = await finishPendingFullScan({ walletHeight, daemonHeight });
   if (isRepainted || !hasJustEnded || !getSessionPassword()) return;
@@ -123,6 +125,8 @@ function handleBackendState(backend: SimplewalletState): void {
   streamBackendOutput(backend);
   if (hasStopped) explainEnd(backend);
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
+  // What stands behind the buttons is the program, not its connection.
+  setStatus(status);
 }
 
 /** Shows the backend as it is now, and then every change. */

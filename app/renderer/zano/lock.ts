@@ -1,6 +1,7 @@
 // Leaves the open wallet. The lock of the sidebar and of the auto-lock keeps the wallet program running,
 // so that the next unlock needs no restart; a hard lock and the one in Settings stop it.
 import { $, setText } from "../lib/dom/index.js";
+import { confirmScanLoss } from "./scan-loss.js";
 import { secretForms } from "./secret-forms.js";
 import { wipeSeedKeysPanel } from "./seed.js";
 import { getSessionPassword, setSessionPassword, state } from "./state.js";
@@ -8,6 +9,7 @@ import { cancelWarmup, endUnlock, unlockState } from "./unlock-state.js";
 import {
   clearBalanceState,
   clearWalletHistoryState,
+  currentSession,
   renderHeaderBalanceFromCache,
   showUnlockOverlay,
   stopWalletRpc,
@@ -61,8 +63,15 @@ export async function lockWallet(): Promise<void> {
   await Promise.allSettled(requests);
 }
 
+const STOP_BY_LOCK = {
+  action: "Lock",
+  cost: "This lock stops the wallet, which would start that scan from the beginning next time.",
+};
+
 async function lockAndStop(): Promise<void> {
   if (!getSessionPassword() && !state.currentWalletFile) return;
+  const isCurrent = currentSession();
+  if (!(await confirmScanLoss(STOP_BY_LOCK)) || !isCurrent()) return;
   lockPage();
   await stopWalletRpc().catch(() => {});
 }

@@ -86,7 +86,7 @@ function say(text: string): void {
   setText($("rescanProgressText"), text);
 }
 
-export function describeProgress({ pct, etaMs, height, transferCount }: RescanProgress): string {
+function describeProgress({ pct, etaMs, height, transferCount }: RescanProgress): string {
   const parts = [
     pct === null ? "" : `${pct}%`,
     formatScanEta(etaMs),

@@ -54,10 +54,10 @@ export function extractSeedWords(stdoutText: string): string[] {
 }
 
 function renderSeedWordsInto(element: HTMLElement | null, words: string[]): void {
-  if (!element) return;
-  // A view that leaves the screen empties the element behind the component's back.
-  render(null, element);
-  render(h(SeedWords, { words }), element);
+  // Rendered apart: what it is rendered into remembers the words, also after it was emptied.
+  const list = document.createElement("ol");
+  render(h(SeedWords, { words }), list);
+  element?.replaceChildren(...list.childNodes);
 }
 
 /** Shows or hides a line that says something only at times. */

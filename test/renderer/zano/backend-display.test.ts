@@ -131,3 +131,26 @@ test("who unlocks next learns that the backend was lost, unless it was a stop on
   await push(page, { status: "stopped" });
   assert.equal(await isTold(), true);
 });
+
+test("the program of the last wallet doesn't end the scan of the one that is being unlocked", async () => {
+  const page = await open(running);
+  await page.evaluate((walletFile) => {
+    const bridge = zano;
+    const methods: Record<string, unknown> = {
+      configGet: async () => ({ ...(await bridge.configGet()), pendingFullScan: { walletFile } }),
+      sessionVerify: async () => ({ ok: false, reason: "wallet_changed" }),
+      // Goes on and on.
+      simplewalletStart: () => new Promise(() => requests.push(["start"])),
+    };
+    globalThis.zano = new Proxy(bridge, {
+      get: (_, method: keyof typeof zano) => methods[method] ?? bridge[method],
+    });
+  }, CONFIG.lastWalletPath);
+  await page.type("#unlockPassword", "secret\n");
+  await page.waitForFunction(() => requests.some(([method]) => method === "start"));
+  await push(page, running);
+  const changes = await page.evaluate(() =>
+    JSON.stringify(requests.filter(([method]) => method === "configSet")),
+  );
+  assert.doesNotMatch(changes, /pendingFullScan/);
+});

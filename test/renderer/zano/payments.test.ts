@@ -31,6 +31,7 @@ async function openPayments(view: "Send" | "Receive"): Promise<Page> {
   await loadModule(page, path.resolve("test/renderer/zano/fixture/payments.tsx"), "payments");
   await page.evaluate(() => {
     const usdPrices = { ZANO: { usd: 8.12 } };
+    payments.setSessionPassword("secret");
     Object.assign(payments.state, { currentWalletFile: "/w/a.zan", usdPrices });
   });
   await page.click(`#btnOpen${view}`);
@@ -100,6 +101,15 @@ test("the form and its confirmation go with the session", async () => {
     [friend, "1.5 qUSD", "1.5 qUSD + 0.01 ZANO", "Note (sent to recipient)"],
   );
 
+  // Nobody may be there to type the password.
+  const holdsAutoLock = await page.evaluate(() => {
+    document.getElementById("btnConfirmSend")!.click();
+    return payments.state.sendInProgress;
+  });
+  assert.equal(holdsAutoLock, false);
+
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
   await page.evaluate(() => payments.walletLeft());
   assert.equal(await page.$("#sendConfirmDialog[open]"), null);
   assert.equal(await page.$("#sendNoteToRecipient:checked"), null);

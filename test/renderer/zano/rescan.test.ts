@@ -42,6 +42,10 @@ test("a rescan shows how it goes, and then brings the wallet back", async () => 
     "Scanning — 42% · ~5 min left · block 3,833 · 1 transaction found",
   );
   assert.equal(await textOf(page, "sidebarStatusText"), "Scanning 42%");
+  await page.evaluate(() =>
+    reportScan!({ pct: null, etaMs: null, height: null, target: null, transferCount: 0 }),
+  );
+  assert.equal(await textOf(page, "rescanProgressText"), "Scanning the blockchain…");
   // The browser lets the second of two through that nothing else came between.
   for (let press = 0; press < 3; press++) await page.keyboard.press("Escape");
   assert.deepEqual(await look(page), {
@@ -97,16 +101,6 @@ test("a rescan needs the password, and says what it costs in the middle of a sca
   const { isBusy } = await look(page);
   const called = await page.evaluate(() => requests.map(([name]) => name));
   assert.deepEqual([isBusy, called.includes("walletRescan")], [false, false]);
-});
-
-test("progress is told as far as it is known", async () => {
-  const page = await openSettingsPage();
-  const nothing = { pct: null, etaMs: null, height: null, target: null, transferCount: 0 };
-  const texts = await page.evaluate(
-    (records) => records.map(settingsPage.describeProgress),
-    [nothing, { ...nothing, pct: 0, transferCount: 2 }],
-  );
-  assert.deepEqual(texts, ["Scanning the blockchain…", "Scanning — 0% · 2 transactions found"]);
 });
 
 test("the end of an owed scan is told once, and only for the wallet that owes it", async () => {

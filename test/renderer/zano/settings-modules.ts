@@ -1,13 +1,12 @@
 // What the tests of Settings load into their page as one bundle, so that it shares one state.
 export { initPluginHost } from "../../../app/renderer/zano/plugin-host.js";
 export {
-  describeProgress,
   finishPendingFullScan,
   initRescanUi,
   markPendingFullScan,
 } from "../../../app/renderer/zano/rescan.js";
 export { initSettings } from "../../../app/renderer/zano/settings/index.js";
-export { setSessionPassword, state } from "../../../app/renderer/zano/state.js";
+export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";
 export { switchView } from "../../../app/renderer/zano/views.js";
 export { nextCompatibleNode, pickFastestNode } from "../../../app/renderer/zano/wallet/index.js";
 export { paintSyncDetails } from "../../../app/renderer/lib/sync/sync-details.js";

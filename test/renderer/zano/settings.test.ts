@@ -9,6 +9,7 @@ import {
   PASSWORD,
   SEOUL,
   settle,
+  WALLET,
 } from "../../support/zano-settings-page.js";
 
 const OWN_NODE = "my-node.example:10500";
@@ -151,11 +152,11 @@ test("the automatic choice takes the fastest node, and leaves the choice to nobo
 
   await page.evaluate(() => (outside.nodes = {}));
   assert.deepEqual(await toggle(), [true, true, true, SEOUL]);
-  assert.match((await textOf(page, "logArea")), /No node responded; keeping the current node\./);
+  assert.match(await textOf(page, "logArea"), /No node responded; keeping the current node\./);
 
   await page.evaluate(() => (outside.refusals = { configSet: "The disk is full" }));
   assert.deepEqual(await toggle(), [true, true, true, SEOUL]);
-  assert.match((await textOf(page, "autoNodeMessage")), /The disk is full/);
+  assert.match(await textOf(page, "autoNodeMessage"), /The disk is full/);
 });
 
 test("a choice that can't be saved goes back, and its row says why", async () => {
@@ -201,7 +202,7 @@ test("payments need the password until it was given once more", async () => {
   await locked.click("#spendConfirmToggle");
   await settle(locked);
   assert.equal((await config(locked)).spendConfirm, true);
-  assert.match((await textOf(locked, "spendConfirmNote")), /^Unlock the wallet first/);
+  assert.match(await textOf(locked, "spendConfirmNote"), /^Unlock the wallet first/);
 });
 
 test("the log's buttons follow the wallet program", async () => {
@@ -217,9 +218,43 @@ test("the log's buttons follow the wallet program", async () => {
     );
   };
   assert.deepEqual(await press("btnStopWallet"), ["btnStartWallet"]);
-  assert.match((await textOf(page, "logArea")), /Stop requested\.$/);
+  assert.match(await textOf(page, "logArea"), /Stop requested\.$/);
   assert.deepEqual(await press("btnStartWallet"), ["btnStopWallet"]);
-  assert.match((await textOf(page, "logArea")), /Started\.$/);
+  assert.match(await textOf(page, "logArea"), /Started\.$/);
+});
+
+test("a wallet file from the disk takes the place of the open wallet, and is locked", async () => {
+  const page = await openSettingsPage();
+  const open = async (chosenFiles: string[]) => {
+    await page.evaluate((files) => (outside.chosenFiles = files), chosenFiles);
+    await page.click("#btnSettingsOpenWallet");
+    await settle(page);
+    return page.evaluate(() => [
+      settingsPage.getSessionPassword(),
+      settingsPage.state.currentWalletFile,
+      outside.backend.status,
+      settingsPage.state.uiBusy,
+    ]);
+  };
+  assert.deepEqual(await open([]), [PASSWORD, WALLET, "running", false]);
+  const other = "/elsewhere/Savings.zan";
+  assert.deepEqual(await open([other]), [null, other, "stopped", false]);
+  assert.equal((await config(page)).lastWalletPath, other);
+});
+
+test("the theme is kept, whichever control changes it", async () => {
+  const page = await openSettingsPage();
+  await openTab(page, "interface");
+  const look = () =>
+    page.evaluate(() => [
+      outside.config.theme,
+      document.documentElement.dataset.theme,
+      document.querySelector("[data-theme-value][aria-pressed=true]")!.textContent,
+    ]);
+  await page.click("[data-theme-value=light]");
+  assert.deepEqual(await look(), ["light", "light", "Light"]);
+  await page.click("#btnThemeToggle");
+  assert.deepEqual(await look(), ["dark", "dark", "Dark"]);
 });
 
 for (const theme of ["dark", "light"]) {

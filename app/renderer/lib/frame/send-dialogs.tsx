@@ -54,10 +54,13 @@ export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfi
   );
 }
 
-/** `data-state` of the body is "sending", "sent" or "unconfirmed". */
+/**
+ * `data-state` of the body is "sending", "sent" or "unconfirmed". The user can't close it: that would
+ * look like a way to stop the payment.
+ */
 export function SendStatusDialog({ network }: { network: string }) {
   return (
-    <dialog id="sendStatusDialog" aria-labelledby="sendStatusTitle">
+    <dialog id="sendStatusDialog" aria-labelledby="sendStatusTitle" closedby="none">
       <div class="sendStatusBody" data-state="sending">
         <span class="spinner" />
         <Icon of={Check} />

@@ -88,11 +88,13 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       setText($("sendLog"), text);
     },
     setSending(isSending) {
-      state.sendInProgress = isSending;
+      // The wait for the password must not hold the auto-lock back.
+      if (!isSending) state.sendInProgress = false;
       $("btnConfirmSend")?.toggleAttribute("disabled", isSending);
     },
     showSending() {
       const detail = "Broadcasting to the Zano network. This usually takes a few seconds.";
+      state.sendInProgress = true;
       isStillTyped = form.typed();
       setText($("sendLog"), "");
       showStatus("sending", "Sending transaction…", detail);

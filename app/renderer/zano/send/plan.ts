@@ -9,7 +9,7 @@ import {
   type SendAttempt,
 } from "../../lib/send/send-attempts.js";
 import { getAssetPriceUsd } from "../asset-price.js";
-import { FEE_ATOMIC, ZANO_ASSET_ID } from "../constants.js";
+import { FEE_ATOMIC, KNOWN_ASSETS, ZANO_ASSET_ID } from "../constants.js";
 import { state } from "../state.js";
 import { outgoingComment } from "../tx-comment.js";
 import { describeAsset } from "../wallet/index.js";
@@ -72,6 +72,10 @@ export function planSend({
   if (!typed) throw new SendRefusal("Missing destination address.");
   const recipient = findRecipient(typed);
   const field = sendAmountField();
+  // Its decimals are unknown, and with them what the amount means.
+  if (!KNOWN_ASSETS[field.assetId] && !state.assetsById.has(field.assetId)) {
+    throw new SendRefusal("This asset is no longer in your wallet. Choose another one.");
+  }
   const reading = readSendAmount({ ...field, text: amount });
   if (!reading.ok) throw new SendRefusal(reading.message);
   return {

@@ -25,6 +25,10 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
   [
+    /^authorization_required/,
+    "The wallet took so long that your password confirmation ran out. Nothing was sent. Send the payment again.",
+  ],
+  [
     /not_enough_outs|not enough (outputs|outs)/i,
     "The network couldn't find enough decoy outputs for this amount right now. Try again in a few minutes, or send a slightly different amount.",
   ],

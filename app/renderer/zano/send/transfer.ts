@@ -31,10 +31,12 @@ async function askWallet(method: string, params: object, field: string): Promise
 }
 
 /** Answers the standard address behind the recipient's. */
-async function checkRecipient({ toRaw }: SendPlan): Promise<string> {
+async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Promise<string> {
   const own = await askWallet("getaddress", {}, "address");
   const split = { integrated_address: toRaw };
   const standard = await askWallet("split_integrated_address", split, "standard_address");
+  // That a locked wallet tells nothing doesn't speak against the address.
+  checkSession();
   if (!standard && !STANDARD_ZANO_ADDRESS_RE.test(toRaw)) {
     throw new SendRefusal(
       "The wallet could not confirm that this is a valid Zano address. Check it and try again.",
@@ -75,8 +77,8 @@ interface TransferResult {
 }
 
 /** Answers the transaction's id. */
-async function transfer(plan: SendPlan, sessionEnded: () => boolean): Promise<string> {
-  const { toRaw: address, amountAtomic, assetId, comment, walletFile } = plan;
+async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> {
+  const { toRaw: address, amountAtomic, assetId, comment } = plan;
   const params = {
     destinations: [{ address, amount: String(amountAtomic), asset_id: assetId }],
     fee: String(FEE_ATOMIC),
@@ -84,11 +86,6 @@ async function transfer(plan: SendPlan, sessionEnded: () => boolean): Promise<st
     hide_receiver: true,
     push_payer: false,
     ...(comment && { comment }),
-  };
-  const lastCheck = () => {
-    if (sessionEnded() || state.currentWalletFile !== walletFile) {
-      throw new SendRefusal(SESSION_ENDED_TEXT);
-    }
   };
   try {
     const { result } = await walletRpc<TransferResult>("transfer", params, { lastCheck });
@@ -132,12 +129,16 @@ export async function send(
   const warning = repeatConfirmed ? "" : repeatWarningFor(plan);
   if (warning) throw new SendRefusal(warning);
 
-  const destStandard = await checkRecipient(plan);
-  // The balances may be another wallet's by now; then the last check refuses the payment.
-  if (!sessionEnded()) checkFunds(plan);
+  const checkSession = () => {
+    if (sessionEnded() || state.currentWalletFile !== plan.walletFile) {
+      throw new SendRefusal(SESSION_ENDED_TEXT);
+    }
+  };
+  const destStandard = await checkRecipient(plan, checkSession);
+  checkFunds(plan);
   const { toRaw, aliasLabel } = plan;
   log.info("sending", confirmSendText(plan).amount, "to", toRaw);
-  const txId = await transfer(plan, sessionEnded);
+  const txId = await transfer(plan, checkSession);
   log.info("send ok, txId:", txId);
 
   const payment = { txId, toRaw, aliasLabel, destStandard };

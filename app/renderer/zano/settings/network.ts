@@ -152,7 +152,7 @@ export function initNetwork(): void {
   const picker = $("cfgNodeSelect")!;
   picker.addEventListener("change", () => {
     const { value } = picker.dataset;
-    if (!value || value === CUSTOM_NODE) return daemonField.select();
+    if (!value || value === CUSTOM_NODE) return daemonField.focus();
     daemonField.value = value;
     void finish("cfgDaemon");
   });

@@ -51,7 +51,12 @@ function describeHolding(assetId: string): string {
 
 export function populateAssetSelector(wrapper: HTMLElement | null): void {
   if (!wrapper) return;
-  const assetIds = new Set([...state.balancesById.keys(), ...Object.keys(KNOWN_ASSETS)]);
+  // The chosen one may have left the wallet: what is shown is always what the form means.
+  const assetIds = new Set([
+    ...state.balancesById.keys(),
+    ...Object.keys(KNOWN_ASSETS),
+    state.selectedAssetId,
+  ]);
   const options = [...assetIds].map((assetId) => ({
     value: assetId,
     label: describeHolding(assetId),

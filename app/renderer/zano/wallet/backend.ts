@@ -79,14 +79,16 @@ async function launch(options: SimplewalletStartOptions, isCurrent: () => boolea
   }
 }
 
-/** The wallet file is the one that the configuration names, so whoever binds a wallet writes it there. */
+/** Opens the wallet that the page has chosen, or else the one used last. */
 export async function startWalletRpc(
   password = getSessionPassword() ?? "",
 ): Promise<WalletStart | undefined> {
   const isCurrent = currentSession();
   clearWalletHistoryState();
   const [config, program] = await Promise.all([zano.configGet(), resolveExePath()]);
-  const walletFile = config.lastWalletPath.trim() || (await getDefaultWalletPath());
+  // The choice may not have reached the configuration.
+  const chosen = state.currentWalletFile || config.lastWalletPath.trim();
+  const walletFile = chosen || (await getDefaultWalletPath());
 
   $("logArea")?.replaceChildren();
   if (!password) return void tell("Enter your wallet password first.");

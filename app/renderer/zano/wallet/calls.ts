@@ -1,7 +1,7 @@
 // The page's calls to Zano's wallet program, and what guards their answers.
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
 import { createLogger } from "../../lib/logger.js";
-import { onSessionChange, state } from "../state.js";
+import { getSessionPassword, onSessionChange, state } from "../state.js";
 
 export interface WalletRpcOptions {
   /** Runs right before the call leaves the page. What it throws ends the call unsent. */
@@ -62,6 +62,8 @@ export async function walletRpc<Result = unknown>(
 
   // Nothing may be awaited between this and the call.
   lastCheck?.();
+  // What the answer brings would show behind the unlock prompt.
+  if (!getSessionPassword()) throw new Error("The wallet is locked.");
   log.debug("→", method);
   const timeoutMs = RPC_TIMEOUT_OVERRIDES.get(method);
   const answer = await zano.walletRpc({ method, params, ...(timeoutMs && { timeoutMs }) });

@@ -95,6 +95,7 @@ async function open(transfers: Transfer[], storage?: Record<string, string>): Pr
   await loadModule(page, "../../test/renderer/zano/history/history-modules.ts", "zanoHistory");
   await page.evaluate(() => {
     zanoHistory.initHistory();
+    zanoHistory.setSessionPassword("secret");
     zanoHistory.state.currentWalletFile = "/wallets/own.zan";
   });
   return page;

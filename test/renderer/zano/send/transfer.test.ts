@@ -11,7 +11,7 @@ import {
 } from "../../../../app/renderer/zano/send/plan.js";
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 import { send } from "../../../../app/renderer/zano/send/transfer.js";
-import { state } from "../../../../app/renderer/zano/state.js";
+import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { getSentRecipient } from "../../../../app/renderer/zano/tx-recipients.js";
 
 const own = `Zx${"A".repeat(95)}`;
@@ -47,6 +47,7 @@ function hold(assetId: string, unlockedAtomic: bigint): void {
 
 beforeEach(() => {
   sent = [];
+  setSessionPassword("secret");
   answers = {
     getaddress: { address: own },
     split_integrated_address: { standard_address: friend },
@@ -122,7 +123,10 @@ test("what the wallet can't pay is refused without a try", async () => {
 
 test("a payment for another session or wallet never leaves the page", async () => {
   const sessionEnded = () => true;
-  await assert.rejects(send(plan(), { ...isOpen, sessionEnded }), { message: SESSION_ENDED_TEXT });
+  // A locked wallet says nothing of the address.
+  delete answers.split_integrated_address;
+  const locked = send(plan({ address: integrated }), { ...isOpen, sessionEnded });
+  await assert.rejects(locked, { message: SESSION_ENDED_TEXT });
   const payment = plan();
   state.currentWalletFile = "/w/b.zan";
   await assert.rejects(send(payment, isOpen), { message: SESSION_ENDED_TEXT });
@@ -148,4 +152,11 @@ test("a payment without a clear answer is unknown, and isn't repeated unasked", 
   answers.transfer = { tx_hash: "cd" };
   const { txId } = await send(payment, { ...isOpen, repeatConfirmed: true });
   assert.equal(txId, "cd");
+});
+
+test("an asset that has left the wallet can't be paid: its decimals are unknown", () => {
+  const { selectedAssetId } = state;
+  state.selectedAssetId = "0f".repeat(32);
+  assert.throws(() => plan(), /no longer in your wallet/);
+  state.selectedAssetId = selectedAssetId;
 });

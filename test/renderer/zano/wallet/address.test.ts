@@ -27,6 +27,7 @@ const address = (text: string) => ({ ok: true, data: { result: { address: text }
 
 beforeEach(() => {
   Object.assign(state, { walletAddress: "", currentWalletFile: "/w/a.zan" });
+  setSessionPassword("secret");
   announced.length = calls = 0;
 });
 

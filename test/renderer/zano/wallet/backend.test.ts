@@ -54,7 +54,7 @@ beforeEach(() => {
   setSessionPassword("secret");
 });
 
-test("the wallet that the configuration names is opened, with the password of the session", async () => {
+test("the page's own wallet is opened, or the one used last, with the password of the session", async () => {
   assert.deepEqual(await startWalletRpc(), { ok: true });
   assert.deepEqual(starts, [
     { walletFile: "/w/a.zan", password: "secret", rpcBindIp: "127.0.0.1", rpcBindPort: 12_233 },
@@ -62,6 +62,10 @@ test("the wallet that the configuration names is opened, with the password of th
   assert.equal(state.currentWalletFile, "/w/a.zan");
   assert.equal(await startWalletRpc(""), undefined);
   assert.equal(starts.length, 1);
+  // The configuration could not be written.
+  state.currentWalletFile = "/w/b.zan";
+  await startWalletRpc();
+  assert.match(JSON.stringify(starts[1]), /b\.zan/);
 });
 
 const changes = {

@@ -61,6 +61,7 @@ async function open(storage: Record<string, string> = {}): Promise<Page> {
   );
   await loadModule(page, "../../test/renderer/zano/page-modules.ts", "zanoPage");
   await page.evaluate(() => {
+    zanoPage.setSessionPassword("secret");
     zanoPage.state.currentWalletFile = "/home/anna/wallets/Savings.ZAN";
   });
   return page;

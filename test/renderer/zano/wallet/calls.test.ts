@@ -27,6 +27,7 @@ beforeEach(() => {
   sent.length = 0;
   status = "running";
   answer = { ok: true, data: {} };
+  setSessionPassword("secret");
 });
 
 test("reads and payments have their own time, other calls that of the main process", async () => {
@@ -40,11 +41,13 @@ test("reads and payments have their own time, other calls that of the main proce
   ]);
 });
 
-test("nothing is sent to a backend that starts, nor after a last check that fails", async () => {
+test("nothing is sent to a backend that starts, after a last check that fails, or after a lock", async () => {
   const lastCheck = () => {
     throw new Error("The wallet was locked");
   };
   await assert.rejects(walletRpc("transfer", {}, { lastCheck }), /^Error: The wallet was locked$/);
+  setSessionPassword();
+  await assert.rejects(walletRpc("getbalance"), /^Error: The wallet is locked\.$/);
   status = "starting";
   await assert.rejects(walletRpc("getbalance"), /^Error: Wallet backend is not running yet\.$/);
   assert.deepEqual(sent, []);
