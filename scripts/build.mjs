@@ -37,6 +37,19 @@ async function buildMainProcess() {
   });
 }
 
+/** Only the door of the shell is used, and the browser starts the sooner the fewer files it has. */
+async function buildShell() {
+  await esbuild.build({
+    ...shared,
+    entryPoints: [path.join(root, "app/shell/index.ts")],
+    bundle: true,
+    packages: "external",
+    format: "esm",
+    platform: "node",
+    target: "node20",
+  });
+}
+
 /** The script that runs in every page before the page's own: it must stand alone. */
 async function buildPageBridge() {
   await esbuild.build({
@@ -121,7 +134,12 @@ async function copyAssets() {
 export async function build({ clean = false } = {}) {
   if (clean) await rm(path.join(root, "dist"), { recursive: true, force: true });
   await mkdir(path.join(outdir, "renderer"), { recursive: true });
-  await Promise.all([buildMainProcess(), buildPageBridge(), buildPages(), copyAssets()]);
+  await Promise.all([
+    buildMainProcess().then(buildShell),
+    buildPageBridge(),
+    buildPages(),
+    copyAssets(),
+  ]);
 }
 
 if (process.argv[1] === import.meta.filename) await build({ clean: true });

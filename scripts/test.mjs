@@ -51,9 +51,17 @@ if (!files.length) {
   console.error(`No test's path holds ${filters.join(" or ")}`);
   process.exit(1);
 }
+const isFlow = (file) => file.startsWith(path.join("test", "flows"));
+// A flow waits for windows and wallet programs as a user does, so it gets more of the machine.
+const rounds = [
+  { name: "Tests", files: files.filter((file) => !isFlow(file)), concurrency: 6 },
+  { name: "Flows", files: files.filter(isFlow), concurrency: 3 },
+];
 const screen = await startScreen();
-const limits = ["--test-concurrency=6", "--test-timeout=300000"];
-const args = ["--import", "tsx", "--test", ...limits, ...files];
-failures += await run("Tests", process.execPath, args, { live: true, env: screen.env });
+for (const { name, files, concurrency } of rounds.filter((round) => round.files.length)) {
+  const limits = [`--test-concurrency=${concurrency}`, "--test-timeout=300000"];
+  const args = ["--import", "tsx", "--test", ...limits, ...files];
+  failures += await run(name, process.execPath, args, { live: true, env: screen.env });
+}
 screen.stop();
 process.exit(failures ? 1 : 0);

@@ -5,7 +5,7 @@ export default function Showcase() {
   return (
     <Page
       title="Showcase"
-      headScripts={["./theme-bootstrap.js"]}
+      headScript="./theme-bootstrap.js"
       styleSheet="./showcase.css"
       script="./showcase.js"
     >

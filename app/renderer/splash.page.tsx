@@ -2,7 +2,7 @@ import { Page } from "./lib/markup/page.js";
 
 export default function Splash() {
   return (
-    <Page title="Zuderud Eviduv" headScripts={["./splash.js"]} styleSheet="./splash.css">
+    <Page title="Zuderud Eviduv" headScript="./splash.js" styleSheet="./splash.css">
       <main>
         <img src="./assets/zuderud-eviduv.svg" alt="" />
         <h1 id="title">Zuderud Eviduv</h1>

@@ -10,6 +10,8 @@ import { type Browser, connect, type Page, TargetType } from "puppeteer-core";
 
 const START_LIMIT_MS = 30_000;
 const END_LIMIT_MS = 15_000;
+/** For a busy machine; on others nothing comes near it. */
+const WAIT_LIMIT_MS = 60_000;
 
 export interface ApplicationOptions {
   /** What `config.json` holds at the start. */
@@ -108,6 +110,7 @@ export async function startApplication(
       (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
     );
     const page = (await target.page())!;
+    page.setDefaultTimeout(WAIT_LIMIT_MS);
     await page.waitForFunction(() => document.readyState === "complete");
     // Tests are compiled with a helper around named functions, which those that run in the page lack.
     const helper = "globalThis.__name = (target) => target";

@@ -45,7 +45,7 @@ export function WalletPage({ chain, hosts, ...frame }: WalletPageProps) {
       chain={chain}
       icon={BRAND[chain].logoUrl}
       hosts={hosts}
-      headScripts={[`${renderer}theme-bootstrap.js`, `${renderer}page-transition.js`]}
+      headScript={`${renderer}wallet-page-head.js`}
       styleSheet="./index.css"
       script="./index.js"
     >

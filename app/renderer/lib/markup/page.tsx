@@ -28,8 +28,8 @@ interface PageProps {
   chain?: Chain;
   icon?: string;
   hosts?: PageHosts;
-  /** Scripts that run before the first paint, in this order. */
-  headScripts: string[];
+  /** Runs before the first paint. */
+  headScript: string;
   styleSheet: string;
   /** Runs when the markup is there. */
   script?: string;
@@ -42,7 +42,7 @@ export function Page({
   chain,
   icon = "./assets/zuderud-eviduv.svg",
   hosts = {},
-  headScripts,
+  headScript,
   styleSheet,
   script,
   children,
@@ -54,9 +54,7 @@ export function Page({
         <meta http-equiv="Content-Security-Policy" content={contentPolicy(hosts)} />
         <title>{title}</title>
         <link rel="icon" href={icon} />
-        {headScripts.map((source) => (
-          <script src={source} />
-        ))}
+        <script src={headScript} />
         <link rel="stylesheet" href={styleSheet} />
         {script && <script src={script} defer />}
       </head>

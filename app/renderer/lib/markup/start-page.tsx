@@ -13,7 +13,7 @@ export function StartPage({ name, title, children }: StartPageProps) {
   return (
     <Page
       title={title}
-      headScripts={["./theme-bootstrap.js", "./select-network-theme.js", "./page-transition.js"]}
+      headScript="./start-page-head.js"
       styleSheet={`./${name}.css`}
       script={`./${name}.js`}
     >
