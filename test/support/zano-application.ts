@@ -44,6 +44,9 @@ export async function startZanoApplication(
     ...config,
   };
   const application = await startApplication(t, { config: settings, env: network.env, command });
+  // The windows of tests that run side by side take the focus from each other.
+  const devTools = await application.page.createCDPSession();
+  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
   return { ...application, network, wallet, folder };
 }
 

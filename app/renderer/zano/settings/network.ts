@@ -106,14 +106,22 @@ async function finish(id: FieldId): Promise<void> {
 
 function bindField(id: FieldId): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  getField(id).addEventListener("input", () => {
+  let isTouched = false;
+  const field = getField(id);
+  field.addEventListener("input", () => {
+    isTouched = true;
     clearTimeout(timer);
     timer = setTimeout(() => void save(id), AUTOSAVE_DELAY_MS);
   });
-  getField(id).addEventListener("change", () => {
+  function leave(): void {
+    // The user may have gone to another window to copy the rest of an address.
+    if (!isTouched || !document.hasFocus()) return;
+    isTouched = false;
     clearTimeout(timer);
     void finish(id);
-  });
+  }
+  field.addEventListener("change", leave);
+  field.addEventListener("blur", leave);
 }
 
 async function useFastestNode(): Promise<void> {
