@@ -18,7 +18,9 @@ function installPackages() {
   const lock = readFileSync(lockFile, "utf8");
   if (existsSync(installedLock) && readFileSync(installedLock, "utf8") === lock) return;
   console.log("Installing packages…");
-  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], { shell: process.platform === "win32" });
+  run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"], {
+    shell: process.platform === "win32",
+  });
   writeFileSync(installedLock, lock);
 }
 
