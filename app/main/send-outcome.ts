@@ -1,8 +1,4 @@
-// Tells a payment that was refused from one whose answer got lost and that may have gone out. Only
-// an error's message reaches a page, so the mark of the second kind lives in the message.
-
-export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
-
+// Tells a payment that was refused from one whose answer got lost and that may have gone out.
 /** Socket errors that mean that there never was a connection. */
 const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
   "ECONNREFUSED",
@@ -11,17 +7,6 @@ const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
   "ENETUNREACH",
   "EAI_AGAIN",
 ]);
-
-export function markSendOutcomeUnknown(message?: string | null): string {
-  const text = (message ?? "").trim();
-  if (text.includes(SEND_OUTCOME_UNKNOWN_TOKEN)) return text;
-  return `${SEND_OUTCOME_UNKNOWN_TOKEN} ${text}`.trim();
-}
-
-export function isSendOutcomeUnknown(error: unknown): boolean {
-  const message = (error as Error | undefined)?.message ?? error;
-  return typeof message === "string" && message.includes(SEND_OUTCOME_UNKNOWN_TOKEN);
-}
 
 /** The wallet's own answer: an HTTP error status or a JSON-RPC error. */
 export function answeredError(message: string): Error & { rpcAnswered: true } {

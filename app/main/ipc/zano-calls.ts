@@ -1,6 +1,7 @@
 // What a page asks of the open Zano wallet.
+import { markSendOutcomeUnknown } from "../../bridge/send-outcome.js";
 import { broadcastsTransaction, rpcRefusal } from "../rpc-policy.js";
-import { markSendOutcomeUnknown, replyWasLost } from "../send-outcome.js";
+import { replyWasLost } from "../send-outcome.js";
 import { getSimplewalletState, storeWallet, walletRpcCall } from "../simplewallet/index.js";
 import { handle } from "./handle.js";
 import { hasGrantFor, spendConfirmRequired } from "./password-records.js";
