@@ -60,6 +60,11 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
     void proposeFile(`${readName().replace(/[^\w-]/g, "_")}.zan`);
   });
   $(locationButtonId)?.addEventListener("click", () => void chooseLocation());
+  const element = $(`${view}View`);
+  element?.addEventListener("keydown", ({ key, target }) => {
+    if (key !== "Enter" || !(target instanceof HTMLInputElement)) return;
+    element.querySelector<HTMLElement>(".primary")?.click();
+  });
 
   return {
     tell,
@@ -70,6 +75,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       isChosenByHand = false;
       setWalletFile("");
       switchView(view);
+      field("Name").focus();
       await proposeFile(fileName);
     },
 
