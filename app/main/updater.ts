@@ -63,6 +63,8 @@ export function createUpdater(sources: UpdaterSources) {
   const listener: UpdateListener = {
     checking() {
       state.lastCheckAt = Date.now();
+      // What is kept tells how this check went.
+      state.lastError = null;
       emit({ kind: "checking" });
     },
     available(release) {

@@ -7,18 +7,24 @@ const STATE_FRESH_MS = 30_000;
 const FRESHNESS_CHECK_MS = 5000;
 
 let lastState: SimplewalletState | null = null;
-let lastStateAt = 0;
+let silentSince = 0;
+let lastCheckAt = Date.now();
 
 export function noteStateBroadcast(backend: SimplewalletState): void {
   lastState = backend;
-  lastStateAt = Date.now();
+  silentSince = Date.now();
 }
 
 function check(): void {
+  const now = Date.now();
+  // Nothing is reported while the computer sleeps.
+  if (now - lastCheckAt > STATE_FRESH_MS) silentSince = now;
+  lastCheckAt = now;
+
   const isExpected = lastState?.status === "running" || lastState?.status === "starting";
-  if (!isExpected || state.rescanInProgress || Date.now() - lastStateAt <= STATE_FRESH_MS) return;
+  if (!isExpected || state.rescanInProgress || now - silentSince <= STATE_FRESH_MS) return;
   // What the last report said of the node is as old as the rest.
-  const silence = { daemonLinkDown: false, walletUnresponsive: true, lastAnswerAt: lastStateAt };
+  const silence = { daemonLinkDown: false, walletUnresponsive: true, lastAnswerAt: silentSince };
   paintSyncDetails({ ...lastState, ...silence });
 }
 

@@ -67,6 +67,10 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
   };
   // The Esc key closes the dialog by itself.
   dialog?.addEventListener("cancel", dismiss);
+  // A lock closes it too, mostly before anybody has read it.
+  dialog?.addEventListener("close", () => {
+    if (!gates.isUnlocked()) handledVersion = "";
+  });
   $("btnUpdateReadyLater")?.addEventListener("click", () => {
     dismiss();
     dialog?.close();

@@ -37,6 +37,7 @@ export function describeStatus(status: UpdaterStatus): string {
   if (status.isDev) return "Auto-update is disabled for development builds.";
   if (!status.supported) return "Auto-updates unavailable on this build.";
   if (status.downloadedVersion) return readyText(status.downloadedVersion);
+  if (status.lastError) return describeEvent({ kind: "error", error: status.lastError });
   if (updateAvailable) {
     const progress = downloadPercent === null ? "" : ` ${downloadPercent}%`;
     return `Downloading v${updateAvailable.version}…${progress}`;

@@ -70,7 +70,10 @@ async function moveToSavedNode(): Promise<void> {
   if (!isCurrent()) return;
   tell(`Node changed — reconnecting to ${daemonAddress}…`);
   await stopWalletRpc().catch(() => {});
-  if (isCurrent()) await restartWallet();
+  if (!isCurrent()) return;
+  await restartWallet();
+  // The user may have chosen another one meanwhile.
+  if (isCurrent()) await moveToSavedNode();
 }
 
 const useSavedNode = () => runSingleFlight("settings-node-restart", moveToSavedNode);

@@ -107,6 +107,22 @@ test("a version is offered once the wallet is unlocked, and only once", async ()
   assert.equal(await page.evaluate(() => setting.changes.length), 2);
 });
 
+test("an offer that a lock has closed comes back with the next unlock", async () => {
+  const page = await open();
+  await page.evaluate(() => setting.download("1.2.0"));
+  assert.equal(await isOpen(page), true);
+  await page.evaluate(() => {
+    setting.isUnlocked = false;
+    document.querySelector<HTMLDialogElement>("#updateReadyDialog")!.close();
+  });
+  assert.equal(await isOpen(page), false);
+  await page.evaluate(() => {
+    setting.isUnlocked = true;
+    return updateReady.maybeShowUpdateReady();
+  });
+  assert.equal(await isOpen(page), true);
+});
+
 test("a dismissed version never comes back", async () => {
   const page = await open({ dismissed: " 1.2.0 " });
   await page.evaluate(() => setting.download("1.2.0"));

@@ -41,6 +41,7 @@ test("how things stand, in words", () => {
     [{ isDev: true, supported: false }, /^Auto-update is disabled for development builds\.$/],
     [{ supported: false }, /^Auto-updates unavailable on this build\.$/],
     [ready, /^v1\.2\.0 downloaded — ready to install\.$/],
+    [{ lastCheckAt: Date.now(), lastError: "offline" }, /^Update error: offline$/],
     [{ updateAvailable: release }, /^Downloading v1\.2\.0…$/],
     [{ updateAvailable: release, downloadPercent: 0 }, /^Downloading v1\.2\.0… 0%$/],
     [{ lastCheckAt: Date.now() }, /^Up to date · checked \d/],
