@@ -80,7 +80,8 @@ function showTransition(backend: SimplewalletState): void {
   const isScan = status === "starting" && (isCatchingUp || backend.isScanning);
   setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
   paintDetails({ ...backend, daemonHeight: state.daemonHeight });
-  if (syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
+  // A program that stops may be that of another wallet than the page is on by now.
+  if (status === "starting" && syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
 }
 
 function showStopped(backend: SimplewalletState): void {

@@ -1,6 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { atomicToDisplayString } from "../lib/amounts/currency.js";
-import { $, setText } from "../lib/dom/index.js";
+import { $, setText, submitOnEnter } from "../lib/dom/index.js";
 import { attachQrScan } from "../lib/scanner/qr-scan.js";
 import {
   clampAmountText,
@@ -122,6 +122,7 @@ function openSend(): void {
   switchView("send");
   resetSendForm();
   repaintSendForm();
+  getInput("sendAddress").focus();
   refreshBalance().catch(() => {});
 }
 
@@ -157,6 +158,7 @@ export function initSend(): void {
   document.addEventListener("zuderud-eviduv:prices-updated", paintAmount);
   addEventListener("zuderud-eviduv:balances-updated", repaintSendForm);
 
+  submitOnEnter($("sendView"));
   on("btnSend", "click", () => {
     const plan = page.read();
     if (plan) page.offer(plan);

@@ -62,6 +62,8 @@ export function switchView(view: ZanoView): void {
     $(`${key}View`)?.classList.toggle("hidden", key !== view);
     if (traits.item) $(traits.item)?.classList.toggle("active", traits.item === item);
   }
+  // All views scroll in the same element.
+  document.querySelector("main")?.scrollTo(0, 0);
   if (view === "settings") void showWalletPath();
   viewListeners.tell(view);
 }

@@ -107,6 +107,9 @@ test("a wallet that reads the chain shows how far it is and what it has found", 
   ]);
   await push(page, running);
   assert.deepEqual(await rows(), ["No transactions (or not synced yet)."]);
+  // While it gives way to another wallet's.
+  await push(page, { status: "stopping", syncPreviewTxs: [found(100)] });
+  assert.deepEqual(await rows(), ["No transactions (or not synced yet)."]);
 });
 
 test("a lost node is told once, and holds back what needs it", async () => {

@@ -94,7 +94,7 @@ test("the form and its confirmation go with the session", async () => {
   await page.type("#sendAmount", "1.5");
   await page.type("#sendNote", "rent");
   await page.click("#sendNoteToRecipient");
-  await page.click("#btnSend");
+  await page.type("#sendNote", "\n");
   await page.waitForSelector("#sendConfirmDialog[open]");
   assert.deepEqual(
     await read(page, "confirmAddress", "confirmAmount", "confirmTotal", "confirmNoteLabel"),

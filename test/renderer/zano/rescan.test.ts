@@ -34,6 +34,7 @@ test("a rescan shows how it goes, and then brings the wallet back", async () => 
     nodes: { [SEOUL]: {} },
   });
   await startRescan(page);
+  await page.waitForFunction(() => globalThis.reportScan !== undefined);
   await page.evaluate(() =>
     reportScan!({ pct: 42, etaMs: 300_000, height: 3833, target: 9000, transferCount: 1 }),
   );

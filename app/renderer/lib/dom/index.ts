@@ -27,3 +27,14 @@ export function makeHint(text: string): HTMLElement {
   hint.textContent = text;
   return hint;
 }
+
+/** Enter in one of the view's fields presses its `primary` button, as it would in a form. */
+export function submitOnEnter(view: HTMLElement | null): void {
+  view?.addEventListener("keydown", (event) => {
+    const isInField = event.target instanceof HTMLInputElement;
+    if (event.key !== "Enter" || event.isComposing || !isInField) return;
+    // It would press the first button of a dialog that opens now.
+    event.preventDefault();
+    view.querySelector<HTMLElement>(".primary")?.click();
+  });
+}

@@ -21,7 +21,9 @@ export function BalanceCard({ icon, ticker, price, amount, value = "—" }: Bala
           </span>
         )}
       </div>
-      <p class="amount">{amount}</p>
+      <p class="amount" style={{ "--characters": amount.length }}>
+        {amount}
+      </p>
       <p class="hint figures">{value}</p>
     </li>
   );

@@ -35,6 +35,7 @@ function toggle({ currentTarget: button }: { currentTarget: HTMLElement }): void
   if (wasOpen) return;
   panel.hidden = false;
   panel.classList.add("open");
+  panel.scrollIntoView({ block: "nearest" });
   button.ariaExpanded = "true";
   const rows = () => [...panel.querySelectorAll<HTMLElement>(".assetOption")];
   stopWatching = watchOpenPanel({ button, panel, rows, close });

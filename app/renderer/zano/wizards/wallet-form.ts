@@ -1,6 +1,6 @@
 // What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
 // a password, and a log of how it goes.
-import { $, appendLog, setText } from "../../lib/dom/index.js";
+import { $, appendLog, setText, submitOnEnter } from "../../lib/dom/index.js";
 import { teardownWalletSession } from "../lock.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../scan-loss.js";
 import { secretForms } from "../secret-forms.js";
@@ -60,11 +60,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
     void proposeFile(`${readName().replace(/[^\w-]/g, "_")}.zan`);
   });
   $(locationButtonId)?.addEventListener("click", () => void chooseLocation());
-  const element = $(`${view}View`);
-  element?.addEventListener("keydown", ({ key, target }) => {
-    if (key !== "Enter" || !(target instanceof HTMLInputElement)) return;
-    element.querySelector<HTMLElement>(".primary")?.click();
-  });
+  submitOnEnter($(`${view}View`));
 
   return {
     tell,
