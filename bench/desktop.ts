@@ -1,7 +1,16 @@
-// Start, memory at rest and requests of the application, beside the same browser with an empty page. Both
-// take turns, so that what else the machine does meets both.
+// Start, memory at rest and requests of the application, beside the same browser with an empty page, and
+// the start on a locked wallet beside the start without one. They take turns, so that what else the
+// machine does meets all.
 import { spawn } from "node:child_process";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
@@ -9,6 +18,8 @@ import { pathToFileURL } from "node:url";
 import { connect, type Page } from "puppeteer-core";
 import { getSwitches, prepareProfile } from "../app/shell/browser-settings.js";
 import { findBrowser } from "../app/shell/find-browser.js";
+import { startZanoNetwork } from "../peers/zano-network.js";
+import { median, printRatio } from "./lib/ratio.js";
 
 const RUNS = 7;
 const REQUESTS = 500;
@@ -71,10 +82,12 @@ async function measure(prepare: (folder: string) => Program, hasBridge: boolean)
   const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
   const browser = await connect({ browserWSEndpoint, defaultViewport: null });
   const [page] = await browser.pages();
-  // The page remembers when its scripts had run, so that nobody has to watch it while it starts.
+  // The page remembers when its scripts had run, so that nobody has to watch it while it starts. One that
+  // asks for a password is ready when it does.
   const readyAt = await page!.evaluate(() => {
     const [load] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-    return performance.timeOrigin + load!.domContentLoadedEventEnd;
+    const [prompt] = performance.getEntriesByName("unlock-prompt");
+    return performance.timeOrigin + (prompt?.startTime ?? load!.domContentLoadedEventEnd);
   });
   const requestMs = hasBridge ? await measureRequest(page!) : undefined;
   const ended = new Promise((resolve) => child.once("exit", resolve));
@@ -84,9 +97,12 @@ async function measure(prepare: (folder: string) => Program, hasBridge: boolean)
   return { startMs: readyAt - startedAt, memoryMb, requestMs };
 }
 
-const measureApplication = () =>
+const measureApplication = (config: object = {}) =>
   measure((folder) => {
-    const profile = path.join(folder, "ZuderudEviduvDev", "Browser");
+    const userData = path.join(folder, "ZuderudEviduvDev");
+    mkdirSync(userData);
+    writeFileSync(path.join(userData, "config.json"), JSON.stringify(config));
+    const profile = path.join(userData, "Browser");
     return { command: process.execPath, args: [path.resolve("dist/app/main/main.js")], profile };
   }, true);
 
@@ -100,22 +116,47 @@ const measureEmptyPage = () =>
     return { command: findBrowser()!, args, profile: folder };
   }, false);
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)]!;
+const network = await startZanoNetwork();
+const walletsFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-bench-"));
+const wallet = network.createWallet(path.join(walletsFolder, "savings.zan"), "right one");
+const withWallet = {
+  lastWalletPath: wallet.file,
+  simplewalletExePath: network.program,
+  daemonAddress: network.nodeAddress,
+  autoSelectNode: false,
+};
 
-const application: Figures[] = [];
 const emptyPage: Figures[] = [];
+const application: Figures[] = [];
+const lockedWallet: Figures[] = [];
 for (let run = 0; run < RUNS; run++) {
   emptyPage.push(await measureEmptyPage());
   application.push(await measureApplication());
+  lockedWallet.push(await measureApplication(withWallet));
 }
+await network.stop();
+rmSync(walletsFolder, { recursive: true });
 
-function compare(name: string, unit: string, read: (figures: Figures) => number): void {
-  const own = median(application.map(read));
-  const other = median(emptyPage.map(read));
-  const details = `${own.toFixed(0)} against ${other.toFixed(0)} ${unit}`;
-  console.log(`${name}: ${(own / other).toFixed(2)} (${details})`);
-}
-compare("Start to the first page, against an empty one", "ms", ({ startMs }) => startMs);
-compare("Memory at rest, against an empty page", "MB", ({ memoryMb }) => memoryMb);
+const startMs = (figures: Figures[]) => figures.map((figure) => figure.startMs);
+const memoryMb = (figures: Figures[]) => figures.map((figure) => figure.memoryMb);
+
+printRatio(
+  "Start to the first page, against an empty one",
+  "ms",
+  startMs(application),
+  startMs(emptyPage),
+);
+printRatio(
+  "Start to the unlock prompt, against the first page",
+  "ms",
+  startMs(lockedWallet),
+  startMs(application),
+);
+printRatio(
+  "Memory at rest, against an empty page",
+  "MB",
+  memoryMb(application),
+  memoryMb(emptyPage),
+);
 const requestMs = median(application.map((figures) => figures.requestMs!));
 console.log(`A request and its answer: ${requestMs.toFixed(2)} ms`);

@@ -8,7 +8,8 @@ import { setup } from "./setup.mjs";
 const root = path.resolve(import.meta.dirname, "..");
 await setup({ forTests: true });
 const screen = await startScreen();
-for (const file of readdirSync(path.join(root, "bench")).sort()) {
+const files = readdirSync(path.join(root, "bench")).filter((name) => name.endsWith(".ts"));
+for (const file of files.sort()) {
   const args = ["--import", "tsx", path.join("bench", file)];
   const { status } = spawnSync(process.execPath, args, {
     cwd: root,

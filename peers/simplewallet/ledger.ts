@@ -35,11 +35,10 @@ export const ZANO: AssetDescriptor = {
 
 const sum = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n);
 
-function coinsIn(transaction: Transaction & { height?: number }, address: string): Coin[] {
-  return transaction.outputs.flatMap(({ address: owner, ...output }, index) =>
-    owner === address
-      ? [{ ...output, index, id: `${transaction.hash}:${index}`, height: transaction.height ?? 0 }]
-      : [],
+function coinsIn(transaction: Transaction & { height?: number }, wallet: string): Coin[] {
+  const { hash, height = 0, outputs } = transaction;
+  return outputs.flatMap(({ address, assetId, amount, paymentId }, index) =>
+    address === wallet ? { id: `${hash}:${index}`, assetId, amount, paymentId, index, height } : [],
   );
 }
 
@@ -60,8 +59,9 @@ export const isUnlocked = (coin: Coin, wallet: WalletState) =>
 
 /** What a transaction gives to the wallet and takes from it. */
 export function ownPart(wallet: WalletState, transaction: Transaction) {
+  const { inputs } = transaction;
   const received = coinsIn(transaction, wallet.address);
-  const spent = listCoins(wallet).filter((coin) => transaction.inputs.includes(coin.id));
+  const spent = inputs.length ? listCoins(wallet).filter(({ id }) => inputs.includes(id)) : [];
   return { received, spent, net: netAmounts(received, spent) };
 }
 

@@ -24,6 +24,7 @@ import {
 import { deriveKeys } from "./keys.js";
 import { storeWallet, type Session } from "./session.js";
 import { refusals } from "./texts.js";
+import type { WalletState } from "./wallet-file.js";
 
 const SHORTEST_ALIAS = 6;
 
@@ -78,7 +79,35 @@ async function resolveRecipient({ node }: Session, text: string) {
   return address;
 }
 
+const NO_SUMMARY = {
+  balance: 0n,
+  unlocked_balance: 0n,
+  curent_height: 0,
+  transfer_entries_count: 0,
+  transfers_count: 0,
+};
+
+/** Adds up anew only after a change: for a large wallet that takes long. */
+function createSummary() {
+  let known = { state: "", summary: NO_SUMMARY };
+  return (wallet: WalletState) => {
+    const { address, height, transactions, pending } = wallet;
+    const state = [address, height, transactions.length, ...pending.map(({ hash }) => hash)].join();
+    if (state !== known.state) {
+      const summary = {
+        ...zanoBalance(wallet),
+        curent_height: height - 1,
+        transfer_entries_count: listCoins(wallet).length,
+        transfers_count: transactions.length,
+      };
+      known = { state, summary };
+    }
+    return known.summary;
+  };
+}
+
 function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] {
+  const summary = createSummary();
   return ({ offset, count, exclude_mining_txs, exclude_unconfirmed, update_provision_info }) => {
     const isShown = ({ kind }: Transaction) => !exclude_mining_txs || kind !== "mining";
     const newestFirst = wallet.transactions
@@ -91,14 +120,7 @@ function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] 
     const unconfirmed = offset || exclude_unconfirmed ? [] : wallet.pending.filter(isShown);
     return {
       last_item_index: page.at(-1)?.position ?? 0,
-      pi: {
-        balance: 0,
-        unlocked_balance: 0,
-        ...(update_provision_info ? zanoBalance(wallet) : {}),
-        curent_height: update_provision_info ? wallet.height - 1 : 0,
-        transfer_entries_count: update_provision_info ? listCoins(wallet).length : 0,
-        transfers_count: update_provision_info ? wallet.transactions.length : 0,
-      },
+      pi: update_provision_info ? summary(wallet) : NO_SUMMARY,
       total_transfers: wallet.transactions.length,
       transfers: [
         ...unconfirmed

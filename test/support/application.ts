@@ -66,7 +66,7 @@ async function waitForEnd(child: ChildProcess): Promise<number | null> {
 
 /** Starts the application as it is built, and ends it with the test. */
 export async function startApplication(
-  t: TestContext,
+  t: Pick<TestContext, "after">,
   options: ApplicationOptions = {},
 ): Promise<Application> {
   const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));

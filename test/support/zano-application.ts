@@ -13,7 +13,7 @@ export const PASSWORD = "right one";
 
 /** Opens on the locked wallet "savings", which holds 40 ZANO and 250 qUSD. */
 export async function startZanoApplication(
-  t: TestContext,
+  t: Pick<TestContext, "after">,
   {
     config = {},
     speed = 20,

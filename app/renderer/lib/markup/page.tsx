@@ -36,6 +36,9 @@ interface PageProps {
   children: ComponentChildren;
 }
 
+/** The first paint takes longer than the script, and a click would wait for both. No type knows it yet. */
+const BEFORE_PAINT = { blocking: "render" };
+
 /** The frame of every page. */
 export function Page({
   title,
@@ -56,7 +59,7 @@ export function Page({
         <link rel="icon" href={icon} />
         <script src={headScript} />
         <link rel="stylesheet" href={styleSheet} />
-        {script && <script src={script} defer />}
+        {script && <script src={script} defer {...BEFORE_PAINT} />}
       </head>
       <body>{children}</body>
     </html>

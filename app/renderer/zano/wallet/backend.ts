@@ -164,6 +164,8 @@ export function showUnlockOverlay(message = ""): void {
   void showUnlockNotes({ chain: "zano" });
   $("unlockOverlay")?.classList.remove("hidden");
   field?.focus();
+  // For measurements of the start.
+  performance.mark("unlock-prompt");
 }
 
 /** For every way out of a wallet, also one that keeps the session's password. */
