@@ -20,6 +20,8 @@ test("a rescan takes the place of the open wallet's program", async (t) => {
   assert.equal(await status(), "running");
 
   await confirm();
+  // Longer than the pause between two reports.
+  network.misbehave(wallet.address, { scanMs: 1500 });
   const rescan = request("wallet:rescan", wallet);
   while ((await status()) === "running") await sleep(5);
   await assert.rejects(request("simplewallet:start", wallet), /^Error: This wallet is being resc/);
