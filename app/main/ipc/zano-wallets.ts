@@ -73,6 +73,9 @@ async function restore(walletFile: string, input: string[]): Promise<OneShotResu
   return result;
 }
 
+const isRestored = ({ code, printed }: OneShotResult) =>
+  code === 0 || /your wallet has been restored/i.test(printed);
+
 function checkRestoredFile(walletFile: string): void {
   try {
     if (statSync(walletFile).size === 0) throw new Error("Wallet file is empty after restore.");
@@ -92,12 +95,11 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   // The program asks for a passphrase only where the seed has one, and runs it as a command where it
   // has none. So it is held back until the program has refused the seed without it.
   let result = await restore(walletFile, [password, seed, ""]);
-  const needsPassphrase = /seed phrase/i.test(result.printed);
+  const needsPassphrase = !isRestored(result);
   if (needsPassphrase && seedPassphrase) {
     result = await restore(walletFile, [password, seed, seedPassphrase]);
   }
-  const isDone = result.code === 0 || /your wallet has been restored/i.test(result.printed);
-  if (!isDone) throw oneShotFailure("Wallet restore", result);
+  if (!isRestored(result)) throw oneShotFailure("Wallet restore", result);
   checkRestoredFile(walletFile);
   const note = " The seed phrase isn't protected by a passphrase, so the one given was not used.";
   const isUnused = seedPassphrase !== "" && !needsPassphrase;
