@@ -163,4 +163,8 @@ export async function openSettingsPage({
 
 /** Lets everything come to rest that the last step has begun. */
 export const settle = (page: Page) =>
-  page.evaluate(() => new Promise<void>((resolve) => setTimeout(resolve, 10_000)));
+  page.evaluate(async () => {
+    // A dialog tells only the next frame that it was closed, which a busy machine draws late.
+    await new Promise(requestAnimationFrame);
+    await new Promise((resolve) => setTimeout(resolve, 10_000));
+  });
