@@ -65,7 +65,7 @@ async function leaveOutdatedNode(isCurrent: () => boolean): Promise<boolean> {
   if (!node || !isCurrent()) return false;
   await zano.configSet({ daemonAddress: node });
   tell(`That node hasn't installed Zano's emergency upgrade — switching to ${node}.`);
-  return true;
+  return isCurrent();
 }
 
 /** Tries a second time when a better node was found. */

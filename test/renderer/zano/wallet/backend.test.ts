@@ -85,6 +85,14 @@ for (const [what, change] of Object.entries(changes)) {
     assert.deepEqual(await startWalletRpc(), { ok: false, stopped: true });
     assert.notEqual(state.currentWalletFile, "/w/a.zan");
   });
+
+  test(`${what} while a better node is stored leaves the start at one attempt`, async () => {
+    config.autoSelectNode = true;
+    Object.defineProperty(config, "daemonAddress", { set: change });
+    outcomes = [refuse(OUTDATED)];
+    await assert.rejects(startWalletRpc(), /^Error: The node old:1/);
+    assert.equal(starts.length, 1);
+  });
 }
 
 test("a wrong password is told apart from the other ends of the program", async () => {
