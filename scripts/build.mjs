@@ -5,7 +5,6 @@ import { existsSync } from "node:fs";
 import { cp, mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import path from "node:path";
 import * as esbuild from "esbuild";
-import { packagedAssets } from "./assets.mjs";
 
 export const root = path.resolve(import.meta.dirname, "..");
 const outdir = path.join(root, "dist/app");
@@ -122,11 +121,6 @@ async function buildPages() {
 async function copyAssets() {
   for (const folder of ["assets", "renderer/assets"]) {
     await cp(path.join(root, "app", folder), path.join(outdir, folder), { recursive: true });
-  }
-  for (const [target, source] of Object.entries(packagedAssets)) {
-    const file = path.join(outdir, "renderer/assets", target);
-    await mkdir(path.dirname(file), { recursive: true });
-    await cp(path.join(root, "node_modules", source), file);
   }
 }
 

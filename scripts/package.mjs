@@ -51,8 +51,8 @@ async function copyApplication(folder, version) {
 }
 
 async function writeFeed({ output, installation, version, signingKey }) {
-  const { archiveName, feedEntryName } = await importBuilt("update-facility/release.js");
-  const { hashFile, systemTar } = await importBuilt("update-facility/archive.js");
+  const { archiveName, feedEntryName } = await importBuilt("updater/release.js");
+  const { hashFile, systemTar } = await importBuilt("updater/archive.js");
   const feed = path.join(output, "feed");
   const archive = path.join(feed, archiveName(version));
   await mkdir(feed, { recursive: true });
@@ -72,7 +72,7 @@ async function writeFeed({ output, installation, version, signingKey }) {
 /** Answers the folder of the packaged copy. Without a signing key there is no feed. */
 export async function packageApplication(options) {
   const { output, version, feed, signingKey, nodeProgram = process.execPath } = options;
-  const layout = await importBuilt("update-facility/installation.js");
+  const layout = await importBuilt("updater/installation.js");
   const installation = path.join(output, layout.INSTALLATION);
   const folder = path.join(installation, layout.VERSIONS, version);
   await rm(installation, { recursive: true, force: true });
@@ -113,7 +113,8 @@ function warnOfSharedLibraries() {
 
 if (process.argv[1] === import.meta.filename) {
   await setup();
-  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("build-settings.js");
+  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } =
+    await import("../dist/app/bridge/build-settings.js");
   const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
   warnOfSharedLibraries();
   const folder = await packageApplication({

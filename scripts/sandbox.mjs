@@ -53,8 +53,8 @@ const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));
 process.env.ZUDERUD_EVIDUV_DATA = profile;
 register();
 const { desktop } = await import("../app/shell/index.ts");
-const { useDevelopmentProfile } = await import("../app/main/development-profile.ts");
-const { getUserDataPaths, setConfig } = await import("../app/main/config.ts");
+const { useDevelopmentProfile } = await import("../app/main/application/development-profile.ts");
+const { getUserDataPaths, setConfig } = await import("../app/main/config/config.ts");
 useDevelopmentProfile(desktop);
 
 const standIns = await Promise.all(STAND_INS.map((provide) => provide(getUserDataPaths())));

@@ -1,8 +1,8 @@
 // Every request channel with its argument and its answer, and every push channel with its payload.
 // Handlers, the page bridge and the pages take their types from here.
+import type { Chain } from "./networks.js";
 import type {
   AppPaths,
-  Chain,
   DiscoveredPlugin,
   Failure,
   FileDialogOptions,

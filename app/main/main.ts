@@ -1,36 +1,43 @@
 // The entry of the main process: brings the application up in a fixed order and keeps its one window.
 import { existsSync } from "node:fs";
 import path from "node:path";
+import { NETWORKS } from "../bridge/networks.js";
 import { desktop, type DesktopWindow } from "../shell/index.js";
-import { guardIpc, install as installPageGuard, PAGE_BRIDGE, RENDERER_DIR } from "./app-pages.js";
-import { useDevelopmentProfile } from "./development-profile.js";
-import { CHAIN_PAGES, chooseFirstPage } from "./first-page.js";
-import { macMenuTemplate } from "./mac-menu.js";
-import { callIf, loadModules, modules, safeInit } from "./modules.js";
-import { install as installPermissions } from "./permissions.js";
-import { cleanupSteps, wipeAtExit } from "./quit-steps.js";
-import { installShutdown } from "./shutdown.js";
-import { watchSleep } from "./sleep-watch.js";
-import { openClosingPanel, showSplash } from "./splash.js";
+import {
+  guardIpc,
+  install as installPageGuard,
+  PAGE_BRIDGE,
+  RENDERER_DIR,
+} from "./window/app-pages.js";
+import { useDevelopmentProfile } from "./application/development-profile.js";
+import { chooseFirstPage, START_PAGES } from "./window/first-page.js";
+import { macMenuTemplate } from "./window/mac-menu.js";
+import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
+import { install as installPermissions } from "./window/permissions.js";
+import { cleanupSteps, wipeAtExit } from "./application/quit-steps.js";
+import { installShutdown } from "./application/shutdown.js";
+import { watchSleep } from "./application/sleep-watch.js";
+import { getEngines } from "./wallets/engines.js";
+import { openClosingPanel, showSplash } from "./window/splash.js";
 import { withTimeLimit } from "./time-limit.js";
 
 const MAIN_LOOK = { width: 1280, height: 800, backgroundColor: "#07172a" };
 const PLUGINS_START_LIMIT_MS = 10_000;
-const BACKENDS = ["simplewallet", "monero", "bitcoin", "ethereum"] as const;
 
 let mainWindow: DesktopWindow | undefined;
 
 function firstPage(): string {
-  let page = CHAIN_PAGES.zano;
+  let page: string = NETWORKS.zano.page;
   try {
     if (modules.config) {
-      page = chooseFirstPage(modules.config.getConfig(), modules.config.getUserDataPaths());
+      const { getConfig, getWalletsDir } = modules.config;
+      page = chooseFirstPage(getConfig(), getWalletsDir);
     }
   } catch (error) {
     console.warn("[main] chain routing failed, falling back to Zano renderer:", error);
   }
   // A build may lack the page of a chain.
-  return existsSync(path.join(RENDERER_DIR, page)) ? page : "select-network.html";
+  return existsSync(path.join(RENDERER_DIR, page)) ? page : START_PAGES.selectNetwork;
 }
 
 function openMainWindow(): DesktopWindow {
@@ -73,11 +80,18 @@ async function failToStart(error: unknown): Promise<void> {
   desktop.quit();
 }
 
-/** Each backend checks its own connections after a sleep. */
 function tellWake(napMs: number): void {
-  for (const label of BACKENDS) {
-    callIf(`${label} resume check`, () => modules[label]?.handleSystemResume(napMs));
+  for (const { engine } of getEngines()) {
+    callIf(`${engine.label} resume check`, () => engine.handleSystemResume(napMs));
   }
+}
+
+/** Neither knows the other, so that one that fails to load doesn't take the other along. */
+function connectPlugins(): void {
+  const { plugins, zano } = modules;
+  if (!plugins || !zano) return;
+  plugins.useZanoBackend(zano);
+  zano.onStatusChange(plugins.broadcastWalletState);
 }
 
 async function start(): Promise<void> {
@@ -93,13 +107,17 @@ async function start(): Promise<void> {
   const window = openMainWindow();
   mainWindow = window;
   if (desktop.isPackaged) showSplash(window);
+  connectPlugins();
   const { plugins } = modules;
   // Awaited, because the pages call what plug-ins register; not for ever, because one may hang.
   await safeInit(
     "plugins",
     plugins && (() => withTimeLimit(plugins.init(), PLUGINS_START_LIMIT_MS)),
   );
-  for (const label of [...BACKENDS, "ipc", "updater"] as const) {
+  for (const { engine } of getEngines()) {
+    void safeInit(engine.label, () => engine.init(window));
+  }
+  for (const label of ["ipc", "updater"] as const) {
     const module = modules[label];
     void safeInit(label, module && (() => module.init(window)));
   }

@@ -1,7 +1,8 @@
 // Public market prices for all pages: one source refuses requests that come from a page, and the pages
 // share what has been fetched.
 import type { PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
-import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "./build-settings.js";
+import { ZANO_ASSET_ID } from "../bridge/zano-assets.js";
+import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../bridge/build-settings.js";
 
 const MINUTE_MS = 60_000;
 const REQUEST_TIMEOUT_MS = 8000;
@@ -15,7 +16,6 @@ const SHORT_MOVE_WINDOW_MS = 2 * MINUTE_MS;
 const TICKER_CACHE_TTL_MS = 5 * MINUTE_MS;
 const TICKER_FAILURE_COOLDOWN_MS = MINUTE_MS;
 
-const ZANO_ASSET_ID = "d6329b5b1f7c0805b5c345f4957554002a2f557845f64d7645dae0e051a6498a";
 const MEXC_SYMBOL = "ZANOUSDT";
 
 /** The coins of the swap forms. No page can have another one fetched. */

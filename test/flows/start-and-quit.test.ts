@@ -45,7 +45,7 @@ function copyApplication(t: TestContext): string {
 
 test("one window from the start to a clean end", async (t) => {
   const app = await startApplication(t);
-  assert.match(app.page.url(), /\/renderer\/get-started\.html$/);
+  assert.match(app.page.url(), /\/renderer\/start\/get-started\.html$/);
 
   // Another application, with data of its own, comes in front.
   await startApplication(t);
@@ -68,7 +68,10 @@ test("one window from the start to a clean end", async (t) => {
 
 test("a module that fails to load costs only its own feature", async (t) => {
   const copy = copyApplication(t);
-  writeFileSync(path.join(copy, "app/main/updater.js"), 'throw new Error("broken on purpose");');
+  writeFileSync(
+    path.join(copy, "app/main/updater/updater.js"),
+    'throw new Error("broken on purpose");',
+  );
   const app = await startApplication(t, { command: [path.join(copy, MAIN)] });
   assert.match(app.page.url(), /get-started\.html$/);
   await app.quit();

@@ -19,7 +19,7 @@ import {
   feedEntryName,
   type FeedEntry,
   type Release,
-} from "../../app/main/update-facility/release.js";
+} from "../../app/main/updater/release.js";
 import { createFolders } from "../../app/shell/folders.js";
 
 const OLD = "1.0.0";
@@ -32,7 +32,7 @@ import { setTimeout as delay } from "node:timers/promises";
 export async function register() {
   const application = new URL("../../application/app/", import.meta.url);
   const { desktop } = await import(new URL("shell/index.js", application));
-  const sender = { frameUrl: new URL("renderer/index.html", application).href };
+  const sender = { frameUrl: new URL("renderer/zano/index.html", application).href };
   const ask = (channel) => desktop.requests.answer(channel, sender);
   const server = createServer(async ({ url }, response) => {
     if (url === "/quit") return desktop.quit();

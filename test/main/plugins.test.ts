@@ -4,10 +4,10 @@ import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { pathToFileURL } from "node:url";
-import { setConfig } from "../../app/main/config.js";
+import { setConfig } from "../../app/main/config/config.js";
 import type { ZanoBackend } from "../../app/main/plugins/context.js";
 import { createPluginLoader } from "../../app/main/plugins/loader.js";
-import { semverCompare } from "../../app/main/semver-compare.js";
+import { semverCompare } from "../../app/main/updater/semver-compare.js";
 import { desktop } from "../../app/shell/index.js";
 import { request } from "../support/request.js";
 
@@ -46,7 +46,7 @@ function createLoader(
       desktop.requests.removeHandler(`plugin:${action}`);
     }
   });
-  return { ...createPluginLoader({ folder, loadZanoBackend: async () => zano }), folder };
+  return { ...createPluginLoader({ folder, getZanoBackend: () => zano }), folder };
 }
 
 async function startLoader(...sources: Parameters<typeof createLoader>) {
@@ -56,7 +56,7 @@ async function startLoader(...sources: Parameters<typeof createLoader>) {
 }
 
 function invoke(...args: unknown[]): Promise<unknown> {
-  const frameUrl = pathToFileURL(path.resolve("app/renderer/index.html")).href;
+  const frameUrl = pathToFileURL(path.resolve("app/renderer/zano/index.html")).href;
   return desktop.requests.answer("plugin:invoke", { frameUrl }, ...args);
 }
 

@@ -3,7 +3,7 @@ import path from "node:path";
 import type { Answer, Argument, RequestChannel } from "../../app/bridge/channels.js";
 import { desktop } from "../../app/shell/index.js";
 
-const page = pathToFileURL(path.resolve("app/renderer/index.html")).href;
+const page = pathToFileURL(path.resolve("app/renderer/zano/index.html")).href;
 
 /** Sends a request as the application's own page would. */
 export function request<C extends RequestChannel>(

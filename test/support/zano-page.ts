@@ -1,8 +1,9 @@
 // A simulated Zano network with a wallet, and the request handlers set up for it.
 import { prepareZanoWallet } from "./zano-wallet.js";
 import type { TestContext } from "node:test";
-import { setConfig } from "../../app/main/config.js";
+import { setConfig } from "../../app/main/config/config.js";
 import "../../app/main/ipc/index.js";
+import "../../app/main/zano/requests/index.js";
 import { request } from "./request.js";
 
 export async function prepareZanoPage(t: TestContext) {

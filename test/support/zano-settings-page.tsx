@@ -4,9 +4,9 @@ import type { Page } from "puppeteer-core";
 import type { PluginEntry } from "../../app/bridge/records/application.js";
 import type { ConfigurationChange } from "../../app/bridge/records/configuration.js";
 import type { RescanProgress, SimplewalletState } from "../../app/bridge/records/zano.js";
-import { Frame } from "../../app/renderer/lib/frame/wallet-page.js";
-import { View } from "../../app/renderer/lib/markup/view.js";
-import { SettingsDialogs, SettingsView } from "../../app/renderer/zano/markup/settings.js";
+import { Frame } from "../../app/renderer/lib/page/wallet-page.js";
+import { View } from "../../app/renderer/lib/ui/view.js";
+import { SettingsDialogs, SettingsView } from "../../app/renderer/zano/settings/settings.js";
 import type * as modules from "../renderer/zano/settings-modules.js";
 import { loadModule, openPage } from "./renderer.js";
 
@@ -59,7 +59,7 @@ export async function openSettingsPage({
   isLocked?: boolean;
   theme?: string;
 } = {}): Promise<Page> {
-  const page = await openPage("showcase.html", { storage: { "qw.theme.pref": theme } });
+  const page = await openPage("showcase/showcase.html", { storage: { "qw.theme.pref": theme } });
   await page.evaluate(
     (markup, given) => {
       document.body.innerHTML = markup;

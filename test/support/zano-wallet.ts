@@ -4,7 +4,7 @@ import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import type { TestContext } from "node:test";
-import { stopSimplewallet } from "../../app/main/simplewallet/index.js";
+import { stopSimplewallet } from "../../app/main/zano/program/index.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";
 import { freePort } from "./free-port.js";
 

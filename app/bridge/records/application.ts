@@ -1,4 +1,4 @@
-export type Chain = "zano" | "monero" | "bitcoin" | "ethereum";
+import type { Chain } from "../networks.js";
 
 /** An expected failure, with a sentence for the user. */
 export interface Failure {

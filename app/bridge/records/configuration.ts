@@ -1,4 +1,4 @@
-import type { Chain } from "./application.js";
+import type { Chain } from "../networks.js";
 
 export type ThemePreference = "system" | "light" | "dark";
 

@@ -3,8 +3,8 @@
 import { randomBytes } from "node:crypto";
 import path from "node:path";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
-import { PAGE_BRIDGE } from "../app-pages.js";
-import { handle } from "../ipc/handle.js";
+import { PAGE_BRIDGE } from "../window/app-pages.js";
+import { handle } from "../handle.js";
 import { describeError, type ErrorRecord } from "./error-record.js";
 import { openLogFile } from "./log-file.js";
 import { toScrubbedJson } from "./scrub.js";

@@ -1,19 +1,16 @@
 import { desktop } from "../../shell/index.js";
-import { stopChain } from "../chain-backends.js";
-import { CHAINS } from "../chains.js";
-import { getUserDataPaths } from "../config.js";
-import { wipeKeys } from "../notes-sync.js";
-import * as sessionVault from "../session-vault.js";
-import {
-  listBitcoinWallets,
-  listEthereumWallets,
-  listMoneroWallets,
-  listZanoWallets,
-} from "../wallet-lists.js";
-import * as walletSession from "../wallet-session.js";
-import { handle } from "./handle.js";
+import { closeWalletOf } from "../wallets/engines.js";
+import { type Chain, CHAINS } from "../../bridge/networks.js";
+import type { WalletEntry } from "../../bridge/records/application.js";
+import { getUserDataPaths } from "../config/config.js";
+import { wipeKeys } from "../wallets/notes-sync.js";
+import * as sessionVault from "../wallets/session-vault.js";
+import { listWallets } from "../wallets/wallet-lists.js";
+import { START_PAGES } from "../window/first-page.js";
+import * as walletSession from "../wallets/wallet-session.js";
+import { handle } from "../handle.js";
 import { openChain } from "./open-chain.js";
-import { pages } from "./pages.js";
+import { pages } from "../window/pages.js";
 
 handle("app:getPaths", () => {
   const paths = getUserDataPaths();
@@ -37,28 +34,26 @@ handle("app:relaunch", () => {
   sessionVault.clear();
   walletSession.endAll();
   wipeKeys();
-  CHAINS.forEach(stopChain);
+  CHAINS.forEach(closeWalletOf);
   desktop.relaunchAfterExit();
   desktop.quit();
 });
 
 handle("app:showNetworkSelector", async () => {
-  await pages.loadPage("select-network.html");
+  await pages.loadPage(START_PAGES.selectNetwork);
   return { ok: true };
 });
 
 handle("app:showGetStarted", async () => {
-  await pages.loadPage("get-started.html");
+  await pages.loadPage(START_PAGES.getStarted);
   return { ok: true };
 });
 
 handle("app:openChain", (choice) => openChain(pages, choice));
 
-handle("app:listAllWallets", () => ({
-  zano: listZanoWallets(),
-  monero: listMoneroWallets(),
-  bitcoin: listBitcoinWallets(),
-  ethereum: listEthereumWallets(),
-}));
+handle("app:listAllWallets", () => {
+  const lists = CHAINS.map((chain) => [chain, listWallets(chain)] as const);
+  return Object.fromEntries(lists) as Record<Chain, WalletEntry[]>;
+});
 
-handle("zano:listWallets", listZanoWallets);
+handle("zano:listWallets", () => listWallets("zano"));

@@ -1,5 +1,5 @@
 import { desktop } from "../../shell/index.js";
-import { handle } from "./handle.js";
+import { handle } from "../handle.js";
 
 /** The systems that have a camera switch of their own, and where it is. */
 const settingsPages: Partial<Record<NodeJS.Platform, string>> = {

@@ -1,10 +1,10 @@
 import type { ConfigurationChange } from "../../bridge/records/configuration.js";
-import { getConfig, setConfig } from "../config.js";
-import { configChangeRefusal, configForWindow } from "../rpc-policy.js";
-import { validateLoopbackBindIp } from "../validators.js";
-import { handle } from "./handle.js";
-import { pages } from "./pages.js";
-import { hasGrantFor } from "./password-records.js";
+import { getConfig, setConfig } from "../config/config.js";
+import { configChangeRefusal, configForWindow } from "../wallets/rpc-policy.js";
+import { validateLoopbackBindIp } from "../wallets/validators.js";
+import { handle } from "../handle.js";
+import { pages } from "../window/pages.js";
+import { hasGrantFor } from "../wallets/password-records.js";
 
 function withFailure<T>(failure: string, operation: () => T): T {
   try {

@@ -1,11 +1,11 @@
 import { mkdirSync } from "node:fs";
 import path from "node:path";
-import type { Chain, FileDialogOptions } from "../../bridge/records/application.js";
+import type { FileDialogOptions } from "../../bridge/records/application.js";
 import { desktop } from "../../shell/index.js";
-import { isChain } from "../chains.js";
-import { getUserDataPaths } from "../config.js";
-import { handle } from "./handle.js";
-import { pages } from "./pages.js";
+import { toChain } from "../../bridge/networks.js";
+import { getWalletsDir } from "../config/config.js";
+import { handle } from "../handle.js";
+import { pages } from "../window/pages.js";
 
 /** A page's options reach the system's dialog program: only what the type names goes on. */
 function pickOptions(options: FileDialogOptions): FileDialogOptions {
@@ -26,21 +26,14 @@ handle("dialog:openFile", (options) =>
 );
 
 handle("dialog:revealWalletsDir", async ({ chain }) => {
-  const paths = getUserDataPaths();
-  const folders: Record<Chain, string> = {
-    zano: paths.walletsDir,
-    monero: paths.moneroWalletsDir,
-    bitcoin: paths.bitcoinWalletsDir,
-    ethereum: paths.ethereumWalletsDir,
-  };
-  const folder = folders[isChain(chain) ? chain : "zano"];
+  const folder = getWalletsDir(toChain(chain));
   mkdirSync(folder, { recursive: true });
   await desktop.openFolder(folder);
   return folder;
 });
 
 handle("dialog:saveWallet", async () => {
-  const { walletsDir } = getUserDataPaths();
+  const walletsDir = getWalletsDir("zano");
   mkdirSync(walletsDir, { recursive: true });
   const { canceled, filePath } = await desktop.showSaveDialog(pages.getWindow(), {
     title: "Save new wallet as",

@@ -1,19 +1,14 @@
 import { existsSync } from "node:fs";
 import type { Answer, Argument } from "../../bridge/channels.js";
-import type { Chain } from "../../bridge/records/application.js";
 import type { ConfigurationChange } from "../../bridge/records/configuration.js";
-import { stopChain } from "../chain-backends.js";
-import { CHAINS, isChain } from "../chains.js";
-import { getConfig, setConfig } from "../config.js";
-import { CHAIN_PAGES } from "../first-page.js";
-import { wipeKeys } from "../notes-sync.js";
-import { clearGrants } from "../wallet-session.js";
-import type { Pages } from "./pages.js";
-import { endSession } from "./password-records.js";
-
-function toChain(value: unknown): Chain {
-  return isChain(value) ? value : "zano";
-}
+import { closeWalletOf } from "../wallets/engines.js";
+import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
+import { getConfig, setConfig } from "../config/config.js";
+import { lastWalletChange } from "../wallets/last-wallet.js";
+import { wipeKeys } from "../wallets/notes-sync.js";
+import { clearGrants } from "../wallets/wallet-session.js";
+import type { Pages } from "../window/pages.js";
+import { endSession } from "../wallets/password-records.js";
 
 /** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
 function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
@@ -21,7 +16,7 @@ function rememberWallet(chain: Chain, walletFile?: string | null): Configuration
   // A Monero wallet can be restored from its keys file alone.
   const files = chain === "monero" ? [lastWalletPath, `${lastWalletPath}.keys`] : [lastWalletPath];
   if (!lastWalletPath || !files.some((file) => existsSync(file))) return {};
-  return chain === "zano" ? { lastWalletPath } : { [chain]: { lastWalletPath } };
+  return lastWalletChange(chain, lastWalletPath);
 }
 
 /**
@@ -47,8 +42,8 @@ export async function openChain(
   CHAINS.filter((other) => other !== chain).forEach(endSession);
   if (previous !== chain) {
     if (previous === "zano") wipeKeys();
-    stopChain(previous);
+    closeWalletOf(previous);
   }
-  await pages.loadPage(CHAIN_PAGES[chain]);
+  await pages.loadPage(NETWORKS[chain].page);
   return { ok: true, selectedChain: chain };
 }

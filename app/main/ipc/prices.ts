@@ -1,5 +1,5 @@
 import { fetchTickerPrices, fetchZanoPrice } from "../price-feed.js";
-import { handle } from "./handle.js";
+import { handle } from "../handle.js";
 
 const PRICE_TICKER_RE = /^[a-z0-9]{2,10}$/i;
 const MAX_TICKERS = 40;

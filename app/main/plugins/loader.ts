@@ -4,9 +4,9 @@ import path from "node:path";
 import { pathToFileURL } from "node:url";
 import type { DiscoveredPlugin, PluginEntry } from "../../bridge/records/application.js";
 import { desktop } from "../../shell/index.js";
-import { getConfig, setConfig } from "../config.js";
-import { handle } from "../ipc/handle.js";
-import { semverCompare } from "../semver-compare.js";
+import { getConfig, setConfig } from "../config/config.js";
+import { handle } from "../handle.js";
+import { semverCompare } from "../updater/semver-compare.js";
 import {
   createPluginContext,
   type PluginContext,
@@ -22,7 +22,7 @@ type Register = (context: PluginContext) => unknown;
 export interface PluginLoaderSources {
   /** Holds one folder a plug-in. */
   folder: string;
-  loadZanoBackend: () => Promise<ZanoBackend>;
+  getZanoBackend: () => ZanoBackend;
 }
 
 function toError(thrown: unknown): Error {
@@ -45,7 +45,7 @@ async function hasFiles(folder: string): Promise<boolean> {
   return names.length > 0;
 }
 
-export function createPluginLoader({ folder, loadZanoBackend }: PluginLoaderSources) {
+export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSources) {
   const namespaces = new Set<string>();
   const handlers = new Map<string, PluginHandler>();
   const manifests: PluginEntry[] = [];
@@ -82,7 +82,7 @@ export function createPluginLoader({ folder, loadZanoBackend }: PluginLoaderSour
       const context = createPluginContext({
         manifest,
         pluginRoot,
-        zano: await loadZanoBackend(),
+        zano: getZanoBackend(),
         handle: (channel, handler) => addHandler(ipcNamespace, channel, handler),
         onWalletState: bus.on,
       });

@@ -1,8 +1,8 @@
 // The sidebar: from view to view, and to the wallet that was open last.
-import { $ } from "../lib/dom/index.js";
-import { lockWallet, refreshLockButtonState } from "./lock.js";
-import { promptForWallet } from "./open-wallet.js";
-import { loadPricesAndRender } from "./price-refresh.js";
+import { $ } from "../lib/ui/dom.js";
+import { lockWallet, refreshLockButtonState } from "./session/lock.js";
+import { promptForWallet } from "./session/open-wallet.js";
+import { loadPricesAndRender } from "./wallet/price-refresh.js";
 import { getSessionPassword, state } from "./state.js";
 import { switchView } from "./views.js";
 

@@ -3,7 +3,7 @@
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
 import type { PluginEntry } from "../../bridge/records/application.js";
-import { Icon } from "../lib/markup/icon.js";
+import { Icon } from "../lib/ui/icon.js";
 import { getSessionPassword, state } from "./state.js";
 import { onViewShown } from "./views.js";
 

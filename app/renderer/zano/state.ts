@@ -4,7 +4,7 @@ import type { ContactRecord } from "../../bridge/records/contacts.js";
 import type { PriceSnapshot } from "../../bridge/records/prices.js";
 import { createLogger } from "../lib/logger.js";
 import { createSessionListeners } from "../lib/session/session-listeners.js";
-import { QUSD_ASSET_ID, type AssetDescription } from "./constants.js";
+import { QUSD_ASSET_ID, type AssetDescription } from "../../bridge/zano-assets.js";
 
 export interface BalanceEntry {
   totalAtomic: bigint;

@@ -1,8 +1,8 @@
 // Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
 // of the sync status are not set here.
 import type { ProcessStatus } from "../../bridge/records/zano.js";
-import { $ } from "../lib/dom/index.js";
-import { closeAllAssetDropdownsExcept } from "../lib/dropdowns.js";
+import { $ } from "../lib/ui/dom.js";
+import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
 import { createListeners } from "../lib/listeners.js";
 import { createLogger } from "../lib/logger.js";
 import { state } from "./state.js";

@@ -3,9 +3,9 @@ import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { beforeEach, test } from "node:test";
 import "../../../app/main/ipc/configuration.js";
-import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config.js";
-import { pages } from "../../../app/main/ipc/pages.js";
-import { grant, record } from "../../../app/main/wallet-session.js";
+import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { pages } from "../../../app/main/window/pages.js";
+import { grant, record } from "../../../app/main/wallets/wallet-session.js";
 import { request } from "../../support/request.js";
 
 beforeEach(() => setConfig({ companionSecret: "5ec3e7", spendConfirm: true, theme: "system" }));
@@ -51,7 +51,7 @@ test("a risky setting takes a confirmation for the wallet of the loaded page", a
   // The page can write this one, and it must not count.
   await request("config:set", { selectedChain: "bitcoin" });
 
-  for (const page of ["index.html", "select-network.html"]) {
+  for (const page of ["zano/index.html", "start/select-network.html"]) {
     pages.noteLoadedPage(page);
     await assert.rejects(request("config:set", { spendConfirm: false }), /authorization_required/);
   }

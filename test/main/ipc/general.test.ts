@@ -5,13 +5,14 @@ import path from "node:path";
 import { test } from "node:test";
 import { inflateSync } from "node:zlib";
 import decodeQR from "qr/decode.js";
-import { setChainBackend } from "../../../app/main/chain-backends.js";
-import { getUserDataPaths } from "../../../app/main/config.js";
+import { registerEngine } from "../../../app/main/wallets/engines.js";
+import { fakeEngine } from "../../support/fake-engine.js";
+import { getUserDataPaths } from "../../../app/main/config/config.js";
 import "../../../app/main/ipc/application.js";
 import "../../../app/main/ipc/camera.js";
 import "../../../app/main/ipc/dialogs.js";
 import "../../../app/main/ipc/wallets.js";
-import { has, record } from "../../../app/main/wallet-session.js";
+import { has, record } from "../../../app/main/wallets/wallet-session.js";
 import { desktop, type Desktop } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
 
@@ -76,7 +77,7 @@ test("a restart forgets the passwords and stops the engines before it quits", as
   const wallet = { chain: "zano", walletFile: "/w/a.zan" } as const;
   record({ ...wallet, password: "secret" });
   const stop = async () => log.push(has(wallet) ? "stopped with a record" : "stopped");
-  setChainBackend("zano", { isOpen: () => true, stop: [stop] });
+  registerEngine("zano", fakeEngine(stop));
   Object.assign(desktop, {
     relaunchAfterExit: () => void log.push("start again"),
     quit: () => void log.push("quit"),

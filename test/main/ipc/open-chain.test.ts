@@ -3,18 +3,20 @@ import assert from "node:assert/strict";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, mock, test } from "node:test";
-import type { Chain } from "../../../app/bridge/records/application.js";
-import { setChainBackend } from "../../../app/main/chain-backends.js";
-import { CHAINS } from "../../../app/main/chains.js";
-import { getConfig, setConfig } from "../../../app/main/config.js";
+import { registerEngine } from "../../../app/main/wallets/engines.js";
+import { type Chain, CHAINS } from "../../../app/bridge/networks.js";
+import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { openChain } from "../../../app/main/ipc/open-chain.js";
-import { createPages } from "../../../app/main/ipc/pages.js";
-import { grant, has, hasGrant, record } from "../../../app/main/wallet-session.js";
+import { createPages } from "../../../app/main/window/pages.js";
+import { grant, has, hasGrant, record } from "../../../app/main/wallets/wallet-session.js";
+import { fakeEngine } from "../../support/fake-engine.js";
 import type { DesktopWindow } from "../../../app/shell/index.js";
 
 const folder = path.join(dataFolder, "pages");
-mkdirSync(path.join(folder, "monero"), { recursive: true });
-for (const page of ["index.html", "monero/index.html"]) writeFileSync(path.join(folder, page), "");
+for (const page of ["zano/index.html", "monero/index.html"]) {
+  mkdirSync(path.dirname(path.join(folder, page)), { recursive: true });
+  writeFileSync(path.join(folder, page), "");
+}
 
 // Told of every engine that can't be stopped.
 mock.method(console, "warn", () => {});
@@ -30,9 +32,14 @@ beforeEach(() => {
   const loadPage = async (file: string) => void log.push(path.relative(folder, file));
   pages.init({ isDestroyed: () => false, loadPage } as unknown as DesktopWindow);
   for (const chain of CHAINS) {
-    const fail = () => Promise.reject(new Error("stuck"));
-    const stop = [fail, () => stopping, () => log.push(`${chain} stopped`)];
-    setChainBackend(chain, { isOpen: () => true, stop });
+    registerEngine(
+      chain,
+      fakeEngine(async () => {
+        log.push(`${chain} stopped`);
+        await stopping;
+        throw new Error("stuck");
+      }),
+    );
     record({ chain, walletFile: `/w/${chain}`, password: "secret" });
   }
   setConfig({ selectedChain: "zano", forceNetworkSelect: true, lastWalletPath: "" });
@@ -61,7 +68,7 @@ test("leaves the previous chain, whatever its engine does, and ends its sessions
 test("opening the same chain again stops nothing, but ends grants and other records", async () => {
   confirm("zano");
   await openChain(pages, { selectedChain: "dogecoin" });
-  assert.deepEqual(log, ["index.html"]);
+  assert.deepEqual(log, [path.join("zano", "index.html")]);
   assert.equal(hasGrant({ chain: "zano" }), false);
   assert.equal(has({ chain: "zano" }), true);
   assert.equal(has({ chain: "monero" }), false);
@@ -94,7 +101,7 @@ test("the page doesn't wait for an engine that saves", async () => {
   stopping = new Promise(() => {});
   await openChain(pages, { selectedChain: "monero" });
   await openChain(pages, { selectedChain: "zano" });
-  assert.equal(log.at(-1), "index.html");
+  assert.equal(log.at(-1), path.join("zano", "index.html"));
 });
 
 test("without a window there is no page to open", async () => {

@@ -2,14 +2,15 @@ import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import "../../../app/main/ipc/passwords.js";
-import { setChainBackend } from "../../../app/main/chain-backends.js";
-import { setConfig } from "../../../app/main/config.js";
+import { registerEngine } from "../../../app/main/wallets/engines.js";
+import { fakeEngine } from "../../support/fake-engine.js";
+import { setConfig } from "../../../app/main/config/config.js";
 import {
   beginZanoSession,
   hasGrantFor,
   spendConfirmRequired,
-} from "../../../app/main/ipc/password-records.js";
-import { has, prove, record } from "../../../app/main/wallet-session.js";
+} from "../../../app/main/wallets/password-records.js";
+import { has, prove, record } from "../../../app/main/wallets/wallet-session.js";
 import { request } from "../../support/request.js";
 
 const walletFile = "/w/a.zan";
@@ -18,7 +19,10 @@ let runningInstance = 1;
 
 beforeEach(() => {
   runningInstance = 1;
-  setChainBackend("zano", { isOpen: ({ instance }) => instance === runningInstance, stop: [] });
+  registerEngine(
+    "zano",
+    fakeEngine(undefined, ({ instance }) => instance === runningInstance),
+  );
   beginZanoSession({ instance: 1, walletFile, password });
 });
 

@@ -12,7 +12,7 @@ const fragileScan: SimplewalletState = {
 };
 
 async function open(backend: SimplewalletState, nodeAnswers = true): Promise<Page> {
-  const page = await openPage("index.html", {
+  const page = await openPage("zano/index.html", {
     answers: {
       configGet: CONFIG,
       configSet: CONFIG,

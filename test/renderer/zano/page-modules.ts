@@ -1,3 +1,9 @@
 // What tests put into a page together, so that the modules share their state.
 export * from "../../../app/renderer/zano/state.js";
-export * from "../../../app/renderer/zano/wallet/index.js";
+export {
+  renderHeaderBalance,
+  renderHeaderBalanceFromCache,
+} from "../../../app/renderer/zano/wallet/balances/header.js";
+export { refreshBalance } from "../../../app/renderer/zano/wallet/balances/refresh.js";
+export { updateSendDialogBalances } from "../../../app/renderer/zano/wallet/balances/send-panel.js";
+export { renderSidebarAccountCard } from "../../../app/renderer/zano/wallet/balances/sidebar-card.js";

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/renderer/zano/constants.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
 import { loadModule, openPage } from "../../support/renderer.js";
 import type * as fixture from "./fixture/payments.js";
 
@@ -27,7 +27,7 @@ async function openPayments(view: "Send" | "Receive"): Promise<Page> {
     walletRpc: { ok: true, data: { result: { address, balances } } },
     walletQr: { ok: true, dataUrl: "data:," },
   };
-  const page = await openPage("get-started.html", { answers });
+  const page = await openPage("start/get-started.html", { answers });
   await loadModule(page, path.resolve("test/renderer/zano/fixture/payments.tsx"), "payments");
   await page.evaluate(() => {
     const usdPrices = { ZANO: { usd: 8.12 } };

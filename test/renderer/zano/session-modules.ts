@@ -1,11 +1,11 @@
 // What the session tests load into their page as one bundle, so that it shares one state.
-export { initLock, lockWallet } from "../../../app/renderer/zano/lock.js";
+export { initLock, lockWallet } from "../../../app/renderer/zano/session/lock.js";
 export {
   openWalletFile,
   openWalletFromLauncher,
   promptForWallet,
-} from "../../../app/renderer/zano/open-wallet.js";
-export { initSeedViews } from "../../../app/renderer/zano/seed.js";
+} from "../../../app/renderer/zano/session/open-wallet.js";
+export { initSeedViews } from "../../../app/renderer/zano/seed/index.js";
 export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";
-export { initUnlock } from "../../../app/renderer/zano/unlock/index.js";
+export { initUnlock } from "../../../app/renderer/zano/session/unlock.js";
 export { unlockState } from "../../../app/renderer/zano/unlock-state.js";

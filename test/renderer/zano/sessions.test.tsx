@@ -2,10 +2,10 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { renderToString } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { Frame } from "../../../app/renderer/lib/frame/wallet-page.js";
-import { ActionRow } from "../../../app/renderer/lib/markup/settings.js";
-import { View } from "../../../app/renderer/lib/markup/view.js";
-import { SeedDialogs } from "../../../app/renderer/zano/markup/seed-backup.js";
+import { Frame } from "../../../app/renderer/lib/page/wallet-page.js";
+import { ActionRow } from "../../../app/renderer/lib/settings/settings.js";
+import { View } from "../../../app/renderer/lib/ui/view.js";
+import { SeedDialogs } from "../../../app/renderer/zano/seed/seed-backup.js";
 import { loadModule, openPage } from "../../support/renderer.js";
 import type * as modules from "./session-modules.js";
 
@@ -45,7 +45,7 @@ let page: Page;
 
 /** The page as it is after a start: the first wallet waits for its password. */
 beforeEach(async () => {
-  page = await openPage("get-started.html");
+  page = await openPage("start/get-started.html");
   await page.evaluate((html) => {
     document.body.innerHTML = html;
     const waiting: Record<string, (value: unknown) => void> = {};

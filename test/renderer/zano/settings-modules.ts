@@ -4,9 +4,9 @@ export {
   finishPendingFullScan,
   initRescanUi,
   markPendingFullScan,
-} from "../../../app/renderer/zano/rescan.js";
+} from "../../../app/renderer/zano/backend/rescan.js";
 export { initSettings } from "../../../app/renderer/zano/settings/index.js";
 export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";
 export { switchView } from "../../../app/renderer/zano/views.js";
-export { nextCompatibleNode, pickFastestNode } from "../../../app/renderer/zano/wallet/index.js";
+export { nextCompatibleNode, pickFastestNode } from "../../../app/renderer/zano/backend/nodes.js";
 export { paintSyncDetails } from "../../../app/renderer/lib/sync/sync-details.js";

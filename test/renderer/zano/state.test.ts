@@ -1,7 +1,8 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { FEE_ATOMIC, ZANO_ASSET_ID } from "../../../app/renderer/zano/constants.js";
-import { getMaxSendableAtomic } from "../../../app/renderer/zano/max-sendable.js";
+import { FEE_ATOMIC } from "../../../app/renderer/zano/constants.js";
+import { ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
+import { getMaxSendableAtomic } from "../../../app/renderer/zano/wallet/max-sendable.js";
 import {
   getSessionPassword,
   onSessionChange,

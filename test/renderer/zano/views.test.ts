@@ -28,7 +28,7 @@ const MARKUP = `
   <div class="swapTabPanel" data-tab="crosschain"></div>`;
 
 async function open(setting?: PageSetting) {
-  const page = await openPage("get-started.html", setting);
+  const page = await openPage("start/get-started.html", setting);
   await page.evaluate((html) => {
     document.body.innerHTML = html;
   }, MARKUP);

@@ -2,11 +2,11 @@
 import { Check, ChevronDown, Wallet } from "lucide-static";
 import { render } from "preact";
 import { useLayoutEffect, useRef, useState } from "preact/hooks";
-import type { Chain } from "../../../bridge/records/application.js";
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import type { KnownWalletAddress } from "../../../bridge/records/configuration.js";
-import { assetUrl } from "../asset-url.js";
-import { Icon } from "../markup/icon.js";
-import { watchOpenPanel } from "../menus/open-panel.js";
+import { assetUrl } from "../page/asset-url.js";
+import { Icon } from "../ui/icon.js";
+import { watchOpenPanel } from "../ui/open-panel.js";
 import { setAddressTip } from "./address-tip.js";
 
 export interface AddressPickerOptions {
@@ -18,27 +18,8 @@ export interface AddressPickerOptions {
   excludeAddress?: string;
 }
 
-const CHAINS = new Map<string, Chain>([
-  ["ZANO", "zano"],
-  ["ETH", "ethereum"],
-  ["BTC", "bitcoin"],
-  ["XMR", "monero"],
-]);
-
-const COIN_MARKS: Readonly<Record<Chain, string>> = {
-  zano: "zano-icon-white.svg",
-  ethereum: "eth.svg",
-  bitcoin: "btc.svg",
-  monero: "xmr.png",
-};
-
 /** By the place of a picker, the latest call for it. */
 const latestCall = new WeakMap<Element, symbol>();
-
-/** The chain of a wallet that can receive on a network of the swap catalogue. */
-export function chainForNetwork(network: string): Chain | null {
-  return CHAINS.get(network.toUpperCase()) ?? null;
-}
 
 function shorten(address: string): string {
   return address.length > 16 ? `${address.slice(0, 8)}…${address.slice(-6)}` : address;
@@ -69,7 +50,7 @@ function Option({ entry: { chain, name, address }, isSelected, onChoose }: Optio
       onClick={onChoose}
     >
       <span class="walletMark" data-chain={chain}>
-        <img src={assetUrl(COIN_MARKS[chain])} alt="" />
+        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
       </span>
       <span class="rowText">
         <span class="rowTitle">{name || shorten(address)}</span>

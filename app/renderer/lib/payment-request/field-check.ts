@@ -1,4 +1,5 @@
 // Whether a payment request may fill one particular address field.
+import { type Chain, CHAINS, isChain, NETWORKS } from "../../../bridge/networks.js";
 import { EVM_ADDRESS } from "./ethereum-uri.js";
 import type { ParsedPaymentRequest, PaymentCoin, PaymentProblem } from "./record.js";
 
@@ -16,12 +17,9 @@ export type ScanVerdict =
   | { address: string; memo: string | null; error?: undefined }
   | { /** For the user. */ error: string };
 
-const NETWORK_NAMES = new Map([
-  ["ZANO", "Zano"],
-  ["XMR", "Monero"],
-  ["BTC", "Bitcoin"],
+const NETWORK_NAMES = new Map<string, string>([
+  ...CHAINS.map((chain) => [NETWORKS[chain].ticker, NETWORKS[chain].name] as const),
   ["BCH", "Bitcoin Cash"],
-  ["ETH", "Ethereum"],
   ["BSC", "BNB Smart Chain"],
   ["MATIC", "Polygon"],
   ["AVAXC", "Avalanche C-Chain"],
@@ -39,11 +37,7 @@ const NETWORK_NAMES = new Map([
   ["NEAR", "NEAR"],
 ]);
 
-const COIN_NETWORKS: Readonly<Record<PaymentCoin, string>> = {
-  zano: "ZANO",
-  monero: "XMR",
-  bitcoin: "BTC",
-  ethereum: "ETH",
+const COIN_NETWORKS: Readonly<Record<Exclude<PaymentCoin, Chain>, string>> = {
   zcash: "ZEC",
   tron: "TRX",
   bitcoinCash: "BCH",
@@ -111,7 +105,8 @@ function withArticle(name: string): string {
 }
 
 function requestedNetwork({ coin, scheme }: ParsedPaymentRequest): string | undefined {
-  return coin ? COIN_NETWORKS[coin] : SCHEME_NETWORKS.get(scheme ?? "");
+  if (!coin) return SCHEME_NETWORKS.get(scheme ?? "");
+  return isChain(coin) ? NETWORKS[coin].ticker : COIN_NETWORKS[coin];
 }
 
 function shareAddresses(one: string, other: string): boolean {

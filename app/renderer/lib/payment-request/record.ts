@@ -1,5 +1,6 @@
-export type PaymentCoin =
-  "zano" | "monero" | "bitcoin" | "ethereum" | "zcash" | "tron" | "bitcoinCash" | "ton";
+import type { Chain } from "../../../bridge/networks.js";
+
+export type PaymentCoin = Chain | "zcash" | "tron" | "bitcoinCash" | "ton";
 
 export type PaymentProblem =
   | "multipleRecipients"

@@ -1,4 +1,4 @@
-import { pageFileUrl } from "../asset-url.js";
+import { pageFileUrl } from "../page/asset-url.js";
 import type { FrameReader } from "./frame-reader.lazy.js";
 
 /** Fetches the decoder when it is first needed, and makes a reader for one scan. */

@@ -1,9 +1,9 @@
 // A button inside an address field that fills it from a QR code held up to the camera.
 import { ScanQrCode } from "lucide-static";
 import { render } from "preact";
-import { renderDialog } from "../dialogs/built-dialog.js";
-import { Icon } from "../markup/icon.js";
-import { readItem, writeItem } from "../page-storage.js";
+import { renderDialog } from "../ui/built-dialog.js";
+import { Icon } from "../ui/icon.js";
+import { readItem, writeItem } from "../page/page-storage.js";
 import {
   checkScanForField,
   networkName,

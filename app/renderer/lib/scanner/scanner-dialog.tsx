@@ -1,6 +1,6 @@
 import { Camera } from "lucide-static";
-import { Dialog } from "../markup/dialog.js";
-import { Icon } from "../markup/icon.js";
+import { Dialog } from "../ui/dialog.js";
+import { Icon } from "../ui/icon.js";
 
 export interface ScannerView {
   hint: string;

@@ -1,5 +1,5 @@
 // Remembers the payments that may or may not have gone out, and warns before one is made again.
-import { $, setText } from "../dom/index.js";
+import { $, setText } from "../ui/dom.js";
 
 export interface Recipient {
   /** The wallet file that pays. */

@@ -1,6 +1,6 @@
 // A payment that is being typed belongs to the session in which it is typed. Without this the next
 // wallet would open with the last one's recipient and amount, one press away from paying them.
-import { $, setText } from "../dom/index.js";
+import { $, setText } from "../ui/dom.js";
 import { createLogger } from "../logger.js";
 
 export interface SendFormOptions {

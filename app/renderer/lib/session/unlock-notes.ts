@@ -1,8 +1,8 @@
 // Tells the owner, where the password is typed, which settings lower the protection of the wallet:
 // somebody else may have changed them.
-import type { Chain } from "../../../bridge/records/application.js";
+import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
-import { $ } from "../dom/index.js";
+import { $ } from "../ui/dom.js";
 
 type ProtectionSettings = Partial<Pick<WindowConfiguration, "crossChainUnlock" | "spendConfirm">>;
 

@@ -1,5 +1,5 @@
 // A line under a row of Settings that says what became of the choice just made there.
-import { $ } from "../dom/index.js";
+import { $ } from "../ui/dom.js";
 
 const shown = new Set<string>();
 

@@ -1,5 +1,5 @@
 // The card of a scan of the whole chain. A routine catch-up shows in the sidebar alone.
-import { $, setText } from "../dom/index.js";
+import { $, setText } from "../ui/dom.js";
 import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
 import { formatScanEta } from "./scan-format.js";
 

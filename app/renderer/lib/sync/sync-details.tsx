@@ -1,7 +1,7 @@
 // The sync status in the sidebar, and the panel behind it.
 import { render } from "preact";
-import { $, setText } from "../dom/index.js";
-import { SummaryRows } from "../markup/summary.js";
+import { $, setText } from "../ui/dom.js";
+import { SummaryRows } from "../ui/summary.js";
 import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
 
 /** Relative times keep moving, also when nothing new is reported. */

@@ -1,6 +1,6 @@
 // Offers a restart as soon as a new version is downloaded and the open wallet is idle: a wallet that
 // stays open for weeks never restarts by itself.
-import { $, setText } from "../dom/index.js";
+import { $, setText } from "../ui/dom.js";
 import { restartIntoUpdate } from "./restart.js";
 
 export interface UpdateReadyGates {

@@ -1,7 +1,7 @@
 // The "App version" row of Settings.
 import type { UpdaterEvent, UpdaterStatus } from "../../../bridge/records/application.js";
-import { PRODUCT_SITE } from "../build-settings.js";
-import { $, setText } from "../dom/index.js";
+import { PRODUCT_SITE } from "../../../bridge/build-settings.js";
+import { $, setText } from "../ui/dom.js";
 import { restartIntoUpdate } from "./restart.js";
 
 const MAX_ERROR_CHARS = 160;

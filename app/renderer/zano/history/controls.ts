@@ -1,8 +1,8 @@
-import { $, flashButtonText } from "../../lib/dom/index.js";
-import { runSingleFlight } from "../single-flight.js";
+import { $, flashButtonText } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { state } from "../state.js";
-import { initTxNoteDialog } from "../tx-notes-dialog.js";
-import { refreshBalance } from "../wallet/balances/index.js";
+import { initTxNoteDialog } from "./tx-notes-dialog.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
 import { refreshHistory } from "./refresh.js";
 import { redrawHistory, showRefreshing } from "./rows.js";
 

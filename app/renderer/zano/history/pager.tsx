@@ -1,5 +1,5 @@
 import { render } from "preact";
-import { $ } from "../../lib/dom/index.js";
+import { $ } from "../../lib/ui/dom.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
 
 /** Pages that can be reached directly on each side of the current one. */

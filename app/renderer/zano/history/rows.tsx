@@ -1,8 +1,8 @@
 // Draws the history, one row a transfer. A row opens in place, and only one is open at a time.
 import { render, type ComponentChildren } from "preact";
-import { $ } from "../../lib/dom/index.js";
-import { HistoryRow } from "../../lib/markup/history-row.js";
-import { openTxNoteDialog } from "../tx-notes-dialog.js";
+import { $ } from "../../lib/ui/dom.js";
+import { HistoryRow } from "../../lib/history/history-row.js";
+import { openTxNoteDialog } from "./tx-notes-dialog.js";
 import { historyFiltersActive } from "./filters.js";
 import { TxDetails } from "./tx-details.js";
 import { withCurrentNote, type HistoryTxModel } from "./tx-model.js";

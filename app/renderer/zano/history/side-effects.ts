@@ -1,11 +1,11 @@
 // What the page learns from every answer about the history, whichever rows it shows.
 import { getConfirmations, toFiniteNumber } from "../../lib/amounts/confirmations.js";
-import { $ } from "../../lib/dom/index.js";
+import { $ } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
-import { readItem, writeItem } from "../../lib/page-storage.js";
+import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { CONFIRMATION_THRESHOLD } from "../constants.js";
 import { state, type LockedUnlock } from "../state.js";
-import { renderSidebarAccountCard } from "../wallet/balances/index.js";
+import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import {
   getResultWalletHeight,
   getTransferKey,

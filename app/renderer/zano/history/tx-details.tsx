@@ -3,10 +3,10 @@ import { Pencil } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
 import { setAddressTip } from "../../lib/addresses/address-tip.js";
-import { copyText } from "../../lib/dom/index.js";
-import { Icon } from "../../lib/markup/icon.js";
-import { Summary } from "../../lib/markup/summary.js";
-import { messageMatchesNote } from "../tx-comment.js";
+import { copyText } from "../../lib/ui/dom.js";
+import { Icon } from "../../lib/ui/icon.js";
+import { Summary } from "../../lib/ui/summary.js";
+import { messageMatchesNote } from "./tx-comment.js";
 import type { HistoryTxModel } from "./tx-model.js";
 
 function Counterparty({ counterparty, counterpartyAddress }: HistoryTxModel) {

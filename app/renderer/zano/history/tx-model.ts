@@ -1,17 +1,12 @@
 // What the history shows of one transfer.
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import {
-  CONFIRMATION_THRESHOLD,
-  EXPLORER_TX_URL,
-  FEE_ATOMIC,
-  KNOWN_ASSETS,
-  ZANO_ASSET_ID,
-} from "../constants.js";
+import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
+import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { state } from "../state.js";
-import { cleanIncomingComment, isUnreadableComment } from "../tx-comment.js";
-import { getTxNote } from "../tx-notes.js";
-import { getSentRecipient } from "../tx-recipients.js";
+import { cleanIncomingComment, isUnreadableComment } from "./tx-comment.js";
+import { getTxNote } from "./tx-notes.js";
+import { getSentRecipient } from "./tx-recipients.js";
 import {
   getResultWalletHeight,
   getTransferKey,

@@ -1,8 +1,8 @@
 // The payment in full, for a last look.
-import { $, setText } from "../../lib/dom/index.js";
-import { describeWorth } from "../asset-price.js";
-import { sendNoteHint } from "../tx-comment.js";
-import { getAssetLogoUrl } from "../wallet/index.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { describeWorth } from "../wallet/asset-price.js";
+import { sendNoteHint } from "../history/tx-comment.js";
+import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 import { confirmSendText, type SendPlan } from "./plan.js";
 
 function setOptionalText(id: string, text: string): void {

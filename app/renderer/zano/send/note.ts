@@ -1,6 +1,6 @@
 // Where the note of a payment goes.
-import { $, setText } from "../../lib/dom/index.js";
-import { sendNoteHint } from "../tx-comment.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { sendNoteHint } from "../history/tx-comment.js";
 
 /** Says who will be able to read the note. */
 export function paintSendNoteHint(): void {

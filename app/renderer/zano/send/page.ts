@@ -1,11 +1,11 @@
 // The Zano page's steps of a send: its dialogs, its messages, and its form.
-import { $, setText } from "../../lib/dom/index.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { createSendForm } from "../../lib/send/send-form.js";
-import { resolveAliasDebounced } from "../alias.js";
-import { QUSD_ASSET_ID } from "../constants.js";
+import { resolveAliasDebounced } from "./alias.js";
+import { QUSD_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { onSessionChange, state } from "../state.js";
 import { paintConfirmation } from "./confirmation.js";
 import { keepNotePrivate } from "./note.js";

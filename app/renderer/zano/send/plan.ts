@@ -1,18 +1,19 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
 // so that the two can't differ.
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { $ } from "../../lib/dom/index.js";
+import { $ } from "../../lib/ui/dom.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
   repeatSendWarning,
   type SendAttempt,
 } from "../../lib/send/send-attempts.js";
-import { getAssetPriceUsd } from "../asset-price.js";
-import { FEE_ATOMIC, KNOWN_ASSETS, ZANO_ASSET_ID } from "../constants.js";
+import { getAssetPriceUsd } from "../wallet/asset-price.js";
+import { FEE_ATOMIC } from "../constants.js";
+import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { state } from "../state.js";
-import { outgoingComment } from "../tx-comment.js";
-import { describeAsset } from "../wallet/index.js";
+import { outgoingComment } from "../history/tx-comment.js";
+import { describeAsset } from "../wallet/balances/holdings.js";
 import { SendRefusal } from "./refusals.js";
 
 export interface SendPlan {

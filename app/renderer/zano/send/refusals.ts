@@ -2,7 +2,7 @@
 import { isSendOutcomeUnknown } from "../../../bridge/send-outcome.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import type { SendFailure } from "../../lib/send/send-flow.js";
-import { failureText } from "../wallet/index.js";
+import { failureText } from "../wallet/calls.js";
 
 /** The payment was stopped before the wallet was asked. The message is for the user. */
 export class SendRefusal extends Error {}

@@ -4,11 +4,13 @@ import { createLogger } from "../../lib/logger.js";
 import { rememberUnknownSend } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/send-outcome.js";
-import { FEE_ATOMIC, MIXIN, ZANO_ASSET_ID } from "../constants.js";
+import { FEE_ATOMIC, MIXIN } from "../constants.js";
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { state } from "../state.js";
-import { setTxNote } from "../tx-notes.js";
-import { recordSentRecipient } from "../tx-recipients.js";
-import { refreshBalance, walletRpc } from "../wallet/index.js";
+import { setTxNote } from "../history/tx-notes.js";
+import { recordSentRecipient } from "../history/tx-recipients.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
+import { walletRpc } from "../wallet/calls.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
 import { SendRefusal } from "./refusals.js";
 

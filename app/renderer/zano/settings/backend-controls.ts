@@ -1,7 +1,7 @@
 // The wallet program by hand: which one it is, what it prints, starting and stopping it.
-import { $, appendLog, setText } from "../../lib/dom/index.js";
-import { confirmScanLoss } from "../scan-loss.js";
-import { runSingleFlight } from "../single-flight.js";
+import { $, appendLog, setText } from "../../lib/ui/dom.js";
+import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { getSessionPassword } from "../state.js";
 import { setStatus } from "../views.js";
 import {
@@ -9,9 +9,8 @@ import {
   paintExeOverride,
   refreshLocateButtonVis,
   resolveExePath,
-  startWalletRpc,
-  stopWalletRpc,
-} from "../wallet/index.js";
+} from "../backend/program.js";
+import { startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
 
 const SCAN_LOSS = {
   action: "Stop",

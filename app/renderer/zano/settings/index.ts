@@ -1,11 +1,11 @@
 // The Settings view.
-import { $, setText } from "../../lib/dom/index.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { clearRowNotes } from "../../lib/settings/settings-note.js";
-import { initThemeControls } from "../../lib/theme-controls.js";
+import { initThemeControls } from "../../lib/page/theme-controls.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
 import { getSessionPassword } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
-import { paintExeOverride } from "../wallet/index.js";
+import { paintExeOverride } from "../backend/program.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
 import { initNetwork, showNetwork } from "./network.js";
 import { probeNodes } from "./node-picker.js";

@@ -1,18 +1,20 @@
 // The node, and where the wallet program listens. Each field saves itself while the user types; a
 // running wallet moves to another node once the user has chosen it.
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
-import { $, appendLog, copyText } from "../../lib/dom/index.js";
+import { $, appendLog, copyText } from "../../lib/ui/dom.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import {
   DEFAULT_DAEMON_ADDRESS,
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
-import { restartWallet } from "../restart.js";
-import { confirmScanLoss, NODE_CHANGE } from "../scan-loss.js";
-import { runSingleFlight } from "../single-flight.js";
+import { restartWallet } from "../backend/restart.js";
+import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { getSessionPassword } from "../state.js";
-import { currentSession, pickFastestNode, stopWalletRpc } from "../wallet/index.js";
+import { pickFastestNode } from "../backend/nodes.js";
+import { stopWalletRpc } from "../backend/start-stop.js";
+import { currentSession } from "../wallet/calls.js";
 import { CUSTOM_NODE, showNode } from "./node-picker.js";
 
 const AUTOSAVE_DELAY_MS = 350;

@@ -1,9 +1,9 @@
 // The nodes to choose from, each with how fast it answers.
-import { assetUrl } from "../../lib/asset-url.js";
-import { $ } from "../../lib/dom/index.js";
-import { showDropdown } from "../../lib/markup/dropdown.js";
+import { assetUrl } from "../../lib/page/asset-url.js";
+import { $ } from "../../lib/ui/dom.js";
+import { showDropdown } from "../../lib/ui/dropdown.js";
 import { KNOWN_NODES } from "../constants.js";
-import { type NodeProbe, probeNode } from "../wallet/nodes.js";
+import { type NodeProbe, probeNode } from "../backend/nodes.js";
 
 /** For an address that the user typed. */
 export const CUSTOM_NODE = "custom";

@@ -3,11 +3,11 @@ import type {
   ConfigurationChange,
   WindowConfiguration,
 } from "../../../bridge/records/configuration.js";
-import { $, flashButtonText } from "../../lib/dom/index.js";
-import { showDropdown } from "../../lib/markup/dropdown.js";
+import { $, flashButtonText } from "../../lib/ui/dom.js";
+import { showDropdown } from "../../lib/ui/dropdown.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
-import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/unlock/password-confirm.js";
-import { refreshLockButtonState } from "../lock.js";
+import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
+import { refreshLockButtonState } from "../session/lock.js";
 import { getSessionPassword, state } from "../state.js";
 
 const AUTO_LOCK_OPTIONS = [

@@ -1,8 +1,8 @@
 // Wallet files from anywhere on the disk.
-import { $, appendLog } from "../../lib/dom/index.js";
-import { openWalletFile } from "../open-wallet.js";
-import { confirmScanLoss, WALLET_CHANGE } from "../scan-loss.js";
-import { runSingleFlight } from "../single-flight.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
+import { openWalletFile } from "../session/open-wallet.js";
+import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { setUiBusy } from "../views.js";
 
 const tell = (line: string) => appendLog($("logArea"), line);

@@ -1,43 +1,13 @@
 // The Send form's choice of assets: all that the wallet holds, and those that the wallet knows.
-import { showDropdown } from "../../lib/markup/dropdown.js";
-import {
-  BCHX_ASSET_ID,
-  BCHX_LOGO_URL,
-  BNBX_ASSET_ID,
-  BNBX_LOGO_URL,
-  BTCX_ASSET_ID,
-  BTCX_LOGO_URL,
-  DAIX_ASSET_ID,
-  DAIX_LOGO_URL,
-  ETHX_ASSET_ID,
-  ETHX_LOGO_URL,
-  KNOWN_ASSETS,
-  QUSD_ASSET_ID,
-  QUSD_LOGO_URL,
-  SOLX_ASSET_ID,
-  SOLX_LOGO_URL,
-  TONX_ASSET_ID,
-  TONX_LOGO_URL,
-  ZANO_ASSET_ID,
-  ZANO_LOGO_URL,
-} from "../constants.js";
+import { findAssetLogo, KNOWN_ASSETS } from "../../../bridge/zano-assets.js";
+import { assetUrl } from "../../lib/page/asset-url.js";
+import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";
-import { describeAsset, toAmountText } from "./balances/index.js";
-
-const LOGOS = new Map([
-  [QUSD_ASSET_ID, QUSD_LOGO_URL],
-  [ZANO_ASSET_ID, ZANO_LOGO_URL],
-  [BTCX_ASSET_ID, BTCX_LOGO_URL],
-  [ETHX_ASSET_ID, ETHX_LOGO_URL],
-  [BCHX_ASSET_ID, BCHX_LOGO_URL],
-  [DAIX_ASSET_ID, DAIX_LOGO_URL],
-  [BNBX_ASSET_ID, BNBX_LOGO_URL],
-  [TONX_ASSET_ID, TONX_LOGO_URL],
-  [SOLX_ASSET_ID, SOLX_LOGO_URL],
-]);
+import { describeAsset, toAmountText } from "./balances/holdings.js";
 
 export function getAssetLogoUrl(assetId: string): string | undefined {
-  return LOGOS.get(assetId);
+  const logo = findAssetLogo(assetId);
+  return logo && assetUrl(logo);
 }
 
 /** The whole balance, as in the wallet's other views, and how much of it can't be spent yet. */

@@ -1,13 +1,13 @@
 // A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
-import { $, copyText, setText } from "../../lib/dom/index.js";
-import { bindWallet, showUnlockedWallet } from "../open-wallet.js";
-import { showSeedBackupForWallet } from "../seed.js";
-import { runSingleFlight } from "../single-flight.js";
+import { $, copyText, setText } from "../../lib/ui/dom.js";
+import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
+import { showSeedBackupForWallet } from "../seed/index.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { onViewShown, setUiBusy, switchView } from "../views.js";
-import { startWalletRpc } from "../wallet/index.js";
-import { queuePostUnlockWarmup } from "../warmup.js";
+import { startWalletRpc } from "../backend/start-stop.js";
+import { queuePostUnlockWarmup } from "../session/warmup.js";
 import type { WalletForm } from "./wallet-form.js";
 
 /** Answers whether the wallet program takes the password, and says so below the field. */

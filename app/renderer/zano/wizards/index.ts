@@ -1,8 +1,8 @@
 // The ways to a new wallet file. The open wallet stays open until one of the forms is submitted.
-import type { Chain } from "../../../bridge/records/application.js";
-import { switchChain } from "../../lib/chain-switch.js";
-import { $ } from "../../lib/dom/index.js";
-import { secretForms } from "../secret-forms.js";
+import type { Chain } from "../../../bridge/networks.js";
+import { switchChain } from "../../lib/page/chain-switch.js";
+import { $ } from "../../lib/ui/dom.js";
+import { secretForms } from "../session/secret-forms.js";
 import { getSessionPassword, state } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 import { initCreateWallet } from "./create.js";

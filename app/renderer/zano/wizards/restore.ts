@@ -1,12 +1,13 @@
 // A wallet from its seed. Its history has to be read from the whole chain, which goes on behind the
 // wallet view.
-import { $, appendLog, setText } from "../../lib/dom/index.js";
-import { bindWallet, showUnlockedWallet } from "../open-wallet.js";
-import { markPendingFullScan } from "../rescan.js";
-import { runSingleFlight } from "../single-flight.js";
+import { $, appendLog, setText } from "../../lib/ui/dom.js";
+import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
+import { markPendingFullScan } from "../backend/rescan.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { setSessionPassword } from "../state.js";
-import { pickFastestNode, startWalletRpc } from "../wallet/index.js";
-import { queuePostUnlockWarmup } from "../warmup.js";
+import { pickFastestNode } from "../backend/nodes.js";
+import { startWalletRpc } from "../backend/start-stop.js";
+import { queuePostUnlockWarmup } from "../session/warmup.js";
 import type { WalletForm } from "./wallet-form.js";
 
 const SEED_LENGTHS = [25, 26];

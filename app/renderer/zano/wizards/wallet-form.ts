@@ -1,11 +1,11 @@
 // What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
 // a password, and a log of how it goes.
-import { $, appendLog, setText, submitOnEnter } from "../../lib/dom/index.js";
-import { teardownWalletSession } from "../lock.js";
-import { confirmScanLoss, WALLET_CHANGE } from "../scan-loss.js";
-import { secretForms } from "../secret-forms.js";
+import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
+import { teardownWalletSession } from "../session/lock.js";
+import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
+import { secretForms } from "../session/secret-forms.js";
 import { setUiBusy, switchView } from "../views.js";
-import { resolveExePath, suggestWalletPath } from "../wallet/index.js";
+import { resolveExePath, suggestWalletPath } from "../backend/program.js";
 
 interface WalletFormOptions {
   view: "addWallet" | "restoreWallet";

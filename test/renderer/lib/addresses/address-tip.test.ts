@@ -12,7 +12,7 @@ const SHORT = "S".repeat(56);
 
 /** An address at the top left corner, and one at the right edge inside of a tall row. */
 async function open(): Promise<Page> {
-  const page = await openPage("showcase.html", { width: 900, height: 600 });
+  const page = await openPage("showcase/showcase.html", { width: 900, height: 600 });
   await loadModule(page, "lib/addresses/address-tip.ts", "addressTip");
   await page.evaluate(
     (long, short) => {

@@ -21,7 +21,7 @@ const known = [
 ];
 
 async function open(walletsKnownAddresses: unknown): Promise<Page> {
-  const page = await openPage("get-started.html", { answers: { walletsKnownAddresses } });
+  const page = await openPage("start/get-started.html", { answers: { walletsKnownAddresses } });
   await loadModule(page, "lib/addresses/wallet-address-picker.tsx", "picker");
   await page.evaluate(() => {
     document.body.innerHTML = `<div class="field"><div class="addrInputWrap"><input></div></div>`;
@@ -117,12 +117,4 @@ test("only the latest state of the form counts, whichever answer comes last", as
     await late;
   });
   assert.deepEqual(await options(page), []);
-});
-
-test("networks without a wallet here have no chain", async () => {
-  const page = await open([]);
-  const chains = await page.evaluate(() =>
-    ["eth", "XMR", "TRX", "BSC"].map(picker.chainForNetwork),
-  );
-  assert.deepEqual(chains, ["ethereum", "monero", null, null]);
 });

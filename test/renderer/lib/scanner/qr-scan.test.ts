@@ -31,7 +31,7 @@ async function open(scanTarget: ScanTarget, setting: Partial<Setting> = {}): Pro
   const { code = "not an address", access = "unknown", refusal = "", storage } = setting;
   holdUp(code);
   const answers = { cameraAccess: { ok: true, status: access } };
-  const page = await openPage("get-started.html", { answers, storage });
+  const page = await openPage("start/get-started.html", { answers, storage });
   await loadModule(page, "lib/scanner/qr-scan.tsx", "qrScan");
   await page.evaluate(
     (given) => {

@@ -6,7 +6,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const secretFields: typeof pageModule;
 
 test("secrets last as long as their view is on screen", async () => {
-  const page = await openPage("get-started.html");
+  const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/session/secret-fields.ts", "secretFields");
   const seen = await page.evaluate(() => {
     document.body.innerHTML = `<input id="seed"><textarea id="phrase"></textarea>

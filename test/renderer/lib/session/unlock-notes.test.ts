@@ -20,7 +20,7 @@ test("only settings that lower the protection are named", () => {
 });
 
 test("the newest showing decides what is there, and a failed reading shows nothing", async () => {
-  const page = await openPage("get-started.html");
+  const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/session/unlock-notes.ts", "unlockNotes");
   const seen = await page.evaluate(async () => {
     document.body.innerHTML = `<div id="unlockNotes" hidden></div>`;

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { h } from "preact";
 import { renderToStaticMarkup } from "preact-render-to-string";
-import { ScanBanner } from "../../../../app/renderer/lib/frame/scan-banner.js";
+import { ScanBanner } from "../../../../app/renderer/lib/sync/scan-banner-markup.js";
 import type { SyncRecord } from "../../../../app/renderer/lib/sync/describe-sync.js";
 import type * as pageModule from "../../../../app/renderer/lib/sync/scan-banner.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
@@ -32,7 +32,7 @@ const cases: [SyncRecord, shown: string[] | null][] = [
 ];
 
 test("the card of a full scan says how far it is, and shows for nothing else", async () => {
-  const page = await openPage("get-started.html");
+  const page = await openPage("start/get-started.html");
   await page.evaluate(
     (markup) => {
       document.body.innerHTML = markup;

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { h } from "preact";
 import { renderToStaticMarkup } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { Sidebar } from "../../../../app/renderer/lib/frame/sidebar.js";
+import { Sidebar } from "../../../../app/renderer/lib/page/sidebar.js";
 import type { SyncRecord } from "../../../../app/renderer/lib/sync/describe-sync.js";
 import type * as pageModule from "../../../../app/renderer/lib/sync/sync-details.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
@@ -25,7 +25,7 @@ const silentScan: SyncRecord = {
 };
 
 async function open(): Promise<Page> {
-  const page = await openPage("get-started.html");
+  const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/sync/sync-details.tsx", "syncDetails");
   await page.evaluate(
     (sidebar) => {

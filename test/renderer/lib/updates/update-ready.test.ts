@@ -22,7 +22,7 @@ declare global {
 
 /** No wait lasts here: `waits` tells how long it would have been. */
 async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
-  const page = await openPage("get-started.html");
+  const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/updates/update-ready.ts", "updateReady");
   await page.evaluate((given) => {
     document.body.innerHTML = `<dialog id="whatsNew"></dialog>

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { UpdaterEvent, UpdaterStatus } from "../../../../app/bridge/records/application.js";
-import { PRODUCT_SITE } from "../../../../app/renderer/lib/build-settings.js";
+import { PRODUCT_SITE } from "../../../../app/bridge/build-settings.js";
 import { describeEvent, describeStatus } from "../../../../app/renderer/lib/updates/updater-ui.js";
 import type * as pageModule from "../../../../app/renderer/lib/updates/updater-ui.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
@@ -51,7 +51,7 @@ test("how things stand, in words", () => {
 });
 
 test("the row follows the updater, and a failed restart can be tried again", async () => {
-  const page = await openPage("get-started.html");
+  const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/updates/updater-ui.ts", "updaterUi");
   const seen = await page.evaluate(async () => {
     document.body.innerHTML = `<p id="settingsUpdateStatus"></p>

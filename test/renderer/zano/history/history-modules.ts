@@ -1,3 +1,9 @@
 // What the test puts into a page together, so that the modules share their state.
-export * from "../../../../app/renderer/zano/history/index.js";
+export { initHistory } from "../../../../app/renderer/zano/history/controls.js";
+export { updateHistoryPager } from "../../../../app/renderer/zano/history/pager.js";
+export {
+  refreshHistory,
+  refreshHistoryAuto,
+} from "../../../../app/renderer/zano/history/refresh.js";
+export { renderHistoryModels } from "../../../../app/renderer/zano/history/rows.js";
 export * from "../../../../app/renderer/zano/state.js";

@@ -2,10 +2,10 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { renderToStaticMarkup } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { View } from "../../../../app/renderer/lib/markup/view.js";
-import { ZANO_ASSET_ID } from "../../../../app/renderer/zano/constants.js";
+import { View } from "../../../../app/renderer/lib/ui/view.js";
+import { ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import type { RecentTxs, Transfer } from "../../../../app/renderer/zano/history/transfer.js";
-import { HistoryCard, TxNoteDialog } from "../../../../app/renderer/zano/markup/history.js";
+import { HistoryCard, TxNoteDialog } from "../../../../app/renderer/zano/history/history-card.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import type * as modules from "./history-modules.js";
 
@@ -55,7 +55,7 @@ function makeTransfers(count: number, { mined = 0, isIncome = false } = {}): Tra
 }
 
 async function open(transfers: Transfer[], storage?: Record<string, string>): Promise<Page> {
-  const page = await openPage("get-started.html", { storage });
+  const page = await openPage("start/get-started.html", { storage });
   await page.evaluate(
     (html, given, topHeight) => {
       document.body.innerHTML = html;

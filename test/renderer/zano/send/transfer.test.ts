@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { WalletRpcRequest } from "../../../../app/bridge/records/zano.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/renderer/zano/constants.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import {
   confirmSendText,
   planSend,
@@ -12,7 +12,7 @@ import {
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 import { send } from "../../../../app/renderer/zano/send/transfer.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
-import { getSentRecipient } from "../../../../app/renderer/zano/tx-recipients.js";
+import { getSentRecipient } from "../../../../app/renderer/zano/history/tx-recipients.js";
 
 const own = `Zx${"A".repeat(95)}`;
 const friend = `Zx${"B".repeat(95)}`;

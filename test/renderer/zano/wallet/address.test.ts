@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
-import { showBaseAddress } from "../../../../app/renderer/zano/wallet/index.js";
+import { showBaseAddress } from "../../../../app/renderer/zano/wallet/address.js";
 
 /** What the wallet program of the moment answers, after a turn. */
 let answers: unknown[] = [];

@@ -2,15 +2,11 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { renderToStaticMarkup } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { Sidebar } from "../../../../app/renderer/lib/frame/sidebar.js";
-import {
-  BTCX_ASSET_ID,
-  ETHX_ASSET_ID,
-  QUSD_ASSET_ID,
-  ZANO_ASSET_ID,
-} from "../../../../app/renderer/zano/constants.js";
-import { Balances } from "../../../../app/renderer/zano/markup/balances.js";
-import { SendView } from "../../../../app/renderer/zano/markup/send.js";
+import { Sidebar } from "../../../../app/renderer/lib/page/sidebar.js";
+import { ZANO_ASSET_IDS } from "../../../../app/bridge/build-settings.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import { Balances } from "../../../../app/renderer/zano/wallet/balances.js";
+import { SendView } from "../../../../app/renderer/zano/send/send.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import type * as modules from "../page-modules.js";
 
@@ -34,7 +30,7 @@ function balance(assetId: string, { total, unlocked = total, decimals = 12 }: Ho
 }
 
 async function open(storage: Record<string, string> = {}): Promise<Page> {
-  const page = await openPage("get-started.html", {
+  const page = await openPage("start/get-started.html", {
     storage: { zano_chain_epoch: "hf7-3833000", ...storage },
   });
   await page.evaluate(
@@ -133,7 +129,7 @@ test("the badge says how much is locked, and for how long", async () => {
     const computedAtMs = Date.now() - 60_000;
     zanoPage.state.lockedUnlock = { blocksRemaining: 3, pendingCount: 1, computedAtMs };
   });
-  const unpriced = ["e1", "e2", ETHX_ASSET_ID, BTCX_ASSET_ID].map((assetId) =>
+  const unpriced = ["e1", "e2", ZANO_ASSET_IDS.ETHX, ZANO_ASSET_IDS.BTCX].map((assetId) =>
     balance(assetId, { total: 10 ** 12, unlocked: 0 }),
   );
   await receive(page, unpriced, {});

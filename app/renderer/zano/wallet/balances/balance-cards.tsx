@@ -1,23 +1,25 @@
 // The row of balances in the wallet view.
 import { render } from "preact";
-import { $ } from "../../../lib/dom/index.js";
-import { BalanceCard } from "../../../lib/markup/balance-card.js";
-import { ZANO_ASSET_ID, ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { assetUrl } from "../../../lib/page/asset-url.js";
+import { $ } from "../../../lib/ui/dom.js";
+import { BalanceCard } from "../../../lib/ui/balance-card.js";
+import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
 import { state } from "../../state.js";
 import { areBalancesKnown, BALANCE_TILES, getPrice, getTotal, toAmountText } from "./holdings.js";
-import { formatSpotPrice, formatUsd } from "./number-text.js";
+import { formatSpotPrice, formatUsd } from "../../../lib/amounts/number-text.js";
 
 /** The twelve decimals of ZANO would not fit. */
 const maxDecimals = (assetId: string) =>
   assetId === ZANO_ASSET_ID ? ZANO_DISPLAY_DECIMALS : undefined;
 
-function Tile({ assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
+function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   const total = getTotal(assetId);
   const price = getPrice(ticker);
   const value = Number(toAmountText(assetId, total)) * price;
   return (
     <BalanceCard
-      icon={logo}
+      icon={assetUrl(logo)}
       ticker={ticker}
       price={formatSpotPrice(price) ?? undefined}
       amount={toAmountText(assetId, total, maxDecimals(assetId))}

@@ -1,6 +1,6 @@
 // The sidebar's last figures, so that the next unlock has something to show before the wallet program
 // answers.
-import { readItem, takeItem, writeItem } from "../../../lib/page-storage.js";
+import { readItem, takeItem, writeItem } from "../../../lib/page/page-storage.js";
 import { state } from "../../state.js";
 
 export interface HeaderFigures {

@@ -1,30 +1,16 @@
 // What the open wallet holds, and what that is worth.
-import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
 import {
-  BCHX_ASSET_ID,
-  BCHX_LOGO_URL,
-  BTCX_ASSET_ID,
-  BTCX_LOGO_URL,
-  ETHX_ASSET_ID,
-  ETHX_LOGO_URL,
+  type AssetDescription,
+  getAssetsFor,
   KNOWN_ASSETS,
   QUSD_ASSET_ID,
-  QUSD_LOGO_URL,
-  ZANO_ASSET_ID,
-  ZANO_LOGO_URL,
-  type AssetDescription,
-} from "../../constants.js";
+} from "../../../../bridge/zano-assets.js";
+import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
+import { formatTokenAmount } from "../../../lib/amounts/number-text.js";
 import { state, type BalanceEntry } from "../../state.js";
-import { formatTokenAmount } from "./number-text.js";
 
 /** Only these count in the portfolio. */
-export const BALANCE_TILES = [
-  { assetId: QUSD_ASSET_ID, logo: QUSD_LOGO_URL, ticker: "qUSD" },
-  { assetId: ZANO_ASSET_ID, logo: ZANO_LOGO_URL, ticker: "ZANO" },
-  { assetId: BTCX_ASSET_ID, logo: BTCX_LOGO_URL, ticker: "BTCX" },
-  { assetId: ETHX_ASSET_ID, logo: ETHX_LOGO_URL, ticker: "ETHX" },
-  { assetId: BCHX_ASSET_ID, logo: BCHX_LOGO_URL, ticker: "BCHX" },
-];
+export const BALANCE_TILES = getAssetsFor("wallet");
 
 const UNKNOWN_ASSET: AssetDescription = { ticker: "ASSET", decimalPoint: 12, fullName: "ASSET" };
 
@@ -59,7 +45,7 @@ export function getPrice(ticker: string): number {
 export function computePortfolioUsdTotal(pick = (entry: BalanceEntry) => entry.totalAtomic) {
   let total = 0;
   let hasMarketPriced = false;
-  for (const { assetId, ticker } of BALANCE_TILES) {
+  for (const { id: assetId, ticker } of BALANCE_TILES) {
     const entry = state.balancesById.get(assetId);
     // A qUSD is a dollar, whether prices are known or not.
     const price = assetId === QUSD_ASSET_ID ? 1 : getPrice(ticker);

@@ -1,5 +1,5 @@
 // Reads the balances from the wallet program.
-import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../constants.js";
+import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
 import { state } from "../../state.js";
 import { currentSession, ensureAssetWhitelisted, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";

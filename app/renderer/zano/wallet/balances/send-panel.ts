@@ -1,7 +1,7 @@
 // What the Send form says about the balance of the chosen asset.
-import { $, setText } from "../../../lib/dom/index.js";
-import { ZANO_ASSET_ID } from "../../constants.js";
-import { getMaxSendableAtomic } from "../../max-sendable.js";
+import { $, setText } from "../../../lib/ui/dom.js";
+import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { getMaxSendableAtomic } from "../max-sendable.js";
 import { state } from "../../state.js";
 import { describeAsset, getLocked, toAmountText } from "./holdings.js";
 

@@ -1,6 +1,7 @@
 // The card of the open wallet in the sidebar.
-import { $, setText } from "../../../lib/dom/index.js";
-import { ZANO_ASSET_ID, ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { $, setText } from "../../../lib/ui/dom.js";
+import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
+import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
 import { state } from "../../state.js";
 import { walletNameOf } from "../wallet-path.js";
 import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";

@@ -1,0 +1,81 @@
+// What whoever builds the application fills in. The addresses here lie in the ranges reserved for
+// documentation: they are well formed and reach nobody.
+
+/** Ids of the assets on the Zano network, each different from all others. */
+export const ZANO_ASSET_IDS = {
+  qUSD: "a1".repeat(32),
+  BTCX: "b2".repeat(32),
+  ETHX: "c3".repeat(32),
+  BCHX: "d4".repeat(32),
+  DAIX: "e5".repeat(32),
+  BNBX: "f6".repeat(32),
+  TONX: "a7".repeat(32),
+  SOLX: "b8".repeat(32),
+};
+
+/** The operator's Zano nodes. */
+export const ZANO_NODE_ADDRESSES = {
+  seoul: "192.0.2.11:10500",
+  mexicoCity: "192.0.2.12:10500",
+  newYork: "192.0.2.10:10500",
+  amsterdam: "192.0.2.13:10500",
+  singapore: "192.0.2.14:10500",
+  johannesburg: "192.0.2.15:10500",
+};
+
+/** The Zano node of a fresh configuration. */
+export const DEFAULT_ZANO_NODE = ZANO_NODE_ADDRESSES.newYork;
+
+/** Tried after the configured node for alias look-ups and by the Companion proxy. */
+export const ALIAS_FALLBACK_NODES = ["198.51.100.10:10500", "198.51.100.11:10500"];
+
+/** Former node presets, which no longer run: a configuration that names one gets the default. */
+export const RETIRED_ZANO_NODES = [
+  "203.0.113.11:11211",
+  "203.0.113.12:11211",
+  "203.0.113.13:11211",
+  "203.0.113.14:11211",
+  "203.0.113.15:10500",
+  "retired-node.example:11211",
+];
+
+/** The Monero node of a fresh configuration. */
+export const DEFAULT_MONERO_NODE = "monero-node.example:18081";
+
+/** The read-only Ethereum node of the stablecoin bridge. */
+export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
+
+/** The sources of the market prices, each without a slash at the end. */
+export const MEXC_URL = "https://mexc.example";
+export const COINGECKO_URL = "https://coingecko.example";
+/** The public Zano block explorer. */
+export const ZANO_EXPLORER_URL = "https://zano-explorer.example";
+
+/** Where Zano's web payment links are published. */
+export const ZANO_PAY_HOST = "zano-pay.example";
+
+/** Where a user finds new versions who has to install them by hand. */
+export const PRODUCT_SITE = "zuderud-eviduv.example";
+
+/** Base of every route of the operator's proxy, without a slash at the end. */
+export const OPERATOR_PROXY_BASE = "https://proxy.example";
+
+/** Issued to the application by WalletConnect, for pairing with an external Ethereum wallet. */
+export const WALLETCONNECT_PROJECT_ID = "00000000000000000000000000000000";
+
+/** Older versions sent it with swap orders; it only keeps its place in the configuration. */
+export const LEGACY_AFFILIATE_ID = "00000000";
+
+/**
+ * The Zano Companion extension. Zano's wallet program refuses every request from another origin.
+ */
+export const WALLET_RPC_ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
+
+/**
+ * A folder on any https server, without a slash at the end. As long as the placeholder stands, a build
+ * looks for no updates.
+ */
+export const RELEASE_FEED_URL = "https://REPLACE_WITH_GH_OWNER.example/releases";
+
+/** The public half of the Ed25519 key that signs releases, as SPKI in base64. */
+export const RELEASE_PUBLIC_KEY = "";

@@ -1,0 +1,129 @@
+// The networks that a wallet can live on, in the order in which they are offered. A new one begins with
+// a row here; its engine and its page have a folder each, named like the row.
+
+interface NetworkTraits {
+  name: string;
+  /** What amounts of its coin end in. */
+  ticker: string;
+  /** Below the pages' folder. */
+  page: string;
+  /** Of its wallet files; empty where they have none. */
+  walletFileEnding: string;
+  /** The folder of its wallets among the user's data. */
+  walletsFolder: string;
+  /** A wallet in that folder that counts as there without having been opened here; none where every one counts. */
+  defaultWallet: string;
+  /** Who pays from it sees this under the application's name. */
+  tagline: string;
+  /** For someone who chooses among the networks. */
+  description: string;
+  /** The application's mark in the network's colours, the coin's own, and that on a coloured ground. */
+  logo: string;
+  coinMark: string;
+  coinGlyph: string;
+  accent: string;
+  /** White can't be read on the accent, nor on a darker one that still looks like it. */
+  isAccentBright: boolean;
+  /** The items of the page's sidebar. */
+  navigation: readonly NavigationKey[];
+  /** Stands behind the figure in the sidebar. */
+  balanceUnit: string;
+  /** A wallet program reads the chain by itself: there is a scan to follow, and funds get locked. */
+  hasWalletProgram: boolean;
+}
+
+export type NavigationKey =
+  "account" | "accounts" | "wallet" | "transactions" | "send" | "receive" | "swap" | "settings";
+
+export const NETWORKS = {
+  zano: {
+    name: "Zano",
+    ticker: "ZANO",
+    page: "zano/index.html",
+    walletFileEnding: ".zan",
+    walletsFolder: "wallets",
+    defaultWallet: "wallet.zan",
+    tagline: "Private qUSD on Zano",
+    description: "Confidential assets and home of Q Dollar (qUSD).",
+    logo: "zuderud-eviduv.svg",
+    coinMark: "zano-logo.svg",
+    coinGlyph: "zano-icon-white.svg",
+    accent: "#0094F8",
+    isAccentBright: false,
+    navigation: ["wallet", "send", "receive", "swap", "settings"],
+    balanceUnit: "qUSD",
+    hasWalletProgram: true,
+  },
+  monero: {
+    name: "Monero",
+    ticker: "XMR",
+    page: "monero/index.html",
+    walletFileEnding: "",
+    walletsFolder: "monero-wallets",
+    defaultWallet: "wallet",
+    tagline: "Private Monero wallet",
+    description: "Battle-tested privacy, private by default.",
+    logo: "zuderud-eviduv-orange.svg",
+    coinMark: "xmr.png",
+    coinGlyph: "xmr.png",
+    accent: "#FF6600",
+    isAccentBright: true,
+    navigation: ["account", "send", "receive", "transactions", "swap", "settings"],
+    balanceUnit: "XMR",
+    hasWalletProgram: true,
+  },
+  bitcoin: {
+    name: "Bitcoin",
+    ticker: "BTC",
+    page: "bitcoin/index.html",
+    walletFileEnding: ".btcw",
+    walletsFolder: "bitcoin-wallets",
+    defaultWallet: "",
+    tagline: "Self-custodial Bitcoin wallet",
+    description: "The original cryptocurrency. Transparent by design.",
+    logo: "zuderud-eviduv-bitcoin.svg",
+    coinMark: "btc.svg",
+    coinGlyph: "btc.svg",
+    accent: "#F7931A",
+    isAccentBright: true,
+    navigation: ["account", "send", "receive", "swap", "settings"],
+    balanceUnit: "BTC",
+    hasWalletProgram: false,
+  },
+  ethereum: {
+    name: "Ethereum",
+    ticker: "ETH",
+    page: "ethereum/index.html",
+    walletFileEnding: ".ethw",
+    walletsFolder: "ethereum-wallets",
+    defaultWallet: "",
+    tagline: "Self-custodial Ethereum wallet",
+    description: "Programmable money — ETH and ERC-20 tokens.",
+    logo: "zuderud-eviduv-ethereum.svg",
+    coinMark: "eth.svg",
+    coinGlyph: "eth.svg",
+    accent: "#627EEA",
+    isAccentBright: false,
+    navigation: ["account", "accounts", "send", "receive", "swap", "settings"],
+    balanceUnit: "ETH",
+    hasWalletProgram: false,
+  },
+} as const satisfies Record<string, NetworkTraits>;
+
+export type Chain = keyof typeof NETWORKS;
+
+export const CHAINS = Object.keys(NETWORKS) as readonly Chain[];
+
+export function isChain(value: unknown): value is Chain {
+  return CHAINS.includes(value as Chain);
+}
+
+/** For what was saved or sent by anyone: whatever names no network means the first. */
+export function toChain(value: unknown): Chain {
+  return isChain(value) ? value : "zano";
+}
+
+/** The chain of a wallet that can receive on a network of the swap catalogue, by its code in any case. */
+export function chainForNetwork(network: string): Chain | null {
+  return CHAINS.find((chain) => NETWORKS[chain].ticker === network.toUpperCase()) ?? null;
+}

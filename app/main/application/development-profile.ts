@@ -1,0 +1,61 @@
+import { cpSync, existsSync, mkdirSync, readlinkSync, renameSync, rmSync } from "node:fs";
+import path from "node:path";
+import type { Desktop } from "../../shell/index.js";
+
+const PROFILE_NAME = "ZuderudEviduvDev";
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM";
+  }
+}
+
+/** The browser's lock is a link to "<host name>-<process id>". */
+function isInUse(profile: string): boolean {
+  try {
+    const owner = Number(readlinkSync(path.join(profile, "SingletonLock")).split("-").at(-1));
+    return Number.isInteger(owner) && owner > 0 && isAlive(owner);
+  } catch {
+    return false;
+  }
+}
+
+function moveFolder(from: string, to: string): void {
+  mkdirSync(path.dirname(to), { recursive: true });
+  try {
+    renameSync(from, to);
+  } catch {
+    // Another volume. The copy gets its name when it is whole: a part of a profile would be taken for
+    // all of it ever after.
+    const copy = `${to}.${process.pid}.tmp`;
+    try {
+      cpSync(from, copy, { recursive: true, verbatimSymlinks: true });
+      renameSync(copy, to);
+    } finally {
+      rmSync(copy, { recursive: true, force: true });
+    }
+  }
+}
+
+/** Earlier development builds kept their profile in the system's temporary folder. */
+function rescueOldProfile(old: string, profile: string): void {
+  try {
+    if (!existsSync(profile) && existsSync(old) && !isInUse(old)) moveFolder(old, profile);
+  } catch (error) {
+    console.warn("[main] dev userData migration failed (starting fresh):", error);
+  }
+}
+
+/** A run from the source folder has settings of its own. */
+export function useDevelopmentProfile(
+  desktop: Pick<Desktop, "getFolder" | "setUserDataFolder">,
+  platform = process.platform,
+): void {
+  const profile = path.join(desktop.getFolder("localAppData"), PROFILE_NAME);
+  if (platform !== "win32") {
+    rescueOldProfile(path.join(desktop.getFolder("temp"), PROFILE_NAME), profile);
+  }
+  desktop.setUserDataFolder(profile);
+}

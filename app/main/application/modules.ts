@@ -1,0 +1,103 @@
+// The modules of the main process, each loaded by itself: one that fails costs its own feature only.
+// A module that failed is absent here, and so are its operations.
+import type * as Config from "../config/config.js";
+import type * as CrashReporter from "../crash-reporter/index.js";
+import type * as Ipc from "../ipc/index.js";
+import type * as Plugins from "../plugins/index.js";
+import type * as Updater from "../updater/updater.js";
+import type * as NotesSync from "../wallets/notes-sync.js";
+import type * as SessionVault from "../wallets/session-vault.js";
+import type * as WalletSession from "../wallets/wallet-session.js";
+import type * as CompanionProxy from "../zano/companion/proxy.js";
+import type * as Zano from "../zano/engine.js";
+
+interface Modules {
+  crashReporter?: typeof CrashReporter;
+  config?: typeof Config;
+  zano?: typeof Zano;
+  companionProxy?: typeof CompanionProxy;
+  notesSync?: typeof NotesSync;
+  sessionVault?: typeof SessionVault;
+  walletSession?: typeof WalletSession;
+  ipc?: typeof Ipc;
+  plugins?: typeof Plugins;
+  updater?: typeof Updater;
+}
+
+export const modules: Modules = {};
+
+async function safeRequire<T>(label: string, load: () => Promise<T>, mod = `./${label}`) {
+  try {
+    return await load();
+  } catch (error) {
+    if (modules.crashReporter)
+      modules.crashReporter.report("require-failed", error, { label, mod });
+    else console.error(`[main] failed to load ${label} (${mod}):`, error);
+    return undefined;
+  }
+}
+
+/** First of all, so that it has what the others fail on. */
+async function startCrashReporter(): Promise<void> {
+  try {
+    modules.crashReporter = await import("../crash-reporter/index.js");
+  } catch (error) {
+    return console.error("[main] failed to load crash-reporter:", error);
+  }
+  try {
+    modules.crashReporter.init();
+  } catch (error) {
+    console.error("[main] crash-reporter init failed:", error);
+  }
+}
+
+export async function loadModules(): Promise<void> {
+  await startCrashReporter();
+  modules.config = await safeRequire("config", () => import("../config/config.js"));
+  callIf("crash upload", () =>
+    modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
+  );
+  // A network's engine registers itself, and its requests lie beside it.
+  modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));
+  modules.companionProxy = await safeRequire(
+    "companion-proxy",
+    () => import("../zano/companion/proxy.js"),
+  );
+  modules.notesSync = await safeRequire("notes-sync", () => import("../wallets/notes-sync.js"));
+  modules.sessionVault = await safeRequire(
+    "session-vault",
+    () => import("../wallets/session-vault.js"),
+  );
+  modules.walletSession = await safeRequire(
+    "wallet-session",
+    () => import("../wallets/wallet-session.js"),
+  );
+  modules.ipc = await safeRequire("ipc", () => import("../ipc/index.js"));
+  await safeRequire("zano requests", () => import("../zano/requests/index.js"));
+  modules.plugins = await safeRequire("plugins", () => import("../plugins/index.js"));
+  modules.updater = await safeRequire("updater", () => import("../updater/updater.js"));
+}
+
+/** Runs a module's initialisation; settles when it is over, however it went. */
+export async function safeInit(label: string, init: (() => unknown) | undefined): Promise<void> {
+  if (!init) return console.warn(`[main] ${label} init skipped — module unavailable`);
+  let result: unknown;
+  try {
+    result = init();
+  } catch (error) {
+    return console.error(`[main] ${label} init failed:`, error);
+  }
+  try {
+    await result;
+  } catch (error) {
+    console.error(`[main] ${label} async init failed:`, error);
+  }
+}
+
+export function callIf(label: string, operation: (() => unknown) | undefined): void {
+  try {
+    operation?.();
+  } catch (error) {
+    console.warn(`[main] ${label} failed:`, error);
+  }
+}

@@ -1,0 +1,39 @@
+import { NETWORKS } from "../../bridge/networks.js";
+import { getEngines } from "../wallets/engines.js";
+import { callIf, modules } from "./modules.js";
+import type { CleanupStep } from "./shutdown.js";
+
+const PLUGINS_LIMIT_MS = 1500;
+
+/**
+ * Secrets go first, because wiping them is instant and must not wait behind a slow save. The wallet
+ * programs come last and together: all may have much to write.
+ */
+export function cleanupSteps(): CleanupStep[][] {
+  const { plugins } = modules;
+  const engines = getEngines().map(({ chain, engine }) => {
+    const { hasWalletProgram } = NETWORKS[chain];
+    const label = `${engine.label}.${hasWalletProgram ? "stop" : "close"}`;
+    return { hasWalletProgram, step: { label, run: () => engine.close() } };
+  });
+  return [
+    [{ label: "sessionVault.clear", run: modules.sessionVault?.clear }],
+    [{ label: "walletSession.endAll", run: modules.walletSession?.endAll }],
+    [{ label: "notesSync.wipeKeys", run: modules.notesSync?.wipeKeys }],
+    [{ label: "updater.shutdown", run: modules.updater?.shutdown }],
+    [{ label: "plugins.shutdown", run: plugins?.shutdown, limitMs: PLUGINS_LIMIT_MS }],
+    [{ label: "companionProxy.stop", run: modules.companionProxy?.stopCompanionProxy }],
+    ...engines.filter((engine) => !engine.hasWalletProgram).map(({ step }) => [step]),
+    engines.filter((engine) => engine.hasWalletProgram).map(({ step }) => step),
+  ];
+}
+
+/** What can be done without waiting when the process goes down; harmless after the cleanup. */
+export function wipeAtExit(): void {
+  callIf("clearSessionVault", modules.sessionVault?.clear);
+  callIf("endWalletSessions", modules.walletSession?.endAll);
+  callIf("wipeNotesKeys", modules.notesSync?.wipeKeys);
+  for (const { engine } of getEngines()) {
+    callIf(`${engine.label} close`, () => engine.close({ save: false }));
+  }
+}

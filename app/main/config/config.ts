@@ -1,0 +1,273 @@
+// The one settings file and the folders of the user's data. Everything in the main process reads
+// and writes settings here.
+import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import path from "node:path";
+import { type Chain, NETWORKS } from "../../bridge/networks.js";
+import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+import { desktop } from "../../shell/index.js";
+import { writeFileAtomic } from "../atomic-file.js";
+import {
+  DEFAULT_MONERO_NODE,
+  DEFAULT_ZANO_NODE,
+  ETHEREUM_RPC_URL,
+  LEGACY_AFFILIATE_ID,
+  OPERATOR_PROXY_BASE,
+  RETIRED_ZANO_NODES,
+  WALLETCONNECT_PROJECT_ID,
+} from "../../bridge/build-settings.js";
+import { isRpcPort } from "../wallets/rpc-policy.js";
+
+const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
+
+export function simplewalletBinaryName(): string {
+  return process.platform === "win32" ? "simplewallet.exe" : "simplewallet";
+}
+
+export function moneroWalletRpcBinaryName(): string {
+  return process.platform === "win32" ? "monero-wallet-rpc.exe" : "monero-wallet-rpc";
+}
+
+/** Files that packaging adds to the application. */
+export function getResourcesDir(): string {
+  return path.join(desktop.getFolder("resources"), "resources");
+}
+
+/**
+ * Wallet files don't follow the user-data folder: a development run shares them with the installed
+ * one.
+ */
+export function getWalletsDir(chain: Chain): string {
+  const { walletsFolder } = NETWORKS[chain];
+  return path.join(desktop.getFolder("appData"), APP_SUPPORT_DIR_NAME, walletsFolder);
+}
+
+export function getUserDataPaths() {
+  const userData = desktop.getFolder("userData");
+  const walletsDir = getWalletsDir("zano");
+  const moneroWalletsDir = getWalletsDir("monero");
+  const simplewalletRuntimeDir = path.join(userData, "simplewallet-runtime");
+  const moneroRuntimeDir = path.join(userData, "monero-runtime");
+  const inRuntime = process.platform === "darwin" ? path.join("Contents", "MacOS") : "";
+  return {
+    userData,
+    configPath: path.join(userData, "config.json"),
+    walletsDir,
+    walletPath: path.join(walletsDir, NETWORKS.zano.defaultWallet),
+    moneroWalletsDir,
+    moneroWalletPath: path.join(moneroWalletsDir, NETWORKS.monero.defaultWallet),
+    bitcoinWalletsDir: getWalletsDir("bitcoin"),
+    ethereumWalletsDir: getWalletsDir("ethereum"),
+    groupsDir: path.join(userData, "groups"),
+    resourcesDir: getResourcesDir(),
+    simplewalletRuntimeDir,
+    simplewalletRuntimePath: path.join(simplewalletRuntimeDir, inRuntime, simplewalletBinaryName()),
+    moneroRuntimeDir,
+    moneroRuntimePath: path.join(moneroRuntimeDir, inRuntime, moneroWalletRpcBinaryName()),
+  };
+}
+
+/** The configuration is shared by all its readers; none may change it for the others. */
+function deepFreeze<T>(value: T): Readonly<T> {
+  if (typeof value === "object" && value !== null) Object.values(value).forEach(deepFreeze);
+  return Object.freeze(value);
+}
+
+export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
+  selectedChain: "zano",
+  forceNetworkSelect: false,
+  _networkSelectionSeen: false,
+  walletRpcBindIp: "127.0.0.1",
+  walletRpcBindPort: 12233,
+  daemonAddress: DEFAULT_ZANO_NODE,
+  autoSelectNode: true,
+  hardLock: false,
+  autoLockMinutes: 0,
+  spendConfirm: true,
+  crossChainUnlock: "never",
+  lastGroupFile: "",
+  rememberWalletAddresses: true,
+  knownWalletAddresses: [],
+  qusdBridgeDisabled: false,
+  walletconnectProjectId: WALLETCONNECT_PROJECT_ID,
+  ethRpcUrl: ETHEREUM_RPC_URL,
+  qusdBridgeGasUnits: 0,
+  lastWalletPath: "",
+  simplewalletExePath: "",
+  pendingFullScan: null,
+  monero: {
+    daemonAddress: DEFAULT_MONERO_NODE,
+    autoSelectNode: true,
+    lastWalletPath: "",
+    walletRpcBindIp: "127.0.0.1",
+    walletRpcBindPort: 18083,
+    walletRpcExePath: "",
+  },
+  bitcoin: {
+    network: "mainnet",
+    electrumServers: [],
+    autoSelectNode: true,
+    lastWalletPath: "",
+    lastServers: {},
+  },
+  ethereum: {
+    network: "mainnet",
+    rpcEndpoints: [],
+    premiumEndpoints: { mainnet: [], sepolia: [] },
+    autoSelectNode: true,
+    lastWalletPath: "",
+    customTokens: [],
+    hiddenTokens: [],
+    tokenSpamFilter: true,
+  },
+  theme: "system",
+  enabledPlugins: [],
+  crashUploadUrl: null,
+  zavarEnabled: true,
+  zavarAffiliateId: LEGACY_AFFILIATE_ID,
+  zavarDirectDepositEnabled: false,
+  zavarDirectDeposit: { accounts: {} },
+  zavarPartnerProxyBase: OPERATOR_PROXY_BASE,
+  notesSync: {},
+  companionEnabled: false,
+  companionSecret: "",
+  companionPort: 12234,
+});
+
+/** Lays a change over a configuration: sections key by key, lists and everything else whole. */
+function merge(base: Readonly<Configuration>, change: ConfigurationChange): Configuration {
+  const { accounts } = base.zavarDirectDeposit;
+  return {
+    ...base,
+    ...change,
+    monero: { ...base.monero, ...change.monero },
+    bitcoin: { ...base.bitcoin, ...change.bitcoin },
+    ethereum: { ...base.ethereum, ...change.ethereum },
+    notesSync: { ...base.notesSync, ...change.notesSync },
+    zavarDirectDeposit: {
+      ...base.zavarDirectDeposit,
+      ...change.zavarDirectDeposit,
+      accounts: { ...accounts, ...change.zavarDirectDeposit?.accounts },
+    },
+  };
+}
+
+/** The operator proxy that a development run uses instead of the configured one. */
+function proxyOverride(): string | undefined {
+  return process.env.QW_PROXY_BASE?.trim().replace(/\/+$/, "");
+}
+
+/** What the application works with when the file holds this. */
+function complete(saved: ConfigurationChange): Readonly<Configuration> {
+  const config = merge(DEFAULTS, saved);
+  for (const key of ["zavarPartnerProxyBase", "walletconnectProjectId"] as const) {
+    if (!String(config[key] ?? "").trim()) config[key] = DEFAULTS[key];
+  }
+  if (!isRpcPort(config.walletRpcBindPort)) config.walletRpcBindPort = DEFAULTS.walletRpcBindPort;
+  if (!isRpcPort(config.monero.walletRpcBindPort)) {
+    config.monero.walletRpcBindPort = DEFAULTS.monero.walletRpcBindPort;
+  }
+  config.zavarPartnerProxyBase = proxyOverride() || config.zavarPartnerProxyBase;
+  return deepFreeze(config);
+}
+
+/** Null when there is a file, but no settings can be read from it. */
+function readSaved(configPath: string): ConfigurationChange | null {
+  try {
+    const saved: unknown = JSON.parse(readFileSync(configPath, "utf8"));
+    const isRecord = typeof saved === "object" && saved !== null && !Array.isArray(saved);
+    return isRecord ? saved : null;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "ENOENT" ? {} : null;
+  }
+}
+
+let cached:
+  { userData: string; config: Readonly<Configuration>; isFileUnreadable: boolean } | undefined;
+
+/** The configuration record, frozen and shared. Reads the file only the first time. */
+export function getConfig(): Readonly<Configuration> {
+  const userData = desktop.getFolder("userData");
+  if (cached?.userData === userData) return cached.config;
+  const saved = readSaved(getUserDataPaths().configPath);
+  const config = complete(saved ?? {});
+  cached = { userData, config, isFileUnreadable: saved === null };
+  return config;
+}
+
+/** Saves a change and answers the new configuration; when the write fails, nothing has changed. */
+export function setConfig(change: ConfigurationChange): Readonly<Configuration> {
+  const { userData, configPath } = getUserDataPaths();
+  const next: ConfigurationChange = merge(getConfig(), change);
+  if (proxyOverride() && !Object.hasOwn(change, "zavarPartnerProxyBase")) {
+    next.zavarPartnerProxyBase = readSaved(configPath)?.zavarPartnerProxyBase;
+  }
+  if (cached?.isFileUnreadable) {
+    // The user's settings may still be in there. Moved, because it may not even be theirs to read.
+    renameSync(configPath, path.join(userData, `config.unreadable-${Date.now()}.json`));
+    cached.isFileUnreadable = false;
+  }
+  const text = JSON.stringify(next, null, 2);
+  writeFileAtomic(configPath, text, { ownerOnly: true });
+  const config = complete(JSON.parse(text) as ConfigurationChange);
+  cached = { userData, config, isFileUnreadable: false };
+  return config;
+}
+
+function copyFile(source: string, target: string): void {
+  writeFileAtomic(target, readFileSync(source), { ownerOnly: true });
+}
+
+/** Copies the first of the folders that holds anything; files that are there already stay. */
+function copyFirstWalletFolder(folders: string[], walletsDir: string): void {
+  const source = folders.find(
+    (folder) =>
+      path.resolve(folder) !== path.resolve(walletsDir) &&
+      existsSync(folder) &&
+      readdirSync(folder).length > 0,
+  );
+  if (!source) return;
+  const names = readdirSync(source, { withFileTypes: true })
+    .filter((entry) => entry.isFile() && !existsSync(path.join(walletsDir, entry.name)))
+    .map((entry) => entry.name);
+  // Once the default wallet is there the folder counts as copied, so it comes last.
+  names.sort((a, b) => Number(a === "wallet.zan") - Number(b === "wallet.zan"));
+  for (const name of names) copyFile(path.join(source, name), path.join(walletsDir, name));
+}
+
+/** Takes over the wallets and settings that the application left under its two former names. */
+export function tryMigrateFromOldAppName(): void {
+  try {
+    const { userData, configPath, walletsDir, walletPath } = getUserDataPaths();
+    const formerFolders = [path.join(desktop.getFolder("appData"), "Zano Harbour")];
+    const { APPDATA } = process.env;
+    if (APPDATA) formerFolders.push(path.join(APPDATA, "zano-harbour-wallet"));
+
+    // Settings first: this start writes the file anew, so they can't be taken over by a later one.
+    const formerConfig = formerFolders
+      .map((folder) => path.join(folder, "config.json"))
+      .find((file) => existsSync(file));
+    if (formerConfig && !existsSync(configPath)) {
+      copyFile(formerConfig, configPath);
+      cached = undefined;
+    }
+    if (!existsSync(walletPath)) {
+      const folders = [userData, ...formerFolders].map((folder) => path.join(folder, "wallets"));
+      copyFirstWalletFolder(folders, walletsDir);
+    }
+  } catch {
+    // The old files stay where they are, and the next start goes on with the wallets.
+  }
+}
+
+/**
+ * Moves a configuration off a Zano node that no longer runs, once; later choices are the user's.
+ */
+export function migrateRetiredZanoNodes(): void {
+  const { retiredZanoNodesMigrated, daemonAddress } = getConfig();
+  if (retiredZanoNodesMigrated) return;
+  const isRetired = RETIRED_ZANO_NODES.includes(String(daemonAddress).trim());
+  setConfig({
+    retiredZanoNodesMigrated: true,
+    ...(isRetired && { daemonAddress: DEFAULTS.daemonAddress }),
+  });
+}

@@ -1,0 +1,144 @@
+// Looks for a newer release, downloads it in the background and installs it on request. Nothing that
+// was downloaded runs unless the key of this build has signed it.
+import { createPublicKey } from "node:crypto";
+import { readFileSync } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
+import path from "node:path";
+import type { UpdateRelease } from "../../bridge/records/application.js";
+import { semverCompare } from "./semver-compare.js";
+import { isArchiveOf, saveArchive } from "./archive.js";
+import { openInstallation } from "./installation.js";
+import { archiveName, feedEntryName, readFeedEntry, type Release } from "./release.js";
+
+const FEED_TIMEOUT_MS = 30_000;
+
+/** What packaging writes into `app-update.yml`, as JSON, which is YAML too. */
+interface FeedSettings {
+  /** The folder of the release feed. */
+  url: string;
+  /** The Ed25519 key that releases are signed with: its public half, SPKI in base64. */
+  publicKey: string;
+}
+
+export interface UpdateListener {
+  checking: () => void;
+  available: (release: UpdateRelease) => void;
+  notAvailable: () => void;
+  progress: (percent: number) => void;
+  downloaded: (version: string) => void;
+  /** A download failed. A failed check is told to whoever asked for it. */
+  error: (error: Error) => void;
+}
+
+export interface UpdateFacilitySources {
+  runningVersion: string;
+  /** The folder of the running version, with `app-update.yml` in it. */
+  resourcesFolder: string;
+  /** A folder for downloads alone. */
+  downloadsFolder: string;
+  listener: UpdateListener;
+}
+
+export interface UpdateFacility {
+  /** Settles when the feed was read; the download of a newer release then goes on by itself. */
+  check: () => Promise<void>;
+  /** Installs the downloaded release; answers the command that starts it. */
+  install: () => Promise<string[]>;
+}
+
+export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFacility {
+  const { runningVersion, resourcesFolder, downloadsFolder, listener } = sources;
+  const settingsFile = path.join(resourcesFolder, "app-update.yml");
+  const settings = JSON.parse(readFileSync(settingsFile, "utf8")) as FeedSettings;
+  const publicKey = createPublicKey({
+    key: Buffer.from(settings.publicKey, "base64"),
+    format: "der",
+    type: "spki",
+  });
+  const installation = openInstallation(resourcesFolder);
+  const archive = path.join(downloadsFolder, "release.tar.gz");
+  let checking: Promise<void> | undefined;
+  let downloading = false;
+  let ready: Release | undefined;
+
+  async function request(name: string, signal?: AbortSignal): Promise<Response> {
+    const response = await fetch(`${settings.url}/${name}`, { signal }).catch((cause: unknown) => {
+      throw new Error("The release feed can't be reached.", { cause });
+    });
+    if (!response.ok) throw new Error(`The release feed answered with status ${response.status}.`);
+    return response;
+  }
+
+  async function download(release: Release): Promise<void> {
+    const partial = `${archive}.part`;
+    let lastPercent = -1;
+    await mkdir(downloadsFolder, { recursive: true });
+    try {
+      const { body } = await request(archiveName(release.version));
+      await saveArchive(body!, partial, release, (exactPercent) => {
+        const percent = Math.floor(exactPercent);
+        if (percent > lastPercent) listener.progress((lastPercent = percent));
+      });
+      if (!(await isArchiveOf(release, partial))) {
+        throw new Error("The download isn't what its release announced.");
+      }
+      await rename(partial, archive);
+    } finally {
+      await rm(partial, { force: true });
+    }
+  }
+
+  async function provide(release: Release): Promise<void> {
+    downloading = true;
+    try {
+      // An earlier run may have downloaded it.
+      if (!(await isArchiveOf(release, archive))) await download(release);
+      ready = release;
+      listener.downloaded(release.version);
+    } catch (error) {
+      listener.error(error as Error);
+    } finally {
+      downloading = false;
+    }
+  }
+
+  /** Older versions and their archives are of no use once the newest runs well enough to say so. */
+  async function removeLeftovers(): Promise<void> {
+    try {
+      await installation.removeOtherVersions();
+      await rm(downloadsFolder, { recursive: true, force: true });
+    } catch (error) {
+      console.warn("[updater] could not remove an old version:", error);
+    }
+  }
+
+  async function readFeed(): Promise<void> {
+    listener.checking();
+    const response = await request(feedEntryName, AbortSignal.timeout(FEED_TIMEOUT_MS));
+    const release = readFeedEntry(await response.text(), publicKey);
+    if (semverCompare(release.version, runningVersion) > 0) {
+      listener.available({ version: release.version, releaseDate: release.releaseDate });
+      void provide(release);
+      return;
+    }
+    listener.notAvailable();
+    if (!ready) await removeLeftovers();
+  }
+
+  function check(): Promise<void> {
+    if (downloading) return Promise.resolve();
+    checking ??= readFeed().finally(() => (checking = undefined));
+    return checking;
+  }
+
+  async function install(): Promise<string[]> {
+    if (!ready || !(await isArchiveOf(ready, archive))) {
+      throw new Error(
+        "The downloaded release is no longer whole. The next check downloads it again.",
+      );
+    }
+    return installation.install(ready.version, archive);
+  }
+
+  return { check, install };
+}

@@ -1,0 +1,207 @@
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import type { Answer } from "../../bridge/channels.js";
+import type { UpdaterEvent, UpdaterStatus } from "../../bridge/records/application.js";
+import { desktop, type DesktopWindow } from "../../shell/index.js";
+import { handle } from "../handle.js";
+import { createUpdateFacility, type UpdateFacility, type UpdateListener } from "./facility.js";
+
+const CHECK_AFTER_LAUNCH_MS = 30_000;
+const CHECK_EVERY_MS = 4 * 60 * 60 * 1000;
+
+export interface UpdaterSources {
+  isPackaged: boolean;
+  currentVersion: string;
+  /** The folder that holds `app-update.yml`. */
+  resourcesFolder: string;
+  createFacility: (listener: UpdateListener) => UpdateFacility;
+}
+
+function log(...parts: unknown[]): void {
+  console.info("[updater]", ...parts);
+}
+
+export function createUpdater(sources: UpdaterSources) {
+  const { isPackaged, currentVersion, resourcesFolder, createFacility } = sources;
+  const state: Omit<UpdaterStatus, "currentVersion" | "isDev" | "supported"> = {
+    lastCheckAt: null,
+    lastError: null,
+    updateAvailable: null,
+    downloadPercent: null,
+    downloadedVersion: null,
+  };
+  let mainWindow: DesktopWindow | null = null;
+  let facility: UpdateFacility | null = null;
+  let wireAttempted = false;
+  let publishConfigured: boolean | null = null;
+  let ipcHandlersRegistered = false;
+  let installing = false;
+  let timers: NodeJS.Timeout[] = [];
+
+  function emit(event: UpdaterEvent): void {
+    if (!mainWindow || mainWindow.isDestroyed()) return;
+    try {
+      mainWindow.send("updater:event", event);
+    } catch (error) {
+      log("emit failed:", error);
+    }
+  }
+
+  /** Keeps the message, and answers it. */
+  function noteError(error: unknown): string {
+    return (state.lastError = error instanceof Error ? error.message : String(error));
+  }
+
+  function reportError(error: unknown): void {
+    emit({ kind: "error", error: noteError(error) });
+  }
+
+  const listener: UpdateListener = {
+    checking() {
+      state.lastCheckAt = Date.now();
+      // What is kept tells how this check went.
+      state.lastError = null;
+      emit({ kind: "checking" });
+    },
+    available(release) {
+      state.updateAvailable = release;
+      state.downloadPercent = null;
+      emit({ kind: "available", ...release, autoInstall: true });
+    },
+    notAvailable() {
+      emit({ kind: "no-update", currentVersion });
+    },
+    progress(exactPercent) {
+      const percent = Math.min(100, Math.max(0, Math.floor(Number(exactPercent) || 0)));
+      state.downloadPercent = percent;
+      emit({ kind: "downloading", version: state.updateAvailable?.version, percent });
+    },
+    downloaded(version) {
+      state.downloadedVersion = version;
+      state.downloadPercent = null;
+      emit({ kind: "downloaded", version });
+    },
+    error: reportError,
+  };
+
+  function isPublishConfigured(): boolean {
+    publishConfigured ??= readPublishConfigured();
+    return publishConfigured;
+  }
+
+  function readPublishConfigured(): boolean {
+    try {
+      const settings = readFileSync(path.join(resourcesFolder, "app-update.yml"), "utf8");
+      if (!/REPLACE_WITH_GH_/i.test(settings)) return true;
+      log("publish config has placeholder owner/repo — disabling updater");
+    } catch (error) {
+      log("could not read app-update.yml:", error);
+    }
+    return false;
+  }
+
+  /** Tried once a run. */
+  function wireAutoUpdater(): UpdateFacility | null {
+    if (wireAttempted) return facility;
+    wireAttempted = true;
+    try {
+      facility = createFacility(listener);
+    } catch (error) {
+      noteError(error);
+    }
+    return facility;
+  }
+
+  async function safeCheck(label: string): Promise<void> {
+    try {
+      await facility?.check();
+    } catch (error) {
+      log(`${label} check failed:`, error);
+      reportError(error);
+    }
+  }
+
+  async function quitAndInstall(wired: UpdateFacility): Promise<void> {
+    if (installing) return;
+    installing = true;
+    try {
+      desktop.relaunchAfterExit(await wired.install());
+      desktop.quit();
+    } catch (error) {
+      installing = false;
+      log("quitAndInstall threw:", error);
+      reportError(error);
+    }
+  }
+
+  function registerHandlers(): void {
+    if (ipcHandlersRegistered) return;
+    ipcHandlersRegistered = true;
+
+    handle("updater:status", () => ({
+      currentVersion,
+      isDev: !isPackaged,
+      ...state,
+      supported: isPackaged && isPublishConfigured() && facility !== null,
+    }));
+
+    handle("updater:check", async () => {
+      if (!isPackaged) return { ok: false, reason: "dev-mode" };
+      if (!isPublishConfigured()) return { ok: false, reason: "unavailable" };
+      const wired = wireAutoUpdater();
+      if (!wired) return { ok: false, reason: "unavailable", error: state.lastError ?? undefined };
+      try {
+        await wired.check();
+        return { ok: true };
+      } catch (error) {
+        return { ok: false, error: noteError(error) };
+      }
+    });
+
+    handle("updater:applyAndRestart", (): Answer<"updater:applyAndRestart"> => {
+      const wired = facility;
+      if (!wired) return { ok: false, error: "updater not available" };
+      if (!state.downloadedVersion) return { ok: false, error: "no update has been downloaded" };
+      // On a later turn, so that the answer leaves first.
+      setImmediate(() => void quitAndInstall(wired));
+      return { ok: true };
+    });
+  }
+
+  /** Binds the window that hears of updates. The first call also starts the checks. */
+  function init(window: DesktopWindow): void {
+    mainWindow = window;
+    registerHandlers();
+    if (timers.length) return;
+    if (!isPackaged) return log("skipped — dev mode");
+    if (!isPublishConfigured()) return;
+    if (!wireAutoUpdater()) {
+      return log("init: wiring failed — auto-updates disabled this session");
+    }
+    timers = [
+      setTimeout(() => void safeCheck("initial"), CHECK_AFTER_LAUNCH_MS),
+      setInterval(() => void safeCheck("periodic"), CHECK_EVERY_MS),
+    ];
+    for (const timer of timers) timer.unref();
+  }
+
+  function shutdown(): void {
+    timers.forEach(clearTimeout);
+    timers = [];
+  }
+
+  return { init, shutdown };
+}
+
+export const { init, shutdown } = createUpdater({
+  isPackaged: desktop.isPackaged,
+  currentVersion: desktop.appVersion,
+  resourcesFolder: desktop.getFolder("resources"),
+  createFacility: (listener) =>
+    createUpdateFacility({
+      runningVersion: desktop.appVersion,
+      resourcesFolder: desktop.getFolder("resources"),
+      downloadsFolder: path.join(desktop.getFolder("userData"), "updates"),
+      listener,
+    }),
+});

@@ -1,0 +1,174 @@
+// What a wallet program is doing, judged from one poll, and the small filters around that verdict.
+// Both managed wallet programs use it, each with instances of its own.
+import type { ProcessStatus } from "../../bridge/records/zano.js";
+
+/** A wallet this close to the node counts as caught up. */
+export const SYNC_BEHIND_THRESHOLD = 5;
+/** So many time-outs in a row look like a scan when there are no heights to compare. */
+export const SCAN_TIMEOUT_STREAK = 2;
+
+export interface SyncEvidence {
+  /** 0 is an answer (an empty local chain); null is none. */
+  walletHeight?: number | null;
+  daemonHeight?: number | null;
+  rpcTimeoutStreak?: number;
+  /** A restore or manual rescan is outstanding for this wallet. */
+  pendingFullScan?: boolean;
+  /** Where the outstanding scan began, when that was recorded. */
+  scanStartHeight?: number | null;
+  status?: ProcessStatus;
+}
+
+export interface SyncPhase {
+  phase: "offline" | "scanning" | "connected";
+  /** 0 to 99; null when none can be stated. */
+  pct: number | null;
+  /** A verdict without confidence may label the wallet, but never take controls away. */
+  confident: boolean;
+}
+
+function positive(height: number | null | undefined): number {
+  return Number.isFinite(height) ? Math.max(0, height!) : 0;
+}
+
+/** Measured over the blocks that the scan has to read, not over the whole chain. */
+function scanPercentage(wallet: number, node: number, scanStart: number): number | null {
+  const base = scanStart < node ? scanStart : 0;
+  if (!wallet || !node) return null;
+  const pct = Math.floor(((wallet - base) / (node - base)) * 100);
+  return Math.min(99, Math.max(0, pct));
+}
+
+export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
+  const { rpcTimeoutStreak = 0, pendingFullScan = false, status = "running" } = evidence;
+  const connected: SyncPhase = { phase: "connected", pct: null, confident: true };
+  if (status !== "running" && status !== "starting") return { ...connected, phase: "offline" };
+
+  const answered = Number.isFinite(evidence.walletHeight);
+  const wallet = positive(evidence.walletHeight);
+  const node = positive(evidence.daemonHeight);
+  const pct = scanPercentage(wallet, node, positive(evidence.scanStartHeight));
+  const scanning: SyncPhase = { phase: "scanning", pct, confident: true };
+  const caughtUp = node > 0 && wallet >= node - SYNC_BEHIND_THRESHOLD;
+
+  // An outstanding full scan is believed until the heights prove that it finished.
+  if (pendingFullScan) return caughtUp ? connected : scanning;
+  if (node && answered) return wallet && caughtUp ? connected : scanning;
+  if (rpcTimeoutStreak >= SCAN_TIMEOUT_STREAK) return { ...scanning, pct: null, confident: false };
+  return connected;
+}
+
+/** Whether a height poll found the server mute, and whether its silence says anything at all. */
+export function classifyHeightPoll({
+  answered = false,
+  timedOut = false,
+  walletLoaded = true,
+} = {}): { blackout: boolean; observable: boolean } {
+  const blackout = timedOut && walletLoaded && !answered;
+  return { blackout, observable: !blackout };
+}
+
+/**
+ * Believes the start of a scan at once and its end only after several ticks: the node's height is
+ * some seconds old, so a wallet near the tip may look caught up too early.
+ */
+export function createSyncedDebounce({ confirmations = 3 } = {}) {
+  let scanning = false;
+  let clear = 0;
+  return {
+    reset(initiallyScanning = false): void {
+      scanning = initiallyScanning;
+      clear = 0;
+    },
+    apply(verdict: boolean): { scanning: boolean; provisional: boolean } {
+      clear = verdict || !scanning ? 0 : clear + 1;
+      scanning = verdict || (scanning && clear < confirmations);
+      return { scanning, provisional: scanning && !verdict };
+    },
+  };
+}
+
+/** Keeps the last percentage on screen while the wallet is too busy to answer. */
+export function createPctHold() {
+  let held: number | null = null;
+  return {
+    reset(): void {
+      held = null;
+    },
+    apply(scanning: boolean, pct: number | null, answered = true): number | null {
+      if (!scanning && answered) {
+        held = null;
+        return pct;
+      }
+      if (Number.isFinite(pct)) held = pct;
+      return held;
+    },
+  };
+}
+
+/** A start may call a wallet usable that has answered the monitor but is too busy for its own probe. */
+export function shouldAcceptBusyReady({ procAlive = false, walletHeightKnown = false } = {}) {
+  return procAlive && walletHeightKnown;
+}
+
+/** "stopping" stays, so that a late answer can't revive a program on its way out. */
+export function shouldPromoteToRunning({
+  status,
+  procAlive = false,
+  rpcAnswered = false,
+}: {
+  status?: ProcessStatus;
+  procAlive?: boolean;
+  rpcAnswered?: boolean;
+}): boolean {
+  return procAlive && rpcAnswered && status !== "running" && status !== "stopping";
+}
+
+const FULL_SCAN_MARKERS = [
+  "wallet is getting fully resynced",
+  "unable to load history data from wallet file",
+];
+/** An ordinary reorganisation of the chain detaches blocks too, so these never claim a full scan. */
+const SYNC_MARKERS = ["detaching blockchain", "resync initiated", "will be resynced"];
+
+export function scanMarkers(text: string | null | undefined): {
+  syncing: boolean;
+  fullScan: boolean;
+} {
+  const lower = (text ?? "").toLowerCase();
+  const fullScan = FULL_SCAN_MARKERS.some((marker) => lower.includes(marker));
+  return { syncing: fullScan || SYNC_MARKERS.some((marker) => lower.includes(marker)), fullScan };
+}
+
+/** The Zano wallet ends every pass with this line, also the empty ones at the tip of the chain. */
+export function countRefreshPasses(text: string): number {
+  return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;
+}
+
+export type ProbeOutcome = "answered" | "unanswered" | "skipped";
+
+/**
+ * Tells a server that has stopped accepting connections from a busy one: the refresh runs on the
+ * thread that serves calls, so a wallet that finishes passes and answers none will never answer.
+ */
+export function createDeafRpcDetector({ probes = 4, passes = 3 } = {}) {
+  let unanswered = 0;
+  let passesSince = 0;
+  const isDeaf = () => unanswered >= probes && passesSince >= passes;
+  const reset = () => {
+    unanswered = 0;
+    passesSince = 0;
+  };
+  return {
+    reset,
+    isDeaf,
+    note(probe: ProbeOutcome, refreshPasses = 0): boolean {
+      if (probe === "answered") reset();
+      if (probe === "unanswered") {
+        unanswered += 1;
+        passesSince += positive(refreshPasses);
+      }
+      return isDeaf();
+    },
+  };
+}

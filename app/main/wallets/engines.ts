@@ -1,0 +1,48 @@
+// The engines of the networks: what starts, quits and guards the application sees of each only this. A
+// network without an engine has no open wallet and nothing to close.
+import { type Chain, CHAINS } from "../../bridge/networks.js";
+import type { DesktopWindow } from "../../shell/index.js";
+import type { OpenWallet } from "./wallet-session.js";
+
+export interface Engine {
+  /** Names it in logs. */
+  label: string;
+  /** Binds the window that pushes go to; opens no wallet. */
+  init(window: DesktopWindow): unknown;
+  /** Checks its connections after a sleep. 0 is a nap of unknown length. */
+  handleSystemResume(napMs: number): unknown;
+  /**
+   * Closes its wallet, and settles when all is saved. Without `save` it only gives the sign to end, for
+   * a process that has no time left. Harmless where nothing is open.
+   */
+  close(options?: { save?: boolean }): unknown;
+  /** Whether the wallet of a password record is still the one that the engine holds. */
+  isOpen(wallet: OpenWallet): boolean;
+}
+
+const engines = new Map<Chain, Engine>();
+
+export function registerEngine(chain: Chain, engine: Engine): void {
+  engines.set(chain, engine);
+}
+
+/** In the order of the networks. */
+export function getEngines(): { chain: Chain; engine: Engine }[] {
+  return CHAINS.flatMap((chain) => {
+    const engine = engines.get(chain);
+    return engine ? [{ chain, engine }] : [];
+  });
+}
+
+export function isWalletOpen(wallet: OpenWallet): boolean {
+  return engines.get(wallet.chain)?.isOpen(wallet) ?? false;
+}
+
+/**
+ * Closes the chain's wallet without waiting: a wallet program may save for half a minute. Never fails,
+ * since an engine that can't close must not keep the user on its page.
+ */
+export function closeWalletOf(chain: Chain): void {
+  const closing = (async () => engines.get(chain)?.close())();
+  closing.catch((error) => console.warn(`[ipc] stopping ${chain} failed:`, error));
+}

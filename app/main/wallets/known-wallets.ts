@@ -1,0 +1,77 @@
+// The receive address of every wallet that the user has unlocked, so that forms can offer the
+// user's own wallets. It lies in the plain configuration and is kept only while the user's setting
+// allows it.
+import path from "node:path";
+import type { KnownWalletAddress } from "../../bridge/records/configuration.js";
+import { isChain } from "../../bridge/networks.js";
+import { getConfig, setConfig } from "../config/config.js";
+import { normalizeWalletPath } from "./wallet-path.js";
+
+const MAX_ENTRIES = 20;
+
+function defaultName(walletFile: string): string {
+  return path.basename(walletFile).replace(/\.(zan|btcw|ethw)$/i, "");
+}
+
+function identityOf({ chain, walletFile }: KnownWalletAddress): string {
+  return `${chain}:${normalizeWalletPath(walletFile)}`;
+}
+
+function isEntry(value: unknown): value is KnownWalletAddress {
+  const { chain, address, walletFile } = (value ?? {}) as Partial<KnownWalletAddress>;
+  return (
+    isChain(chain) &&
+    [address, walletFile].every((text) => typeof text === "string" && text.trim() !== "")
+  );
+}
+
+function savedEntries(): KnownWalletAddress[] {
+  const saved: unknown = getConfig().knownWalletAddresses;
+  return Array.isArray(saved) ? saved.filter(isEntry) : [];
+}
+
+export function captureEnabled(): boolean {
+  return getConfig().rememberWalletAddresses !== false;
+}
+
+/** Remembers the receive address of a wallet that has just been opened. Never throws. */
+export function recordKnownWalletAddress(wallet: {
+  chain: string;
+  walletFile: string;
+  address: string;
+  name?: string;
+}): void {
+  try {
+    const chain = wallet.chain.trim();
+    const address = wallet.address.trim();
+    const file = wallet.walletFile.trim();
+    if (!captureEnabled() || !isChain(chain) || !address || !file) return;
+
+    const walletFile = path.resolve(file);
+    const name = wallet.name?.trim() || defaultName(walletFile);
+    const entry = { chain, name, address, walletFile, updatedAt: Date.now() };
+    const entries = savedEntries();
+    const identity = identityOf(entry);
+    const known = entries.find((other) => identityOf(other) === identity);
+    if (known?.address === address && known.name === name) return;
+
+    const others = entries.filter((other) => identityOf(other) !== identity);
+    setConfig({ knownWalletAddresses: [entry, ...others].slice(0, MAX_ENTRIES) });
+  } catch {
+    // A wallet opens whether or not its address can be remembered.
+  }
+}
+
+/** Newest first; nothing while the setting is off. */
+export function listKnownWalletAddresses(): KnownWalletAddress[] {
+  if (!captureEnabled()) return [];
+  return savedEntries()
+    .map(({ chain, name, address, walletFile, updatedAt }) => ({
+      chain,
+      name: name || defaultName(walletFile),
+      address,
+      walletFile,
+      updatedAt: Number(updatedAt) || 0,
+    }))
+    .sort((a, b) => b.updatedAt - a.updatedAt);
+}

@@ -1,0 +1,13 @@
+// The wallet that each network's page opens on. Zano's setting is older than the other networks.
+import type { Chain } from "../../bridge/networks.js";
+import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+
+/** Whatever the settings file holds in its place, the answer is a text. */
+export function getLastWalletPath(config: Readonly<Configuration>, chain: Chain): string {
+  const saved: unknown = (chain === "zano" ? config : config[chain]).lastWalletPath;
+  return typeof saved === "string" ? saved.trim() : "";
+}
+
+export function lastWalletChange(chain: Chain, lastWalletPath: string): ConfigurationChange {
+  return chain === "zano" ? { lastWalletPath } : { [chain]: { lastWalletPath } };
+}

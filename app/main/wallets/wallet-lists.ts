@@ -1,0 +1,61 @@
+// The wallets of each chain that the user can choose from. A folder that can't be read is an empty one.
+import { existsSync, readdirSync } from "node:fs";
+import path from "node:path";
+import { type Chain, NETWORKS } from "../../bridge/networks.js";
+import type { WalletEntry } from "../../bridge/records/application.js";
+import { getConfig, getWalletsDir } from "../config/config.js";
+import { getLastWalletPath } from "./last-wallet.js";
+import { normalizeWalletPath } from "./wallet-path.js";
+
+function readFileNames(folder: string): string[] {
+  try {
+    const entries = readdirSync(folder, { withFileTypes: true });
+    return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
+  } catch {
+    return [];
+  }
+}
+
+function hasExtension(file: string, extension: string): boolean {
+  return file.toLowerCase().endsWith(extension);
+}
+
+/** The folder's wallets and the one used last, wherever that lies. */
+function listFiles(folder: string, extension: string, lastWalletPath: string): WalletEntry[] {
+  const files = readFileNames(folder)
+    .filter((name) => hasExtension(name, extension))
+    .map((name) => path.join(folder, name));
+  if (existsSync(lastWalletPath)) files.push(path.resolve(lastWalletPath));
+
+  const seen = new Set<string>();
+  return files
+    .filter((file) => {
+      const identity = normalizeWalletPath(file);
+      return !seen.has(identity) && seen.add(identity);
+    })
+    .map((walletFile) => {
+      const base = path.basename(walletFile);
+      const name = hasExtension(base, extension) ? base.slice(0, -extension.length) : base;
+      return { name, walletFile };
+    })
+    .filter(({ name }) => name && !name.startsWith("."))
+    .sort((a, b) => a.name.localeCompare(b.name));
+}
+
+/** One wallet has up to three files, and the wallet program opens wallets in its own folder only. */
+function listFamilies(folder: string): WalletEntry[] {
+  const names = readFileNames(folder)
+    .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
+    .filter((name) => name && !name.startsWith("."));
+  return [...new Set(names)].sort().map((name) => ({ name, walletFile: path.join(folder, name) }));
+}
+
+export function listWallets(chain: Chain): WalletEntry[] {
+  const { walletFileEnding, hasWalletProgram } = NETWORKS[chain];
+  const folder = getWalletsDir(chain);
+  if (!walletFileEnding) return listFamilies(folder);
+  const last = getLastWalletPath(getConfig(), chain);
+  // A wallet program opens a file with any ending.
+  const isOurs = hasWalletProgram || hasExtension(last, walletFileEnding);
+  return listFiles(folder, walletFileEnding, isOurs ? last : "");
+}

@@ -1,0 +1,61 @@
+// The page bridge belongs to the window, not to the page in it: a foreign page that got into the
+// window would get the same access to the wallets. The rules here keep such pages out.
+import path from "node:path";
+import { fileURLToPath } from "node:url";
+import type { Desktop, RequestHandler, RequestRegistry } from "../../shell/index.js";
+import { PLUGINS_DIR } from "../plugins/folder.js";
+
+/** The application's own pages. */
+export const RENDERER_DIR = path.resolve(import.meta.dirname, "../../renderer");
+
+/** The script that gives the pages their road to the main process. */
+export const PAGE_BRIDGE = path.resolve(import.meta.dirname, "../../bridge/page-bridge.js");
+
+function toFile(url: string): string | undefined {
+  try {
+    return fileURLToPath(url);
+  } catch {
+    return undefined;
+  }
+}
+
+export function isAppPage(url: unknown): boolean {
+  if (typeof url !== "string" || !url.startsWith("file:")) return false;
+  const file = toFile(url);
+  if (!file) return false;
+  const relative = path.relative(RENDERER_DIR, file);
+  // On Windows a file on another drive has no relative path.
+  return relative !== "" && !path.isAbsolute(relative) && relative.split(path.sep)[0] !== "..";
+}
+
+export function isWebLink(url: string): boolean {
+  return URL.canParse(url) && new URL(url).protocol === "https:";
+}
+
+/** Makes every handler registered from now on refuse callers that are not the application's pages. */
+export function guardIpc(requests: RequestRegistry): void {
+  const guarded =
+    (channel: string, handler: RequestHandler): RequestHandler =>
+    (sender, ...args) => {
+      if (isAppPage(sender.frameUrl)) return handler(sender, ...args);
+      throw new Error(`${channel}: refused for ${sender.frameUrl ?? "a frame that's gone"}`);
+    };
+  const handle = requests.handle.bind(requests);
+  const handleOnce = requests.handleOnce.bind(requests);
+  requests.handle = (channel, handler) => handle(channel, guarded(channel, handler));
+  requests.handleOnce = (channel, handler) => handleOnce(channel, guarded(channel, handler));
+}
+
+/** Keeps every window on the application's pages; links to the web open in the user's browser. */
+export function install(desktop: Pick<Desktop, "setPageRules" | "openExternal">): void {
+  desktop.setPageRules({
+    mayNavigate: isAppPage,
+    moduleFolder: PLUGINS_DIR,
+    newWindowRefused(url) {
+      if (!isWebLink(url)) return;
+      desktop.openExternal(url).catch((error: unknown) => {
+        console.warn("[main] could not open a link in the browser:", error);
+      });
+    },
+  });
+}

@@ -1,0 +1,35 @@
+import { existsSync, readdirSync } from "node:fs";
+import path from "node:path";
+import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
+import type { Configuration } from "../../bridge/records/configuration.js";
+import { getLastWalletPath } from "../wallets/last-wallet.js";
+
+/** The pages of the main window that belong to no network. All pages here are below the pages' folder. */
+export const START_PAGES = {
+  getStarted: "start/get-started.html",
+  selectNetwork: "start/select-network.html",
+};
+
+function holdsWalletFile(folder: string, ending: string): boolean {
+  if (!existsSync(folder)) return false;
+  const entries = readdirSync(folder, { withFileTypes: true });
+  return entries.some((entry) => entry.isFile() && entry.name.toLowerCase().endsWith(ending));
+}
+
+function hasWallet(config: Readonly<Configuration>, chain: Chain, folder: string): boolean {
+  const { defaultWallet, walletFileEnding } = NETWORKS[chain];
+  const lastWallet = getLastWalletPath(config, chain);
+  if (defaultWallet) return existsSync(lastWallet || path.join(folder, defaultWallet));
+  return existsSync(lastWallet) || holdsWalletFile(folder, walletFileEnding);
+}
+
+/** Which page the application opens on. */
+export function chooseFirstPage(
+  config: Readonly<Configuration>,
+  getWalletsDir: (chain: Chain) => string,
+): string {
+  if (config.forceNetworkSelect === true) return START_PAGES.selectNetwork;
+  const isNew = !CHAINS.some((chain) => hasWallet(config, chain, getWalletsDir(chain)));
+  if (config._networkSelectionSeen !== true && isNew) return START_PAGES.getStarted;
+  return NETWORKS[toChain(config.selectedChain)].page;
+}

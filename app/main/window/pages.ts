@@ -1,0 +1,49 @@
+// The main window and the page in it. What must not trust a page reads the loaded chain here: the
+// configuration's selected chain can be written by the page itself.
+import { existsSync } from "node:fs";
+import path from "node:path";
+import type { DesktopWindow } from "../../shell/index.js";
+import { RENDERER_DIR } from "./app-pages.js";
+import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
+
+export function createPages(folder: string) {
+  let mainWindow: DesktopWindow | null = null;
+  let loadedChain: Chain | null = null;
+
+  /** Also called for a window that replaces another. */
+  function init(window: DesktopWindow): void {
+    mainWindow = window;
+  }
+
+  function getWindow(): DesktopWindow | null {
+    return mainWindow?.isDestroyed() ? null : mainWindow;
+  }
+
+  /** Null for a page of no chain. */
+  function noteLoadedPage(page: string): void {
+    const parts = page.split(/[\\/]+/).filter(Boolean);
+    loadedChain = CHAINS.find((chain) => NETWORKS[chain].page === parts.join("/")) ?? null;
+  }
+
+  async function loadPage(page: string): Promise<void> {
+    const window = getWindow();
+    if (!window) throw new Error("Main window is not available");
+    noteLoadedPage(page);
+    await window.loadPage(path.join(folder, page));
+  }
+
+  return {
+    init,
+    getWindow,
+    noteLoadedPage,
+    loadPage,
+    getLoadedChain: () => loadedChain,
+    /** A build may lack the pages of some chains. */
+    getAvailableChains: () =>
+      CHAINS.filter((chain) => existsSync(path.join(folder, NETWORKS[chain].page))),
+  };
+}
+
+export type Pages = ReturnType<typeof createPages>;
+
+export const pages = createPages(RENDERER_DIR);

@@ -1,0 +1,35 @@
+// The Zano Companion setting, and the proxy that follows it.
+import { isNodeOnCurrentChain } from "../aliases.js";
+import { ALIAS_FALLBACK_NODES } from "../../../bridge/build-settings.js";
+import { startCompanionProxy, stopCompanionProxy } from "./proxy.js";
+import { getConfig } from "../../config/config.js";
+import { getWalletRpcHeaders } from "../program/index.js";
+
+/** What the extension signs its requests with; null while Zano Companion is off. */
+export function activeCompanionSecret(): string | null {
+  const { companionEnabled, companionSecret } = getConfig();
+  return (companionEnabled && companionSecret) || null;
+}
+
+/** Runs the proxy in front of the wallet program, or none. Never fails: the wallet works without it. */
+export async function syncCompanionProxy(wallet: {
+  rpcBindIp: string;
+  rpcBindPort: number;
+}): Promise<void> {
+  const secret = activeCompanionSecret();
+  if (!secret) return stopCompanionProxy();
+  try {
+    await startCompanionProxy({
+      secret,
+      walletIp: wallet.rpcBindIp,
+      walletPort: wallet.rpcBindPort,
+      preferredPort: getConfig().companionPort,
+      getDaemonAddress: () => String(getConfig().daemonAddress ?? "").trim(),
+      fallbackNodes: ALIAS_FALLBACK_NODES,
+      isNodeUsable: isNodeOnCurrentChain,
+      getWalletRpcHeaders,
+    });
+  } catch (error) {
+    console.warn("[companion-proxy] failed to start:", (error as Error).message);
+  }
+}

@@ -1,0 +1,63 @@
+// Calls that a Zano node answers. The extension repeats them often, so answers are kept for a while.
+import { createHash } from "node:crypto";
+import { describeNodeFailure } from "../aliases.js";
+import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
+
+const ALIAS_CACHE_TTL_MS = 60_000;
+const ASSET_INFO_CACHE_TTL_MS = 600_000;
+const CACHE_MAX_ENTRIES = 200;
+const DAEMON_TIMEOUT_MS = 6_000;
+
+/** How long the answer to each of these calls stays good. */
+const DAEMON_METHODS = new Map([
+  ["get_asset_info", ASSET_INFO_CACHE_TTL_MS],
+  ["get_alias_details", ALIAS_CACHE_TTL_MS],
+  ["get_alias_by_address", ALIAS_CACHE_TTL_MS],
+]);
+
+export const isNodeMethod = (method: string): boolean => DAEMON_METHODS.has(method);
+
+export interface NodeRouteOptions {
+  /** Read at each request. */
+  getDaemonAddress: () => string;
+  fallbackNodes: string[];
+  isNodeUsable: (node: string) => Promise<boolean>;
+}
+
+export function createNodeRoute({
+  getDaemonAddress,
+  fallbackNodes,
+  isNodeUsable,
+}: NodeRouteOptions) {
+  const cache = new Map<string, { answer: Answer; expiresAt: number }>();
+
+  function keep(key: string, answer: Answer, lifeMs: number): void {
+    const [oldest] = cache.keys();
+    if (oldest !== undefined && cache.size >= CACHE_MAX_ENTRIES) cache.delete(oldest);
+    cache.set(key, { answer, expiresAt: Date.now() + lifeMs });
+  }
+
+  return async function askNodes(method: string, body: Buffer<ArrayBuffer>): Promise<Answer> {
+    const key = createHash("sha256").update(body).digest("hex");
+    const known = cache.get(key);
+    if (known && Date.now() < known.expiresAt) return known.answer;
+    cache.delete(key);
+
+    let lastError = "No daemon configured.";
+    for (const node of new Set([getDaemonAddress(), ...fallbackNodes])) {
+      if (!node || !(await isNodeUsable(node))) continue;
+      try {
+        const headers = { "Content-Type": JSON_TYPE };
+        const answer = await forward(`http://${node}/json_rpc`, body, headers, DAEMON_TIMEOUT_MS);
+        if (answer.status >= 200 && answer.status < 300) {
+          keep(key, answer, DAEMON_METHODS.get(method)!);
+          return answer;
+        }
+        lastError = `Daemon HTTP ${answer.status}`;
+      } catch (error) {
+        lastError = describeNodeFailure(error);
+      }
+    }
+    return refuse(502, -32000, `Daemon unreachable: ${lastError}`);
+  };
+}

@@ -1,0 +1,88 @@
+// A loopback server for the Zano Companion browser extension, which expects one program that answers
+// wallet and node calls. Requests and answers pass as the very bytes that they are: the extension's
+// token is bound to them, and amounts may be too large for a number.
+import { once } from "node:events";
+import { createServer, type Server, type ServerResponse } from "node:http";
+import { walletRpcUrl } from "../program/index.js";
+import { type Answer, refuse } from "./answer.js";
+import { createRouter, type RouterOptions } from "./router.js";
+
+const DEFAULT_PORT = 12234;
+const PORT_PROBE_RANGE = 10;
+const BIND_IP = "127.0.0.1";
+
+const CORS_HEADERS = {
+  "Access-Control-Allow-Origin": "*",
+  "Access-Control-Allow-Methods": "POST, GET, OPTIONS",
+  "Access-Control-Allow-Headers": "Content-Type, Zano-Access-Token",
+};
+
+function send(response: ServerResponse, { status, type, body }: Answer): void {
+  response.writeHead(status, {
+    ...CORS_HEADERS,
+    ...(type && { "Content-Type": type }),
+    // The rest of a body that was too large would be taken for the next request.
+    ...(status === 413 && { Connection: "close" }),
+  });
+  response.end(body);
+}
+
+async function bindFirstFreePort(server: Server, preferredPort: number): Promise<number> {
+  const first = Number(preferredPort) || DEFAULT_PORT;
+  const last = first + PORT_PROBE_RANGE - 1;
+  let failure: NodeJS.ErrnoException | undefined;
+  for (let port = first; port <= last; port++) {
+    try {
+      await once(server.listen(port, BIND_IP), "listening");
+      return port;
+    } catch (error) {
+      failure = error as NodeJS.ErrnoException;
+      if (failure.code !== "EADDRINUSE") break;
+    }
+  }
+  const reason = failure?.message || "unknown error";
+  throw new Error(`Companion bridge could not bind a port (${first}-${last}): ${reason}`);
+}
+
+let running: { server: Server; port: number } | null = null;
+/** Tells a start that has just found its port whether it is still wanted. */
+let stops = 0;
+
+export function getCompanionProxyState(): { running: boolean; port: number | null } {
+  return { running: running !== null, port: running?.port ?? null };
+}
+
+export function stopCompanionProxy(): void {
+  stops += 1;
+  if (!running) return;
+  const { server, port } = running;
+  running = null;
+  server.close();
+  // A call to the wallet may hold one for minutes.
+  server.closeAllConnections();
+  console.log(`[companion-proxy] stopped (was on port ${port})`);
+}
+
+/** Takes the place of a running proxy. */
+export async function startCompanionProxy(
+  options: RouterOptions & { preferredPort: number },
+): Promise<{ port: number }> {
+  stopCompanionProxy();
+  const stopsBefore = stops;
+  const route = createRouter(options);
+  const server = createServer((request, response) => {
+    route(request)
+      .catch((error: Error) => refuse(500, -32000, error.message || "Proxy error."))
+      .then((answer) => send(response, answer))
+      .catch(() => response.destroy());
+  });
+  const port = await bindFirstFreePort(server, options.preferredPort);
+  if (stops !== stopsBefore) {
+    server.close();
+    throw new Error("Companion bridge was stopped while it started.");
+  }
+  running = { server, port };
+  const wallet = walletRpcUrl(options.walletIp, options.walletPort);
+  console.log(`[companion-proxy] listening on ${BIND_IP}:${port}, wallet ${wallet}`);
+  return { port };
+}

@@ -1,0 +1,80 @@
+// Checks a request of the extension and chooses its way.
+import type { IncomingMessage } from "node:http";
+import { verifyCompanionToken } from "../program/access-token.js";
+import { type Answer, JSON_TYPE, refuse } from "./answer.js";
+import { createNodeRoute, isNodeMethod, type NodeRouteOptions } from "./node-route.js";
+import { createWalletRoute, refuseSeedExport, type WalletRouteOptions } from "./wallet-route.js";
+
+const MAX_BODY_BYTES = 1_000_000;
+const MAX_SALTS = 500;
+const SALT_LIFE_SECONDS = 120;
+
+export interface RouterOptions extends NodeRouteOptions, WalletRouteOptions {
+  secret: string;
+}
+
+/** Null when there is too much of it. */
+async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer> | null> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  // The connection must stay open for the refusal.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    size += (chunk as Buffer).length;
+    if (size > MAX_BODY_BYTES) return null;
+    chunks.push(chunk as Buffer);
+  }
+  return Buffer.concat(chunks);
+}
+
+/** Null for a body that is no JSON. */
+function methodOf(body: Buffer): string | null {
+  try {
+    const { method } = (JSON.parse(body.toString("utf8")) ?? {}) as { method?: unknown };
+    return typeof method === "string" ? method : "";
+  } catch {
+    return null;
+  }
+}
+
+/** For calls that never reach the wallet program, which remembers the tokens it has seen. */
+function createReplayCheck() {
+  const expiries = new Map<string, number>();
+  return function isReplay({ salt, exp }: Record<string, unknown>): boolean {
+    if (typeof salt !== "string") return false;
+    const now = Date.now() / 1000;
+    if (expiries.size > MAX_SALTS) {
+      for (const [known, expiry] of expiries) if (expiry < now) expiries.delete(known);
+    }
+    if (expiries.has(salt)) return true;
+    expiries.set(salt, typeof exp === "number" ? exp : now + SALT_LIFE_SECONDS);
+    return false;
+  };
+}
+
+export function createRouter(options: RouterOptions) {
+  const isReplay = createReplayCheck();
+  const askNodes = createNodeRoute(options);
+  const askWallet = createWalletRoute(options);
+
+  return async function route(request: IncomingMessage): Promise<Answer> {
+    if (request.method === "OPTIONS") return { status: 204 };
+    const path = request.url!.split("?")[0];
+    if (path === "/ping") return { status: 200, type: JSON_TYPE, body: "{}" };
+    if (request.method !== "POST" || path !== "/json_rpc") {
+      return { status: 404, type: JSON_TYPE, body: JSON.stringify({ error: "Not found" }) };
+    }
+    const body = await readBody(request);
+    if (!body) return refuse(413, -32600, "Request body too large.");
+
+    const token = request.headers["zano-access-token"];
+    const verdict = verifyCompanionToken(options.secret, token, body);
+    if (!verdict.ok) return refuse(401, -32001, verdict.error);
+    const method = methodOf(body);
+    if (method === null) return refuse(400, -32700, "Parse error.");
+    const refusal = refuseSeedExport(body);
+    if (refusal) return refusal;
+    if (!isNodeMethod(method)) return askWallet(method, body, request.headers);
+    if (isReplay(verdict.payload)) return refuse(401, -32001, "Token replay detected.");
+    return askNodes(method, body);
+  };
+}

@@ -1,0 +1,61 @@
+// Everything else is the wallet program's to answer, which checks the extension's token once more.
+import type { IncomingHttpHeaders } from "node:http";
+import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
+import { storeWallet, walletRpcUrl } from "../program/index.js";
+import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
+
+/** It would hand out the seed phrase. */
+const REFUSED_WALLET_METHOD = "get_restore_info";
+const WALLET_TIMEOUT_MS = 120_000;
+
+const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r: "\r", t: "\t" }));
+
+/** Reads escapes as the wallet program does, which drops a character above 00FF. */
+function decodeAsWallet(body: Buffer): string {
+  return body
+    .toString("latin1")
+    .replace(/\\(?:u([0-9a-f]{4})|([^]))/gi, (_, hex: string | undefined, other: string) => {
+      if (hex === undefined) return CONTROL_CHARACTERS.get(other) ?? other;
+      const code = parseInt(hex, 16);
+      return code <= 0xff ? String.fromCharCode(code) : "";
+    });
+}
+
+/** Null when the request may go on. */
+export function refuseSeedExport(body: Buffer): Answer | null {
+  if (!decodeAsWallet(body).includes(REFUSED_WALLET_METHOD)) return null;
+  const message = `${REFUSED_WALLET_METHOD} isn't available through the Companion bridge.`;
+  return refuse(403, -32601, message);
+}
+
+export interface WalletRouteOptions {
+  walletIp: string;
+  walletPort: number;
+  /** What the wallet program asks of a request beside the token. */
+  getWalletRpcHeaders: (url: string) => Record<string, string>;
+}
+
+export function createWalletRoute(options: WalletRouteOptions) {
+  const url = walletRpcUrl(options.walletIp, options.walletPort);
+  return async function askWallet(
+    method: string,
+    body: Buffer<ArrayBuffer>,
+    received: IncomingHttpHeaders,
+  ): Promise<Answer> {
+    const headers = {
+      "Content-Type": received["content-type"] ?? JSON_TYPE,
+      "Zano-Access-Token": received["zano-access-token"] as string,
+      ...options.getWalletRpcHeaders(url),
+    };
+    try {
+      return await forward(url, body, headers, WALLET_TIMEOUT_MS);
+    } catch (error) {
+      const { name, message } = error as Error;
+      const reason = name === "TimeoutError" ? "Wallet RPC timeout." : message;
+      return refuse(502, -32000, reason || "Wallet RPC unreachable.");
+    } finally {
+      // Without an answer too: a payment may have gone out.
+      if (broadcastsTransaction("wallet:rpc", method)) void storeWallet();
+    }
+  };
+}

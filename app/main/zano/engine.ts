@@ -1,0 +1,30 @@
+// The Zano wallet as the rest of the main process sees it: a wallet program, and the proxy in front of it.
+import type { Engine } from "../wallets/engines.js";
+import { registerEngine } from "../wallets/engines.js";
+import { stopCompanionProxy } from "./companion/proxy.js";
+import { cancelStart } from "./open-wallet.js";
+import {
+  getProcessInstance,
+  handleSystemResume,
+  init,
+  isManagedProcessRunning,
+  isStopRequested,
+  stopSimplewallet,
+} from "./program/index.js";
+
+export const engine: Engine = {
+  label: "simplewallet",
+  init,
+  handleSystemResume,
+  close(options) {
+    stopCompanionProxy();
+    cancelStart();
+    return stopSimplewallet(options);
+  },
+  isOpen: ({ instance }) =>
+    isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === instance,
+};
+
+registerEngine("zano", engine);
+
+export { isManagedProcessRunning, onStatusChange, walletRpcCall } from "./program/index.js";

@@ -1,0 +1,162 @@
+// Starts the wallet program on a wallet, or takes the one that serves it already.
+import type {
+  SimplewalletStartAnswer,
+  SimplewalletStartOptions,
+} from "../../bridge/records/zano.js";
+import { activeCompanionSecret, syncCompanionProxy } from "./companion/index.js";
+import { generateCompanionSecret } from "./program/access-token.js";
+import { getConfig, simplewalletBinaryName } from "../config/config.js";
+import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
+import { isPortOpen } from "../wallet-program/loopback-port.js";
+import { releasePort } from "../wallet-program/port-owner.js";
+import {
+  clearStartArgs,
+  getLastStartedDaemonAddress,
+  getSimplewalletState,
+  isManagedProcessRunning,
+  isStopRequested,
+  type LaunchArguments,
+  runningWalletRpcUrl,
+  setSimplewalletState,
+  startSimplewallet,
+  stopSimplewallet,
+  waitForWalletRpcReady,
+  walletRpcCall,
+  walletRpcUrl,
+} from "./program/index.js";
+import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
+import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
+import {
+  NODE_OUTDATED_TOKEN,
+  recentNodeProbe,
+  WRONG_PASSWORD_TOKEN,
+} from "./install/compatibility.js";
+import { requireResolvedExe } from "./install/find-program.js";
+
+const REUSE_PROBE_TIMEOUT_MS = 400;
+const NODE_PROBE_TIMEOUT_MS = 4_000;
+/** The first scan of a wallet may come before its first answer. */
+const READY_TIMEOUT_MS = 600_000;
+
+interface Wallet {
+  walletFile: string;
+  password: string;
+}
+
+interface LaunchControl {
+  /** Asked until the program exists; from then on a stop reaches the program itself. */
+  isCancelled: () => boolean;
+  noteLaunched: () => void;
+}
+
+type Launch = Omit<LaunchArguments, "simplewalletExePath">;
+
+function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
+  const config = getConfig();
+  return {
+    walletFile: request.walletFile,
+    password: request.password,
+    rpcBindIp: validateLoopbackBindIp(request.rpcBindIp ?? config.walletRpcBindIp),
+    rpcBindPort: validateRpcPort(request.rpcBindPort ?? config.walletRpcBindPort),
+    daemonAddress: String(request.daemonAddress ?? config.daemonAddress).trim(),
+    // The program refuses to serve without one.
+    jwtSecret: activeCompanionSecret() ?? generateCompanionSecret(),
+  };
+}
+
+/**
+ * Finds the program that was started on this wallet, proven or not, or null. Fails when it was
+ * started with another password.
+ */
+export function findOpening(wallet: Wallet): { instance: number } | null {
+  const opening = compareStart({ chain: "zano", ...wallet });
+  if (opening?.matches === false) {
+    throw new Error(`${WRONG_PASSWORD_TOKEN} Password is not correct.`);
+  }
+  return opening;
+}
+
+export const stoppedAnswer = (): SimplewalletStartAnswer => ({
+  ok: false,
+  stopped: true,
+  state: getSimplewalletState(),
+});
+
+async function isAnswering(): Promise<boolean> {
+  try {
+    await walletRpcCall({ method: "getaddress", params: {}, timeoutMs: REUSE_PROBE_TIMEOUT_MS });
+    return true;
+  } catch {
+    // A wallet that scans has no time to answer.
+    const { walletHeight, isScanning, syncHeight } = getSimplewalletState();
+    return walletHeight != null || (isScanning === true && syncHeight != null);
+  }
+}
+
+/** Whether the running program is the very one that this launch would make. */
+async function canReuse(launch: Launch, opening: { instance: number } | null): Promise<boolean> {
+  // The record of an opening ends with its program, and when a stop is asked for.
+  const isSame = () =>
+    opening !== null &&
+    opening.instance === current("zano")?.instance &&
+    runningWalletRpcUrl() === walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort) &&
+    getLastStartedDaemonAddress() === launch.daemonAddress;
+  return isSame() && (await isAnswering()) && isSame();
+}
+
+async function stopOwnProgram(): Promise<void> {
+  if (!isManagedProcessRunning()) return;
+  const { exited } = await stopSimplewallet();
+  if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
+}
+
+async function checkNode(node: string): Promise<void> {
+  const { outdated } = await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS });
+  if (!outdated) return;
+  throw new Error(
+    `${NODE_OUTDATED_TOKEN} The node ${node} hasn't installed Zano's emergency upgrade (v2.2.3.600) and is still on the abandoned chain. Pick another node in Settings → Network.`,
+  );
+}
+
+async function announceRunning(
+  launch: Launch,
+  rpcUrl: string,
+  reusedExisting: boolean,
+): Promise<SimplewalletStartAnswer> {
+  setSimplewalletState({ status: "running", rpcUrl, reusedExisting });
+  await syncCompanionProxy(launch);
+  if (isStopRequested()) return stoppedAnswer();
+  const answer = { ok: true as const, state: getSimplewalletState(), rpcUrl };
+  return reusedExisting ? { ...answer, reusedExisting } : answer;
+}
+
+export async function launchZanoWallet(
+  request: SimplewalletStartOptions & Wallet,
+  { isCancelled, noteLaunched }: LaunchControl,
+): Promise<SimplewalletStartAnswer> {
+  const launch = completeRequest(request);
+  const { rpcBindIp, rpcBindPort, daemonAddress, walletFile } = launch;
+  const opening = findOpening(launch);
+  const wasPortOpen = await isPortOpen(rpcBindIp, rpcBindPort);
+  if (wasPortOpen && (await canReuse(launch, opening))) {
+    clearGrants();
+    return announceRunning(launch, runningWalletRpcUrl()!, true);
+  }
+
+  await stopOwnProgram();
+  if (isCancelled()) return stoppedAnswer();
+  if (wasPortOpen && (await isPortOpen(rpcBindIp, rpcBindPort))) {
+    await releasePort(rpcBindPort, simplewalletBinaryName());
+  }
+  await checkNode(daemonAddress);
+  if (isCancelled()) return stoppedAnswer();
+
+  await startSimplewallet({ ...launch, simplewalletExePath: requireResolvedExe() });
+  noteLaunched();
+  const ready = await waitForWalletRpcReady({ ...launch, timeoutMs: READY_TIMEOUT_MS });
+  if (!ready.ok) return stoppedAnswer();
+  if (ready.busy) console.log("[ipc] the Zano wallet is busy scanning; taken as ready");
+  clearStartArgs();
+  recordKnownWalletAddress({ chain: "zano", walletFile, address: ready.address });
+  return announceRunning(launch, ready.url, false);
+}

@@ -1,0 +1,152 @@
+// Short runs of Zano's wallet program, for what it does only from its command line. Secrets go to its
+// standard input: other users of the machine can read a command line.
+import { type ChildProcess, spawn } from "node:child_process";
+import { once } from "node:events";
+import { waitForLastWords } from "../wallet-program/child-process.js";
+import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
+import { createCpuWatch, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
+import { requireResolvedExe } from "./install/find-program.js";
+import { waitForStart } from "./open-wallet.js";
+
+const COMMAND_TIMEOUT_MS = 60_000;
+const LAST_WORDS_MS = 1_000;
+const MAX_OUTPUT_CHARACTERS = 200_000;
+const KEPT_OUTPUT_CHARACTERS = 64_000;
+
+/** For runs that open a wallet file, which only one of them may do at a time. */
+export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
+  return serializeOneShot(async () => {
+    await waitForStart();
+    return task();
+  });
+}
+
+export interface OneShot {
+  args: string[];
+  /** The answers to what the program asks, in its order. All of them count as secrets. */
+  input: string[];
+  /** The run is killed after this time, or after so long without output or work. */
+  timeout?: { ms: number; restartsWithWork?: boolean };
+  onOutput?: (text: string) => void;
+}
+
+export interface OneShotResult {
+  code: number | null;
+  timedOut: boolean;
+  stdout: string;
+  /** Both streams, with the secrets: a password may be a word that tells how the run went. */
+  printed: string;
+  /** The same for others to see. */
+  redacted: string;
+}
+
+function collect(
+  stream: ChildProcess["stdout"],
+  secrets: string[],
+  onOutput: (text: string) => void,
+) {
+  let text = "";
+  stream!.setEncoding("utf8").on("data", (chunk: string) => {
+    text += chunk;
+    // Cut after the secrets are gone, or a piece of one could remain at the cut.
+    if (text.length > MAX_OUTPUT_CHARACTERS) {
+      text = redactWalletOutput(text, ...secrets).slice(-KEPT_OUTPUT_CHARACTERS);
+    }
+    onOutput(chunk);
+  });
+  return () => text;
+}
+
+export async function runOneShot({
+  args,
+  input,
+  timeout,
+  onOutput,
+}: OneShot): Promise<OneShotResult> {
+  const program = requireResolvedExe();
+  const child = spawn(program, args, spawnSimplewalletEnv(program).opts);
+  const kill = () => void child.kill("SIGKILL");
+  // It would go on for hours and keep its wallet file from the next start.
+  process.once("exit", kill);
+
+  let timedOut = false;
+  const hasWorked = createCpuWatch(child.pid, 0);
+  async function expire(): Promise<void> {
+    // The program keeps its progress back until there are some kilobytes of it.
+    if (timeout?.restartsWithWork && (await hasWorked())) timer?.refresh();
+    else timedOut = child.kill("SIGKILL");
+  }
+  const timer = timeout && setTimeout(() => void expire(), timeout.ms);
+  const hear = (text: string) => {
+    if (timeout?.restartsWithWork) timer?.refresh();
+    onOutput?.(text);
+  };
+
+  try {
+    // A program that ends at once leaves its input unread.
+    for (const pipe of child.stdio) pipe?.on("error", () => {});
+    child.stdin.end(input.map((line) => `${line}\n`).join(""));
+    const stdout = collect(child.stdout, input, hear);
+    const stderr = collect(child.stderr, input, hear);
+    const [code] = (await once(child, "exit")) as [number | null];
+    await waitForLastWords(child, LAST_WORDS_MS);
+    const printed = [stdout(), stderr()].filter(Boolean).join("\n");
+    const redacted = redactWalletOutput(printed, ...input);
+    return { code, timedOut, stdout: stdout(), printed, redacted };
+  } finally {
+    clearTimeout(timer);
+    process.off("exit", kill);
+  }
+}
+
+const LIBRARY_HINTS = new Map<number | null, string>([
+  [
+    0xc0000135,
+    " simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Wallet at that folder.",
+  ],
+  [
+    0xc000007b,
+    " simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Wallet at it.",
+  ],
+]);
+
+/** Names the exit code, a library that Windows misses, and the program's words without any keys. */
+export function oneShotFailure(what: string, { code, redacted }: OneShotResult): Error {
+  const hint = LIBRARY_HINTS.get(code) ?? "";
+  return new Error(`${what} failed (exit ${code}).${hint}\n${redactKeyMaterial(redacted)}`);
+}
+
+/**
+ * Runs one console command on a wallet and answers what it printed, which is the secret asked for.
+ * To be called within `runExclusiveOneShot`.
+ */
+export async function runSimplewalletCommand(run: {
+  walletFile: string;
+  daemonAddress: string;
+  command: string;
+  stdinLines: string[];
+}): Promise<string> {
+  const { walletFile, daemonAddress, command, stdinLines } = run;
+  const result = await runOneShot({
+    args: [
+      `--wallet-file=${walletFile}`,
+      `--daemon-address=${daemonAddress}`,
+      "--no-refresh",
+      `--command=${command}`,
+    ],
+    input: stdinLines,
+    timeout: { ms: COMMAND_TIMEOUT_MS },
+  });
+  if (result.timedOut) {
+    throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);
+  }
+  if (result.code !== 0) throw oneShotFailure(command, result);
+  return result.stdout;
+}
+
+/** A key that is not in the text is empty. */
+export function parseSimplewalletKeyPair(text: string): { secret: string; public: string } {
+  const find = (label: string) =>
+    new RegExp(`${label}[ \\t]*:[ \\t]*([0-9a-f]{64})(?![0-9a-f])`, "i").exec(text)?.[1] ?? "";
+  return { secret: find("secret").toLowerCase(), public: find("public").toLowerCase() };
+}

@@ -1,0 +1,92 @@
+// One start of Zano's wallet program at a time, whoever asks and for whichever wallet.
+import type {
+  SimplewalletStartAnswer,
+  SimplewalletStartOptions,
+} from "../../bridge/records/zano.js";
+import { getConfig, getUserDataPaths } from "../config/config.js";
+import { validatePasswordForSimplewallet } from "../wallets/validators.js";
+import { normalizeWalletPath } from "../wallets/wallet-path.js";
+import { findOpening, launchZanoWallet, stoppedAnswer } from "./launch.js";
+
+function createSignal() {
+  let isSet = false;
+  let set = () => {};
+  const promise = new Promise<void>((resolve) => {
+    set = () => {
+      isSet = true;
+      resolve();
+    };
+  });
+  return { set, promise, isSet: () => isSet };
+}
+
+interface StartInFlight {
+  wallet: string;
+  answer: Promise<SimplewalletStartAnswer>;
+  /** Set when the program exists, or when the start has ended without one. */
+  launched: ReturnType<typeof createSignal>;
+}
+
+let inFlight: StartInFlight | null = null;
+let stopsAsked = 0;
+/** The wallet that a rescan has for itself. */
+let rescanned: string | null = null;
+
+/** A start that has no program yet will not make one. */
+export function cancelStart(): void {
+  stopsAsked += 1;
+}
+
+/** Settles when the start under way is over, however it went. */
+export async function waitForStart(): Promise<void> {
+  await inFlight?.answer.catch(() => {});
+}
+
+/** Refuses every new start of the wallet until the task is over, which may take hours. */
+export async function withoutStarts<T>(walletFile: string, task: () => Promise<T>): Promise<T> {
+  rescanned = normalizeWalletPath(walletFile);
+  try {
+    // One may have begun just before.
+    await waitForStart();
+    return await task();
+  } finally {
+    rescanned = null;
+  }
+}
+
+export async function startZanoWallet(
+  options: SimplewalletStartOptions,
+): Promise<SimplewalletStartAnswer> {
+  const { password } = options;
+  validatePasswordForSimplewallet(password);
+  const walletFile =
+    options.walletFile || getConfig().lastWalletPath || getUserDataPaths().walletPath;
+  const wallet = normalizeWalletPath(walletFile);
+  const stopsBefore = stopsAsked;
+  const isCancelled = () => stopsAsked !== stopsBefore;
+
+  while (inFlight) {
+    const other: StartInFlight = inFlight;
+    const isSame = other.wallet === wallet;
+    if (isSame && findOpening({ walletFile, password })) return other.answer;
+    // Before the launch nothing tells whether the passwords are the same.
+    if (isSame && !other.launched.isSet()) await other.launched.promise;
+    else await waitForStart();
+    if (isCancelled()) return stoppedAnswer();
+  }
+  // Of two programs on one wallet file the last to end undoes what the other has read.
+  if (wallet === rescanned) {
+    throw new Error(
+      "This wallet is being rescanned. It can be opened when the rescan has finished.",
+    );
+  }
+
+  const launched = createSignal();
+  const control = { isCancelled, noteLaunched: launched.set };
+  const answer = launchZanoWallet({ ...options, walletFile }, control).finally(() => {
+    launched.set();
+    inFlight = null;
+  });
+  inFlight = { wallet, answer, launched };
+  return answer;
+}

@@ -1,0 +1,29 @@
+// Zano's wallet program: started on a wallet, kept truthful, asked and stopped.
+import { installExitHooks } from "./exit-hooks.js";
+
+export { createCpuWatch } from "./cpu-time.js";
+export { NODE_TIMEOUT_OPTION, spawnSimplewalletEnv, startSimplewallet } from "./launch.js";
+export {
+  clearStartArgs,
+  getActiveJwtSecret,
+  getLastStartedDaemonAddress,
+  getLastStartedWalletFile,
+  getProcessInstance,
+  getWalletRpcHeaders,
+  isManagedProcessRunning,
+  isStopRequested,
+  type LaunchArguments,
+  onProcessEvent,
+  type ProcessEvent,
+  runningWalletRpcUrl,
+  walletRpcUrl,
+} from "./program.js";
+export { type Readiness, waitForWalletRpcReady } from "./readiness.js";
+export { redactWalletOutput } from "./redact.js";
+export { jsonRpcCall, storeWallet, walletRpcCall, type WalletRpcCall } from "./rpc.js";
+export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
+export { stopSimplewallet } from "./stop.js";
+export { parseSyncProgress } from "./sync-progress.js";
+export { handleSystemResume } from "./wake.js";
+
+installExitHooks();

@@ -1,0 +1,237 @@
+// The only place that starts the long-running wallet program.
+import { spawn } from "node:child_process";
+import { existsSync } from "node:fs";
+import path from "node:path";
+import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { environmentFor, isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
+import { getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
+import { scanMarkers } from "../../wallet-program/sync-phase.js";
+import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
+import { pendingFullScanActive } from "./full-scan.js";
+import { createLineReader, createOutputTail } from "./output-tail.js";
+import {
+  forgetPassword,
+  getProcessInstance,
+  getProgram,
+  isManagedProcessRunning,
+  isStopRequested,
+  type LaunchArguments,
+  noteLaunch,
+  notePasswordAccepted,
+  noteProgram,
+  type Program,
+  tellProcessEvent,
+  walletRpcUrl,
+} from "./program.js";
+import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
+import { stopForRestart } from "./stop.js";
+import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
+import { newProgress, parseSyncProgress, type SyncProgress } from "./sync-progress.js";
+import { cancelResumeProbe } from "./wake.js";
+import { limitWalletLog, walletLogBeside } from "./wallet-log.js";
+
+/** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
+export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
+
+/** What every run of the wallet program has in common. */
+export function spawnSimplewalletEnv(simplewalletExePath: string) {
+  const exeDir = path.dirname(simplewalletExePath);
+  const env = environmentFor(simplewalletExePath);
+  const stdio: ["pipe", "pipe", "pipe"] = ["pipe", "pipe", "pipe"];
+  return { exeDir, env, opts: { windowsHide: true, stdio, cwd: exeDir, env } };
+}
+
+function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArguments): void {
+  if (!simplewalletExePath || !existsSync(simplewalletExePath)) {
+    throw new Error(
+      `${simplewalletBinaryName()} not found. The app expects a managed copy under ${getUserDataPaths().simplewalletRuntimeDir}. Bundle it with the app or select a source binary in Settings.`,
+    );
+  }
+  if (!walletFile) throw new Error("Missing wallet file path");
+  if (!existsSync(walletFile)) {
+    throw new Error(
+      `Wallet file not found at:\n${walletFile}\n\nCreate or restore a wallet first.`,
+    );
+  }
+  if (!password) throw new Error("Missing wallet password");
+}
+
+/** The password is not among them: other users of the machine can read a command line. */
+function commandLine(launch: LaunchArguments): string[] {
+  return [
+    `--wallet-file=${launch.walletFile}`,
+    `--rpc-bind-ip=${launch.rpcBindIp}`,
+    `--rpc-bind-port=${launch.rpcBindPort}`,
+    `--daemon-address=${launch.daemonAddress}`,
+    NODE_TIMEOUT_OPTION,
+    // In its log at this level the program tells how far a scan has come.
+    "--log-level=2",
+    ...(launch.jwtSecret ? [`--jwt-secret=${launch.jwtSecret}`] : []),
+  ];
+}
+
+function launchState({ daemonAddress }: LaunchArguments): Partial<SimplewalletState> {
+  const pendingFullScan = pendingFullScanActive();
+  return {
+    status: "starting",
+    daemonAddress,
+    lastError: null,
+    lastExitCode: null,
+    isSyncing: false,
+    passwordVerified: false,
+    walletHeight: null,
+    transfersCount: null,
+    syncHeight: null,
+    syncTransferCount: 0,
+    syncPreviewTxs: [],
+    daemonHeight: null,
+    syncStalled: false,
+    daemonLinkDown: false,
+    resumeStale: false,
+    isScanning: pendingFullScan,
+    scanConfident: pendingFullScan,
+    scanIsFullScan: pendingFullScan,
+    scanPct: null,
+    scanEtaMs: null,
+    scanBlocksRemaining: null,
+    stdoutTail: "",
+    stderrTail: "",
+  };
+}
+
+function noteLaunchFailure(launch: LaunchArguments, error: Error): void {
+  stopSyncMonitor();
+  cancelResumeProbe();
+  launch.password = "";
+  const lastError = error.message;
+  setSimplewalletState({ status: "stopped", lastError, isSyncing: false, ...NO_LIVE_SCAN });
+}
+
+/** What is still in the pipes of a replaced program describes a wallet that is gone. */
+const isReplaced = (program: Program): boolean => getProgram() !== program;
+
+/** An error in a listener would end the whole application. */
+function guard<A extends unknown[]>(name: string, work: (...args: A) => void) {
+  return (...args: A): void => {
+    try {
+      work(...args);
+    } catch (error) {
+      console.error(`[sw] ${name} handler failed:`, (error as Error).message);
+    }
+  };
+}
+
+function listen(program: Program): void {
+  const { child, stdout, stderr, instance } = program;
+  const wholeLines = createLineReader();
+  let progress: SyncProgress | undefined;
+
+  function hearOutput(chunk: string): void {
+    if (isReplaced(program)) return;
+    stdout.append(chunk);
+    const lines = wholeLines(chunk);
+    if (scanMarkers(lines).syncing) program.syncing = true;
+    // Printed right after the wallet was decrypted, long before its first scan ends.
+    if (stdout.includes("Loaded wallet file ")) notePasswordAccepted(instance);
+    const { targetHeight, ...parsed } = parseSyncProgress(lines, progress);
+    progress = parsed;
+    const record = getSimplewalletState();
+    setSimplewalletState({
+      stdoutTail: stdout.shown(),
+      // The last words may come when the program is gone.
+      isSyncing: program.syncing && isAlive(child),
+      ...newProgress(progress, record),
+      ...((targetHeight ?? 0) > (record.daemonHeight ?? 0) && { daemonHeight: targetHeight }),
+    });
+  }
+
+  function hearErrors(chunk: string): void {
+    if (isReplaced(program)) return;
+    stderr.append(chunk);
+    setSimplewalletState({ stderrTail: stderr.shown() });
+  }
+
+  function hearEnd(exitCode: number | null): void {
+    if (!isReplaced(program)) noteExit(program, exitCode);
+  }
+
+  function hearFailure(error: Error): void {
+    // A signal that could not be sent is told here too, and ends nothing.
+    if (!isReplaced(program) && !isAlive(child)) noteLaunchFailure(program.launch, error);
+  }
+
+  child.stdout?.setEncoding("utf8").on("data", guard("stdout", hearOutput));
+  child.stderr?.setEncoding("utf8").on("data", guard("stderr", hearErrors));
+  child.on("exit", guard("exit", hearEnd));
+  child.on("error", guard("error", hearFailure));
+}
+
+function noteExit(program: Program, lastExitCode: number | null): void {
+  stopSyncMonitor();
+  cancelResumeProbe();
+  setSimplewalletState({ status: "stopped", lastExitCode, isSyncing: false, ...NO_LIVE_SCAN });
+
+  const launch = { ...program.launch };
+  // Only a start still has the password at hand.
+  if (!isStopRequested() && program.syncing && launch.password) {
+    armAutoRestart(() => startSimplewallet(launch, { isAutoRestart: true }));
+  }
+  // Until then the password is needed to keep it out of the program's last words.
+  void waitForLastWords(program.child).then(() => forgetPassword(program));
+}
+
+function openProgram(launch: LaunchArguments): void {
+  const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
+  // Not detached: the system takes it down with the application.
+  const child = spawn(launch.simplewalletExePath, commandLine(launch), opts);
+  const secrets = () => [launch.password, launch.jwtSecret];
+  const program: Program = {
+    instance: getProcessInstance() + 1,
+    child,
+    launch,
+    rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
+    stdout: createOutputTail(secrets),
+    stderr: createOutputTail(secrets),
+    syncing: false,
+  };
+  noteProgram(program);
+  startSyncMonitor(program);
+
+  // A program that dies in the middle of a write must not take the application with it.
+  for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.on("error", () => {});
+  child.stdin?.end(`${launch.password}\n`);
+  const { instance } = program;
+  const { walletFile, password } = launch;
+  tellProcessEvent({ type: "spawned", instance, walletFile, password });
+
+  listen(program);
+}
+
+/** Settles when the program is started; whether it answers is for `waitForWalletRpcReady` to tell. */
+export async function startSimplewallet(
+  args: LaunchArguments,
+  { isAutoRestart = false } = {},
+): Promise<void> {
+  if (isManagedProcessRunning()) {
+    const { exited, wanted } = await stopForRestart();
+    if (!exited) {
+      throw new Error("The wallet backend did not stop, so it was not started again.");
+    }
+    if (!wanted) return;
+  }
+  checkInputs(args);
+
+  cancelAutoRestart();
+  cancelResumeProbe();
+  if (!isAutoRestart) refillAutoRestarts();
+  const launch = { ...args };
+  noteLaunch(launch);
+  setSimplewalletState(launchState(launch));
+  limitWalletLog(walletLogBeside(launch.simplewalletExePath));
+  try {
+    openProgram(launch);
+  } catch (error) {
+    noteLaunchFailure(launch, error as Error);
+    throw error;
+  }
+}

@@ -1,0 +1,139 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { waitForLastWords } from "../../wallet-program/child-process.js";
+import { isPortOpen } from "../../wallet-program/loopback-port.js";
+import { shouldAcceptBusyReady } from "../../wallet-program/sync-phase.js";
+import { isRestartArmed } from "./auto-restart.js";
+import { startSimplewallet } from "./launch.js";
+import {
+  getProcessInstance,
+  getProgram,
+  isManagedProcessRunning,
+  isStopRequested,
+  notePasswordAccepted,
+  walletRpcUrl,
+} from "./program.js";
+import { jsonRpcCall } from "./rpc.js";
+import { getSimplewalletState } from "./state.js";
+import { stopForRestart } from "./stop.js";
+import { getSyncMonitor } from "./sync-monitor.js";
+
+// Short, so that an unlock is no slower than the program itself.
+const TCP_TIMEOUT_MS = 50;
+const POLL_SLEEP_MS = 30;
+const RPC_TIMEOUT_MS = 800;
+const DEFAULT_TIMEOUT_MS = 120_000;
+const DEADLINE_EXTENSION_MS = 120_000;
+
+export interface ReadinessOptions {
+  rpcBindIp: string;
+  rpcBindPort: number;
+  timeoutMs?: number;
+  jwtSecret?: string;
+}
+
+export type Readiness =
+  /** A wallet too busy for the probe has no address yet. */
+  | { ok: true; url: string; address: string; busy?: true }
+  /** A stop was asked for. */
+  | { ok: false; stopped: true };
+
+const STOPPED: Readiness = { ok: false, stopped: true };
+
+/** The program writes its errors to its standard output. */
+function lastWords(): string {
+  const { stderrTail, stdoutTail } = getSimplewalletState();
+  return [
+    stderrTail && `\n\nsimplewallet stderr (tail):\n${stderrTail}`,
+    stdoutTail && `\n\nsimplewallet stdout (tail):\n${stdoutTail}`,
+  ]
+    .filter(Boolean)
+    .join("");
+}
+
+async function explainExit(): Promise<Error> {
+  const program = getProgram();
+  if (program) await waitForLastWords(program.child);
+  const { lastExitCode } = getSimplewalletState();
+  return new Error(
+    `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
+  );
+}
+
+async function probe(url: string, options: ReadinessOptions): Promise<Readiness | null> {
+  const { rpcBindIp, rpcBindPort, jwtSecret } = options;
+  if (!(await isPortOpen(rpcBindIp, rpcBindPort, TCP_TIMEOUT_MS))) return null;
+  const instance = getProcessInstance();
+  try {
+    const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS, jwtSecret };
+    const { result } = await jsonRpcCall(call);
+    notePasswordAccepted(instance);
+    getSyncMonitor()?.noteAnswer();
+    return { ok: true, url, address: String((result as { address?: string })?.address ?? "") };
+  } catch {
+    return null;
+  }
+}
+
+/** The probe may never get through to a wallet that scans, but the monitor's patience may have paid. */
+function isBusy(): boolean {
+  const walletHeightKnown = getSimplewalletState().walletHeight != null;
+  return shouldAcceptBusyReady({ procAlive: isManagedProcessRunning(), walletHeightKnown });
+}
+
+/** False when someone else asked for a stop meanwhile. */
+async function restartDeafProgram(mayRestart: boolean): Promise<boolean> {
+  // The stop drops the password.
+  const launch = { ...getProgram()!.launch };
+  const again = mayRestart && launch.password !== "";
+  console.warn(
+    `[sw] wallet RPC stopped accepting connections while starting — ${again ? "restarting it" : "giving up"}`,
+  );
+  const { wanted } = await stopForRestart();
+  if (!wanted) return false;
+  if (!again) {
+    throw new Error("The wallet stopped responding while starting. Please try again.");
+  }
+  await startSimplewallet(launch, { isAutoRestart: true });
+  return true;
+}
+
+/** Waits until the program that was just launched answers a call. */
+export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<Readiness> {
+  const { rpcBindIp, rpcBindPort, timeoutMs = DEFAULT_TIMEOUT_MS } = options;
+  const url = walletRpcUrl(rpcBindIp, rpcBindPort);
+  const outputReceived = () => getProgram()?.stdout.received() ?? 0;
+  let deadline = performance.now() + timeoutMs;
+  let heard = outputReceived();
+  let mayRestart = true;
+
+  while (performance.now() < deadline) {
+    if (!isManagedProcessRunning()) {
+      if (isStopRequested()) return STOPPED;
+      if (!isRestartArmed()) {
+        const error = await explainExit();
+        if (isStopRequested()) return STOPPED;
+        throw error;
+      }
+    }
+
+    // A scan that still prints keeps the wait open.
+    const isPrinting = outputReceived() !== heard;
+    if (isPrinting && /at height|resynced/.test(getSimplewalletState().stdoutTail ?? "")) {
+      deadline = Math.max(deadline, performance.now() + DEADLINE_EXTENSION_MS);
+    }
+    heard = outputReceived();
+
+    // A program that still saves is on its way out, even if it answers.
+    const ready = isStopRequested() ? null : await probe(url, options);
+    if (!isStopRequested()) {
+      if (ready) return ready;
+      if (isBusy()) return { ok: true, url, address: "", busy: true };
+      if (getSyncMonitor()?.isDeaf()) {
+        if (!(await restartDeafProgram(mayRestart))) return STOPPED;
+        mayRestart = false;
+      }
+    }
+    await sleep(POLL_SLEEP_MS);
+  }
+  throw new Error(`Wallet RPC did not become ready at ${rpcBindIp}:${rpcBindPort}.${lastWords()}`);
+}

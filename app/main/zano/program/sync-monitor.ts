@@ -1,0 +1,240 @@
+// Keeps the state record true while a wallet program runs: every few seconds it hears what there is to
+// learn, and writes down what that means.
+import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { isAlive } from "../../wallet-program/child-process.js";
+import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
+import { createSyncHealth } from "../../wallet-program/sync-health.js";
+import {
+  createDeafRpcDetector,
+  createPctHold,
+  createSyncedDebounce,
+  deriveSyncPhase,
+  shouldPromoteToRunning,
+  SYNC_BEHIND_THRESHOLD,
+  type SyncPhase,
+} from "../../wallet-program/sync-phase.js";
+import { pendingFullScanActive } from "./full-scan.js";
+import type { Program } from "./program.js";
+import { getSimplewalletState, setSimplewalletState } from "./state.js";
+import { newProgress } from "./sync-progress.js";
+import { createWitnesses, type Evidence } from "./witnesses.js";
+
+const SYNC_POLL_MS = 3_000;
+/** Ticks further apart than this mean that the machine slept. */
+const TICK_NAP_GAP_MS = 45_000;
+/** A height frozen so long, with the node so many blocks ahead, means that the link is down. */
+const LINK_DOWN_MS = 120_000;
+const LINK_DOWN_GAP = 3;
+/** So many failed connections in a row, with the scan over, mean that no call will get through. */
+const RPC_CONN_FAIL_LIMIT = 6;
+
+type Patch = Partial<SimplewalletState>;
+
+const LINK_UP: Patch = { daemonLinkDown: false, resumeStale: false };
+const LINK_DOWN: Patch = { daemonLinkDown: true };
+
+/** The evidence beside what was known before. */
+interface Picture extends Evidence {
+  record: SimplewalletState;
+  /** Null without an answer; 0 is one. */
+  wallet: number | null;
+  node: number | null;
+  /** A pair of heights shows the wallet behind. */
+  behind: boolean;
+  pendingFullScan: boolean;
+  phase: SyncPhase;
+}
+
+function look(evidence: Evidence): Picture {
+  const record = getSimplewalletState();
+  const wallet = evidence.answer?.height ?? null;
+  const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
+  const behind = !!wallet && !!node && wallet < node - SYNC_BEHIND_THRESHOLD;
+  const pendingFullScan = pendingFullScanActive();
+  const phase = deriveSyncPhase({
+    walletHeight: wallet,
+    daemonHeight: node,
+    rpcTimeoutStreak: evidence.timeoutStreak,
+    pendingFullScan,
+  });
+  return { ...evidence, record, wallet, node, behind, pendingFullScan, phase };
+}
+
+/** What was learned as it stands. */
+function report({ answer, daemonHeight, logProgress, record }: Picture): Patch {
+  return {
+    ...(answer && { walletHeight: answer.height }),
+    ...(answer?.transfersCount != null && { transfersCount: answer.transfersCount }),
+    ...(daemonHeight && { daemonHeight }),
+    ...newProgress(logProgress, record),
+  };
+}
+
+export function createSyncMonitor(program: Program) {
+  const witnesses = createWitnesses(program);
+  const eta = createScanEta();
+  const pctHold = createPctHold();
+  const debounce = createSyncedDebounce();
+  const health = createSyncHealth();
+  const deafness = createDeafRpcDetector();
+  debounce.reset(pendingFullScanActive());
+
+  let timer: NodeJS.Timeout | undefined;
+  let stopped = false;
+  let busy = false;
+  let lastTickAt = 0;
+  /** The last distinct wallet height and when it was first seen. */
+  let link = { height: null as number | null, at: 0 };
+
+  /** Time asleep proves nothing, so every detector starts over. */
+  function noteWake(): void {
+    link = { ...link, at: Date.now() };
+    health.noteResume();
+    witnesses.forgetTimeouts();
+    deafness.reset();
+    eta.reset();
+    pctHold.reset();
+  }
+
+  /** The system doesn't announce every wake. */
+  function noticeNap(): void {
+    const now = Date.now();
+    const slept = lastTickAt > 0 && now - lastTickAt > TICK_NAP_GAP_MS;
+    lastTickAt = now;
+    if (!slept) return;
+    noteWake();
+    witnesses.forgetFailures();
+  }
+
+  function judgeScan({ phase, answer, wallet, node, behind, ...picture }: Picture): Patch {
+    const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
+    const height = wallet ?? picture.logProgress.syncHeight;
+    const estimate = scanning ? eta.sample(height, node) : NO_ESTIMATE;
+    return {
+      isScanning: scanning,
+      scanPct: pctHold.apply(scanning, phase.pct, answer !== null),
+      scanConfident: phase.confident && !provisional,
+      scanIsFullScan: scanning && picture.pendingFullScan,
+      scanEtaMs: estimate.etaMs,
+      scanBlocksRemaining: estimate.blocksRemaining,
+      scanBlocksPerSec: behind ? estimate.blocksPerSec : null,
+    };
+  }
+
+  function isTransportBroken({ probe, refreshPasses, logProgress, node, failureStreak }: Picture) {
+    const wasDeaf = deafness.isDeaf();
+    const isDeaf = deafness.note(probe, refreshPasses);
+    if (isDeaf && !wasDeaf) {
+      console.warn("[sw] wallet RPC stopped accepting connections — it needs a restart");
+    }
+    const { syncHeight } = logProgress;
+    const scanIsOver = syncHeight > 0 && !!node && syncHeight >= node - SYNC_BEHIND_THRESHOLD;
+    return isDeaf || (scanIsOver && failureStreak >= RPC_CONN_FAIL_LIMIT);
+  }
+
+  function judgeHealth(picture: Picture): Patch {
+    const verdict = health.sample({
+      rpcAnswered: picture.answer !== null,
+      walletHeight: picture.wallet,
+      behind: picture.behind,
+      activity: picture.active,
+      transportBroken: isTransportBroken(picture),
+      pendingFullScan: picture.pendingFullScan,
+    });
+    return {
+      walletUnresponsive: verdict.unresponsive,
+      syncStalled: verdict.stalled,
+      recoveryAdvised: verdict.recoveryAdvised,
+      lastAnswerAt: verdict.lastAnswerAt,
+      lastHeightProgressAt: verdict.lastHeightProgressAt,
+    };
+  }
+
+  /** Whether the wallet still hears the node. */
+  function judgeLink({ wallet, node, nodeReachable, daemonHeight }: Picture): Patch {
+    // Without a height of the wallet only failed calls to the node can have raised the flag.
+    if (wallet === null && daemonHeight) return LINK_UP;
+    const isNew = link.height !== wallet;
+    if (wallet && isNew) link = { height: wallet, at: Date.now() };
+    if (!nodeReachable) return LINK_DOWN;
+    if (!wallet || !node) return {};
+    if (isNew || node < wallet + LINK_DOWN_GAP) return LINK_UP;
+    return Date.now() - link.at > LINK_DOWN_MS ? LINK_DOWN : {};
+  }
+
+  /** A crash while the wallet is catching up is worth another start. */
+  function judgeSyncing({
+    wallet,
+    node,
+    behind,
+    phase,
+    answer,
+    logActive,
+    record,
+  }: Picture): Patch {
+    const scanning = phase.phase === "scanning";
+    if (wallet && node) program.syncing = behind;
+    // A wallet may die in its first pull, before it has a height. Silence alone ends no scan.
+    else if (phase.confident && record.passwordVerified && (answer || scanning)) {
+      program.syncing = scanning;
+    } else if (!logActive) return {};
+    const isAhead = behind && wallet! > (record.syncHeight ?? 0);
+    return { isSyncing: program.syncing, ...(isAhead && { syncHeight: wallet }) };
+  }
+
+  function judgeStatus({ record: { status }, answer }: Picture): Patch {
+    const procAlive = isAlive(program.child);
+    const isPromoted = shouldPromoteToRunning({ status, procAlive, rpcAnswered: answer !== null });
+    return isPromoted ? { status: "running", rpcUrl: program.rpcUrl } : {};
+  }
+
+  async function tick(): Promise<void> {
+    if (busy || stopped || !isAlive(program.child)) return;
+    busy = true;
+    try {
+      noticeNap();
+      const evidence = await witnesses.hear(() => stopped);
+      if (!evidence) return;
+      const picture = look(evidence);
+      const verdicts = [report, judgeScan, judgeHealth, judgeLink, judgeSyncing, judgeStatus];
+      const patches = verdicts.map((judge) => judge(picture));
+      setSimplewalletState(Object.assign({}, ...patches) as Patch);
+    } catch (error) {
+      console.warn("[sw] sync monitor tick failed:", (error as Error).message);
+    } finally {
+      busy = false;
+    }
+  }
+
+  return {
+    tick,
+    noteWake,
+    isDeaf: deafness.isDeaf,
+    /** Starts the clock of the wallet's silence with an answer that someone else got. */
+    noteAnswer: () => void health.sample({ rpcAnswered: true }),
+    start(): void {
+      timer = setInterval(() => void tick(), SYNC_POLL_MS).unref();
+    },
+    /** Whatever a tick under way still learns is no longer written. */
+    stop(): void {
+      stopped = true;
+      clearInterval(timer);
+    },
+  };
+}
+
+let monitor: ReturnType<typeof createSyncMonitor> | null = null;
+
+/** The monitor of the running program. */
+export const getSyncMonitor = () => monitor;
+
+export function stopSyncMonitor(): void {
+  monitor?.stop();
+  monitor = null;
+}
+
+export function startSyncMonitor(program: Program): void {
+  stopSyncMonitor();
+  monitor = createSyncMonitor(program);
+  monitor.start();
+}

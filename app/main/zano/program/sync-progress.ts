@@ -1,0 +1,59 @@
+import type { SimplewalletState, SyncPreviewTx } from "../../../bridge/records/zano.js";
+
+const MAX_PREVIEWS = 20;
+
+export interface SyncProgress {
+  syncHeight: number;
+  syncTransferCount: number;
+  syncPreviewTxs: SyncPreviewTx[];
+}
+
+// The program puts a time and a thread before each of these.
+const SCAN_HEIGHTS = [/at height (\d+)/g, /Height (\d+) of \d+/g, /\[PULL BLOCKS\] \d+ --> (\d+)/g];
+const TARGET_HEIGHT = /Height \d+ of (\d+)/g;
+const TRANSFER =
+  /(Received|Spent) (?:native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+).*with tx: ([0-9a-f]+).*at height (\d+)/g;
+
+function highest(text: string, pattern: RegExp): number {
+  return Math.max(0, ...Array.from(text.matchAll(pattern), (match) => Number(match[1])));
+}
+
+/** Adds what a piece of the program's output tells of its scan to what was known before. */
+export function parseSyncProgress(
+  text: string,
+  known: Partial<Pick<SimplewalletState, keyof SyncProgress>> = {},
+): SyncProgress & { targetHeight: number | null } {
+  const found = Array.from(text.matchAll(TRANSFER), (match): SyncPreviewTx => {
+    const [, direction, amount, txHash, height] = match as unknown as string[];
+    return {
+      direction: direction === "Received" ? "in" : "out",
+      amount: amount!,
+      txHash: txHash!,
+      height: Number(height),
+    };
+  });
+  return {
+    syncHeight: Math.max(known.syncHeight ?? 0, ...SCAN_HEIGHTS.map((it) => highest(text, it))),
+    syncTransferCount: (known.syncTransferCount ?? 0) + found.length,
+    syncPreviewTxs: [...(known.syncPreviewTxs ?? []), ...found].slice(-MAX_PREVIEWS),
+    targetHeight: highest(text, TARGET_HEIGHT) || null,
+  };
+}
+
+/**
+ * The program prints what it logs, so both tell of the same transfers. Each source keeps its own
+ * progress, and the record follows the one that is ahead.
+ */
+export function newProgress(
+  progress: SyncProgress,
+  record: SimplewalletState,
+): Partial<SimplewalletState> {
+  const { syncHeight, syncTransferCount, syncPreviewTxs } = progress;
+  return {
+    ...(syncHeight > (record.syncHeight ?? 0) && { syncHeight }),
+    ...(syncTransferCount > (record.syncTransferCount ?? 0) && {
+      syncTransferCount,
+      syncPreviewTxs,
+    }),
+  };
+}

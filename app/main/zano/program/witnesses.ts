@@ -1,0 +1,164 @@
+// What can be learned about a running wallet program. It answers no calls during a scan, so its log, its
+// processor time and the node are heard as well.
+import {
+  countRefreshPasses,
+  type ProbeOutcome,
+  scanMarkers,
+  SYNC_BEHIND_THRESHOLD,
+} from "../../wallet-program/sync-phase.js";
+import { createCpuWatch } from "./cpu-time.js";
+import { markSelfDeclaredFullScan } from "./full-scan.js";
+import { createLineReader } from "./output-tail.js";
+import { notePasswordAccepted, type Program } from "./program.js";
+import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
+import { getSimplewalletState } from "./state.js";
+import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
+import { createLogReader, walletLogBeside } from "./wallet-log.js";
+
+const WALLET_PROBE_TIMEOUT_MS = 10_000;
+/** The node is asked on every third tick. */
+const DAEMON_POLL_EVERY = 3;
+const DAEMON_FETCH_FAIL_LIMIT = 4;
+/** A wallet known to be scanning is only asked on every sixth tick. */
+const SCAN_PROBE_EVERY = 6;
+const SKIP_AFTER_TIMEOUTS = 2;
+
+interface WalletAnswer {
+  /** 0 for an empty local chain. */
+  height: number;
+  transfersCount: number | null;
+}
+
+export interface Evidence {
+  probe: ProbeOutcome;
+  answer: WalletAnswer | null;
+  /** Calls in a row that timed out. */
+  timeoutStreak: number;
+  /** Calls in a row that failed in another way. */
+  failureStreak: number;
+  /** All that the log has told of this program's scan. */
+  logProgress: SyncProgress;
+  logActive: boolean;
+  refreshPasses: number;
+  /** The log or the processor shows work that the wallet's height may not show. */
+  active: boolean;
+  /** Null when the node was not asked or gave none. */
+  daemonHeight: number | null;
+  nodeReachable: boolean;
+}
+
+export interface WalletInfo {
+  current_height?: unknown;
+  transfers_count?: unknown;
+}
+
+/** 0 is an answer too. */
+export function walletHeightOf(info: WalletInfo | undefined): number {
+  const height = info?.current_height;
+  return typeof height === "number" && height > 0 ? height : 0;
+}
+
+/** The names and types of an answer's fields: builds of the program differ. */
+function logWalletInfoShape(info: object): void {
+  const fields = Object.entries(info).map(
+    ([name, value]) => `${name}:${Array.isArray(value) ? "array" : typeof value}`,
+  );
+  console.info("[sw] get_wallet_info fields:", fields.sort().join(" "));
+}
+
+export function createWitnesses(program: Program) {
+  const { launch, instance, child, rpcUrl } = program;
+  const readLog = createLogReader(walletLogBeside(launch.simplewalletExePath));
+  const wholeLines = createLineReader();
+  const isCpuBusy = createCpuWatch(child.pid);
+  let logProgress: SyncProgress = parseSyncProgress("");
+  let ticks = 0;
+  let wasActive = false;
+  let shapeLogged = false;
+  let timeoutStreak = 0;
+  let failureStreak = 0;
+  let nodeFailures = 0;
+
+  /** Each call to a wallet deep in a scan opens a connection that nothing accepts. */
+  function shouldSkipProbe(): boolean {
+    const { syncHeight } = logProgress;
+    const target = (getSimplewalletState().daemonHeight ?? 0) - SYNC_BEHIND_THRESHOLD;
+    const isScanning = wasActive && syncHeight > 0 && syncHeight < target;
+    return timeoutStreak >= SKIP_AFTER_TIMEOUTS && isScanning && ticks % SCAN_PROBE_EVERY !== 0;
+  }
+
+  async function askWallet(): Promise<WalletAnswer> {
+    const timeoutMs = WALLET_PROBE_TIMEOUT_MS;
+    const call = { url: rpcUrl, method: "get_wallet_info", params: {}, timeoutMs };
+    const info = ((await jsonRpcCall(call)).result ?? {}) as WalletInfo;
+    notePasswordAccepted(instance);
+    if (!shapeLogged) logWalletInfoShape(info);
+    shapeLogged = true;
+    const transfers = info.transfers_count;
+    const transfersCount = typeof transfers === "number" ? transfers : null;
+    return { height: walletHeightOf(info), transfersCount };
+  }
+
+  async function probeWallet(): Promise<Pick<Evidence, "probe" | "answer">> {
+    if (shouldSkipProbe()) return { probe: "skipped", answer: null };
+    try {
+      const answer = await askWallet();
+      timeoutStreak = 0;
+      failureStreak = 0;
+      return { probe: "answered", answer };
+    } catch (error) {
+      const timedOut = isAbortError(error);
+      timeoutStreak = timedOut ? timeoutStreak + 1 : 0;
+      failureStreak = timedOut ? 0 : failureStreak + 1;
+      const { rpcAnswered } = error as { rpcAnswered?: boolean };
+      return { probe: rpcAnswered ? "answered" : "unanswered", answer: null };
+    }
+  }
+
+  function hearLog(): Pick<Evidence, "logActive" | "refreshPasses"> {
+    const text = wholeLines(readLog());
+    const { syncing, fullScan } = scanMarkers(text);
+    if (syncing) program.syncing = true;
+    if (fullScan) markSelfDeclaredFullScan();
+
+    const before = logProgress;
+    logProgress = parseSyncProgress(text, before);
+    const advanced =
+      logProgress.syncHeight > before.syncHeight ||
+      logProgress.syncTransferCount > before.syncTransferCount;
+    return { logActive: syncing || advanced, refreshPasses: countRefreshPasses(text) };
+  }
+
+  async function askNode(): Promise<number | null> {
+    if (ticks % DAEMON_POLL_EVERY !== 0 && getSimplewalletState().daemonHeight) return null;
+    const height = await fetchDaemonHeight(launch.daemonAddress);
+    nodeFailures = height ? 0 : nodeFailures + 1;
+    return height || null;
+  }
+
+  return {
+    /** Null when the program was given up while it was heard. */
+    async hear(isGivenUp: () => boolean): Promise<Evidence | null> {
+      const wallet = await probeWallet();
+      if (isGivenUp()) return null;
+      const log = hearLog();
+      const cpuBusy = await isCpuBusy();
+      if (isGivenUp()) return null;
+      wasActive = log.logActive || cpuBusy;
+      const daemonHeight = await askNode();
+      if (isGivenUp()) return null;
+      ticks += 1;
+      const nodeReachable = nodeFailures < DAEMON_FETCH_FAIL_LIMIT;
+      const streaks = { timeoutStreak, failureStreak };
+      const active = wasActive;
+      return { ...wallet, ...log, ...streaks, logProgress, active, daemonHeight, nodeReachable };
+    },
+    forgetTimeouts(): void {
+      timeoutStreak = 0;
+      nodeFailures = 0;
+    },
+    forgetFailures(): void {
+      failureStreak = 0;
+    },
+  };
+}

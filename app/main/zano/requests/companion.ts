@@ -1,0 +1,44 @@
+// The Zano Companion setting. Its secret opens the way to the wallet past the spend confirmation, so
+// a page never sees it, and turning it on or copying it always takes a fresh password.
+import type { CompanionState } from "../../../bridge/records/zano.js";
+import { desktop } from "../../../shell/index.js";
+import { getCompanionProxyState, stopCompanionProxy } from "../companion/proxy.js";
+import { generateCompanionSecret } from "../program/access-token.js";
+import { getConfig, setConfig } from "../../config/config.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../wallets/rpc-policy.js";
+import { handle } from "../../handle.js";
+import { hasGrantFor } from "../../wallets/password-records.js";
+
+const refusal = { ok: false as const, error: AUTHORIZATION_REQUIRED_ERROR };
+
+function describeState(): CompanionState {
+  const { companionEnabled, companionPort } = getConfig();
+  const port = getCompanionProxyState().port ?? companionPort;
+  return { ok: true, enabled: companionEnabled, port, bindIp: "127.0.0.1" };
+}
+
+handle("companion:getState", describeState);
+
+handle("companion:setEnabled", ({ enabled }) => {
+  const { companionEnabled, companionSecret } = getConfig();
+  if (enabled && !companionEnabled && !hasGrantFor("zano")) return refusal;
+  setConfig({
+    companionEnabled: Boolean(enabled),
+    ...(enabled && !companionSecret && { companionSecret: generateCompanionSecret() }),
+  });
+  if (!enabled) stopCompanionProxy();
+  return describeState();
+});
+
+handle("companion:regenerateSecret", () => {
+  setConfig({ companionSecret: generateCompanionSecret() });
+  return describeState();
+});
+
+handle("companion:copySecret", async () => {
+  if (!hasGrantFor("zano")) return refusal;
+  const { companionSecret } = getConfig();
+  if (!companionSecret) return { ok: false, error: "Turn on Zano Companion first." };
+  await desktop.writeClipboard(companionSecret);
+  return { ok: true };
+});

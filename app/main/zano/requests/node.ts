@@ -1,0 +1,19 @@
+// What a page asks of Zano's nodes, with or without an open wallet.
+import type { NodeInfoAnswer } from "../../../bridge/records/zano.js";
+import { getAliasesByAddress, getAliasReward, resolveAlias } from "../aliases.js";
+import { getConfig } from "../../config/config.js";
+import { probeZanoNode } from "../install/compatibility.js";
+import { handle } from "../../handle.js";
+
+handle("daemon:getinfo", async (request) => {
+  const node = String(request?.daemonAddress ?? getConfig().daemonAddress).trim();
+  if (!node) return { ok: false, error: "No daemon address" };
+  // Never a stored probe: the page times the answer.
+  const probe = (await probeZanoNode(node)) as NodeInfoAnswer;
+  const { ok, outdated, height, status, version, error } = probe;
+  return { ok, outdated, height, status, version, error };
+});
+
+handle("daemon:resolveAlias", resolveAlias);
+handle("daemon:getAliasReward", getAliasReward);
+handle("daemon:getAliasByAddress", getAliasesByAddress);

@@ -1,0 +1,83 @@
+// Opening and closing a Zano wallet, and which wallet program does it.
+import { existsSync } from "node:fs";
+import { open } from "node:fs/promises";
+import path from "node:path";
+import { desktop } from "../../../shell/index.js";
+import { engine } from "../engine.js";
+import { setConfig } from "../../config/config.js";
+import { wipeKeys } from "../../wallets/notes-sync.js";
+import { getSimplewalletState, onProcessEvent } from "../program/index.js";
+import { prove } from "../../wallets/wallet-session.js";
+import {
+  chosenSimplewallet,
+  resolveSimplewalletExePath,
+  simplewalletExeCandidates,
+} from "../install/find-program.js";
+import { startZanoWallet } from "../open-wallet.js";
+import { handle } from "../../handle.js";
+import { pages } from "../../window/pages.js";
+import { beginZanoSession, endSession } from "../../wallets/password-records.js";
+
+const PREWARM_BYTES = 8 * 1024 * 1024;
+const MAX_NAMES = 999;
+
+onProcessEvent((event) => {
+  if (event.type === "spawned") beginZanoSession(event);
+  else prove({ chain: "zano", instance: event.instance });
+});
+
+handle("simplewallet:start", startZanoWallet);
+
+handle("simplewallet:stop", () => {
+  endSession("zano");
+  // The program may save for long; the page learns of its end from the state.
+  void engine.close();
+  wipeKeys();
+  return { ok: true };
+});
+
+handle("simplewallet:state", getSimplewalletState);
+
+handle("simplewallet:resolveExe", () => {
+  const override = chosenSimplewallet();
+  return {
+    resolved: resolveSimplewalletExePath(override),
+    candidates: simplewalletExeCandidates(override),
+  };
+});
+
+handle("simplewallet:chooseExe", async () => {
+  const { filePaths } = await desktop.showOpenDialog(pages.getWindow(), {
+    title: "Choose simplewallet",
+    properties: ["openFile"],
+  });
+  const [file] = filePaths;
+  if (!file) return {};
+  setConfig({ simplewalletExePath: file });
+  return { path: file };
+});
+
+async function readStart(file: string): Promise<void> {
+  const handle = await open(file);
+  try {
+    await handle.read(Buffer.allocUnsafe(PREWARM_BYTES), 0, PREWARM_BYTES, 0);
+  } finally {
+    await handle.close();
+  }
+}
+
+/** Lets the system cache what the next unlock reads, while the user types the password. */
+handle("wallet:prewarm", async ({ walletFile, simplewalletExePath }) => {
+  const files = [walletFile, simplewalletExePath].filter((file) => typeof file === "string");
+  await Promise.allSettled(files.map(readStart));
+  return { ok: true };
+});
+
+handle("wallet:suggestNewWalletPath", (wanted) => {
+  if (typeof wanted !== "string") return wanted;
+  const { dir, name, ext } = path.parse(wanted);
+  const build = (suffix: string) => path.join(dir, `${name}${suffix}${ext || ".zan"}`);
+  const candidates = ["", "_new"];
+  for (let n = 2; n <= MAX_NAMES; n++) candidates.push(`_${n}`);
+  return candidates.map(build).find((file) => !existsSync(file)) ?? build("_new");
+});

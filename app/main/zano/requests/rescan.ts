@@ -1,0 +1,114 @@
+// Reads the chain again for one wallet. The wallet program does it only in a run of its own.
+import type { RescanProgress } from "../../../bridge/records/zano.js";
+import { getConfig, setConfig } from "../../config/config.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../wallets/rpc-policy.js";
+import { createScanEta } from "../../wallet-program/scan-eta.js";
+import { NODE_TIMEOUT_OPTION, parseSyncProgress, stopSimplewallet } from "../program/index.js";
+import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { hasGrant } from "../../wallets/wallet-session.js";
+import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
+import { requireResolvedExe } from "../install/find-program.js";
+import { withoutStarts } from "../open-wallet.js";
+import { handle } from "../../handle.js";
+import { pages } from "../../window/pages.js";
+import { spendConfirmRequired } from "../../wallets/password-records.js";
+
+const PROGRESS_INTERVAL_MS = 250;
+const SILENCE_LIMIT_MS = 10 * 60_000;
+
+/** In this order: the first that the program printed tells how the run went. */
+const FAILURES: [RegExp, string][] = [
+  [
+    /resync wasn't successful|failed to connect to daemon/i,
+    "The rescan did not finish. Check that the node is reachable, then try again.",
+  ],
+  [
+    /invalid password|failed to load wallet/i,
+    "Could not open the wallet for rescanning. Check your password and try again.",
+  ],
+];
+
+/** Follows the output of the run, which prints a height for each block and a line for each payment. */
+function createProgressReader() {
+  const eta = createScanEta();
+  let rest = "";
+  let height = 0;
+  let target = 0;
+  let transferCount = 0;
+  return (chunk: string): RescanProgress => {
+    const text = rest + chunk;
+    const end = Math.max(text.lastIndexOf("\r"), text.lastIndexOf("\n")) + 1;
+    const lines = text.slice(0, end);
+    rest = text.slice(end);
+    const { syncHeight, targetHeight } = parseSyncProgress(lines, { syncHeight: height });
+    height = syncHeight;
+    target = targetHeight ?? target;
+    transferCount += lines.match(/^height \d+, tx /gm)?.length ?? 0;
+    const { etaMs } = eta.sample(height, target);
+    const pct = height && target ? Math.min(99, Math.floor((height / target) * 100)) : null;
+    return { height: height || null, target: target || null, transferCount, pct, etaMs };
+  };
+}
+
+function createProgressReport() {
+  const read = createProgressReader();
+  let lastSentAt = -Infinity;
+  return (chunk: string): void => {
+    const progress = read(chunk);
+    const now = performance.now();
+    if (now - lastSentAt < PROGRESS_INTERVAL_MS) return;
+    lastSentAt = now;
+    pages.getWindow()?.send("wallet:rescanProgress", progress);
+  };
+}
+
+async function rescan(
+  walletFile: string,
+  password: string,
+  daemonAddress: string,
+): Promise<string> {
+  const { exited } = await stopSimplewallet();
+  if (!exited) {
+    throw new Error(
+      "The wallet backend is still running. Close and reopen the wallet, then try the rescan again.",
+    );
+  }
+  // An interrupted scan is still owed after a restart.
+  setConfig({ pendingFullScan: { chain: "zano", walletFile, startedAt: Date.now() } });
+  const result = await runOneShot({
+    args: [
+      `--wallet-file=${walletFile}`,
+      `--daemon-address=${daemonAddress}`,
+      NODE_TIMEOUT_OPTION,
+      "--resync-and-exit",
+    ],
+    input: [password],
+    timeout: { ms: SILENCE_LIMIT_MS, restartsWithWork: true },
+    onOutput: createProgressReport(),
+  });
+  // The program ends with a failure's exit code here.
+  if (/resync completed/i.test(result.printed)) return result.redacted;
+  if (result.timedOut) {
+    throw new Error(
+      "Rescan stopped responding (no progress for 10 minutes). The node may be unreachable — try a different node in Settings.",
+    );
+  }
+  const known = FAILURES.find(([words]) => words.test(result.printed));
+  throw known ? new Error(known[1]) : oneShotFailure("Rescan", result);
+}
+
+handle("wallet:rescan", async ({ password, ...request }) => {
+  const { lastWalletPath, daemonAddress: configuredNode } = getConfig();
+  const { walletFile = lastWalletPath, daemonAddress = configuredNode } = request;
+  validatePasswordForSimplewallet(password);
+  if (!walletFile) throw new Error("Missing walletFile");
+  if (spendConfirmRequired() && !hasGrant({ chain: "zano", walletFile })) {
+    throw new Error(AUTHORIZATION_REQUIRED_ERROR);
+  }
+  // Nothing is stopped for a run that can't begin.
+  requireResolvedExe();
+  const output = await runExclusiveOneShot(() =>
+    withoutStarts(walletFile, () => rescan(walletFile, password, daemonAddress)),
+  );
+  return { ok: true, output };
+});

@@ -1,0 +1,47 @@
+import { RefreshCw } from "lucide-static";
+import { Icon } from "../ui/icon.js";
+
+interface SearchFieldProps {
+  id: string;
+  hint: string;
+  label?: string;
+}
+
+/** A search field for the header of a list. */
+export function SearchField({ id, hint, label = hint }: SearchFieldProps) {
+  return (
+    <div class="input compact searchField">
+      <input id={id} type="search" placeholder={hint} aria-label={label} spellcheck={false} />
+    </div>
+  );
+}
+
+export function RefreshButton({ id }: { id: string }) {
+  return (
+    <button id={id} class="button outline compact refresh" type="button">
+      <Icon of={RefreshCw} />
+      Refresh
+    </button>
+  );
+}
+
+/** The page puts numbered buttons between the two. */
+export function Pager() {
+  return (
+    <nav class="pager" aria-label="History pages">
+      <button
+        id="btnHistoryPrev"
+        class="button compact"
+        type="button"
+        aria-label="Previous"
+        disabled
+      >
+        ←
+      </button>
+      <span id="historyPageNums" class="figures" />
+      <button id="btnHistoryNext" class="button compact" type="button" aria-label="Next" disabled>
+        →
+      </button>
+    </nav>
+  );
+}

@@ -1,0 +1,58 @@
+import { ArrowDownLeft, ArrowUpRight, Repeat } from "lucide-static";
+import type { ComponentChildren } from "preact";
+import { Icon } from "../ui/icon.js";
+
+const ICONS = { in: ArrowDownLeft, out: ArrowUpRight, swap: Repeat };
+
+interface HistoryRowProps {
+  direction: keyof typeof ICONS;
+  title: string;
+  /** The second line: a note, or whatever else tells this payment from others. */
+  note?: string;
+  status: string;
+  /** For a payment that hasn't settled, or never will. */
+  tone?: "warning" | "bad";
+  /** With its sign and its ticker. */
+  amount: ComponentChildren;
+  time: string;
+  isOpen?: boolean;
+  /** Without it the row doesn't open. */
+  onToggle?: () => void;
+  /** Shown below the row while it is open. */
+  children?: ComponentChildren;
+}
+
+export function HistoryRow(props: HistoryRowProps) {
+  const { direction, title, note, status, tone, amount, time } = props;
+  const { isOpen = false, onToggle, children } = props;
+  const summary = (
+    <>
+      <span class={`disc ${direction}`}>
+        <Icon of={ICONS[direction]} />
+      </span>
+      <span class="rowText">
+        <span class="rowTitle">{title}</span>
+        {note && <span class="rowExplanation">{note}</span>}
+      </span>
+      <span class="historyStatus">
+        <span class={`chip ${tone ?? ""}`}>{status}</span>
+      </span>
+      <span class="rowEnd figures">
+        <span class={direction === "in" ? "rowTitle good" : "rowTitle"}>{amount}</span>
+        <span class="rowExplanation">{time}</span>
+      </span>
+    </>
+  );
+  return (
+    <li>
+      {onToggle ? (
+        <button class="row historyRow" type="button" aria-expanded={isOpen} onClick={onToggle}>
+          {summary}
+        </button>
+      ) : (
+        <div class="row historyRow">{summary}</div>
+      )}
+      {isOpen && <div class="rowDetails">{children}</div>}
+    </li>
+  );
+}

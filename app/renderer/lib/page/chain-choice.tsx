@@ -1,0 +1,178 @@
+// The two questions on the way to another wallet: on which network, and whether it is a new one.
+import { ChevronRight, KeyRound, WalletMinimal } from "lucide-static";
+import type { ComponentChildren } from "preact";
+import { type Chain, CHAINS, isChain, NETWORKS, toChain } from "../../../bridge/networks.js";
+import { assetUrl } from "./asset-url.js";
+import { switchChainWithIntent } from "./chain-switch.js";
+import { Dialog } from "../ui/dialog.js";
+import { Icon } from "../ui/icon.js";
+import { ask, renderDialog } from "../ui/built-dialog.js";
+
+type WalletAction = "create" | "restore";
+
+/** How the page opens its own forms. */
+export interface FormOpeners {
+  onCreateHere: () => Promise<void>;
+  onRestoreHere: () => Promise<void>;
+}
+
+const ACTIONS = [
+  {
+    action: "create",
+    icon: WalletMinimal,
+    name: "Create New Wallet",
+    description: "A new wallet with a new seed phrase.",
+  },
+  {
+    action: "restore",
+    icon: KeyRound,
+    name: "Restore From Backup",
+    description: "Bring back a wallet from its seed phrase.",
+  },
+];
+
+interface OptionProps {
+  value: string;
+  name: string;
+  description: string;
+  /** The picture in front. */
+  children: ComponentChildren;
+}
+
+function Option({ value, name, description, children }: OptionProps) {
+  return (
+    <button class="row" value={value}>
+      {children}
+      <span class="rowText">
+        <span class="rowTitle">{name}</span>
+        <span class="rowExplanation">{description}</span>
+      </span>
+      <Icon of={ChevronRight} />
+    </button>
+  );
+}
+
+const Cancel = () => <button class="button">Cancel</button>;
+
+export function ChainChoiceDialog() {
+  return (
+    <Dialog
+      id="chainChoiceDialog"
+      title="Add a wallet"
+      text="Choose a network."
+      actions={<Cancel />}
+    >
+      <div class="card" role="group" aria-label="Networks">
+        {CHAINS.map((chain) => {
+          const { name, description, coinMark } = NETWORKS[chain];
+          return (
+            <Option value={chain} name={name} description={description}>
+              <img class="coin" src={assetUrl(coinMark)} alt="" />
+            </Option>
+          );
+        })}
+      </div>
+    </Dialog>
+  );
+}
+
+interface WalletActionDialogProps {
+  /** Of the network. */
+  name: string;
+  canGoBack: boolean;
+}
+
+export function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps) {
+  return (
+    <Dialog
+      id="walletActionDialog"
+      title={`Add ${/^[aeiou]/i.test(name) ? "an" : "a"} ${name} wallet`}
+      actions={
+        <>
+          {canGoBack && (
+            <button class="button outline" value="back">
+              Back
+            </button>
+          )}
+          <Cancel />
+        </>
+      }
+    >
+      <div class="card" role="group" aria-label="Create or restore">
+        {ACTIONS.map(({ action, icon, ...texts }) => (
+          <Option value={action} {...texts}>
+            <span class="disc">
+              <Icon of={icon} />
+            </span>
+          </Option>
+        ))}
+      </div>
+    </Dialog>
+  );
+}
+
+function currentChain(): Chain {
+  return toChain(document.documentElement.dataset.chain);
+}
+
+/** Answers "" when the user dismisses the question. */
+export async function chooseCreateChain(): Promise<Chain | ""> {
+  const dialog = renderDialog(<ChainChoiceDialog />, "chainChoiceDialog");
+  return (await ask(dialog, currentChain())) as Chain | "";
+}
+
+/** Answers "" when the user dismisses the question. */
+export async function chooseWalletAction(
+  chainId: string,
+  { canGoBack = false } = {},
+): Promise<WalletAction | "back" | ""> {
+  const chain = isChain(chainId) ? chainId : currentChain();
+  const { name } = NETWORKS[chain];
+  const dialog = renderDialog(
+    <WalletActionDialog name={name} canGoBack={canGoBack} />,
+    "walletActionDialog",
+  );
+  return (await ask(dialog, "create")) as WalletAction | "back" | "";
+}
+
+/** When in doubt there are some: then the user is asked, and not held to the page that is open. */
+async function hasNoWallets(): Promise<boolean> {
+  try {
+    const wallets = await zano.listAllWallets();
+    return CHAINS.every((chain) => wallets[chain].length === 0);
+  } catch {
+    return false;
+  }
+}
+
+async function run(action: WalletAction, chain: Chain, openers: FormOpeners): Promise<void> {
+  if (chain !== currentChain()) return switchChainWithIntent(chain, action);
+  await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
+}
+
+/** For a control that names the network. */
+export async function addWalletOnChain(chain: Chain, openers: FormOpeners): Promise<void> {
+  const action = await chooseWalletAction(chain);
+  if (action && action !== "back") await run(action, chain, openers);
+}
+
+/** For a control that names nothing. */
+export async function addWalletWithChainChoice(openers: FormOpeners): Promise<void> {
+  // Without any wallet the user has chosen this network a moment ago.
+  if (await hasNoWallets()) return addWalletOnChain(currentChain(), openers);
+  for (;;) {
+    const chain = await chooseCreateChain();
+    const action = chain && (await chooseWalletAction(chain, { canGoBack: true }));
+    if (!chain || !action) return;
+    if (action !== "back") return run(action, chain, openers);
+  }
+}
+
+/** For a control that has another one for restoring beside it. */
+export async function createWalletWithChainChoice(
+  onCreateHere: FormOpeners["onCreateHere"],
+): Promise<void> {
+  const chain = (await hasNoWallets()) ? currentChain() : await chooseCreateChain();
+  if (chain === currentChain()) await onCreateHere();
+  else if (chain) await switchChainWithIntent(chain, "create");
+}

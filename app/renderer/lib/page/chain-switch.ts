@@ -1,0 +1,75 @@
+// Changing to another chain's page, and the notes that the leaving page leaves in page storage for the
+// arriving one. Each note is read once.
+import type { Chain } from "../../../bridge/networks.js";
+import { takeItem, writeItem } from "./page-storage.js";
+import { announceTransition, coverPage, uncoverPage } from "./page-veil.js";
+
+export type WelcomeAction = "create" | "restore" | "open";
+
+export interface SwapIntent {
+  kind: "bridgeDeposit";
+  /** Asset keys: the coin, a colon and the network. */
+  ownAsset: string;
+  counterAsset: string;
+  /** To send, in coin units as decimal text. */
+  amount: string;
+  /** The user's own Zano address. */
+  payoutAddress: string;
+}
+
+const WELCOME_KEY = "qw.welcomeIntent";
+const RETURN_KEY = "qw.returnChain";
+const SWAP_KEY = "qw.swapIntent";
+const SWAP_INTENT_TTL_MS = 5 * 60_000;
+
+/** `walletFile` becomes the chain's last-used wallet, so that its page opens on it. Never throws. */
+export async function switchChain(chain: Chain, walletFile?: string): Promise<void> {
+  try {
+    await coverPage();
+    announceTransition();
+    await zano.openChain(chain, walletFile);
+  } catch (error) {
+    uncoverPage();
+    console.warn("[chain-switch]", error);
+  }
+}
+
+/** The arriving page starts with `action`, and its Cancel leads back here. */
+export async function switchChainWithIntent(chain: Chain, action: WelcomeAction): Promise<void> {
+  const origin = document.documentElement.dataset.chain || "zano";
+  const noted = writeItem(WELCOME_KEY, `${chain}:${action}`);
+  if (noted && origin !== chain) writeItem(RETURN_KEY, `${chain}:${origin}`);
+  await switchChain(chain);
+}
+
+function consumeNote(key: string, chain: Chain): string {
+  const note = takeItem(key);
+  return note.startsWith(`${chain}:`) ? note.slice(chain.length + 1) : "";
+}
+
+export function consumeWelcomeIntent(chain: Chain): string {
+  return consumeNote(WELCOME_KEY, chain);
+}
+
+export function consumeReturnChain(chain: Chain): Chain | "" {
+  return consumeNote(RETURN_KEY, chain) as Chain | "";
+}
+
+export async function switchChainWithSwapIntent(
+  chain: Chain,
+  intent: SwapIntent,
+  walletFile?: string,
+): Promise<void> {
+  writeItem(SWAP_KEY, JSON.stringify({ ...intent, chain, ts: Date.now() }));
+  await switchChain(chain, walletFile);
+}
+
+export function consumeSwapIntent(chain: Chain): SwapIntent | null {
+  try {
+    const intent = JSON.parse(takeItem(SWAP_KEY)) as SwapIntent & { chain: Chain; ts: number };
+    const isFresh = Date.now() - Number(intent.ts) < SWAP_INTENT_TTL_MS;
+    return intent.chain === chain && isFresh ? intent : null;
+  } catch {
+    return null;
+  }
+}

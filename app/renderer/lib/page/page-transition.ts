@@ -1,0 +1,17 @@
+// Runs in the head of every page of the main window: a page that was reached through the veil starts
+// covered and shows itself once it has something to show.
+import { afterPaint } from "../ui/after-paint.js";
+import { takeTransition } from "./page-veil.js";
+
+const root = document.documentElement;
+
+function uncover(): void {
+  afterPaint(() => root.removeAttribute("data-page-veil"));
+}
+
+if (takeTransition()) {
+  root.dataset.pageVeil = "1";
+  root.classList.add("viaTransition");
+  if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", uncover);
+  else uncover();
+}

@@ -1,0 +1,116 @@
+import {
+  ArrowDownLeft,
+  ArrowLeftRight,
+  ArrowUpRight,
+  History,
+  Hourglass,
+  Layers,
+  Lock,
+  Repeat,
+  Settings,
+  Wallet,
+} from "lucide-static";
+import { type Chain, type NavigationKey, NETWORKS } from "../../../bridge/networks.js";
+import { Icon } from "../ui/icon.js";
+import { SyncDetailsDialog } from "../sync/sync-details-dialog.js";
+
+interface NavigationItem {
+  id: string;
+  label: string;
+  icon: string;
+  /** Of use only with an open wallet: hidden until the page finds one. */
+  needsWallet?: boolean;
+}
+
+const ITEMS: Readonly<Record<NavigationKey, NavigationItem>> = {
+  account: { id: "navAccount", label: "Account", icon: Wallet },
+  accounts: { id: "navAccounts", label: "Accounts", icon: Layers, needsWallet: true },
+  wallet: { id: "navWallet", label: "Wallet", icon: Wallet },
+  transactions: { id: "navWallet", label: "Transactions", icon: History, needsWallet: true },
+  send: { id: "btnOpenSend", label: "Send", icon: ArrowUpRight, needsWallet: true },
+  receive: { id: "btnOpenReceive", label: "Receive", icon: ArrowDownLeft, needsWallet: true },
+  swap: { id: "navSwap", label: "Swap", icon: Repeat, needsWallet: true },
+  settings: { id: "navSettings", label: "Settings", icon: Settings },
+};
+
+function AccountCard({ chain }: { chain: Chain }) {
+  const { balanceUnit, hasWalletProgram } = NETWORKS[chain];
+  // Funds that can't be spent yet, or payments on their way.
+  const badge = hasWalletProgram ? "Locked" : "Pending";
+  return (
+    <section id="sidebarAccountCard" aria-label="Open wallet" hidden>
+      <div class="accountLine">
+        {chain !== "zano" && <span id="sidebarAccountIndexLabel">Wallet</span>}
+        <span id="sidebarWalletName" />
+        {/* The page sets its `title`, `aria-label` and how full it is, `--progress` from 0 to 1. */}
+        <span id={`sidebar${badge}Badge`} class="balanceBadge" role="img" hidden>
+          <Icon of={badge === "Locked" ? Lock : Hourglass} />
+          <span id={`sidebar${badge}Pct`} />
+        </span>
+      </div>
+      <div class="accountBalance">
+        <span id="sidebarBalanceAmount" class="amount">
+          —
+        </span>{" "}
+        <span id="sidebarBalanceTicker">{balanceUnit}</span>
+      </div>
+      <div id="sidebarBalanceSub" class="figures" />
+    </section>
+  );
+}
+
+function StatusCard({ chain }: { chain: Chain }) {
+  const scans = NETWORKS[chain].hasWalletProgram;
+  return (
+    <div id="sidebarStatus" role="group" aria-label={scans ? "Wallet sync" : "Wallet status"}>
+      <div id="sidebarStatusPill">
+        <span id="sidebarStatusDot" class="statusDot bad" />
+        <span id="sidebarStatusText">Offline</span>
+      </div>
+      {chain === "zano" && (
+        <button id="sidebarSwitchNode" type="button" aria-label="Switch node">
+          <Icon of={ArrowLeftRight} />
+        </button>
+      )}
+      {scans && (
+        <>
+          <button id="sidebarSyncDetail" type="button" title="Show sync details">
+            Sync details
+          </button>
+          <div id="sidebarSyncBar" class="progressBar" />
+        </>
+      )}
+    </div>
+  );
+}
+
+export function Sidebar({ chain }: { chain: Chain }) {
+  const { navigation, hasWalletProgram } = NETWORKS[chain];
+  return (
+    <aside class="sidebar" aria-label="Wallet">
+      <AccountCard chain={chain} />
+      <nav aria-label="Views">
+        {navigation
+          .map((key) => ITEMS[key])
+          .map(({ id, label, icon, needsWallet }) => (
+            <button
+              id={id}
+              class={needsWallet ? "navItem walletAction" : "navItem"}
+              type="button"
+              hidden={needsWallet}
+            >
+              <Icon of={icon} />
+              {label}
+            </button>
+          ))}
+        {chain === "zano" && <div data-plugin-nav-slot="" />}
+      </nav>
+      <StatusCard chain={chain} />
+      {hasWalletProgram && <SyncDetailsDialog />}
+      <button id="navLock" class="navItem" type="button" hidden>
+        <Icon of={Lock} />
+        <span class="navLabel">Lock wallet</span>
+      </button>
+    </aside>
+  );
+}

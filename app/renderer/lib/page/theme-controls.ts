@@ -1,0 +1,41 @@
+import type { ThemePreference } from "../../../bridge/records/configuration.js";
+import { $ } from "../ui/dom.js";
+import {
+  applyTheme,
+  getEffectiveTheme,
+  getThemePref,
+  onThemeChange,
+  toggleTheme,
+} from "./theme.js";
+
+const findChoices = () => document.querySelectorAll<HTMLElement>("[data-theme-value]");
+
+/** Brings the controls for the theme in line with it. */
+export function syncThemeUi(): void {
+  const preference = getThemePref();
+  for (const choice of findChoices()) {
+    choice.ariaPressed = String(choice.dataset.themeValue === preference);
+  }
+  const toggle = $("btnThemeToggle");
+  if (!toggle) return;
+  const action = `Switch to ${getEffectiveTheme() === "dark" ? "light" : "dark"} mode`;
+  toggle.ariaLabel = action;
+  toggle.title = preference === "system" ? `${action} (following System)` : action;
+}
+
+/** The page keeps the theme also when it can't be saved. */
+function save(theme: ThemePreference): void {
+  zano.configSet({ theme }).catch(() => {});
+}
+
+/** The top bar's toggle and the choice in Settings. */
+export function initThemeControls(): void {
+  onThemeChange(syncThemeUi);
+  $("btnThemeToggle")?.addEventListener("click", () => save(toggleTheme()));
+  for (const choice of findChoices()) {
+    choice.addEventListener("click", () => {
+      applyTheme(choice.dataset.themeValue);
+      save(getThemePref());
+    });
+  }
+}

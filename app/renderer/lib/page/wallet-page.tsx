@@ -1,0 +1,54 @@
+import type { ComponentChildren } from "preact";
+import type { Chain } from "../../../bridge/networks.js";
+import { PRODUCT_NAME } from "./branding.js";
+import { pageFileUrl } from "./asset-url.js";
+import { Page, type PageHosts } from "../ui/page.js";
+import { UpdateReadyDialog, WhatsNewDialog } from "../updates/application-dialogs.js";
+import { PasswordDialog } from "../session/password-dialog.js";
+import { Sidebar } from "./sidebar.js";
+import { TopBar } from "./top-bar.js";
+import { UnlockPrompt } from "../session/unlock-prompt.js";
+
+interface FrameProps {
+  chain: Chain;
+  /** The page's own dialogs. Those that every wallet page has are there already. */
+  dialogs?: ComponentChildren;
+  /** The views: one `View` or `FormView` each. */
+  children: ComponentChildren;
+}
+
+/** All that a wallet page shows. */
+export function Frame({ chain, dialogs, children }: FrameProps) {
+  return (
+    <>
+      <TopBar chain={chain} />
+      <Sidebar chain={chain} />
+      <main>{children}</main>
+      <UnlockPrompt chain={chain} />
+      {dialogs}
+      <PasswordDialog />
+      <WhatsNewDialog />
+      <UpdateReadyDialog />
+    </>
+  );
+}
+
+interface WalletPageProps extends FrameProps {
+  hosts?: PageHosts;
+}
+
+/** The document of a chain's page, `index.page.tsx`, with `index.css` and `index.ts` beside it. */
+export function WalletPage({ chain, hosts, ...frame }: WalletPageProps) {
+  return (
+    <Page
+      title={PRODUCT_NAME}
+      chain={chain}
+      hosts={hosts}
+      headScript={pageFileUrl("lib/page/wallet-page-head.js")}
+      styleSheet="./index.css"
+      script="./index.js"
+    >
+      <Frame chain={chain} {...frame} />
+    </Page>
+  );
+}

@@ -1,0 +1,74 @@
+import { Check } from "lucide-static";
+import type { ComponentChildren } from "preact";
+import { Dialog } from "../ui/dialog.js";
+import { Icon } from "../ui/icon.js";
+import { Summary, type SummaryRow } from "../ui/summary.js";
+
+interface SendConfirmDialogProps {
+  /** Of the line with the recipient's name above the address, hidden at first. */
+  recipientNameId?: string;
+  /** Fees and the total. */
+  rows: SummaryRow[];
+  /** What the chain has to add to the rows. */
+  children?: ComponentChildren;
+}
+
+/** The payment as it will be sent, for a last look. */
+export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfirmDialogProps) {
+  return (
+    <Dialog
+      id="sendConfirmDialog"
+      title="Confirm Transaction"
+      actions={
+        <>
+          <button id="btnConfirmCancel" class="button" type="button">
+            Cancel
+          </button>
+          <button id="btnConfirmSend" class="button primary" type="button">
+            Confirm & Send
+          </button>
+        </>
+      }
+    >
+      <div class="confirmHero">
+        <img id="confirmAssetIcon" class="coin" alt="" hidden />
+        <div>
+          <p id="confirmAmount" class="amount" />
+          <p id="confirmUsdValue" class="hint figures" />
+        </div>
+      </div>
+      <div class="labelled">
+        <h3>To</h3>
+        {recipientNameId && <p id={recipientNameId} hidden />}
+        <p id="confirmAddress" class="mono" />
+      </div>
+      <Summary rows={rows} />
+      {children}
+      <div id="confirmNoteField" class="labelled" hidden>
+        <h3 id="confirmNoteLabel">Note (private)</h3>
+        <p id="confirmNote" />
+        <p id="confirmNoteReach" class="hint" hidden />
+      </div>
+      <p id="confirmRepeatWarning" class="notice" role="alert" hidden />
+    </Dialog>
+  );
+}
+
+/**
+ * `data-state` of the body is "sending", "sent" or "unconfirmed". The user can't close it: that would
+ * look like a way to stop the payment.
+ */
+export function SendStatusDialog({ network }: { network: string }) {
+  return (
+    <dialog id="sendStatusDialog" aria-labelledby="sendStatusTitle" closedby="none">
+      <div class="sendStatusBody" data-state="sending">
+        <span class="spinner" />
+        <Icon of={Check} />
+        <h2 id="sendStatusTitle">Sending transaction…</h2>
+        <p id="sendStatusDetail" class="muted" role="status">
+          {`Broadcasting to the ${network} network. This usually takes a few seconds.`}
+        </p>
+      </div>
+    </dialog>
+  );
+}

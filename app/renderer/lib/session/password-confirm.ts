@@ -1,0 +1,145 @@
+// Asks for the password of the open wallet once more, before anything that moves funds or loosens a
+// protection. The main process checks it too and then opens the short grant that the operation needs.
+import { $, setText } from "../ui/dom.js";
+
+export interface PasswordPromptOptions {
+  /** The password of the page's session, or null while the page is locked. */
+  getPassword: () => string | null;
+  /** The wallet that is open on the page. */
+  getWalletFile?: () => string;
+  /** Asks even when payments need no confirmation. */
+  force?: boolean;
+  /** In place of the dialog's own, for this one prompt. */
+  title?: string;
+  hint?: string;
+}
+
+/** "busy": another prompt waits for its answer, so this one was not shown. */
+export type PasswordAnswer = "yes" | "no" | "busy";
+
+export const PASSWORD_PROMPT_BUSY_TEXT =
+  "Not confirmed: another password prompt was already waiting for an answer. Answer that one, then try again.";
+const WRONG_PASSWORD = "Incorrect password. Please try again.";
+const NOT_AUTHORIZED =
+  "Could not authorize with the wallet backend. Lock and unlock the wallet, then try again.";
+const STILL_STARTING =
+  "The wallet is still starting and can't check your password yet. Try again when it has finished loading.";
+
+/** Until the answer is handed back, which is a moment after the dialog has closed. */
+let isWaiting = false;
+
+function setWording(element: HTMLElement | null, text?: string): void {
+  if (!element) return;
+  element.dataset.ownText ??= element.textContent;
+  element.textContent = text || element.dataset.ownText;
+}
+
+/** Opens the grant, or answers what to tell the user. */
+async function authorize(password: string, walletFile: string): Promise<string> {
+  try {
+    const answer = await zano.sessionVerify({ password, walletFile });
+    if (answer.ok) return "";
+    return "starting" in answer ? STILL_STARTING : NOT_AUTHORIZED;
+  } catch {
+    return NOT_AUTHORIZED;
+  }
+}
+
+/** Answers when the dialog has closed, in whatever way. */
+function prompt(
+  dialog: HTMLDialogElement,
+  field: HTMLInputElement,
+  expected: string,
+  { getWalletFile, title, hint }: PasswordPromptOptions,
+): Promise<PasswordAnswer> {
+  const button = $<HTMLButtonElement>("btnPwdConfirmOk");
+  const ended = new AbortController();
+  const { signal } = ended;
+  let answer: PasswordAnswer = "no";
+  let isChecking = false;
+
+  function setChecking(value: boolean): void {
+    isChecking = value;
+    if (button) button.disabled = value;
+  }
+
+  function showProblem(text: string): void {
+    field.value = "";
+    setText($("pwdConfirmError"), text);
+    $("pwdConfirmError")?.toggleAttribute("hidden", !text);
+    field.focus();
+  }
+
+  async function confirm(): Promise<void> {
+    if (isChecking) return;
+    if (field.value !== expected) return showProblem(WRONG_PASSWORD);
+    setChecking(true);
+    const problem = await authorize(expected, getWalletFile?.() ?? "");
+    // Another prompt may have the dialog by now.
+    if (signal.aborted || !dialog.open) {
+      if (!problem) zano.sessionClearAuthorization().catch(() => {});
+      return;
+    }
+    setChecking(false);
+    if (problem) return showProblem(problem);
+    answer = "yes";
+    dialog.close();
+  }
+
+  return new Promise((resolve) => {
+    function end(): void {
+      ended.abort();
+      setChecking(false);
+      field.value = "";
+      resolve(answer);
+    }
+    setWording($("pwdConfirmDialogTitle"), title);
+    setWording($("pwdConfirmHint"), hint);
+    button?.addEventListener("click", () => void confirm(), { signal });
+    field.addEventListener(
+      "keydown",
+      (event) => {
+        if (event.key !== "Enter") return;
+        // It would press the form's first button, which is Cancel.
+        event.preventDefault();
+        void confirm();
+      },
+      { signal },
+    );
+    dialog.addEventListener("close", end, { signal });
+    try {
+      dialog.showModal();
+      showProblem("");
+    } catch {
+      end();
+    }
+  });
+}
+
+/** Never fails. A locked page gets "no" without a dialog. */
+export async function askPassword(options: PasswordPromptOptions): Promise<PasswordAnswer> {
+  const { getPassword, force = false } = options;
+  const expected = getPassword();
+  if (!expected) return "no";
+  if (!force) {
+    const config = await zano.configGet().catch(() => null);
+    if (getPassword() !== expected) return "no";
+    if (config?.spendConfirm === false) return "yes";
+  }
+  const dialog = $<HTMLDialogElement>("pwdConfirmDialog");
+  const field = $<HTMLInputElement>("pwdConfirmInput");
+  if (!dialog || !field) return "no";
+  if (isWaiting) return "busy";
+
+  isWaiting = true;
+  try {
+    return await prompt(dialog, field, expected, options);
+  } finally {
+    isWaiting = false;
+  }
+}
+
+/** For a condition. Who must say why nothing happened calls `askPassword`. */
+export async function confirmWithPassword(options: PasswordPromptOptions): Promise<boolean> {
+  return (await askPassword(options)) === "yes";
+}

@@ -1,0 +1,99 @@
+import { Server } from "lucide-static";
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { assetUrl } from "../page/asset-url.js";
+import { Icon } from "../ui/icon.js";
+import { SecretField } from "../ui/fields.js";
+
+const DISCONNECTED = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
+
+function Heading({ chain }: { chain: Chain }) {
+  if (chain === "zano") {
+    return (
+      <div>
+        <h2 id="unlockTitle">
+          Unlock <span id="unlockWalletName" />
+        </h2>
+        <p id="unlockWalletPath" class="hint" />
+      </div>
+    );
+  }
+  return (
+    <div>
+      <p class="hint">Please enter the wallet password for</p>
+      <h2 id="unlockTitle">
+        <span id="unlockWalletLabel" />
+      </h2>
+    </div>
+  );
+}
+
+/** Only the wallets with a program of their own choose a node: Zano offers it after a failure. */
+function ChangeNode({ chain }: { chain: Chain }) {
+  if (chain === "zano") {
+    return (
+      <button id="btnUnlockChangeNode" class="button compact" type="button" hidden>
+        Change node
+      </button>
+    );
+  }
+  if (chain !== "monero") return null;
+  return (
+    <button
+      id="btnUnlockChangeNode"
+      class="button compact"
+      type="button"
+      aria-label="Change network node"
+      title="Change node — see which ones respond fastest"
+    >
+      <Icon of={Server} />
+    </button>
+  );
+}
+
+/** Lies over the whole page while its wallet is locked. */
+export function UnlockPrompt({ chain }: { chain: Chain }) {
+  const isZano = chain === "zano";
+  return (
+    <div
+      id="unlockOverlay"
+      class="overlay hidden"
+      role="dialog"
+      aria-modal="true"
+      aria-labelledby="unlockTitle"
+    >
+      <div id="unlockCard">
+        <div class="unlockHeader">
+          <img src={assetUrl(NETWORKS[chain].logo)} alt="" />
+          <Heading chain={chain} />
+          <ChangeNode chain={chain} />
+        </div>
+        {(isZano || chain === "monero") && (
+          <p id="unlockSleepBanner" class="notice" role="status" hidden>
+            {DISCONNECTED}
+            {isZano && " Zano Companion will show the wallet as offline until you unlock."}
+          </p>
+        )}
+        <SecretField
+          id="unlockPassword"
+          label="Wallet password"
+          autocomplete="current-password"
+          revealId="btnUnlockReveal"
+        />
+        {/* Its height is kept, so that the buttons stay where they are. */}
+        <p id={isZano ? "unlockHint" : "unlockLog"} class="messageLine" role="status" />
+        <div id="unlockNotes" role="note" hidden />
+        <div class="dialogButtons">
+          <button id="btnUnlockSwitch" class="button" type="button">
+            Switch wallet
+          </button>
+          <button id={isZano ? "btnUnlockCancel" : "btnCancelUnlock"} class="button" type="button">
+            Cancel
+          </button>
+          <button id="btnUnlock" class="button primary" type="button">
+            Ok
+          </button>
+        </div>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,120 @@
+import { ChevronRight } from "lucide-static";
+import type { ComponentChildren } from "preact";
+import { Icon } from "../ui/icon.js";
+
+interface SettingsRowProps {
+  title: ComponentChildren;
+  /** What the setting does, in a sentence or two. */
+  text?: ComponentChildren;
+  /** Of the line that says what became of a choice made in the row: see `sayInRow`. */
+  noteId?: string;
+  /** The controls at the row's end. */
+  children?: ComponentChildren;
+}
+
+export function SettingsRow({ title, text, noteId, children }: SettingsRowProps) {
+  return (
+    <div class="row settingsRow">
+      <div class="rowText">
+        <h2>{title}</h2>
+        {text && <p>{text}</p>}
+        {noteId && <p id={noteId} class="settingsRowNote" role="status" hidden />}
+      </div>
+      {children}
+    </div>
+  );
+}
+
+interface ControlRowProps extends SettingsRowProps {
+  /** Of the row's control. */
+  id: string;
+  title: string;
+}
+
+/** A setting that is on or off. Further controls stand before the switch. */
+export function SwitchRow({ id, title, children, ...row }: ControlRowProps) {
+  return (
+    <SettingsRow title={<label for={id}>{title}</label>} {...row}>
+      {children}
+      <input id={id} class="switch" type="checkbox" role="switch" />
+    </SettingsRow>
+  );
+}
+
+/** A setting with a dropdown, which the page fills with `showDropdown`. */
+export function SelectRow({ id, title, children, ...row }: ControlRowProps) {
+  return (
+    <SettingsRow title={title} {...row}>
+      {children}
+      <div id={id} class="assetDropdownWrapper" role="group" aria-label={title} />
+    </SettingsRow>
+  );
+}
+
+interface ActionRowProps {
+  id: string;
+  title: string;
+  text: string;
+  /** A tag behind the title, which hides while it is empty. */
+  tagId?: string;
+  /** Can't be used while the page is busy. */
+  isHeldWhileBusy?: boolean;
+}
+
+/** A row that is a button as a whole. */
+export function ActionRow({ id, title, text, tagId, isHeldWhileBusy }: ActionRowProps) {
+  return (
+    <button id={id} class="row settingsRow" type="button" data-busy-disable={isHeldWhileBusy}>
+      <span class="rowText">
+        <span class="rowTitle">
+          {title}
+          {tagId && <span id={tagId} class="chip" />}
+        </span>
+        <span class="rowExplanation">{text}</span>
+      </span>
+      <Icon of={ChevronRight} />
+    </button>
+  );
+}
+
+interface SettingsTab {
+  /** The tab's key, in `data-tab` of the tab and of its panel. */
+  tab: string;
+  label: string;
+  content: ComponentChildren;
+}
+
+/** The first tab is the one open at load. */
+export function SettingsTabs({ tabs }: { tabs: SettingsTab[] }) {
+  return (
+    <>
+      <div class="settingsTabs" role="tablist" aria-label="Settings">
+        {tabs.map(({ tab, label }, index) => (
+          <button
+            id={`${tab}SettingsTab`}
+            class={index ? "settingsTab" : "settingsTab active"}
+            type="button"
+            role="tab"
+            data-tab={tab}
+            aria-selected={!index}
+            aria-controls={`${tab}SettingsPanel`}
+          >
+            {label}
+          </button>
+        ))}
+      </div>
+      {tabs.map(({ tab, content }, index) => (
+        <div
+          id={`${tab}SettingsPanel`}
+          class="settingsTabPanel"
+          role="tabpanel"
+          data-tab={tab}
+          aria-labelledby={`${tab}SettingsTab`}
+          hidden={index > 0}
+        >
+          {content}
+        </div>
+      ))}
+    </>
+  );
+}

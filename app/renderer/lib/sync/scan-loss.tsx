@@ -1,0 +1,47 @@
+// Asks before the wallet program is stopped in a scan of which it has stored nothing yet.
+import { ask, renderDialog } from "../ui/built-dialog.js";
+import { Dialog } from "../ui/dialog.js";
+import { describeCurrentSync } from "./sync-details.js";
+
+interface ScanLoss {
+  /** What the user is about to do, as the label of a button: "Switch". */
+  action: string;
+  /** What it does to the scan. */
+  cost: string;
+}
+
+export const NODE_CHANGE: ScanLoss = {
+  action: "Switch",
+  cost: "Switching nodes restarts the wallet, which would start that scan from the beginning.",
+};
+
+export const WALLET_CHANGE: ScanLoss = {
+  action: "Open",
+  cost: "Opening another wallet stops this one, which would start that scan from the beginning next time.",
+};
+
+/** Answers true at once when there is nothing to lose. */
+export async function confirmScanLoss({ action, cost }: ScanLoss): Promise<boolean> {
+  if (!describeCurrentSync().fragile) return true;
+  const dialog = renderDialog(
+    <Dialog
+      id="scanLossDialog"
+      title={`${action} anyway?`}
+      text="This wallet is still reading the chain and hasn't stored any of it yet."
+      actions={
+        <>
+          <button class="button" value="">
+            Cancel
+          </button>
+          <button class="button danger" value="yes">
+            {`${action} anyway`}
+          </button>
+        </>
+      }
+    >
+      <p>{cost}</p>
+    </Dialog>,
+    "scanLossDialog",
+  );
+  return (await ask(dialog, "")) === "yes";
+}

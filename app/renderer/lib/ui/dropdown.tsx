@@ -1,0 +1,99 @@
+import { ChevronDown } from "lucide-static";
+import { render, type ComponentChildren } from "preact";
+import { closeAllAssetDropdownsExcept } from "./dropdowns.js";
+import { watchOpenPanel } from "./open-panel.js";
+import { Icon } from "./icon.js";
+
+export interface DropdownOption {
+  value: string;
+  label: string;
+  /** The address of a coin's mark or a node's flag. */
+  icon?: string;
+  /** Stands at the end of the option's row, as a node's latency does. */
+  badge?: ComponentChildren;
+}
+
+interface DropdownProps {
+  options: DropdownOption[];
+  value: string;
+  onPick: (value: string) => void;
+}
+
+let stopWatching: (() => void) | undefined;
+
+/** The panels themselves keep which one is open: others close them too, without knowing them. */
+function close(): void {
+  stopWatching?.();
+  stopWatching = undefined;
+  closeAllAssetDropdownsExcept();
+}
+
+function toggle({ currentTarget: button }: { currentTarget: HTMLElement }): void {
+  const panel = button.nextElementSibling as HTMLElement;
+  const wasOpen = !panel.hidden;
+  close();
+  if (wasOpen) return;
+  panel.hidden = false;
+  panel.classList.add("open");
+  panel.scrollIntoView({ block: "nearest" });
+  button.ariaExpanded = "true";
+  const rows = () => [...panel.querySelectorAll<HTMLElement>(".assetOption")];
+  stopWatching = watchOpenPanel({ button, panel, rows, close });
+}
+
+function Dropdown({ options, value, onPick }: DropdownProps) {
+  const current = options.find((option) => option.value === value) ?? options[0];
+  return (
+    <div
+      class="assetDropdown"
+      onFocusOut={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) close();
+      }}
+    >
+      <button
+        class="assetDropdownTrigger input"
+        type="button"
+        aria-haspopup="listbox"
+        aria-expanded="false"
+        onClick={toggle}
+      >
+        {current?.icon && <img src={current.icon} alt="" />}
+        <span class="assetTriggerLabel">{current?.label}</span>
+        <Icon of={ChevronDown} />
+      </button>
+      <div class="assetDropdownPanel" role="listbox" tabIndex={-1} hidden>
+        {options.map((option) => (
+          <button
+            key={option.value}
+            class={option.value === value ? "assetOption selected" : "assetOption"}
+            type="button"
+            role="option"
+            aria-selected={option.value === value}
+            data-value={option.value}
+            onClick={() => onPick(option.value)}
+          >
+            {option.icon && <img src={option.icon} alt="" />}
+            <span class="assetOptionLabel">{option.label}</span>
+            {option.badge}
+            <span class="assetOptionRadio" />
+          </button>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/**
+ * Fills the wrapper of a dropdown. Its `data-value` holds the choice, and a pick raises a "change"
+ * event on it, as a plain select does.
+ */
+export function showDropdown(wrapper: HTMLElement, options: DropdownOption[], value: string): void {
+  wrapper.dataset.value = value;
+  const pick = (picked: string) => {
+    showDropdown(wrapper, options, picked);
+    close();
+    wrapper.querySelector<HTMLElement>(".assetDropdownTrigger")!.focus();
+    wrapper.dispatchEvent(new Event("change", { bubbles: true }));
+  };
+  render(<Dropdown options={options} value={value} onPick={pick} />, wrapper);
+}

@@ -1,0 +1,68 @@
+import type { ComponentChildren } from "preact";
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { Accents } from "../page/accents.js";
+import { assetUrl } from "../page/asset-url.js";
+
+/** Hosts of the web that a page reaches by itself, each as "https://host". */
+export interface PageHosts {
+  requests?: string[];
+  images?: string[];
+}
+
+function contentPolicy({ requests = [], images = [] }: PageHosts): string {
+  return [
+    "default-src 'self'",
+    "script-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    ["img-src 'self' data: blob:", ...images].join(" "),
+    "media-src 'self' data: blob:",
+    "font-src 'self' data: blob:",
+    ["connect-src 'self'", ...requests].join(" "),
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join("; ");
+}
+
+interface PageProps {
+  title: string;
+  /** For a page that belongs to one: it wears the chain's colour from the start. */
+  chain?: Chain;
+  hosts?: PageHosts;
+  /** Runs before the first paint. */
+  headScript: string;
+  styleSheet: string;
+  /** Runs when the markup is there. */
+  script?: string;
+  children: ComponentChildren;
+}
+
+/** The first paint takes longer than the script, and a click would wait for both. No type knows it yet. */
+const BEFORE_PAINT = { blocking: "render" };
+
+/** The frame of every page. */
+export function Page({
+  title,
+  chain,
+  hosts = {},
+  headScript,
+  styleSheet,
+  script,
+  children,
+}: PageProps) {
+  return (
+    <html lang="en" data-chain={chain}>
+      <head>
+        <meta charset="utf-8" />
+        <meta http-equiv="Content-Security-Policy" content={contentPolicy(hosts)} />
+        <title>{title}</title>
+        <link rel="icon" href={assetUrl(NETWORKS[chain ?? "zano"].logo)} />
+        <script src={headScript} />
+        <link rel="stylesheet" href={styleSheet} />
+        <Accents />
+        {script && <script src={script} defer {...BEFORE_PAINT} />}
+      </head>
+      <body>{children}</body>
+    </html>
+  );
+}

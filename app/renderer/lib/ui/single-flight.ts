@@ -1,0 +1,43 @@
+// Actions of which a second run must not begin while the first still runs.
+import { $ } from "./dom.js";
+
+export interface SingleFlightOptions {
+  /** The buttons that start the action: disabled while it runs. */
+  buttonIds?: readonly string[];
+  buttonId?: string;
+  /** Takes the place of the buttons' whole content meanwhile. */
+  pendingLabel?: string;
+}
+
+const running = new Set<string>();
+
+function holdButton(id: string, pendingLabel?: string): () => void {
+  const button = $<HTMLButtonElement>(id);
+  if (!button) return () => {};
+  const { disabled } = button;
+  const content = [...button.childNodes];
+  button.disabled = true;
+  if (pendingLabel) button.textContent = pendingLabel;
+  return () => {
+    button.disabled = disabled;
+    if (pendingLabel) button.replaceChildren(...content);
+  };
+}
+
+/** Answers false, without a run, while an action with the same key runs. */
+export async function runSingleFlight(
+  key: string,
+  action: () => unknown,
+  { buttonId, buttonIds = buttonId ? [buttonId] : [], pendingLabel }: SingleFlightOptions = {},
+): Promise<boolean> {
+  if (running.has(key)) return false;
+  running.add(key);
+  const releases = buttonIds.map((id) => holdButton(id, pendingLabel));
+  try {
+    await action();
+    return true;
+  } finally {
+    for (const release of releases) release();
+    running.delete(key);
+  }
+}

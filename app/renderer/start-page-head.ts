@@ -1,4 +1,0 @@
-// One file, because each one delays the first paint. The order counts.
-import "./theme-bootstrap.js";
-import "./select-network-theme.js";
-import "./page-transition.js";

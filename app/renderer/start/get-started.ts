@@ -1,0 +1,17 @@
+import { leaveStartPage } from "../lib/page/page-veil.js";
+
+const button = document.getElementById("getStartedContinue") as HTMLButtonElement;
+
+async function showNetworkSelector(): Promise<void> {
+  if (button.disabled) return;
+  button.disabled = true;
+  if (await leaveStartPage("get-started", () => zano.showNetworkSelector())) return;
+  button.disabled = false;
+  button.focus();
+}
+
+button.addEventListener("click", () => void showNetworkSelector());
+document.addEventListener("keydown", (event) => {
+  // On the button itself Enter is a click already.
+  if (event.key === "Enter" && document.activeElement !== button) void showNetworkSelector();
+});

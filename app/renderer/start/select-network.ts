@@ -1,0 +1,88 @@
+import { type Chain, toChain } from "../../bridge/networks.js";
+import { leaveStartPage } from "../lib/page/page-veil.js";
+
+const root = document.documentElement;
+const backButton = document.getElementById("networkBack") as HTMLButtonElement;
+const options = [...document.querySelectorAll<HTMLButtonElement>("#networks button")];
+
+let currentChain: Chain = "zano";
+let cameFromWallet = false;
+let isLeaving = false;
+
+const chainOf = (option: HTMLButtonElement) => option.dataset.chain as Chain;
+
+async function leave(request: () => Promise<unknown>): Promise<void> {
+  isLeaving = true;
+  isLeaving = await leaveStartPage("select-network", request);
+}
+
+async function openChain(chain: Chain): Promise<void> {
+  if (isLeaving) return;
+  for (const option of options) {
+    const isChosen = chainOf(option) === chain;
+    option.disabled = !isChosen;
+    option.classList.toggle("opening", isChosen);
+  }
+  root.dataset.chain = chain;
+  await leave(() => zano.openChain(chain));
+  if (isLeaving) return;
+  root.dataset.chain = currentChain;
+  for (const option of options) {
+    option.disabled = false;
+    option.classList.remove("opening");
+  }
+}
+
+async function goBack(): Promise<void> {
+  if (isLeaving) return;
+  if (cameFromWallet) return openChain(currentChain);
+  await leave(() => zano.showGetStarted());
+}
+
+function moveFocus(step: 1 | -1): void {
+  const focused = options.findIndex((option) => option === document.activeElement);
+  const last = options.length - 1;
+  const next = focused < 0 ? (step > 0 ? 0 : last) : Math.min(Math.max(focused + step, 0), last);
+  options[next]!.focus();
+}
+
+/** An option without a page stays in reach of the keyboard, so that its tag can be read out. */
+function showOption(option: HTMLButtonElement, isAvailable: boolean): void {
+  const isCurrent = cameFromWallet && chainOf(option) === currentChain;
+  if (isCurrent) option.ariaCurrent = "true";
+  if (!isAvailable) option.ariaDisabled = "true";
+  option.querySelector<HTMLElement>(".currentTag")!.hidden = !isCurrent;
+  option.querySelector<HTMLElement>(".missingTag")!.hidden = isAvailable;
+}
+
+async function start(): Promise<void> {
+  try {
+    const [{ selectedChain, _networkSelectionSeen }, { availableChains }] = await Promise.all([
+      zano.configGet(),
+      zano.getPaths(),
+    ]);
+    currentChain = toChain(selectedChain);
+    // A chain without a page can't be gone back to.
+    cameFromWallet = _networkSelectionSeen && availableChains.includes(currentChain);
+    for (const option of options) showOption(option, availableChains.includes(chainOf(option)));
+  } catch {
+    // The selector works without: the main process refuses what it can't open.
+  }
+  if (!isLeaving) root.dataset.chain = currentChain;
+  backButton.ariaLabel = cameFromWallet ? "Back to wallet" : "Back to Get Started";
+  backButton.hidden = false;
+}
+
+for (const option of options) {
+  option.addEventListener("click", () => {
+    if (option.ariaDisabled !== "true") void openChain(chainOf(option));
+  });
+}
+backButton.addEventListener("click", () => void goBack());
+document.addEventListener("keydown", (event) => {
+  if (event.key === "Escape") void goBack();
+  if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
+  event.preventDefault();
+  moveFocus(event.key === "ArrowDown" ? 1 : -1);
+});
+void start();

@@ -1,0 +1,26 @@
+import { $, appendLog } from "../../lib/ui/dom.js";
+import { nextCompatibleNode, pickFastestNode } from "./nodes.js";
+
+async function findOtherNode(current: string, mayPick: boolean): Promise<string | null> {
+  const fastest = mayPick ? await pickFastestNode().catch(() => null) : null;
+  if (fastest && fastest !== current) return fastest;
+  const next = await nextCompatibleNode(current);
+  return next && next.address !== current ? next.address : null;
+}
+
+/** Sets another node when the one that is set doesn't answer. Never fails. */
+export async function failoverNodeIfUnreachable(): Promise<void> {
+  try {
+    const node = await zano.daemonGetinfo().catch(() => null);
+    if (node?.ok) return;
+    const config = await zano.configGet();
+    const current = config.daemonAddress.trim();
+    const other = await findOtherNode(current, config.autoSelectNode);
+    if (!other) return;
+    await zano.configSet({ daemonAddress: other });
+    const change = `Node ${current || "(none)"} is unreachable — switching to ${other}.`;
+    appendLog($("logArea"), change);
+  } catch {
+    // The next attempt goes to the same node and may fail too.
+  }
+}

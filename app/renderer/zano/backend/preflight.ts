@@ -1,0 +1,47 @@
+// While no backend runs, the sidebar shows whether the node can be reached.
+import { paintSyncDetails } from "../../lib/sync/sync-details.js";
+import { KNOWN_NODES } from "../constants.js";
+import { state } from "../state.js";
+import { unlockState } from "../unlock-state.js";
+import { setConnectionStatus } from "../views.js";
+
+const PROBE_PAUSE_MS = 4000;
+let generation = 0;
+
+/** How the page calls a node. */
+export function nodeLabelOf(address = ""): string {
+  return KNOWN_NODES.find((node) => node.address === address)?.label ?? (address || "node");
+}
+
+async function probe(isCurrent: () => boolean, label: string): Promise<void> {
+  const node = await zano.daemonGetinfo().catch(() => null);
+  if (!isCurrent()) return;
+  unlockState.lastPreflightOkAt = node?.ok ? Date.now() : 0;
+  if (!node?.ok) {
+    setConnectionStatus({ phase: "offline" });
+    paintSyncDetails({ nodeProbe: "unreachable" }, label);
+    return;
+  }
+  state.daemonHeight = node.height ?? null;
+  setConnectionStatus({ phase: "connecting" });
+  paintSyncDetails({ nodeProbe: "reachable", daemonHeight: state.daemonHeight }, label);
+}
+
+/** Probes until it is stopped. Takes the place of an earlier preflight. */
+export async function startDaemonPreflight(): Promise<void> {
+  const own = ++generation;
+  const isCurrent = () => own === generation;
+  const config = await zano.configGet().catch(() => null);
+  if (!isCurrent()) return;
+  const label = nodeLabelOf(config?.daemonAddress.trim());
+  setConnectionStatus({ phase: "connecting" });
+  paintSyncDetails({ nodeProbe: "checking" }, label);
+  while (isCurrent()) {
+    await probe(isCurrent, label);
+    await new Promise((resolve) => setTimeout(resolve, PROBE_PAUSE_MS));
+  }
+}
+
+export function stopDaemonPreflight(): void {
+  generation += 1;
+}

@@ -1,0 +1,169 @@
+// The Send view: what the form's controls do, and what the form comes to.
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
+import { attachQrScan } from "../../lib/scanner/qr-scan.js";
+import {
+  clampAmountText,
+  groupThousands,
+  readSendAmount,
+  stepAmountText,
+  type AmountReading,
+} from "../../lib/send/send-amount.js";
+import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
+import { confirmWithPassword } from "../../lib/session/password-confirm.js";
+import { resolveAliasDebounced } from "./alias.js";
+import { describeWorth } from "../wallet/asset-price.js";
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
+import { loadPricesAndRender } from "../wallet/price-refresh.js";
+import { keepNotePrivate, paintSendNoteHint } from "./note.js";
+import { createSendPage } from "./page.js";
+import { sendAmountField } from "./plan.js";
+import { getSessionPassword, state } from "../state.js";
+import { switchView } from "../views.js";
+import { refreshHistory } from "../history/refresh.js";
+import { populateAssetSelector } from "../wallet/asset-selector.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
+import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
+
+/** Of the coins that typed dollars come to. */
+const EQUIVALENT_DECIMALS = 6;
+
+const getInput = (id: string) => $<HTMLInputElement>(id)!;
+
+const readField = () => ({
+  ...sendAmountField(),
+  text: getInput("sendAmount").value,
+  maxAtomic: getMaxSendableAtomic(),
+});
+
+function describeAmount(reading: AmountReading, decimalPoint: number): string {
+  if (reading.ok) return groupThousands(atomicToDisplayString(reading.atomic, decimalPoint));
+  return reading.reason === "price" ? "—" : "0";
+}
+
+/** What the typed amount is worth, and what the recipient gets. */
+function paintAmount(): void {
+  const field = readField();
+  const { ticker, decimalPoint, usdMode } = field;
+  const reading = readSendAmount(field);
+  const worth = reading.ok ? describeWorth(reading.atomic, decimalPoint, ticker) : "";
+  const coins =
+    reading.ok && usdMode
+      ? `≈ ${atomicToDisplayString(reading.atomic, decimalPoint, EQUIVALENT_DECIMALS)} ${ticker}`
+      : "";
+  setText($("sendAmountEq"), coins || worth);
+  setText($("summaryAmount"), describeAmount(reading, decimalPoint));
+  setText($("summaryTicker"), ticker);
+  setText($("summaryUsdEq"), worth);
+}
+
+/** Only ZANO can be typed in dollars. */
+function paintUnit(): void {
+  const isZano = state.selectedAssetId === ZANO_ASSET_ID;
+  if (!isZano) state.sendAmountMode = "ASSET";
+  const { usdMode, ticker } = sendAmountField();
+  const unit = usdMode ? "USD" : ticker;
+  setText($("sendAmountTicker"), unit);
+  setText($("btnSendAmountMode"), unit);
+  $("btnSendAmountMode")?.toggleAttribute("disabled", !isZano);
+}
+
+function paintAsset(): void {
+  updateSendDialogBalances();
+  paintUnit();
+  paintAmount();
+}
+
+function repaintSendForm(): void {
+  populateAssetSelector($("sendAssetSelect"));
+  paintAsset();
+}
+
+function writeAmount(text: string | null): void {
+  if (text !== null) getInput("sendAmount").value = text;
+  paintAmount();
+}
+
+function toggleMode(): void {
+  state.sendAmountMode = state.sendAmountMode === "USD" ? "ASSET" : "USD";
+  paintUnit();
+  // The same number is another amount now.
+  writeAmount(clampAmountText(readField()));
+}
+
+function writeMax(): void {
+  state.sendAmountMode = "ASSET";
+  paintUnit();
+  const { maxAtomic, decimalPoint } = readField();
+  writeAmount(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
+}
+
+function onWheel(event: WheelEvent): void {
+  event.preventDefault();
+  writeAmount(stepAmountText({ ...readField(), up: event.deltaY <= 0 }));
+}
+
+/** An address and an amount stay when the user looks at another view and comes back. */
+function resetSendForm(): void {
+  // Was said when the form was out of sight.
+  if ($("sendLog")?.textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
+  getInput("sendNote").value = "";
+  keepNotePrivate();
+  resolveAliasDebounced(getInput("sendAddress").value);
+}
+
+function openSend(): void {
+  switchView("send");
+  resetSendForm();
+  repaintSendForm();
+  getInput("sendAddress").focus();
+  refreshBalance().catch(() => {});
+}
+
+const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
+
+export function initSend(): void {
+  const page = createSendPage({
+    repaintForm: repaintSendForm,
+    afterSent() {
+      void loadPricesAndRender();
+      refreshLatestHistory();
+    },
+    afterUnknown() {
+      refreshBalance().catch(() => {});
+      refreshLatestHistory();
+    },
+  });
+  const on = (id: string, type: string, listener: () => void) =>
+    $(id)?.addEventListener(type, listener);
+
+  on("btnOpenSend", "click", openSend);
+  on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
+  attachQrScan(getInput("sendAddress"), () => ({ network: "ZANO", kind: "send" }));
+  on("sendNoteToRecipient", "change", paintSendNoteHint);
+  on("sendAssetSelect", "change", () => {
+    state.selectedAssetId = $("sendAssetSelect")!.dataset.value!;
+    paintAsset();
+  });
+  on("btnSendAmountMode", "click", toggleMode);
+  on("btnSendMax", "click", writeMax);
+  on("sendAmount", "input", () => writeAmount(clampAmountText(readField())));
+  $("sendAmount")?.addEventListener("wheel", onWheel, { passive: false });
+  document.addEventListener("zuderud-eviduv:prices-updated", paintAmount);
+  addEventListener("zuderud-eviduv:balances-updated", repaintSendForm);
+
+  submitOnEnter($("sendView"));
+  on("btnSend", "click", () => {
+    const plan = page.read();
+    if (plan) page.offer(plan);
+  });
+  on("btnConfirmCancel", "click", page.cancel);
+  on("btnConfirmSend", "click", () => {
+    const prompt = {
+      getPassword: getSessionPassword,
+      getWalletFile: () => state.currentWalletFile,
+    };
+    void page.confirm(() => confirmWithPassword(prompt));
+  });
+}

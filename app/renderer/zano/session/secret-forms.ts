@@ -1,0 +1,15 @@
+// The fields of the Zano page that hold a secret, and only while their view is on screen.
+import { createSecretForms } from "../../lib/session/secret-fields.js";
+import { onViewShown } from "../views.js";
+
+export const secretForms = createSecretForms({
+  addWallet: ["addWalletPassword", "addWalletPassword2"],
+  restoreWallet: [
+    "restoreSeedPhrase",
+    "restoreSeedPassphrase",
+    "restoreWalletPassword",
+    "restoreWalletPassword2",
+  ],
+  seedBackup: ["seedBackupWords", "seedBackupMeta"],
+});
+onViewShown((view) => secretForms.viewShown(view));

@@ -1,0 +1,186 @@
+// One attempt to unlock, from a password to an open wallet.
+import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
+import { lockPage } from "./lock.js";
+import { parseSimplewalletMilestone } from "./milestones.js";
+import { showUnlockedWallet } from "./open-wallet.js";
+import { clearSleepDisconnectNotice } from "../backend/sleep-notice.js";
+import { getSessionPassword, setSessionPassword, state } from "../state.js";
+import { beginUnlock, endUnlock, unlockState } from "../unlock-state.js";
+import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
+import { failureText } from "../wallet/calls.js";
+import { queuePostUnlockWarmup } from "./warmup.js";
+import { findNodeProblem, warnOfSilentNode } from "./unlock-node-check.js";
+import {
+  closePrompt,
+  holdPrompt,
+  offerChangeNode,
+  passwordField,
+  releasePrompt,
+  showCancelling,
+  showHint,
+} from "./unlock-prompt.js";
+
+const SILENT_START_MS = 2000;
+const MAX_PROBLEM_LENGTH = 200;
+const WRONG_PASSWORD = "Password is not correct.";
+
+/** Set once the attempt under way has asked for the wallet program. */
+let cancelStart: (() => void) | null = null;
+
+const tellLog = (line: string) => appendLog($("logArea"), line);
+
+function refuse(problem: string): void {
+  endUnlock();
+  passwordField().value = "";
+  showHint(problem, "error");
+}
+
+/** A soft lock has left the wallet program running: it is asked nothing, only its password compared. */
+async function verifyRunningWallet(password: string): Promise<"right" | "wrong" | "unknown"> {
+  const backend = await zano.simplewalletState().catch(() => null);
+  if (backend?.status !== "running") return "unknown";
+  const wallet = { walletFile: state.currentWalletFile, password };
+  // The first payment still has to ask for the password.
+  const answer = await zano.sessionVerify({ ...wallet, authorize: false }).catch(() => null);
+  if (answer?.ok) return "right";
+  return answer && "reason" in answer && answer.reason === "wrong_password" ? "wrong" : "unknown";
+}
+
+function describeProgress(record: SimplewalletState): string | null {
+  const { isSyncing, syncHeight, syncTransferCount, stdoutTail, stderrTail } = record;
+  if (!isSyncing || !syncHeight) return parseSimplewalletMilestone(stdoutTail, stderrTail);
+  const transfers = syncTransferCount ? ` · ${syncTransferCount} transfers` : "";
+  return `Syncing… height ${syncHeight.toLocaleString()}${transfers}`;
+}
+
+function openWallet(): void {
+  closePrompt();
+  clearSleepDisconnectNotice();
+  showUnlockedWallet();
+}
+
+/** Shows how the start goes until it is aborted, and tells when the program has taken the password. */
+function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
+  let isNewRun = false;
+  const silence = setTimeout(() => showHint("Initializing…"), SILENT_START_MS);
+  const unsubscribe = zano.onSimplewalletState((record) => {
+    // The password that the records call verified may still be that of the last run.
+    isNewRun ||= record.status === "starting" || record.passwordVerified === false;
+    if (!isNewRun) return;
+    if (record.passwordVerified) return onPasswordTaken();
+    const progress = describeProgress(record);
+    if (!progress) return;
+    clearTimeout(silence);
+    showHint(progress);
+  });
+  signal.addEventListener("abort", () => {
+    clearTimeout(silence);
+    unsubscribe();
+  });
+}
+
+function describeFailure(error: unknown): string {
+  if (isWrongPasswordError(error)) return WRONG_PASSWORD;
+  const line = failureText(error).split("\n", 1)[0]!;
+  if (line.length <= MAX_PROBLEM_LENGTH) return line || "Couldn't unlock.";
+  return `${line.slice(0, MAX_PROBLEM_LENGTH - 3)}…`;
+}
+
+async function startWallet(password: string, signal: AbortSignal): Promise<void> {
+  let isOpen = false;
+  const progress = new AbortController();
+  signal.addEventListener("abort", () => progress.abort());
+  const open = () => {
+    if (isOpen) return;
+    isOpen = true;
+    progress.abort();
+    openWallet();
+  };
+
+  // From here on the program of an earlier wallet gives way.
+  unlockState.pendingWalletSwitch = null;
+  setSessionPassword(password);
+  cancelStart = () => {
+    progress.abort();
+    showCancelling();
+    setSessionPassword();
+    stopWalletRpc().catch(() => {});
+  };
+  followStart(progress.signal, open);
+  void warnOfSilentNode(progress.signal);
+
+  try {
+    const answer = await startWalletRpc(password);
+    signal.throwIfAborted();
+    if (answer?.ok) {
+      open();
+      finishUnlock();
+    } else if (!isOpen) {
+      setSessionPassword();
+      showHint("");
+    }
+  } catch (error) {
+    signal.throwIfAborted();
+    // The program was cancelled, and has its own way to say so.
+    if (!getSessionPassword()) return showHint("");
+    if (isOpen) lockPage();
+    else setSessionPassword();
+    refuse(describeFailure(error));
+    if (!isWrongPasswordError(error)) tellLog(`unlock failed: ${(error as Error).message}`);
+  }
+}
+
+function finishUnlock(): void {
+  unlockState.tryAnyway = false;
+  queuePostUnlockWarmup();
+}
+
+/** After every wait the attempt may be over: its signal then ends it with an error. */
+async function attemptUnlock(password: string, signal: AbortSignal): Promise<void> {
+  if (!password) return showHint("Password required.", "error");
+  holdPrompt();
+  showHint("Verifying password…");
+  const problem = await findNodeProblem(signal);
+  if (problem) {
+    unlockState.tryAnyway = true;
+    offerChangeNode(true);
+    return showHint(problem, "error");
+  }
+
+  showHint("Verifying password…");
+  const verdict = await verifyRunningWallet(password);
+  signal.throwIfAborted();
+  if (verdict === "wrong") return refuse(WRONG_PASSWORD);
+  if (verdict === "unknown") return startWallet(password, signal);
+  unlockState.pendingWalletSwitch = null;
+  setSessionPassword(password);
+  openWallet();
+  finishUnlock();
+}
+
+/** Never fails. Does nothing while another attempt runs. */
+export async function unlockAndAutoStart(password: string): Promise<void> {
+  const signal = beginUnlock();
+  if (!signal) return;
+  signal.addEventListener("abort", () => {
+    cancelStart = null;
+    releasePrompt();
+  });
+  try {
+    await attemptUnlock(password, signal);
+  } catch (error) {
+    if (error === signal.reason) return;
+    console.error("[unlock] unexpected failure:", error);
+    tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);
+  } finally {
+    if (!signal.aborted) endUnlock();
+  }
+}
+
+/** Ends the attempt under way. A program that was not started by it goes on. */
+export function cancelUnlock(): void {
+  if (cancelStart) return cancelStart();
+  endUnlock();
+  showHint("");
+}

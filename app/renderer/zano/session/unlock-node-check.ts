@@ -1,0 +1,47 @@
+// The wallet program waits long for a node that doesn't answer, so the node is asked before.
+import { unlockState } from "../unlock-state.js";
+import { showHint } from "./unlock-prompt.js";
+
+const PREFLIGHT_FRESH_MS = 6000;
+const NODE_RETRY_MS = 1500;
+const SLOW_NODE_RETRY_MS = 2000;
+
+const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+async function askNode(): Promise<{ ok: boolean; outdated?: boolean }> {
+  return zano.daemonGetinfo().catch(() => ({ ok: false }));
+}
+
+/** Answers what is wrong with the node that the wallet program would have to use, or "". */
+export async function findNodeProblem(signal: AbortSignal): Promise<string> {
+  const backend = await zano.simplewalletState().catch(() => null);
+  signal.throwIfAborted();
+  const isKnownGood = Date.now() - unlockState.lastPreflightOkAt < PREFLIGHT_FRESH_MS;
+  if (backend?.status === "running" || unlockState.tryAnyway || isKnownGood) return "";
+
+  showHint("Checking daemon…");
+  let node = await askNode();
+  if (!node.ok && !node.outdated) {
+    await wait(NODE_RETRY_MS);
+    signal.throwIfAborted();
+    node = await askNode();
+  }
+  const config = node.ok ? null : await zano.configGet().catch(() => null);
+  signal.throwIfAborted();
+  if (node.ok) return "";
+  const address = config?.daemonAddress.trim() || "(unset)";
+  return node.outdated
+    ? `Node ${address} hasn't installed Zano's emergency upgrade and is still on the abandoned chain. Open Settings → Network node to pick another.`
+    : `Daemon ${address} didn't respond. Open Settings → Network node to switch, or click Ok to try anyway.`;
+}
+
+/** The start goes on meanwhile, and may still succeed. */
+export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
+  if ((await askNode()).ok || signal.aborted) return;
+  await wait(SLOW_NODE_RETRY_MS);
+  if (signal.aborted || (await askNode()).ok || signal.aborted) return;
+  showHint(
+    "Daemon not reachable — wallet startup will be slow or may fail. Check your network or daemon address in Settings.",
+    "error",
+  );
+}

@@ -1,0 +1,75 @@
+import {
+  ArrowLeft,
+  ChevronRight,
+  FolderOpen,
+  FileKey,
+  KeyRound,
+  WalletMinimal,
+} from "lucide-static";
+import type { WalletEntry } from "../../../bridge/records/application.js";
+import { Icon } from "../../lib/ui/icon.js";
+
+const ACTIONS = [
+  { id: "btnWelcomeCreate", icon: WalletMinimal, label: "Create New Wallet" },
+  { id: "btnWelcomeRestore", icon: KeyRound, label: "Restore From Backup" },
+  { id: "btnLoadWallet", icon: FileKey, label: "Open Wallet File" },
+  { id: "btnWelcomeRevealFolder", icon: FolderOpen, label: "Reveal Wallet Folder" },
+];
+
+/** Shown while no wallet is open: the user's wallets, and the ways to one more. */
+export function WelcomeView() {
+  return (
+    <section id="welcomeView" class="view formView hidden">
+      <div>
+        <button id="welcomeBack" class="button outline" type="button">
+          <Icon of={ArrowLeft} />
+          Back
+        </button>
+      </div>
+      <header>
+        <h1 id="welcomeHeading">Welcome to Zuderud Eviduv</h1>
+        <p id="welcomeSubtitle" class="muted">
+          Private qUSD on Zano. Create or open a wallet to get started.
+        </p>
+      </header>
+      <ul id="welcomeWalletList" class="card" aria-label="Your wallets" hidden />
+      <div id="welcomeActions" class="card">
+        {ACTIONS.map(({ id, icon, label }) => (
+          <button id={id} class="row" type="button" data-busy-disable>
+            <span class="disc">
+              <Icon of={icon} />
+            </span>
+            <span class="rowText">{label}</span>
+            <Icon of={ChevronRight} />
+          </button>
+        ))}
+      </div>
+    </section>
+  );
+}
+
+interface WelcomeWalletsProps {
+  wallets: WalletEntry[];
+  isLastUsed: (walletFile: string) => boolean;
+  onPick: (walletFile: string) => void;
+}
+
+/** The rows of `welcomeWalletList`. */
+export function WelcomeWallets({ wallets, isLastUsed, onPick }: WelcomeWalletsProps) {
+  return (
+    <>
+      {wallets.map(({ name, walletFile }) => (
+        <li key={walletFile}>
+          <button class="row" type="button" title={walletFile} onClick={() => onPick(walletFile)}>
+            <span class="disc">
+              <Icon of={WalletMinimal} />
+            </span>
+            <span class="rowText rowTitle">{name}</span>
+            {isLastUsed(walletFile) && <span class="chip accent">Last used</span>}
+            <Icon of={ChevronRight} />
+          </button>
+        </li>
+      ))}
+    </>
+  );
+}

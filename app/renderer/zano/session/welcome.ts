@@ -1,0 +1,32 @@
+// The user's Zano wallets, each one click away.
+import { h, render } from "preact";
+import { $, setText } from "../../lib/ui/dom.js";
+import { WelcomeWallets } from "./welcome-markup.js";
+import { isSameWalletFile, openWalletFromLauncher } from "./open-wallet.js";
+import { onViewShown } from "../views.js";
+
+async function renderWelcomeWallets(): Promise<void> {
+  const [entries, config] = await Promise.all([
+    zano.listWallets().catch(() => []),
+    zano.configGet().catch(() => null),
+  ]);
+  const isLastUsed = (walletFile: string) =>
+    isSameWalletFile(walletFile, config?.lastWalletPath ?? "");
+  const rank = ({ walletFile }: { walletFile: string }) => Number(!isLastUsed(walletFile));
+  const wallets = entries.toSorted(
+    (a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name, undefined, { sensitivity: "base" }),
+  );
+  const list = $("welcomeWalletList");
+  if (!list) return;
+  const onPick = (walletFile: string) => void openWalletFromLauncher(walletFile);
+  render(h(WelcomeWallets, { wallets, isLastUsed, onPick }), list);
+  list.hidden = !wallets.length;
+  setText($("welcomeHeading"), wallets.length ? "Your wallets" : "Welcome to Zuderud Eviduv");
+  $("welcomeSubtitle")?.toggleAttribute("hidden", wallets.length > 0);
+}
+
+export function initWelcome(): void {
+  onViewShown((view) => {
+    if (view === "welcome") void renderWelcomeWallets();
+  });
+}

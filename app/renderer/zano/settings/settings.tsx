@@ -1,0 +1,313 @@
+import { AppVersionRow } from "../../lib/page/app-version-row.js";
+import { Card } from "../../lib/ui/card.js";
+import { Choice } from "../../lib/ui/choice.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { SelectField, TextField } from "../../lib/ui/fields.js";
+import {
+  ActionRow,
+  SelectRow,
+  SettingsRow,
+  SettingsTabs,
+  SwitchRow,
+} from "../../lib/settings/settings.js";
+import { View } from "../../lib/ui/view.js";
+import {
+  DEFAULT_DAEMON_ADDRESS,
+  DEFAULT_RPC_BIND_IP,
+  DEFAULT_RPC_BIND_PORT,
+} from "../constants.js";
+
+const WALLET_ACTIONS = [
+  {
+    id: "btnSettingsSwitchWallet",
+    isHeldWhileBusy: true,
+    title: "Switch wallet",
+    text: "Return to your wallets to open, create, or restore another one. This wallet stays untouched on disk.",
+    tagId: "appVersionTag",
+  },
+  {
+    id: "btnSettingsLockWallet",
+    isHeldWhileBusy: true,
+    title: "Lock this wallet",
+    text: "Stop the wallet backend and require the password again.",
+  },
+  {
+    id: "btnViewSeed",
+    title: "Show seed & keys",
+    text: "Write them down and keep them offline. Whoever has them has your funds.",
+  },
+  {
+    id: "btnSettingsOpenWallet",
+    isHeldWhileBusy: true,
+    title: "Open wallet file",
+    text: "Open a wallet from anywhere on this computer.",
+  },
+  {
+    id: "btnSettingsRestoreWallet",
+    isHeldWhileBusy: true,
+    title: "Restore from backup",
+    text: "Rebuild a Zano wallet from its seed phrase. The current wallet stays on disk.",
+  },
+  {
+    id: "btnSettingsRescanWallet",
+    isHeldWhileBusy: true,
+    title: "Rescan wallet",
+    text: "Re-read the blockchain from the start of this wallet’s history to recover missing funds. This can take a while.",
+  },
+  {
+    id: "btnSettingsRevealFolder",
+    title: "Reveal wallet folder",
+    text: "Open the folder where your wallet files are stored, e.g. to back them up.",
+  },
+];
+
+function WalletTab() {
+  return (
+    <>
+      <div class="card">
+        {WALLET_ACTIONS.map((action) => (
+          <ActionRow {...action} />
+        ))}
+      </div>
+      <div class="card">
+        <SwitchRow
+          id="hardLockToggle"
+          title="Hard lock"
+          text="When locking from the sidebar, fully stop the wallet process. Unlocking then takes longer, because the wallet has to sync again."
+          noteId="hardLockNote"
+        />
+        <SwitchRow
+          id="spendConfirmToggle"
+          title="Confirm password to send"
+          text="Ask for the wallet password before sends, swaps, and alias registrations. Disabling requires the password once."
+          noteId="spendConfirmNote"
+        />
+        <SelectRow
+          id="autoLockSelect"
+          title="Auto lock"
+          text="Automatically lock the wallet after a period of inactivity. Uses the same lock behavior as the sidebar Lock button."
+          noteId="autoLockNote"
+        />
+        <SwitchRow
+          id="rememberAddressesToggle"
+          title="Remember wallet addresses for swaps"
+          text="Save each wallet’s receive address when you unlock it, so swap forms can offer your own Zuderud Eviduv addresses as the destination. Addresses only — never keys. Clear forgets everything saved so far."
+          noteId="rememberAddressesNote"
+        >
+          <button id="btnClearKnownAddresses" class="button compact" type="button">
+            Clear
+          </button>
+        </SwitchRow>
+      </div>
+    </>
+  );
+}
+
+const THEMES = [
+  { value: "light", label: "Light" },
+  { value: "dark", label: "Dark" },
+  { value: "system", label: "System" },
+];
+
+function InterfaceTab() {
+  return (
+    <div class="card">
+      <SettingsRow title="Theme">
+        <Choice label="Theme" attribute="data-theme-value" options={THEMES} />
+      </SettingsRow>
+    </div>
+  );
+}
+
+function LogTab() {
+  return (
+    <Card
+      title="Wallet backend"
+      actions={
+        <>
+          <button id="btnLocateSimplewallet" class="button compact" type="button" hidden>
+            Locate simplewallet
+          </button>
+          <button id="btnDevLogs" class="button compact" type="button">
+            Developer logs
+          </button>
+          <button id="btnStopWallet" class="button compact" type="button">
+            Stop backend
+          </button>
+          <button id="btnStartWallet" class="button compact" type="button">
+            Start backend
+          </button>
+        </>
+      }
+    >
+      <pre id="logArea" class="logPanel" role="log" aria-label="Wallet backend" tabIndex={0} />
+    </Card>
+  );
+}
+
+function NetworkCard() {
+  return (
+    <div class="card">
+      <SwitchRow
+        id="autoNodeToggle"
+        title="Auto-select fastest node"
+        text="Connect to the node that answers first. While this is on, the choice below is made for you."
+        noteId="autoNodeMessage"
+      />
+      <div class="row cardBody">
+        <SelectField id="cfgNodeSelect" label="Network node" />
+        <TextField
+          id="cfgDaemon"
+          label="Daemon address"
+          class="mono"
+          placeholder={DEFAULT_DAEMON_ADDRESS}
+          hint="Public Zano daemon used for balance lookups and broadcasting."
+          messageId="cfgDaemonMessage"
+          actions={
+            <button id="btnCopyDaemon" class="button compact" type="button">
+              Copy
+            </button>
+          }
+        />
+      </div>
+    </div>
+  );
+}
+
+function ProgramCard() {
+  return (
+    <Card title="Wallet program">
+      <div class="columns">
+        <TextField
+          id="cfgBindIp"
+          label="Wallet RPC bind"
+          class="mono"
+          placeholder={DEFAULT_RPC_BIND_IP}
+          hint="Local interface the embedded simplewallet RPC listens on."
+          messageId="cfgBindIpMessage"
+        />
+        <TextField
+          id="cfgBindPort"
+          label="Port"
+          class="mono"
+          inputMode="numeric"
+          placeholder={String(DEFAULT_RPC_BIND_PORT)}
+          messageId="cfgBindPortMessage"
+        />
+      </div>
+      <TextField
+        id="cfgExe"
+        label="simplewallet path"
+        class="mono"
+        placeholder="Bundled simplewallet"
+        readOnly
+        actions={
+          <>
+            <button id="btnClearExe" class="button compact" type="button" hidden>
+              Clear
+            </button>
+            <button id="btnBrowseExe" class="button compact" type="button">
+              Browse…
+            </button>
+          </>
+        }
+      />
+    </Card>
+  );
+}
+
+function InfoTab() {
+  return (
+    <>
+      <div class="card">
+        <AppVersionRow />
+        <SettingsRow title="Wallet file" text={<span id="currentWalletPathDisplay">—</span>} />
+        <SettingsRow
+          title="Resolved simplewallet binary"
+          text={<span id="settingsInfoExePath">—</span>}
+        />
+      </div>
+      <NetworkCard />
+      <ProgramCard />
+    </>
+  );
+}
+
+export function SettingsView() {
+  return (
+    <View name="settings" title="Settings">
+      <SettingsTabs
+        tabs={[
+          { tab: "wallet", label: "Wallet", content: <WalletTab /> },
+          { tab: "interface", label: "Interface", content: <InterfaceTab /> },
+          { tab: "log", label: "Log", content: <LogTab /> },
+          { tab: "info", label: "Info", content: <InfoTab /> },
+        ]}
+      />
+    </View>
+  );
+}
+
+function RescanDialog() {
+  return (
+    <Dialog
+      id="rescanDialog"
+      title="Rescan wallet"
+      text="Zuderud Eviduv will re-read the blockchain from the start of this wallet’s history and rebuild its transaction list. Use this if a restored wallet is missing funds or transactions."
+      actions={
+        <>
+          <button id="btnRescanCancel" class="button">
+            Cancel
+          </button>
+          <button id="btnConfirmRescan" class="button primary" type="button">
+            Rescan wallet
+          </button>
+        </>
+      }
+    >
+      <p class="hint">
+        Your seed phrase, keys and coins are not affected — only the local copy of your history is
+        rebuilt. The wallet will be unavailable until the scan finishes, which can take a while on a
+        large wallet.
+      </p>
+      <p id="rescanScanLoss" class="notice" hidden>
+        This wallet is still reading the chain. A rescan starts that scan from the beginning.
+      </p>
+      <p id="rescanProgressRow" class="progressLine" hidden>
+        <span class="spinner" />
+        <span id="rescanProgressText" />
+      </p>
+      <p id="rescanProblem" class="error" role="alert" hidden />
+    </Dialog>
+  );
+}
+
+function DeveloperLogsDialog() {
+  return (
+    <Dialog
+      id="devLogsDialog"
+      title="Developer Logs"
+      text="Live backend output from simplewallet."
+      isWide
+      actions={
+        <>
+          <button id="btnDevLogsClear" class="button" type="button">
+            Clear
+          </button>
+          <button class="button">Close</button>
+        </>
+      }
+    >
+      <pre id="devLogArea" class="logPanel" aria-label="Backend output" tabIndex={0} />
+    </Dialog>
+  );
+}
+
+export function SettingsDialogs() {
+  return (
+    <>
+      <RescanDialog />
+      <DeveloperLogsDialog />
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+// What the page knows of an asset's worth, in dollars. Only to be shown.
+import { atomicToUsd } from "../../lib/send/send-amount.js";
+import { state } from "../state.js";
+import { formatUsd } from "../../lib/amounts/number-text.js";
+
+/** Null where there is no price. */
+export function getAssetPriceUsd(ticker: string): number | null {
+  if (ticker === "qUSD") return 1;
+  const price = state.usdPrices?.[ticker]?.usd ?? 0;
+  return price > 0 ? price : null;
+}
+
+/** Answers "" where there is no price: no figure is better than an old one. */
+export function describeWorth(atomic: bigint, decimalPoint: number, ticker: string): string {
+  const price = getAssetPriceUsd(ticker);
+  return price === null ? "" : `≈ ${formatUsd(atomicToUsd(atomic, decimalPoint, price))}`;
+}

@@ -1,0 +1,13 @@
+import { FEE_ATOMIC } from "../constants.js";
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { state } from "../state.js";
+
+/** The most of an asset that one transfer can move, or null while that can't be told. */
+export function getMaxSendableAtomic(assetId = state.selectedAssetId): bigint | null {
+  // ZANO pays the fee of every transfer.
+  const [fee, lastKnown] =
+    assetId === ZANO_ASSET_ID ? [FEE_ATOMIC, state.lastZanoUnlockedAtomic] : [0n, null];
+  const unlocked = state.balancesById.get(assetId)?.unlockedAtomic ?? lastKnown;
+  if (unlocked === null) return null;
+  return unlocked > fee ? unlocked - fee : 0n;
+}

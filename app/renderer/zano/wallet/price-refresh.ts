@@ -1,0 +1,42 @@
+// Brings new prices onto the page.
+import { createLogger } from "../../lib/logger.js";
+import { PRICE_REFRESH_MS } from "../constants.js";
+import { fetchInitialPrices, refreshZanoPrice, type PriceMap } from "./prices.js";
+import { state } from "../state.js";
+import { renderHeaderBalance } from "./balances/header.js";
+
+const PRICE_UPDATED_EVENT = "zuderud-eviduv:prices-updated";
+/** A restored window is focused and becomes visible: two events, one request. */
+const BURST_MS = 1000;
+
+const log = createLogger("prices");
+let lastRefreshAt = 0;
+
+function applyPrices(prices: PriceMap | null): void {
+  if (prices) state.usdPrices = { ...state.usdPrices, ...prices };
+  renderHeaderBalance();
+  if (prices) document.dispatchEvent(new Event(PRICE_UPDATED_EVENT));
+}
+
+/** Never fails. */
+export async function loadPricesAndRender(): Promise<void> {
+  applyPrices(await fetchInitialPrices().catch(() => null));
+}
+
+async function refreshWhileVisible(): Promise<void> {
+  if (document.hidden || Date.now() - lastRefreshAt < BURST_MS) return;
+  lastRefreshAt = Date.now();
+  try {
+    const prices = await refreshZanoPrice();
+    if (prices) applyPrices(prices);
+  } catch (error) {
+    log.debug("ZANO price refresh failed:", error);
+  }
+}
+
+export function initZanoPriceRefresh(): void {
+  const refresh = () => void refreshWhileVisible();
+  setInterval(refresh, PRICE_REFRESH_MS);
+  addEventListener("focus", refresh);
+  document.addEventListener("visibilitychange", refresh);
+}

@@ -1,0 +1,109 @@
+// Dollar prices of the Zano page's assets. The bridge-wrapped coins keep the price of the first load;
+// only ZANO is asked for again.
+import type { PriceSnapshot } from "../../../bridge/records/prices.js";
+import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
+import { ZANO_EXPLORER_URL } from "../../../bridge/build-settings.js";
+import { createLogger } from "../../lib/logger.js";
+import { readItem, writeItem } from "../../lib/page/page-storage.js";
+import { getAssetsFor } from "../../../bridge/zano-assets.js";
+
+/** By ticker. */
+export type PriceMap = Record<string, PriceSnapshot>;
+
+const CACHE_KEY = "zano_wallet_last_prices_v3";
+const CACHE_MAX_AGE_MS = 15 * 60_000;
+const REQUEST_TIMEOUT_MS = 8000;
+
+const log = createLogger("prices");
+let prices: PriceMap | null = null;
+let isLoaded = false;
+let initialLoad: Promise<PriceMap | null> | undefined;
+let zanoRequest: Promise<PriceSnapshot | null> | undefined;
+
+function withStablecoin(known: PriceMap): PriceMap {
+  const terms = { source: "explorer", quoteCurrency: "USD", fetchedAt: Date.now() } as const;
+  return { ...known, qUSD: { usd: 1, changePct24: 0, ...terms } };
+}
+
+async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {
+  try {
+    const response = await fetch(`${ZANO_EXPLORER_URL}/api/price?asset_id=${assetId}`, {
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+    });
+    if (!response.ok) throw new Error(`HTTP ${response.status}`);
+    const { success, data } = (await response.json()) as {
+      success?: boolean;
+      data?: { usd?: unknown; usd_24h_change?: unknown };
+    };
+    const usd = toFiniteNumber(data?.usd) ?? 0;
+    if (success !== true || usd <= 0) throw new Error("no price");
+    const changePct24 = toFiniteNumber(data?.usd_24h_change);
+    return { usd, changePct24, source: "explorer", quoteCurrency: "USD", fetchedAt: Date.now() };
+  } catch (error) {
+    log.debug("no price for asset", assetId.slice(0, 8), error);
+    return null;
+  }
+}
+
+function fetchZanoPrice(): Promise<PriceSnapshot | null> {
+  zanoRequest ??= zano
+    .priceZano()
+    .catch(() => null)
+    .finally(() => {
+      zanoRequest = undefined;
+    });
+  return zanoRequest;
+}
+
+/** The last prices written down, while they are fresh. */
+function readCache(): PriceMap | null {
+  let stored: PriceMap;
+  try {
+    stored = JSON.parse(readItem(CACHE_KEY)) as PriceMap;
+  } catch {
+    return null;
+  }
+  const fresh = Object.entries(stored ?? {}).filter(
+    ([ticker, price]) =>
+      ticker !== "qUSD" && price?.usd > 0 && Date.now() - price.fetchedAt <= CACHE_MAX_AGE_MS,
+  );
+  return fresh.length ? withStablecoin(Object.fromEntries(fresh)) : null;
+}
+
+function merge(fresh: PriceMap): PriceMap {
+  prices = withStablecoin({ ...(prices ?? readCache()), ...fresh });
+  writeItem(CACHE_KEY, JSON.stringify(prices));
+  return prices;
+}
+
+async function load(): Promise<PriceMap | null> {
+  const requests = [
+    fetchZanoPrice().then((price) => ["ZANO", price] as const),
+    ...getAssetsFor("price").map(
+      async ({ id, ticker }) => [ticker, await fetchAssetPrice(id)] as const,
+    ),
+  ];
+  const fresh: PriceMap = {};
+  for (const [ticker, price] of await Promise.all(requests)) if (price) fresh[ticker] = price;
+
+  if (Object.keys(fresh).length) merge(fresh);
+  else prices ??= readCache();
+  isLoaded = prices !== null;
+  if (!isLoaded) log.warn("no prices available");
+  return prices;
+}
+
+/** All prices, fetched once. Null when nothing usable is known; the next call then tries again. */
+export async function fetchInitialPrices(): Promise<PriceMap | null> {
+  if (isLoaded) return prices;
+  initialLoad ??= load().finally(() => {
+    initialLoad = undefined;
+  });
+  return initialLoad;
+}
+
+/** All prices with a new one for ZANO, or null when there is none. */
+export async function refreshZanoPrice(): Promise<PriceMap | null> {
+  const price = await fetchZanoPrice();
+  return price && merge({ ZANO: price });
+}

@@ -1,0 +1,239 @@
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { createHash, generateKeyPairSync, sign, type KeyObject } from "node:crypto";
+import { once } from "node:events";
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import { mkdir, rm, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import os from "node:os";
+import path from "node:path";
+import { test, type TestContext } from "node:test";
+import { gzipSync } from "node:zlib";
+import { createUpdateFacility } from "../../../app/main/updater/facility.js";
+import { archiveName, feedEntryName, type Release } from "../../../app/main/updater/release.js";
+
+const maker = generateKeyPairSync("ed25519");
+const stranger = generateKeyPairSync("ed25519");
+
+async function writeFiles(folder: string, files: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(files)) {
+    await mkdir(path.dirname(path.join(folder, name)), { recursive: true });
+    await writeFile(path.join(folder, name), text);
+  }
+}
+
+/** An installed copy of version 1.0.0 with a plug-in, and an empty feed that it looks at. */
+async function setUp(t: TestContext) {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-update-"));
+  const installation = path.join(folder, "installed");
+  const requested: string[] = [];
+  const feed = new Map<string, Buffer>();
+  const server = createServer(({ url = "" }, response) => {
+    const file = feed.get(url.slice("/feed/".length));
+    requested.push(path.basename(url));
+    response.writeHead(file ? 200 : 404).end(file);
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  t.after(() => {
+    server.close();
+    rmSync(folder, { recursive: true, force: true });
+  });
+  const { port } = server.address() as AddressInfo;
+  const publicKey = maker.publicKey.export({ type: "spki", format: "der" }).toString("base64");
+  await writeFiles(installation, {
+    current: "1.0.0\n",
+    "versions/1.0.0/app-update.yml": JSON.stringify({
+      url: `http://127.0.0.1:${port}/feed`,
+      publicKey,
+    }),
+    "versions/1.0.0/plugins/mine/plugin.json": "{}",
+  });
+
+  /** Starts the copy's facility, as each start of the application does. */
+  function start(runningVersion = "1.0.0") {
+    const events: string[] = [];
+    let settle = () => {};
+    const note =
+      (kind: string, isLast = false) =>
+      (detail?: unknown) => {
+        events.push(detail instanceof Error ? `${kind}: ${detail.message}` : kind);
+        if (isLast) settle();
+      };
+    const facility = createUpdateFacility({
+      runningVersion,
+      resourcesFolder: path.join(installation, "versions", runningVersion),
+      downloadsFolder: path.join(folder, "downloads"),
+      listener: {
+        checking: note("checking"),
+        available: note("available"),
+        notAvailable: note("not available", true),
+        progress: () => {},
+        downloaded: note("downloaded", true),
+        error: note("error", true),
+      },
+    });
+    /** One check with the download that follows; answers what was told. */
+    async function checkAndDownload(): Promise<string[]> {
+      const settled = new Promise<void>((resolve) => (settle = resolve));
+      await facility.check();
+      await settled;
+      return events.splice(0);
+    }
+    return { ...facility, checkAndDownload };
+  }
+
+  function publish(
+    archive: Buffer,
+    change: Partial<Release> = {},
+    key: KeyObject = maker.privateKey,
+  ) {
+    const release = JSON.stringify({
+      version: "1.1.0",
+      releaseDate: "2026-01-01T00:00:00.000Z",
+      platform: process.platform,
+      arch: process.arch,
+      sizeBytes: archive.length,
+      sha256: createHash("sha256").update(archive).digest("hex"),
+      ...change,
+    });
+    const signature = sign(null, Buffer.from(release), key).toString("base64");
+    feed.set(feedEntryName, Buffer.from(JSON.stringify({ release, signature })));
+    feed.set(archiveName(change.version ?? "1.1.0"), archive);
+  }
+
+  const readCurrent = () => readFileSync(path.join(installation, "current"), "utf8").trim();
+  const versions = () => readdirSync(path.join(installation, "versions")).sort();
+  return { folder, installation, feed, requested, start, publish, readCurrent, versions };
+}
+
+type World = Awaited<ReturnType<typeof setUp>>;
+
+/** Packs version 1.1.0 as packaging does: `steps` adds to its folder and to the list of names. */
+async function pack(
+  { folder }: World,
+  extra: (tar: (...names: string[]) => void, home: string) => unknown = () => {},
+) {
+  const home = "zuderud-eviduv/versions/1.1.0";
+  const staging = path.join(folder, "staging");
+  const file = path.join(folder, "packed.tar");
+  const append = (...names: string[]) =>
+    execFileSync("tar", ["-rPf", file, "-C", staging, ...names], { stdio: "ignore" });
+  await writeFiles(path.join(staging, home), { "application/app/main/main.js": "new" });
+  append(home);
+  await extra(append, path.join(staging, home));
+  const archive = gzipSync(readFileSync(file));
+  await rm(file);
+  await rm(staging, { recursive: true });
+  return archive;
+}
+
+test("a newer release is downloaded, installed beside the old one and replaces it later", async (t) => {
+  const world = await setUp(t);
+  world.publish(await pack(world));
+  const old = world.start();
+  assert.deepEqual(await old.checkAndDownload(), ["checking", "available", "downloaded"]);
+  // What a killed installation left.
+  await writeFiles(world.installation, { "versions/1.1.0/application/half": "" });
+  assert.equal(world.readCurrent(), "1.0.0");
+
+  const folder = path.join(world.installation, "versions/1.1.0");
+  const main = path.join(folder, "application/app/main/main.js");
+  const program = process.platform === "win32" ? "node.exe" : "node";
+  assert.deepEqual(await old.install(), [path.join(folder, program), main]);
+  assert.equal(world.readCurrent(), "1.1.0");
+  assert.equal(readFileSync(main, "utf8"), "new");
+  assert.ok(!existsSync(path.join(folder, "application/half")));
+  assert.ok(existsSync(path.join(folder, "plugins/mine/plugin.json")));
+  assert.deepEqual(world.versions(), ["1.0.0", "1.1.0"]);
+
+  const settings = path.join(world.installation, "versions/1.0.0/app-update.yml");
+  await writeFile(path.join(folder, "app-update.yml"), readFileSync(settings));
+  const renewed = world.start("1.1.0");
+  await renewed.check();
+  assert.deepEqual(world.versions(), ["1.1.0"]);
+  assert.ok(!existsSync(path.join(world.folder, "downloads")));
+});
+
+test("a release that was downloaded before a restart is found again", async (t) => {
+  const world = await setUp(t);
+  world.publish(await pack(world));
+  await world.start().checkAndDownload();
+  const again = world.start();
+  assert.deepEqual(await again.checkAndDownload(), ["checking", "available", "downloaded"]);
+  assert.equal(world.requested.filter((name) => name === archiveName("1.1.0")).length, 1);
+  await again.install();
+  assert.equal(world.readCurrent(), "1.1.0");
+});
+
+test("only what the maker signed for this system, and nothing older, is taken", async (t) => {
+  const world = await setUp(t);
+  const archive = await pack(world);
+  const { start, publish, feed } = world;
+
+  publish(archive, {}, stranger.privateKey);
+  await assert.rejects(start().check(), /isn't signed/);
+  publish(archive, { arch: "abacus" });
+  await assert.rejects(start().check(), /for another system/);
+  for (const version of ["1.0.0", "0.9.9"]) {
+    publish(archive, { version });
+    assert.deepEqual(await start().checkAndDownload(), ["checking", "not available"], version);
+  }
+
+  publish(archive);
+  const tampered = Buffer.from(archive);
+  tampered[20]! ^= 1;
+  for (const [body, message] of [
+    [tampered, "isn't what its release announced"],
+    [archive.subarray(1), "isn't what its release announced"],
+    [Buffer.concat([archive, archive]), "is larger than its release"],
+  ] as const) {
+    feed.set(archiveName("1.1.0"), body);
+    const facility = start();
+    const events = await facility.checkAndDownload();
+    assert.deepEqual(events, ["checking", "available", `error: The download ${message}.`]);
+    await assert.rejects(facility.install(), /no longer whole/);
+  }
+  assert.deepEqual(readdirSync(path.join(world.folder, "downloads")), []);
+  assert.deepEqual(world.versions(), ["1.0.0"]);
+});
+
+test("an archive that changes after the download is not installed", async (t) => {
+  const world = await setUp(t);
+  world.publish(await pack(world));
+  const facility = world.start();
+  await facility.checkAndDownload();
+  await writeFile(path.join(world.folder, "downloads/release.tar.gz"), "something else");
+  await assert.rejects(facility.install(), /no longer whole/);
+  assert.equal(world.readCurrent(), "1.0.0");
+});
+
+test("an archive that can't be unpacked, or leads out of its folder, changes nothing", async (t) => {
+  const world = await setUp(t);
+  const outside = path.join(world.folder, "outside");
+  await mkdir(outside);
+  const archives = {
+    truncated: (await pack(world)).subarray(0, -20),
+    "parent folders": await pack(world, async (append, home) => {
+      await writeFile(path.join(home, "../../../stray"), "");
+      append("zuderud-eviduv/versions/1.1.0/../../../stray");
+    }),
+    "a link": await pack(world, async (append, home) => {
+      symlinkSync(outside, path.join(home, "link"));
+      append("zuderud-eviduv/versions/1.1.0/link");
+      await rm(path.join(home, "link"));
+      await writeFiles(home, { "link/stray": "" });
+      append("zuderud-eviduv/versions/1.1.0/link/stray");
+    }),
+  };
+  for (const [name, archive] of Object.entries(archives)) {
+    world.publish(archive);
+    const facility = world.start();
+    await facility.checkAndDownload();
+    await assert.rejects(facility.install(), name);
+    assert.equal(world.readCurrent(), "1.0.0", name);
+    assert.deepEqual(world.versions(), ["1.0.0"], name);
+    assert.deepEqual(readdirSync(outside), [], name);
+    assert.deepEqual(readdirSync(world.installation).sort(), ["current", "versions"], name);
+  }
+});

@@ -1,0 +1,167 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { mkdtempSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { test, type TestContext } from "node:test";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { UpdateFacility, UpdateListener } from "../../../app/main/updater/facility.js";
+import { createUpdater } from "../../../app/main/updater/updater.js";
+import { desktop, type DesktopWindow } from "../../../app/shell/index.js";
+import { request } from "../../support/request.js";
+
+const HOUR_MS = 60 * 60 * 1000;
+
+interface Build {
+  isPackaged?: boolean;
+  /** Content of `app-update.yml`. */
+  settings?: string;
+  facility?: Partial<UpdateFacility>;
+  /** Why the facility can't be made. */
+  failure?: string;
+}
+
+function createWindow() {
+  const pushed: unknown[] = [];
+  const send = (channel: string, payload: unknown) => pushed.push([channel, payload]);
+  return { window: { isDestroyed: () => false, send } as unknown as DesktopWindow, pushed };
+}
+
+/** An updater with its clock stopped, bound to a window. */
+function startUpdater(t: TestContext, build: Build = {}) {
+  t.mock.timers.enable({ apis: ["setTimeout", "setInterval", "Date"], now: 1000 });
+  t.mock.method(console, "info", () => {});
+  const resourcesFolder = mkdtempSync(path.join(dataFolder, "resources-"));
+  writeFileSync(path.join(resourcesFolder, "app-update.yml"), build.settings ?? "{}");
+  const wired: UpdateListener[] = [];
+  const updater = createUpdater({
+    isPackaged: build.isPackaged ?? true,
+    currentVersion: "1.0.0",
+    resourcesFolder,
+    createFacility(listener) {
+      wired.push(listener);
+      if (build.failure) throw new Error(build.failure);
+      return { check: async () => {}, install: async () => ["new", "main.js"], ...build.facility };
+    },
+  });
+  t.after(() => {
+    updater.shutdown();
+    for (const action of ["status", "check", "applyAndRestart"]) {
+      desktop.requests.removeHandler(`updater:${action}`);
+    }
+  });
+  const { window, pushed } = createWindow();
+  updater.init(window);
+  return { ...updater, wired, pushed };
+}
+
+test("builds without updates say so, and look for none", async (t) => {
+  const cases: [Build, object, number][] = [
+    [{ isPackaged: false }, { ok: false, reason: "dev-mode" }, 0],
+    [{ settings: "url: replace_with_gh_owner" }, { ok: false, reason: "unavailable" }, 0],
+    [{ failure: "no key" }, { ok: false, reason: "unavailable", error: "no key" }, 1],
+  ];
+  for (const [build, answer, attempts] of cases) {
+    await t.test(JSON.stringify(build), async (t) => {
+      const { wired, pushed } = startUpdater(t, build);
+      t.mock.timers.tick(5 * HOUR_MS);
+      assert.deepEqual(await request("updater:check"), answer);
+      const { isDev, supported, lastError } = await request("updater:status");
+      const expected = [build.isPackaged === false, false, build.failure ?? null];
+      assert.deepEqual([isDev, supported, lastError], expected);
+      assert.deepEqual(await request("updater:applyAndRestart"), {
+        ok: false,
+        error: "updater not available",
+      });
+      assert.equal(wired.length, attempts);
+      assert.deepEqual(pushed, []);
+    });
+  }
+});
+
+test("looks 30 s after launch and every 4 hours, however often the window is made", async (t) => {
+  let checks = 0;
+  const check = async () => void checks++;
+  const { init, shutdown, wired, pushed } = startUpdater(t, { facility: { check } });
+  const newest = createWindow();
+  init(newest.window);
+  t.mock.timers.tick(29_999);
+  assert.equal(checks, 0);
+  t.mock.timers.tick(1);
+  assert.equal(checks, 1);
+  t.mock.timers.tick(8 * HOUR_MS);
+  assert.equal(checks, 3);
+  wired[0]!.checking();
+  assert.deepEqual(pushed, []);
+  assert.deepEqual(newest.pushed, [["updater:event", { kind: "checking" }]]);
+  shutdown();
+  t.mock.timers.tick(8 * HOUR_MS);
+  assert.equal(checks, 3);
+});
+
+test("every step reaches the window and the status", async (t) => {
+  const { wired, pushed } = startUpdater(t);
+  const release = { version: "1.1.0", releaseDate: "2026-01-01" };
+  const listener = wired[0]!;
+  listener.checking();
+  listener.available(release);
+  for (const percent of [undefined, 42.9, 104.7, -3]) listener.progress(percent as number);
+  assert.equal((await request("updater:status")).downloadPercent, 0);
+  listener.downloaded("1.1.0");
+  listener.notAvailable();
+  listener.error(new Error("disk full"));
+  const downloading = (percent: number) => ({ kind: "downloading", version: "1.1.0", percent });
+  assert.deepEqual(
+    pushed.map((push) => (push as unknown[])[1]),
+    [
+      { kind: "checking" },
+      { kind: "available", ...release, autoInstall: true },
+      ...[0, 42, 100, 0].map(downloading),
+      { kind: "downloaded", version: "1.1.0" },
+      { kind: "no-update", currentVersion: "1.0.0" },
+      { kind: "error", error: "disk full" },
+    ],
+  );
+  assert.deepEqual(await request("updater:status"), {
+    currentVersion: "1.0.0",
+    isDev: false,
+    lastCheckAt: 1000,
+    lastError: "disk full",
+    updateAvailable: release,
+    downloadPercent: null,
+    downloadedVersion: "1.1.0",
+    supported: true,
+  });
+});
+
+test("a failed check is told once: to the asker, or to the window when nobody asked", async (t) => {
+  const check = () => Promise.reject(new Error("offline"));
+  const { pushed } = startUpdater(t, { facility: { check } });
+  assert.deepEqual(await request("updater:check"), { ok: false, error: "offline" });
+  assert.deepEqual(pushed, []);
+  t.mock.timers.tick(30_000);
+  await nextTurn();
+  assert.deepEqual(pushed, [["updater:event", { kind: "error", error: "offline" }]]);
+});
+
+test("installs once when asked, and only what was downloaded", async (t) => {
+  let install = () => Promise.reject<string[]>(new Error("disk full"));
+  const { wired, pushed } = startUpdater(t, { facility: { install: () => install() } });
+  const calls: unknown[] = [];
+  t.mock.method(desktop, "relaunchAfterExit", (command: string[]) => calls.push(command));
+  t.mock.method(desktop, "quit", () => calls.push("quit"));
+  assert.deepEqual(await request("updater:applyAndRestart"), {
+    ok: false,
+    error: "no update has been downloaded",
+  });
+
+  wired[0]!.downloaded("1.1.0");
+  assert.deepEqual(await request("updater:applyAndRestart"), { ok: true });
+  await nextTurn();
+  assert.deepEqual(pushed.at(-1), ["updater:event", { kind: "error", error: "disk full" }]);
+  assert.deepEqual(calls, []);
+
+  install = async () => ["new", "main.js"];
+  await Promise.all([request("updater:applyAndRestart"), request("updater:applyAndRestart")]);
+  await nextTurn();
+  assert.deepEqual(calls, [["new", "main.js"], "quit"]);
+});

@@ -1,0 +1,73 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { statSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, test } from "node:test";
+import type { KnownWalletAddress } from "../../../app/bridge/records/configuration.js";
+import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import {
+  listKnownWalletAddresses,
+  recordKnownWalletAddress,
+} from "../../../app/main/wallets/known-wallets.js";
+
+const file = path.join(dataFolder, "savings.ZAN");
+const record = (change: Partial<Parameters<typeof recordKnownWalletAddress>[0]> = {}) =>
+  recordKnownWalletAddress({ chain: "zano", walletFile: file, address: "Zx1", ...change });
+const addresses = () => listKnownWalletAddresses().map(({ address }) => address);
+
+beforeEach(() => {
+  setConfig({ knownWalletAddresses: [], rememberWalletAddresses: true });
+});
+
+test("each wallet has one entry, rewritten only when it changes", () => {
+  record({ address: " Zx1 " });
+  const [entry] = listKnownWalletAddresses();
+  assert.equal(entry?.name, "savings");
+  assert.equal(entry.address, "Zx1");
+  record({ chain: "monero", address: "4A", name: "Main" });
+
+  const written = () => statSync(getUserDataPaths().configPath, { bigint: true }).ino;
+  const before = written();
+  record();
+  assert.equal(written(), before);
+  record({ address: "Zx2" });
+  assert.deepEqual(
+    getConfig().knownWalletAddresses.map(({ address }) => address),
+    ["Zx2", "4A"],
+  );
+});
+
+test("the wallet not seen for longest leaves a full list", () => {
+  for (let i = 0; i <= 20; i++) record({ walletFile: `${file}${i}`, address: `Zx${i}` });
+  assert.equal(addresses().length, 20);
+  assert.equal(addresses().includes("Zx0"), false);
+});
+
+test("unusable wallets are neither recorded nor listed", () => {
+  record({ chain: "litecoin" });
+  record({ address: " " });
+  record({ walletFile: undefined });
+  assert.deepEqual(getConfig().knownWalletAddresses, []);
+  const entry = { chain: "zano", name: "", address: "Zx", walletFile: file, updatedAt: 1 } as const;
+  const saved = [
+    { ...entry, updatedAt: "?" },
+    { ...entry, address: "Zy" },
+    { ...entry, address: "" },
+    { ...entry, chain: "litecoin" },
+    null,
+  ];
+  setConfig({ knownWalletAddresses: saved as unknown as KnownWalletAddress[] });
+  assert.deepEqual(listKnownWalletAddresses(), [
+    { ...entry, name: "savings", address: "Zy" },
+    { ...entry, name: "savings", updatedAt: 0 },
+  ]);
+});
+
+test("with the setting off nothing is recorded or shown, and nothing is lost", () => {
+  record();
+  setConfig({ rememberWalletAddresses: false });
+  record({ address: "Zx2" });
+  assert.deepEqual(addresses(), []);
+  setConfig({ rememberWalletAddresses: true });
+  assert.deepEqual(addresses(), ["Zx1"]);
+});

@@ -1,0 +1,50 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { mkdirSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { listWallets } from "../../../app/main/wallets/wallet-lists.js";
+
+const { walletsDir, moneroWalletsDir, bitcoinWalletsDir } = getUserDataPaths();
+
+function createFiles(folder: string, ...names: string[]): void {
+  mkdirSync(folder, { recursive: true });
+  for (const name of names) writeFileSync(path.join(folder, name), "");
+}
+
+const namesOf = (wallets: { name: string }[]) => wallets.map(({ name }) => name);
+
+test("a chain's wallets are those of its folder and the one used last", () => {
+  createFiles(walletsDir, "b.zan", "A.ZAN", ".hidden.zan", ".zan", "notes.txt");
+  mkdirSync(path.join(walletsDir, "folder.zan"));
+  createFiles(dataFolder, "old wallet.dat");
+  const last = path.join(dataFolder, "old wallet.dat");
+  setConfig({ lastWalletPath: ` ${last} ` });
+  assert.deepEqual(listWallets("zano"), [
+    { name: "A", walletFile: path.join(walletsDir, "A.ZAN") },
+    { name: "b", walletFile: path.join(walletsDir, "b.zan") },
+    { name: "old wallet.dat", walletFile: last },
+  ]);
+
+  setConfig({ lastWalletPath: `${walletsDir}/../wallets/b.zan` });
+  assert.deepEqual(namesOf(listWallets("zano")), ["A", "b"]);
+  setConfig({ lastWalletPath: null as unknown as string });
+  assert.deepEqual(namesOf(listWallets("zano")), ["A", "b"]);
+});
+
+test("Bitcoin and Ethereum wallets have their own format, wherever they lie", () => {
+  createFiles(bitcoinWalletsDir, "a.btcw", "a.btcw.pending");
+  createFiles(dataFolder, "z.btcw", "z.json");
+  setConfig({ bitcoin: { lastWalletPath: path.join(dataFolder, "z.btcw") } });
+  assert.deepEqual(namesOf(listWallets("bitcoin")), ["a", "z"]);
+  setConfig({ ethereum: { lastWalletPath: path.join(dataFolder, "z.json") } });
+  assert.deepEqual(listWallets("ethereum"), []);
+});
+
+test("the files of a Monero wallet are one wallet", () => {
+  assert.deepEqual(listWallets("monero"), []);
+  createFiles(moneroWalletsDir, "w", "w.keys", "w.address.txt", "b.KEYS", "Z", ".x.keys");
+  assert.deepEqual(namesOf(listWallets("monero")), ["Z", "b", "w"]);
+  assert.equal(listWallets("monero")[2]?.walletFile, path.join(moneroWalletsDir, "w"));
+});

@@ -1,0 +1,126 @@
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
+import { type TestContext, mock, test } from "node:test";
+import { signCompanionToken } from "../../../../app/main/zano/program/access-token.js";
+import {
+  getCompanionProxyState,
+  startCompanionProxy,
+  stopCompanionProxy,
+} from "../../../../app/main/zano/companion/proxy.js";
+import { walletRpcUrl } from "../../../../app/main/zano/program/index.js";
+
+const secret = "ab".repeat(32);
+const BIG = '{"result": {"amount": 18446744073709551615}}';
+mock.method(console, "log", () => {});
+
+async function serve(t: TestContext, listener: RequestListener): Promise<number> {
+  const server = createServer(listener).listen(0, "127.0.0.1");
+  t.after(() => server.close().closeAllConnections());
+  await once(server, "listening");
+  return (server.address() as AddressInfo).port;
+}
+
+/** A wallet program and two nodes, of which the first answers with an error. */
+async function prepare(t: TestContext) {
+  const seen: string[] = [];
+  const upstream = (name: string, status = 200) =>
+    serve(t, (request, response) => {
+      let body = "";
+      request
+        .on("data", (chunk) => (body += chunk))
+        .on("end", () => {
+          const origin = request.rawHeaders.includes("Origin") ? " with origin" : "";
+          seen.push(`${name}${origin}: ${body}`);
+          response.writeHead(status, { "Content-Type": "text/x-zano" }).end(BIG);
+        });
+    });
+  const walletPort = await upstream("wallet", 201);
+  const nodes = [await upstream("broken node", 500), await upstream("node")];
+  const [broken, working] = nodes.map((port) => `127.0.0.1:${port}`);
+  const options = {
+    secret,
+    walletIp: "127.0.0.1",
+    walletPort,
+    preferredPort: await serve(t, () => {}),
+    getDaemonAddress: () => broken!,
+    fallbackNodes: ["outdated", broken!, working!],
+    isNodeUsable: async (node: string) => node !== "outdated",
+    getWalletRpcHeaders: (url: string): Record<string, string> =>
+      url === walletRpcUrl("127.0.0.1", walletPort) ? { Origin: "extension" } : {},
+  };
+  const { port } = await startCompanionProxy(options);
+  t.after(stopCompanionProxy);
+
+  async function call(body: string, headers?: Record<string, string>) {
+    const response = await fetch(`http://127.0.0.1:${port}/json_rpc`, {
+      method: "POST",
+      body,
+      headers: headers ?? { "Zano-Access-Token": signCompanionToken(secret, body) },
+    });
+    return { status: response.status, text: await response.text(), headers: response.headers };
+  }
+  return { port, options, seen, call };
+}
+
+test("calls go on as they are, each to whoever answers it", async (t) => {
+  const { port, options, seen, call } = await prepare(t);
+  // The preferred one is taken.
+  assert.ok(port > options.preferredPort && port < options.preferredPort + 10);
+  assert.deepEqual(getCompanionProxyState(), { running: true, port });
+
+  const transfer = '{ "method":"transfer",  "amount": 18446744073709551615 }';
+  const paid = await call(transfer);
+  assert.deepEqual([paid.status, paid.text], [201, BIG]);
+  assert.equal(paid.headers.get("content-type"), "text/x-zano");
+  assert.equal(paid.headers.get("access-control-allow-origin"), "*");
+
+  const lookup = '{"id": 7, "method":"get_alias_details"}';
+  for (let i = 0; i < 2; i++) assert.equal((await call(lookup)).text, BIG);
+  assert.deepEqual(seen, [
+    `wallet with origin: ${transfer}`,
+    `broken node: ${lookup}`,
+    `node: ${lookup}`,
+  ]);
+});
+
+test("what the extension may not ask goes nowhere", async (t) => {
+  const { port, seen, call } = await prepare(t);
+  const lookup = '{"method":"get_asset_info"}';
+  const token = { "Zano-Access-Token": signCompanionToken(secret, lookup) };
+  assert.equal((await call(lookup, token)).status, 200);
+  seen.length = 0;
+  const cases: [body: string, status: number, message: RegExp, headers?: Record<string, string>][] =
+    [
+      [lookup, 401, /replay/, token],
+      [lookup, 401, /Missing Zano-Access-Token/, {}],
+      [`${lookup} `, 401, /does not match/, token],
+      ["{", 400, /Parse error/],
+      ['{"method":"get_restore_info"}', 403, /isn't available/],
+      ['{"method":"get_\\u0072estore_info"}', 403, /isn't available/],
+      ['{"method":"get_\\u1234restore_info"}', 403, /isn't available/],
+      ["x".repeat(1_000_001), 413, /too large/],
+    ];
+  for (const [body, status, message, headers] of cases) {
+    const answer = await call(body, headers);
+    assert.equal(answer.status, status);
+    assert.match(answer.text, message);
+  }
+  assert.deepEqual(seen, []);
+
+  const ping = await fetch(`http://127.0.0.1:${port}/ping?1`);
+  assert.equal(await ping.text(), "{}");
+  assert.equal((await fetch(`http://127.0.0.1:${port}/`, { method: "OPTIONS" })).status, 204);
+  assert.equal((await fetch(`http://127.0.0.1:${port}/`)).status, 404);
+});
+
+test("a stop holds for a start that is under way", async (t) => {
+  const { port, options } = await prepare(t);
+  const start = startCompanionProxy(options);
+  stopCompanionProxy();
+  await assert.rejects(start, /stopped while it started/);
+  assert.deepEqual(getCompanionProxyState(), { running: false, port: null });
+  await assert.rejects(fetch(`http://127.0.0.1:${port}/ping`));
+});

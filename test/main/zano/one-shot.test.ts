@@ -1,0 +1,77 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { writeFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { setConfig } from "../../../app/main/config/config.js";
+import {
+  parseSimplewalletKeyPair,
+  runExclusiveOneShot,
+  runOneShot,
+} from "../../../app/main/zano/one-shot.js";
+
+const program = path.join(dataFolder, "simplewallet");
+writeFileSync(
+  program,
+  `#!/bin/sh
+case $1 in
+--version) echo "Zano simplewallet v2.2.3.600[ab]" ;;
+silent) exec sleep 60 ;;
+quiet) exec sleep 1 ;;
+slow) for part in 1 2 3 4 5 6; do sleep 0.1; echo $part; done ;;
+long) read secret; yes "$secret" | head -n 40000; echo last words >&2; exit 1 ;;
+esac
+`,
+);
+setConfig({ simplewalletExePath: program });
+
+test("a run ends after its time, or after a silence", async () => {
+  const started = performance.now();
+  const silent = await runOneShot({ args: ["silent"], input: [], timeout: { ms: 100 } });
+  assert.deepEqual([silent.timedOut, silent.code], [true, null]);
+  assert.ok(performance.now() - started < 5000);
+
+  const timeout = { ms: 400, restartsWithWork: true };
+  const slow = await runOneShot({ args: ["slow"], input: [], timeout });
+  assert.deepEqual([slow.timedOut, slow.stdout], [false, "1\n2\n3\n4\n5\n6\n"]);
+  assert.equal((await runOneShot({ args: ["silent"], input: [], timeout })).timedOut, true);
+
+  // A program that works on without a word, as far as the system tells.
+  const ps = path.join(dataFolder, "ps");
+  writeFileSync(ps, "#!/bin/sh\ndate +0:%s.%N\n", { mode: 0o755 });
+  const { PATH } = process.env;
+  process.env.PATH = `${dataFolder}:${PATH}`;
+  const quiet = await runOneShot({ args: ["quiet"], input: [], timeout });
+  process.env.PATH = PATH;
+  assert.deepEqual([quiet.timedOut, quiet.code], [false, 0]);
+});
+
+test("of a long output the end is kept, without a piece of a secret", async () => {
+  const { code, printed, redacted } = await runOneShot({ args: ["long"], input: ["secret"] });
+  assert.equal(code, 1);
+  assert.ok(redacted.length < 250_000);
+  assert.match(redacted, /^[*\n]+last words\n$/);
+  assert.match(printed, /^[*\n]+(secret\n)*\nlast words\n$/);
+});
+
+test("runs on wallet files wait for each other, also for one that fails", async () => {
+  const order: string[] = [];
+  const failing = runExclusiveOneShot(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    order.push("first");
+    throw new Error("failed");
+  });
+  const second = runExclusiveOneShot(async () => void order.push("second"));
+  await assert.rejects(failing, /failed/);
+  await second;
+  assert.deepEqual(order, ["first", "second"]);
+});
+
+test("keys are found where the program prints them", () => {
+  const [secret, other] = ["AB".repeat(32), "cd".repeat(32)];
+  assert.deepEqual(parseSimplewalletKeyPair(`x\nsecret: ${secret}\npublic : ${other}\n`), {
+    secret: secret.toLowerCase(),
+    public: other,
+  });
+  assert.deepEqual(parseSimplewalletKeyPair(`secret: ${secret}0`), { secret: "", public: "" });
+});

@@ -1,0 +1,206 @@
+import { prepareZanoWallet } from "../../../support/zano-wallet.js";
+import assert from "node:assert/strict";
+import { readFileSync, writeFileSync } from "node:fs";
+import { type TestContext, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import {
+  clearStartArgs,
+  getActiveJwtSecret,
+  getProcessInstance,
+  getSimplewalletState,
+  isManagedProcessRunning,
+  type LaunchArguments,
+  onProcessEvent,
+  type ProcessEvent,
+  runningWalletRpcUrl,
+  startSimplewallet,
+  stopSimplewallet,
+  storeWallet,
+  waitForWalletRpcReady,
+  walletRpcCall,
+} from "../../../../app/main/zano/program/index.js";
+import { getSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
+
+const status = () => getSimplewalletState().status;
+
+function listenToPrograms(t: TestContext): ProcessEvent[] {
+  const events: ProcessEvent[] = [];
+  onProcessEvent((event) => events.push(event));
+  t.after(() => onProcessEvent(null));
+  return events;
+}
+
+async function until(isDone: () => boolean): Promise<void> {
+  for (let tries = 0; !isDone(); tries++) {
+    assert.ok(tries < 2000, `never came: ${String(isDone)}`);
+    await sleep(10);
+  }
+}
+
+/** Lets the application's waits pass faster, until the answered function ends them for good. */
+function hurry(t: TestContext): () => void {
+  t.mock.timers.enable({ apis: ["setTimeout", "setInterval"] });
+  let isOver = false;
+  const end = () => void (isOver = true);
+  t.after(end);
+  void (async () => {
+    for (; !isOver; await sleep(5)) t.mock.timers.tick(400);
+  })();
+  return end;
+}
+
+const countSpawned = (events: ProcessEvent[]) =>
+  events.filter((event) => event.type === "spawned").length;
+
+test("a wallet is opened, asked and closed", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  const events = listenToPrograms(t);
+  network.fund(wallet.address, 20_000n * 10n ** 12n + 1n);
+  network.mine();
+  const instance = getProcessInstance() + 1;
+  const { walletFile, password } = launch;
+
+  await startSimplewallet(launch);
+  assert.deepEqual(events, [{ type: "spawned", instance, walletFile, password }]);
+  assert.equal(status(), "starting");
+  const ready = await waitForWalletRpcReady(launch);
+  const url = runningWalletRpcUrl();
+  assert.deepEqual(ready, { ok: true, url, address: wallet.address });
+  assert.deepEqual(events[1], { type: "password-accepted", instance });
+  assert.equal(getSimplewalletState().passwordVerified, true);
+  clearStartArgs();
+  void getSyncMonitor()!.tick();
+  await until(() => status() === "running");
+
+  const balance = async () => {
+    const { result } = await walletRpcCall({ method: "getbalance" });
+    return (result as { balance: unknown }).balance;
+  };
+  while (!(await balance())) await sleep(20);
+  // More than a number can hold exactly.
+  assert.equal(await balance(), "20000000000000001");
+  const before = readFileSync(walletFile);
+  await storeWallet();
+  assert.ok(!before.equals(readFileSync(walletFile)));
+
+  const stops = [stopSimplewallet(), stopSimplewallet()];
+  assert.deepEqual([status(), getActiveJwtSecret()], ["stopping", null]);
+  assert.equal(await stops[0], await stops[1]);
+  assert.equal((await stops[0]!).exited, true);
+  assert.deepEqual([status(), getSimplewalletState().lastExitCode], ["stopped", 0]);
+  await assert.rejects(balance, {
+    message: "No Zano wallet backend is running.",
+    code: "ECONNREFUSED",
+  });
+  assert.deepEqual(
+    [events.length, getProcessInstance(), runningWalletRpcUrl()],
+    [2, instance, null],
+  );
+  assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
+});
+
+test("a wrong password is recognised, whatever it is", async (t) => {
+  const { launch } = await prepareZanoWallet(t);
+  for (const password of ["password", "1"]) {
+    await startSimplewallet({ ...launch, password });
+    await assert.rejects(
+      waitForWalletRpcReady(launch),
+      /^Error: simplewallet exited before RPC became ready \(exit 1\)\.[^]*stdout \(tail\):[^]*\binvalid password\b/,
+    );
+    assert.equal(getSimplewalletState().passwordVerified, false);
+    assert.equal(status(), "stopped");
+  }
+});
+
+test("a crash in the first scan doesn't end the start", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  const events = listenToPrograms(t);
+  const takeTime = hurry(t);
+  network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
+  await startSimplewallet(launch);
+  const ready = waitForWalletRpcReady(launch);
+  await until(() => status() === "stopped");
+  network.misbehave(wallet.address);
+  await until(() => countSpawned(events) === 2);
+  takeTime();
+  assert.deepEqual(await ready, { ok: true, url: runningWalletRpcUrl(), address: wallet.address });
+});
+
+test("a stop ends a start that waits for the next try", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  hurry(t);
+  network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
+  await startSimplewallet(launch);
+  const ready = waitForWalletRpcReady(launch);
+  await until(() => status() === "stopped");
+  assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
+  assert.deepEqual(await ready, { ok: false, stopped: true });
+  assert.equal(isManagedProcessRunning(), false);
+});
+
+test("a program that went deaf is started again once", async (t) => {
+  const { launch, wallet, network } = await prepareZanoWallet(t);
+  const events = listenToPrograms(t);
+  hurry(t);
+  network.misbehave(wallet.address, { silent: true });
+  await startSimplewallet(launch);
+  await assert.rejects(waitForWalletRpcReady(launch), {
+    message: "The wallet stopped responding while starting. Please try again.",
+  });
+  assert.equal(countSpawned(events), 2);
+});
+
+test("a scan that still prints keeps the start waiting", async (t) => {
+  const { launch } = await prepareZanoWallet(t);
+  const script = "for i in 1 2 3 4 5 6; do echo at height $i; sleep 0.1; done; exit 3";
+  writeFileSync(launch.simplewalletExePath, `#!/bin/sh\n${script}\n`);
+  await startSimplewallet(launch);
+  const ready = waitForWalletRpcReady({ ...launch, timeoutMs: 300 });
+  await assert.rejects(ready, /ready \(exit 3\)\.\n\nsimplewallet stdout \(tail\):\nat height 1\n/);
+  assert.equal(getSimplewalletState().syncHeight, 6);
+  await startSimplewallet(launch);
+  const late = waitForWalletRpcReady({ ...launch, timeoutMs: 0 });
+  await assert.rejects(late, /^Error: Wallet RPC did not become ready at 127\.0\.0\.1:\d+\./);
+});
+
+test("a launch ends the program that runs, unless someone wants none", async (t) => {
+  const { launch } = await prepareZanoWallet(t);
+  const events = listenToPrograms(t);
+  await startSimplewallet(launch);
+  await waitForWalletRpcReady(launch);
+  await startSimplewallet(launch);
+  await waitForWalletRpcReady(launch);
+  assert.deepEqual(
+    events.map((event) => event.type),
+    ["spawned", "password-accepted", "spawned", "password-accepted"],
+  );
+
+  const launched = startSimplewallet(launch);
+  await stopSimplewallet();
+  await launched;
+  assert.deepEqual(await waitForWalletRpcReady(launch), { ok: false, stopped: true });
+  assert.deepEqual([events.length, status()], [4, "stopped"]);
+});
+
+test("a launch that fails leaves nothing behind", async (t) => {
+  const { launch } = await prepareZanoWallet(t);
+  const refused: [Partial<LaunchArguments>, RegExp][] = [
+    [{ simplewalletExePath: "/nowhere" }, /simplewallet not found\. The app expects .*-runtime\. /],
+    [{ walletFile: "" }, /^Error: Missing wallet file path$/],
+    [{ walletFile: "/nowhere" }, /not found at:\n\/nowhere\n\nCreate or restore a wallet first\.$/],
+    [{ password: "" }, /^Error: Missing wallet password$/],
+  ];
+  for (const [change, message] of refused) {
+    await assert.rejects(startSimplewallet({ ...launch, ...change }), message);
+  }
+
+  await assert.rejects(startSimplewallet({ ...launch, daemonAddress: "a\0b" }), /null bytes/);
+  assert.equal(status(), "stopped");
+  assert.match(getSimplewalletState().lastError!, /null bytes/);
+
+  // A program that can't be run is told a moment later.
+  await startSimplewallet({ ...launch, simplewalletExePath: launch.walletFile });
+  await assert.rejects(waitForWalletRpcReady(launch), /exited before RPC became ready/);
+  assert.equal(status(), "stopped");
+  assert.match(getSimplewalletState().lastError!, /EACCES/);
+});

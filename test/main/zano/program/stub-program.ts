@@ -1,0 +1,96 @@
+// A wallet program and a node that say exactly what a test wants.
+import "../../../support/data-folder.js";
+import { spawn } from "node:child_process";
+import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import os from "node:os";
+import path from "node:path";
+import type { TestContext } from "node:test";
+import { createOutputTail } from "../../../../app/main/zano/program/output-tail.js";
+import {
+  noteLaunch,
+  noteProgram,
+  type Program,
+} from "../../../../app/main/zano/program/program.js";
+import { setSimplewalletState } from "../../../../app/main/zano/program/state.js";
+
+async function serve(t: TestContext, answer: (response: ServerResponse) => void): Promise<string> {
+  const server = createServer((request, response) => {
+    request.resume().on("end", () => answer(response));
+  }).listen(0, "127.0.0.1");
+  await new Promise((resolve) => server.once("listening", resolve));
+  t.after(() => {
+    server.close();
+    server.closeAllConnections();
+  });
+  return `127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+let instances = 100;
+
+export async function createStubProgram(t: TestContext) {
+  const stub = {
+    /** The wallet's height; "mute" never answers, "broken" cuts the connection. */
+    wallet: 1000 as number | "mute" | "broken",
+    /** The node's height; null cuts the connection. */
+    node: 1000 as number | null,
+    walletCalls: 0,
+    nodeCalls: 0,
+  };
+  const walletAddress = await serve(t, (response) => {
+    stub.walletCalls += 1;
+    if (stub.wallet === "broken") response.destroy();
+    else if (stub.wallet !== "mute") {
+      response.end(JSON.stringify({ result: { current_height: stub.wallet, transfers_count: 7 } }));
+    }
+  });
+  const daemonAddress = await serve(t, (response) => {
+    stub.nodeCalls += 1;
+    if (stub.node === null) response.destroy();
+    else response.end(JSON.stringify({ status: "OK", height: stub.node }));
+  });
+
+  const folder = mkdtempSync(path.join(os.tmpdir(), "stub-program-"));
+  const child = spawn("sleep", ["60"]);
+  t.after(() => {
+    child.kill();
+    rmSync(folder, { recursive: true });
+  });
+  const launch = {
+    walletFile: path.join(folder, "wallet.zan"),
+    password: "secret",
+    simplewalletExePath: path.join(folder, "simplewallet"),
+    daemonAddress,
+    rpcBindIp: "127.0.0.1",
+    rpcBindPort: 1,
+  };
+  const program: Program = {
+    instance: ++instances,
+    child,
+    launch,
+    rpcUrl: `http://${walletAddress}/json_rpc`,
+    stdout: createOutputTail(() => []),
+    stderr: createOutputTail(() => []),
+    syncing: false,
+  };
+  noteLaunch(launch);
+  noteProgram(program);
+  setSimplewalletState({
+    status: "starting",
+    passwordVerified: false,
+    walletHeight: null,
+    daemonHeight: null,
+    syncHeight: null,
+    syncTransferCount: 0,
+    syncPreviewTxs: [],
+    daemonLinkDown: false,
+    resumeStale: false,
+    isScanning: false,
+  });
+  return Object.assign(stub, {
+    program,
+    log: (...lines: string[]) =>
+      appendFileSync(path.join(folder, "simplewallet.log"), `${lines.join("\n")}\n`),
+  });
+}

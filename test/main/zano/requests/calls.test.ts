@@ -1,0 +1,58 @@
+import { prepareZanoPage } from "../../../support/zano-page.js";
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { setConfig } from "../../../../app/main/config/config.js";
+import { request } from "../../../support/request.js";
+
+const ZANO = 10n ** 12n;
+
+test("a payment needs a fresh password, is saved at once, and is not called failed when it may have gone out", async (t) => {
+  const { wallet, network, confirm } = await prepareZanoPage(t);
+  for (let i = 0; i < 3; i++) network.fund(wallet.address, 5n * ZANO);
+  network.mine(11);
+  await request("simplewallet:start", wallet);
+
+  const ask = (method: string, params = {}) =>
+    request("wallet:rpc", { method, params, timeoutMs: 1000 });
+  const balance = async () => {
+    const answer = await ask("getbalance");
+    assert.ok(answer.ok);
+    return (answer.data.result as { unlocked_balance: number }).unlocked_balance;
+  };
+  const pay = () => {
+    const destinations = [{ address: wallet.address, amount: Number(ZANO) }];
+    return ask("transfer", { destinations, fee: 10_000_000_000, mixin: 15 });
+  };
+  while (!(await balance())) await sleep(10);
+
+  const refused = await pay();
+  assert.ok(!refused.ok && refused.error.startsWith("authorization_required"));
+  await confirm();
+  let saved = readFileSync(wallet.walletFile);
+  const untilSaved = async () => {
+    while (readFileSync(wallet.walletFile).equals(saved)) await sleep(10);
+    saved = readFileSync(wallet.walletFile);
+  };
+  assert.ok((await pay()).ok);
+  await untilSaved();
+
+  network.misbehave(wallet.address, { cutTransfer: "paid" });
+  const lost = await pay();
+  assert.ok(!lost.ok);
+  assert.match(lost.error, /^\[SEND_OUTCOME_UNKNOWN\] [^]+\n\nsimplewallet status: running/);
+  await untilSaved();
+  network.misbehave(wallet.address);
+
+  setConfig({ spendConfirm: false });
+  await request("wallet:clearAuthorization");
+  assert.ok((await pay()).ok);
+
+  const seed = await ask("get_restore_info");
+  assert.ok(!seed.ok && seed.error.includes("isn't available"));
+  await request("simplewallet:stop");
+  while ((await request("simplewallet:state")).status !== "stopped") await sleep(10);
+  const closed = await pay();
+  assert.ok(!closed.ok && closed.error.startsWith("No Zano wallet backend is running."));
+});

@@ -1,0 +1,49 @@
+import { prepareZanoPage } from "../../../support/zano-page.js";
+import assert from "node:assert/strict";
+import { mock, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { RescanProgress } from "../../../../app/bridge/records/zano.js";
+import { getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { init } from "../../../../app/main/ipc/index.js";
+import type { DesktopWindow } from "../../../../app/shell/index.js";
+import { request } from "../../../support/request.js";
+
+const send = mock.fn<DesktopWindow["send"]>();
+init({ isDestroyed: () => false, send } as unknown as DesktopWindow);
+
+test("a rescan takes the place of the open wallet's program", async (t) => {
+  const { wallet, network, confirm } = await prepareZanoPage(t);
+  network.mine(20, wallet.address);
+  await request("simplewallet:start", wallet);
+  await assert.rejects(request("wallet:rescan", wallet), /^Error: authorization_required/);
+  const status = async () => (await request("simplewallet:state")).status;
+  assert.equal(await status(), "running");
+
+  await confirm();
+  // Longer than the pause between two reports.
+  network.misbehave(wallet.address, { scanMs: 1500 });
+  const rescan = request("wallet:rescan", wallet);
+  while ((await status()) === "running") await sleep(5);
+  await assert.rejects(request("simplewallet:start", wallet), /^Error: This wallet is being resc/);
+  assert.match((await rescan).output, /resync completed/);
+  assert.equal(await status(), "stopped");
+  assert.equal(getConfig().pendingFullScan?.walletFile, wallet.walletFile);
+  const [channel, progress] = send.mock.calls.at(-1)!.arguments as [string, RescanProgress];
+  assert.equal(channel, "wallet:rescanProgress");
+  assert.equal(progress.target, network.height());
+  assert.ok(progress.transferCount > 0 && progress.pct! > 90 && progress.pct! <= 99);
+  assert.ok((await request("simplewallet:start", wallet)).ok);
+});
+
+test("a rescan that fails says why", async (t) => {
+  const { wallet } = await prepareZanoPage(t);
+  setConfig({ spendConfirm: false });
+  for (const password of ["invalid", "password"]) {
+    await assert.rejects(request("wallet:rescan", { ...wallet, password }), {
+      message: "Could not open the wallet for rescanning. Check your password and try again.",
+    });
+  }
+  await assert.rejects(request("wallet:rescan", { ...wallet, daemonAddress: "127.0.0.1:1" }), {
+    message: "The rescan did not finish. Check that the node is reachable, then try again.",
+  });
+});

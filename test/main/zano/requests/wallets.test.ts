@@ -1,0 +1,92 @@
+import { prepareZanoPage } from "../../../support/zano-page.js";
+import assert from "node:assert/strict";
+import { existsSync } from "node:fs";
+import path from "node:path";
+import { type TestContext, test } from "node:test";
+import { request } from "../../../support/request.js";
+
+const lastLine = (output: string) => output.trim().split("\n").at(-1)!;
+
+async function prepare(t: TestContext) {
+  const page = await prepareZanoPage(t);
+  const folder = path.dirname(page.wallet.walletFile);
+  return { ...page, inFolder: (name: string) => path.join(folder, name) };
+}
+
+async function addressOf(walletFile: string, password: string): Promise<string> {
+  assert.ok((await request("simplewallet:start", { walletFile, password })).ok);
+  const answer = await request("wallet:rpc", { method: "getaddress" });
+  assert.ok(answer.ok);
+  return (answer.data.result as { address: string }).address;
+}
+
+test("a wallet is created and found again from its seed phrase", async (t) => {
+  const { inFolder } = await prepare(t);
+  const created = { walletFile: inFolder("created.zan"), password: "short" };
+  const output = "Wallet generated successfully.";
+  assert.deepEqual(await request("wallet:generate", created), { ok: true, output });
+  const address = await addressOf(created.walletFile, created.password);
+
+  const plain = lastLine((await request("wallet:showSeed", created)).output);
+  const seedProtectionPassword = "a passphrase";
+  const shown = await request("wallet:showSeed", { ...created, seedProtectionPassword });
+  const secured = lastLine(shown.output);
+  assert.notEqual(plain, secured);
+
+  const unused = " The seed phrase isn't protected by a passphrase, so the one given was not used.";
+  const cases = [
+    { seedPhrase: ` ${plain.replace(" ", "\n")}\n`, seedPassphrase: "spendkey", note: unused },
+    { seedPhrase: secured, seedPassphrase: seedProtectionPassword, note: "" },
+  ];
+  for (const [index, { note, ...seed }] of cases.entries()) {
+    const restored = { walletFile: inFolder(`restored-${index}.zan`), password: "é è" };
+    assert.deepEqual(await request("wallet:restore", { ...restored, ...seed }), {
+      ok: true,
+      output: `Wallet restored successfully.${note}`,
+    });
+    assert.equal(await addressOf(restored.walletFile, restored.password), address);
+  }
+});
+
+test("what can't become a wallet is refused", async (t) => {
+  const { wallet, inFolder } = await prepare(t);
+  const walletFile = inFolder("new.zan");
+  for (const password of ["with blank", "back\\slash", "accentué"]) {
+    await assert.rejects(
+      request("wallet:generate", { walletFile, password }),
+      /can hold only unaccented letters/,
+    );
+  }
+  await assert.rejects(
+    request("wallet:generate", { ...wallet, password: "fine" }),
+    /^Error: Wallet generation failed \(exit 1\)\.[^]*file already exists/,
+  );
+
+  const restore = (seedPhrase: string, seedPassphrase?: string) =>
+    request("wallet:restore", { walletFile, password: "fine", seedPhrase, seedPassphrase });
+  await assert.rejects(restore(" "), { message: "Missing seedPhrase" });
+  await assert.rejects(restore("word ".repeat(500)), { message: "Seed phrase is too long" });
+  await assert.rejects(restore(wallet.seed, "a\nspendkey"), /unsupported control character/);
+  const seedProtectionPassword = "right";
+  const shown = await request("wallet:showSeed", { ...wallet, seedProtectionPassword });
+  const secured = lastLine(shown.output);
+  for (const passphrase of [undefined, "wrong"]) {
+    await assert.rejects(restore(secured, passphrase), /check your seed phrase/);
+  }
+  assert.ok(!existsSync(walletFile));
+});
+
+test("secrets are shown for the password only", async (t) => {
+  const { wallet } = await prepare(t);
+  const secrets = await request("wallet:showSecrets", wallet);
+  assert.equal(lastLine(secrets.seedOutput), wallet.seed);
+  const keys = [secrets.viewSecret, secrets.viewPublic, secrets.spendSecret, secrets.spendPublic];
+  assert.equal(new Set(keys).size, 4);
+  for (const key of keys) assert.match(key, /^[0-9a-f]{64}$/);
+
+  // Pages know a wrong password by these words, also when it is one of them.
+  await assert.rejects(
+    request("wallet:showSeed", { ...wallet, password: "password" }),
+    /^Error: show_seed failed \(exit 1\)\.[^]*invalid password/,
+  );
+});

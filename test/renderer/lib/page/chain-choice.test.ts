@@ -1,0 +1,99 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type * as pageModule from "../../../../app/renderer/lib/page/chain-choice.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const chainChoice: typeof pageModule;
+declare global {
+  /** Ends with what the page did, or "nothing". */
+  var flow: Promise<string>;
+}
+
+const none = { zano: [], monero: [], bitcoin: [], ethereum: [] };
+const some = { ...none, zano: [{ name: "savings" }] };
+
+type Entry = "addWalletWithChainChoice" | "createWalletWithChainChoice";
+
+/** The user has clicked a button on the page of `chain` that adds a wallet. */
+async function start(entry: Entry, listAllWallets: object | null, chain = "zano"): Promise<Page> {
+  const answers = { listAllWallets, openChain: { ok: true } };
+  const page = await openPage("start/get-started.html", { answers });
+  await loadModule(page, "lib/page/chain-choice.tsx", "chainChoice");
+  await page.evaluate(
+    (called, current) => {
+      document.documentElement.dataset.chain = current;
+      let done = "nothing";
+      const onCreateHere = async () => void (done = "create here");
+      const onRestoreHere = async () => void (done = "restore here");
+      const running =
+        called === "addWalletWithChainChoice"
+          ? chainChoice.addWalletWithChainChoice({ onCreateHere, onRestoreHere })
+          : chainChoice.createWalletWithChainChoice(onCreateHere);
+      globalThis.flow = running.then(() => localStorage.getItem("qw.welcomeIntent") ?? done);
+    },
+    entry,
+    chain,
+  );
+  return page;
+}
+
+/** Clicks an answer of the open dialog, after a look at its title and at what Enter would choose. */
+async function answer(page: Page, value: string): Promise<string> {
+  const button = await page.waitForSelector(`dialog[open] button[value="${value}"]`);
+  return button!.evaluate((element) => {
+    const title = element.closest("dialog")!.querySelector("h2")!.textContent;
+    const suggested = (document.activeElement as HTMLButtonElement).value;
+    element.click();
+    return `${title}: ${suggested}`;
+  });
+}
+
+test("without any wallet the network has been chosen already", async () => {
+  const adding = await start("addWalletWithChainChoice", none, "monero");
+  assert.equal(await answer(adding, "restore"), "Add a Monero wallet: create");
+  assert.equal(await adding.evaluate(() => flow), "restore here");
+
+  const creating = await start("createWalletWithChainChoice", none);
+  assert.equal(await creating.evaluate(() => flow), "create here");
+});
+
+test("with a wallet the user is asked for the network, and can go back to it", async () => {
+  const page = await start("addWalletWithChainChoice", some);
+  const seen = [];
+  for (const value of ["ethereum", "back", "monero", "restore"]) {
+    seen.push(await answer(page, value));
+  }
+  assert.deepEqual(seen, [
+    "Add a wallet: zano",
+    "Add an Ethereum wallet: create",
+    "Add a wallet: zano",
+    "Add a Monero wallet: create",
+  ]);
+  assert.equal(await page.evaluate(() => flow), "monero:restore");
+  const last = await page.evaluate(() => requests.at(-1)!.slice(0, 2));
+  assert.deepEqual(last, ["openChain", "monero"]);
+});
+
+test("a list that is missing, or a part of it, doesn't count as no wallets", async () => {
+  for (const wallets of [null, { ...none, ethereum: undefined }]) {
+    const page = await start("createWalletWithChainChoice", wallets, "bitcoin");
+    assert.equal(await answer(page, "bitcoin"), "Add a wallet: bitcoin");
+    assert.equal(await page.evaluate(() => flow), "create here");
+  }
+});
+
+test("a dismissed question ends it all", async () => {
+  const ways = [
+    (page: Page) => page.keyboard.press("Escape"),
+    (page: Page) => page.mouse.click(5, 5),
+    (page: Page) => page.click("#walletActionDialog .dialogButtons > :last-child"),
+  ];
+  for (const dismiss of ways) {
+    const page = await start("addWalletWithChainChoice", some);
+    await answer(page, "zano");
+    await page.waitForSelector("#walletActionDialog[open]");
+    await dismiss(page);
+    assert.equal(await page.evaluate(() => flow), "nothing");
+  }
+});

@@ -1,0 +1,137 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { renderToString } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { PasswordDialog } from "../../../../app/renderer/lib/session/password-dialog.js";
+import type * as pageModule from "../../../../app/renderer/lib/session/password-confirm.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const confirmation: typeof pageModule;
+declare global {
+  /** What the page knows, and what the main process answers as soon as it is let to. */
+  var wallet: { password: string | null; spendConfirm: boolean; calls: string[] };
+  var answerCheck: (answer: object | Error) => void;
+  var first: Promise<string>;
+}
+
+let page: Page;
+
+beforeEach(async () => {
+  page = await openPage("start/get-started.html");
+  await page.evaluate(
+    (html) => {
+      document.body.innerHTML = html;
+      globalThis.wallet = { password: "right one", spendConfirm: true, calls: [] };
+      const note = (call: string, value?: unknown) =>
+        void wallet.calls.push(value ? `${call} ${JSON.stringify(value)}` : call);
+      const bridge = {
+        configGet: async () => ({ spendConfirm: wallet.spendConfirm }),
+        sessionVerify: (proof: object) => {
+          note("verify", proof);
+          return new Promise((resolve, reject) => {
+            globalThis.answerCheck = (answer) =>
+              answer instanceof Error ? reject(answer) : resolve(answer);
+          });
+        },
+        sessionClearAuthorization: async () => note("clear"),
+      };
+      Object.assign(globalThis, { zano: bridge });
+    },
+    renderToString(<PasswordDialog />),
+  );
+  await loadModule(page, "lib/session/password-confirm.ts", "confirmation");
+});
+
+function ask(options: { title?: string; force?: boolean } = {}): Promise<void> {
+  return page.evaluate((given) => {
+    const getPassword = () => wallet.password;
+    const getWalletFile = () => "/wallets/a.zan";
+    globalThis.first = confirmation.askPassword({ getPassword, getWalletFile, ...given });
+  }, options);
+}
+
+const open = () => page.waitForSelector("#pwdConfirmDialog[open]");
+const problem = () => page.$eval("p#pwdConfirmError", (line) => !line.hidden && line.textContent);
+const answer = () => page.evaluate(() => first);
+const verification = `verify {"password":"right one","walletFile":"/wallets/a.zan"}`;
+
+async function enter(password: string): Promise<void> {
+  await page.type("#pwdConfirmInput", password);
+  await page.keyboard.press("Enter");
+}
+
+test("a locked page authorizes nothing, and a confirmation that is off is asked only by force", async () => {
+  await page.evaluate(() => {
+    wallet.password = null;
+    wallet.spendConfirm = false;
+  });
+  await ask({ force: true });
+  assert.equal(await answer(), "no");
+  await page.evaluate(() => (wallet.password = "right one"));
+  await ask();
+  assert.equal(await answer(), "yes");
+  assert.equal(await page.$("#pwdConfirmDialog[open]"), null);
+  await ask({ force: true });
+  await open();
+});
+
+test("only the right password reaches the main process, whose word counts", async () => {
+  await ask();
+  await open();
+  await enter("right on");
+  assert.equal(await problem(), "Incorrect password. Please try again.");
+  assert.equal(await page.$eval("input#pwdConfirmInput", (field) => field.value), "");
+  assert.deepEqual(await page.evaluate(() => wallet.calls), []);
+
+  const refusals = [
+    [{ ok: false, reason: "no_session", starting: true }, /^The wallet is still starting/],
+    [{ ok: false, reason: "no_session" }, /^Could not authorize/],
+  ] as const;
+  for (const [refusal, text] of refusals) {
+    await enter("right one");
+    await page.keyboard.press("Enter");
+    await page.evaluate((given) => answerCheck(given), refusal);
+    assert.match(String(await problem()), text);
+  }
+  await enter("right one");
+  await page.evaluate(() => answerCheck({ ok: true }));
+  assert.equal(await answer(), "yes");
+  assert.deepEqual(await page.evaluate(() => wallet.calls), [
+    verification,
+    verification,
+    verification,
+  ]);
+});
+
+test("a prompt that was escaped leaves no grant behind", async () => {
+  await ask();
+  await open();
+  await enter("right one");
+  await page.keyboard.press("Escape");
+  assert.equal(await answer(), "no");
+  await page.evaluate(() => answerCheck({ ok: true }));
+  assert.deepEqual(await page.evaluate(() => wallet.calls), [verification, "clear"]);
+});
+
+test("one prompt at a time, each with its own words", async () => {
+  await ask({ title: "Turn on Companion" });
+  await open();
+  const title = () => page.$eval("#pwdConfirmDialogTitle", (heading) => heading.textContent);
+  const second = () =>
+    page.evaluate(() =>
+      confirmation.askPassword({ getPassword: () => wallet.password, title: "Second" }),
+    );
+  assert.equal(await second(), "busy");
+  assert.equal(await title(), "Turn on Companion");
+
+  // The dialog is closed at once, the answer comes with its event.
+  const meanwhile = await page.evaluate(() => {
+    document.querySelector<HTMLDialogElement>("#pwdConfirmDialog")!.close();
+    return confirmation.askPassword({ getPassword: () => wallet.password, force: true });
+  });
+  assert.equal(meanwhile, "busy");
+  assert.equal(await answer(), "no");
+  await ask();
+  await open();
+  assert.equal(await title(), "Authorize transaction");
+});

@@ -1,0 +1,97 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type * as pageModule from "../../../../app/renderer/lib/ui/dom.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const dom: typeof pageModule;
+
+async function open(markup: string): Promise<Page> {
+  const page = await openPage("start/get-started.html");
+  await loadModule(page, "lib/ui/dom.ts", "dom");
+  await page.evaluate((html) => {
+    document.body.innerHTML = html;
+  }, markup);
+  return page;
+}
+
+test("a look-up remembers what it found, and that it found nothing", async () => {
+  const page = await open("<p id=here></p>");
+  const seen = await page.evaluate(() => {
+    const before = [dom.$("here")?.id, dom.$("later")];
+    document.body.innerHTML = "<p id=later></p>";
+    return [...before, dom.$("here")?.id, dom.$("later")];
+  });
+  assert.deepEqual(seen, ["here", null, "here", null]);
+});
+
+test("log lines are text, and the first rule that matches colours them", async () => {
+  const page = await open("<pre id=log></pre>");
+  const lines = await page.evaluate(() => {
+    const panel = dom.$("log")!;
+    dom.appendLog(panel, "<b>RPC</b> error\nWarning: slow\nrpc\nRPC");
+    dom.appendLog(panel, { stopped: true });
+    const coloured = [...panel.children].map((line) => [
+      line.textContent,
+      (line as HTMLElement).style.color,
+    ]);
+    return { text: panel.textContent, coloured };
+  });
+  assert.deepEqual(lines, {
+    text: '<b>RPC</b> error\nWarning: slow\nrpc\nRPC\n{\n  "stopped": true\n}',
+    coloured: [
+      ["<b>RPC</b> error", "var(--bad)"],
+      ["Warning: slow", "var(--warning)"],
+      ["RPC", "var(--accent-text)"],
+      ['  "stopped": true', "var(--muted)"],
+    ],
+  });
+});
+
+test("a full log drops its oldest lines whole", async () => {
+  const page = await open("<pre id=log></pre>");
+  const seen = await page.evaluate(() => {
+    const panel = dom.$("log")!;
+    const line = `error ${"x".repeat(993)}`;
+    const fill = Array.from({ length: 262 }, () => line).join("\n");
+    dom.appendLog(panel, fill);
+    const full = panel.textContent.length;
+    dom.appendLog(panel, line);
+    const kept = panel.textContent.split("\n");
+    return [full, kept.length, kept.every((text) => text === line), panel.children.length];
+  });
+  assert.deepEqual(seen, [261_999, 196, true, 196]);
+});
+
+test("the log shows its last line, also when its tab opens later", async () => {
+  const page = await open("<pre id=log hidden style='height: 60px; overflow: auto'></pre>");
+  await page.evaluate(() => {
+    dom.appendLog(dom.$("log"), "line\n".repeat(100));
+    dom.$("log")!.hidden = false;
+  });
+  await page.waitForFunction(() => {
+    const { scrollTop, scrollHeight, clientHeight } = dom.$("log")!;
+    return scrollTop > 0 && Math.abs(scrollHeight - clientHeight - scrollTop) < 1;
+  });
+});
+
+test("a flash gives the button back as it was, however many there were", async () => {
+  const page = await open("<button id=copy><svg></svg>Copy</button>");
+  const look = () =>
+    page.evaluate(() => {
+      const button = dom.$("copy")!;
+      return [button.textContent, button.className, button.querySelectorAll("svg").length];
+    });
+  await page.evaluate(() => {
+    dom.flashButtonText(dom.$("copy"), "Copied!", { variant: "success", duration: 20 });
+    dom.flashButtonText(dom.$("copy"), "Failed", { duration: 60_000 });
+  });
+  await new Promise((resolve) => setTimeout(resolve, 40));
+  assert.deepEqual(await look(), ["Failed", "btn-flash", 0]);
+  await page.evaluate(() =>
+    dom.flashButtonText(dom.$("copy"), "Copied!", { variant: "success", duration: 50 }),
+  );
+  assert.deepEqual(await look(), ["Copy", "btn-flash btn-flash-success", 1]);
+  await page.waitForSelector("#copy:not(.btn-flash)");
+  assert.deepEqual(await look(), ["Copy", "", 1]);
+});

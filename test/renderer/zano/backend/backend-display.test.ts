@@ -1,0 +1,159 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
+import { KNOWN_NODES } from "../../../../app/renderer/zano/constants.js";
+import { openPage } from "../../../support/renderer.js";
+
+const CONFIG = {
+  lastWalletPath: "/home/anna/savings.zan",
+  daemonAddress: KNOWN_NODES[0]!.address,
+  theme: "dark",
+  monero: {},
+};
+const running: SimplewalletState = { status: "running", walletHeight: 1500, daemonHeight: 2000 };
+
+/** The whole page, with a wallet that the fields of `backend` describe. */
+async function open(backend?: SimplewalletState): Promise<Page> {
+  const page = await openPage("zano/index.html", {
+    answers: {
+      configGet: CONFIG,
+      configSet: CONFIG,
+      getPaths: {},
+      walletFileExists: true,
+      simplewalletResolveExe: { resolved: "/bin/simplewallet", candidates: [] },
+      daemonGetinfo: { ok: false },
+      sessionVerify: { ok: true },
+      ...(backend && { simplewalletState: backend }),
+    },
+  });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  return page;
+}
+
+async function openUnlocked(): Promise<Page> {
+  const page = await open(running);
+  await page.type("#unlockPassword", "secret\n");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  return page;
+}
+
+/** Reports to all who listen, as the main process does. */
+const push = (page: Page, record: SimplewalletState) =>
+  page.evaluate((given) => {
+    for (const [method, listen] of requests) {
+      if (method === "onSimplewalletState") (listen as (record: object) => void)(given);
+    }
+  }, record);
+const text = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (element) => element.textContent.trim());
+const status = async (page: Page) =>
+  `${await text(page, "sidebarStatusText")}: ${await text(page, "sidebarSyncDetail")}`;
+
+test("a first look at the backend that fails leaves a page that works", async () => {
+  const page = await open();
+  await page.waitForFunction(() =>
+    document.getElementById("sidebarSyncDetail")!.textContent.includes("Node not reachable"),
+  );
+  await push(page, running);
+  assert.equal(await status(page), "Connected: Block 1,500");
+  await page.click("#btnUnlockCancel");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+});
+
+test("each line of the wallet program is logged once, and whole", async () => {
+  const page = await open({ status: "stopped" });
+  const lines = Array.from({ length: 9 }, (_, index) => `line ${index}\n`);
+  const outputs = [
+    "",
+    lines[0]! + lines[1]!.slice(0, 3),
+    lines.slice(0, 3).join(""),
+    `${lines.slice(0, 4).join("")}DECRYPTING ON KEY\nprepare_wti_decrypted: 1\n`,
+    // The beginning of a long output is cut off.
+    `${lines[3]}DECRYPTING ON KEY\nprepare_wti_decrypted: 1\n${lines[4]}`,
+  ];
+  for (const stdoutTail of outputs) await push(page, { status: "starting", stdoutTail });
+  assert.equal(await text(page, "logArea"), lines.slice(0, 5).join("").trim());
+
+  // Another run begins with the same words.
+  await push(page, { status: "stopped", stdoutTail: outputs[4]!, lastExitCode: 1 });
+  await push(page, { status: "stopped", stdoutTail: outputs[4]!, lastExitCode: 1 });
+  await push(page, { status: "starting", stdoutTail: "" });
+  await push(page, { status: "starting", stdoutTail: lines[0]! });
+  assert.deepEqual((await text(page, "logArea")).split("\n").slice(5), [
+    "simplewallet exit code: 1",
+    "line 0",
+  ]);
+});
+
+test("a wallet that reads the chain shows how far it is and what it has found", async () => {
+  const page = await openUnlocked();
+  const found = (height: number) =>
+    ({ direction: "in", amount: "2.5", txHash: "", height }) as const;
+  await push(page, {
+    status: "starting",
+    syncHeight: 500,
+    daemonHeight: 2000,
+    isSyncing: true,
+    syncPreviewTxs: [found(100), found(400)],
+  });
+  assert.equal(await status(page), "Scanning 25%: Block 500");
+  const rows = () =>
+    page.$$eval("#history li", (items) => items.map(({ textContent }) => textContent.trim()));
+  assert.deepEqual(await rows(), [
+    "Scanning blockchain — previewing discovered transactions…",
+    "ReceivedSyncing2.5 ZANOheight 400",
+    "ReceivedSyncing2.5 ZANOheight 100",
+  ]);
+  await push(page, running);
+  assert.deepEqual(await rows(), ["No transactions (or not synced yet)."]);
+  // While it gives way to another wallet's.
+  await push(page, { status: "stopping", syncPreviewTxs: [found(100)] });
+  assert.deepEqual(await rows(), ["No transactions (or not synced yet)."]);
+});
+
+test("a lost node is told once, and holds back what needs it", async () => {
+  const page = await openUnlocked();
+  const canSend = () => page.$eval("#btnOpenSend", (button) => !button.matches(":disabled"));
+  await push(page, running);
+  assert.equal(await canSend(), true);
+  for (let report = 0; report < 2; report++) {
+    await push(page, { ...running, daemonLinkDown: true });
+  }
+  assert.equal(await status(page), "Reconnecting: Node connection lost");
+  assert.equal(await canSend(), false);
+  const log = await text(page, "logArea");
+  assert.equal(log.split("(wallet at height 1,500, network at 2,000)").length, 2);
+});
+
+test("who unlocks next learns that the backend was lost, unless it was a stop on purpose", async () => {
+  const page = await open(running);
+  const isTold = () => page.$eval("#unlockSleepBanner", (banner) => banner.checkVisibility());
+  await push(page, { status: "stopping" });
+  assert.equal(await isTold(), false);
+  await push(page, { status: "stopped" });
+  assert.equal(await isTold(), true);
+});
+
+test("the program of the last wallet doesn't end the scan of the one that is being unlocked", async () => {
+  const page = await open(running);
+  await page.evaluate((walletFile) => {
+    const bridge = zano;
+    const methods: Record<string, unknown> = {
+      configGet: async () => ({ ...(await bridge.configGet()), pendingFullScan: { walletFile } }),
+      sessionVerify: async () => ({ ok: false, reason: "wallet_changed" }),
+      // Goes on and on.
+      simplewalletStart: () => new Promise(() => requests.push(["start"])),
+    };
+    globalThis.zano = new Proxy(bridge, {
+      get: (_, method: keyof typeof zano) => methods[method] ?? bridge[method],
+    });
+  }, CONFIG.lastWalletPath);
+  await page.type("#unlockPassword", "secret\n");
+  await page.waitForFunction(() => requests.some(([method]) => method === "start"));
+  await push(page, running);
+  const changes = await page.evaluate(() =>
+    JSON.stringify(requests.filter(([method]) => method === "configSet")),
+  );
+  assert.doesNotMatch(changes, /pendingFullScan/);
+});

@@ -1,0 +1,151 @@
+import assert from "node:assert/strict";
+import { beforeEach, test, type TestContext } from "node:test";
+import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
+import { KNOWN_NODES } from "../../../../app/renderer/zano/constants.js";
+import {
+  noteLinkDown,
+  noteLinkUp,
+  retrySyncNow,
+  scheduleReconnect,
+} from "../../../../app/renderer/zano/backend/reconnect.js";
+import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
+
+const config = { lastWalletPath: "/w/a.zan", daemonAddress: "", autoSelectNode: false };
+let backend: SimplewalletState;
+let canStart: boolean;
+/** The nodes that answer. */
+let reachable: string[];
+/** What was asked of the backend, with the seconds since the test began. */
+let asked: string[];
+let beganAt: number;
+
+const note = (what: string) => asked.push(`${what} ${Math.round((Date.now() - beganAt) / 1000)}`);
+
+Object.assign(globalThis, {
+  document: { getElementById: () => null },
+  zano: {
+    configGet: async () => config,
+    configSet: async (change: object) => Object.assign(config, change),
+    simplewalletResolveExe: async () => ({ resolved: "/bin/simplewallet", candidates: [] }),
+    simplewalletState: async () => backend,
+    daemonGetinfo: async ({ daemonAddress = config.daemonAddress } = {}) => ({
+      ok: reachable.includes(daemonAddress),
+      height: 9,
+    }),
+    async simplewalletStart() {
+      note("start");
+      if (!canStart) throw new Error("No node");
+      backend = { status: "running" };
+      return { ok: true };
+    },
+    async simplewalletStop() {
+      note("stop");
+      backend = { status: "stopped" };
+    },
+    walletRpc: async () => ({ ok: true, data: {} }),
+  },
+});
+
+async function pass(t: TestContext, seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second++) {
+    t.mock.timers.tick(1000);
+    for (let turn = 0; turn < 30; turn++) await new Promise(setImmediate);
+  }
+}
+
+function begin(t: TestContext): void {
+  t.mock.method(console, "warn", () => {});
+  t.mock.timers.enable({ apis: ["setTimeout", "Date"], now: beganAt });
+  noteLinkUp({ status: "running" });
+}
+
+beforeEach(() => {
+  // Hours after the last test: its attempts are forgotten.
+  beganAt = (beganAt ?? Date.now()) + 10 ** 7;
+  asked = [];
+  backend = { status: "stopped" };
+  canStart = true;
+  config.daemonAddress = KNOWN_NODES[0]!.address;
+  reachable = [config.daemonAddress];
+  state.intentionalBackendStop = false;
+  setSessionPassword("secret");
+});
+
+test("a lost backend is started until it runs, from the third time on with a node that answers", async (t) => {
+  begin(t);
+  canStart = false;
+  reachable = [KNOWN_NODES[2]!.address];
+  scheduleReconnect("stopped");
+  await pass(t, 20);
+  assert.deepEqual(asked, ["start 2", "start 7"]);
+  assert.equal(config.daemonAddress, KNOWN_NODES[0]!.address);
+  await pass(t, 160);
+  assert.deepEqual(asked.slice(2), ["start 22", "start 52", "start 112", "start 172"]);
+  assert.equal(config.daemonAddress, KNOWN_NODES[2]!.address);
+
+  canStart = true;
+  await pass(t, 120);
+  assert.deepEqual(asked.slice(6), ["start 232"]);
+  // A start on a dead node looks healthy for a while.
+  noteLinkUp(backend);
+  backend = { status: "stopped" };
+  scheduleReconnect("stopped");
+  await pass(t, 59);
+  assert.equal(asked.length, 7);
+  await pass(t, 1);
+  assert.equal(asked.length, 8);
+});
+
+const reasonsToWait = {
+  "the user stopped it": () => (state.intentionalBackendStop = true),
+  "the wallet was locked": () => setSessionPassword(),
+  "it runs again": () => (backend = { status: "running" }),
+  "a rescan holds the wallet": () => (state.rescanInProgress = true),
+};
+for (const [what, happen] of Object.entries(reasonsToWait)) {
+  test(`a backend is left alone when ${what}`, async (t) => {
+    t.after(() => (state.rescanInProgress = false));
+    begin(t);
+    scheduleReconnect("stopped");
+    happen();
+    await pass(t, 10);
+    assert.deepEqual(asked, []);
+  });
+}
+
+test("a dead link gets ninety seconds, after a sleep none", async (t) => {
+  begin(t);
+  backend = { status: "running", daemonLinkDown: true };
+  for (const seconds of [0, 90]) {
+    await pass(t, seconds);
+    noteLinkDown(backend);
+  }
+  await pass(t, 3);
+  assert.deepEqual(asked, []);
+  noteLinkDown(backend);
+  await pass(t, 3);
+  assert.deepEqual(asked, ["stop 95", "start 95"]);
+
+  backend = { status: "running", daemonLinkDown: true, resumeStale: true };
+  noteLinkDown(backend);
+  await pass(t, 6);
+  assert.deepEqual(asked.slice(2), ["stop 101", "start 101"]);
+});
+
+test("a wallet that stands still is restarted once by itself, then by the user, on the same node", async (t) => {
+  begin(t);
+  reachable = [];
+  const stuck = { status: "running", syncStalled: true, recoveryAdvised: true } as const;
+  backend = stuck;
+  noteLinkUp(backend);
+  await pass(t, 3);
+  assert.deepEqual(asked, ["stop 2", "start 2"]);
+
+  backend = stuck;
+  noteLinkUp(backend);
+  await pass(t, 60);
+  assert.equal(asked.length, 2);
+  for (let retry = 0; retry < 3; retry++) await retrySyncNow();
+  assert.equal(asked.length, 8);
+  assert.equal(config.daemonAddress, KNOWN_NODES[0]!.address);
+});

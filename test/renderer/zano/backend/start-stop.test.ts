@@ -1,0 +1,136 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
+import {
+  isWrongPasswordError,
+  noteLiveBackend,
+  startWalletRpc,
+  stopWalletRpc,
+} from "../../../../app/renderer/zano/backend/start-stop.js";
+
+const OUTDATED = "[ZANO_NODE_OUTDATED] The node old:1 is on the abandoned chain.";
+const starts: object[] = [];
+let config: Record<string, unknown>;
+/** What becomes of each start, the last one for all that follow. */
+let outcomes: (() => unknown)[];
+let answerStop = () => {};
+
+function refuse(message: string) {
+  return () => {
+    throw new Error(message);
+  };
+}
+
+Object.assign(globalThis, {
+  document: { getElementById: () => null },
+  zano: {
+    configGet: async () => config,
+    configSet: async (change: object) => Object.assign(config, change),
+    getPaths: async () => ({ walletPath: "/w/wallet.zan" }),
+    simplewalletResolveExe: async () => ({ resolved: "/bin/simplewallet", candidates: [] }),
+    async simplewalletStart(options: object) {
+      starts.push(options);
+      await new Promise(setImmediate);
+      return (outcomes.length > 1 ? outcomes.shift()! : outcomes[0]!)();
+    },
+    simplewalletStop: () => new Promise<void>((resolve) => (answerStop = resolve)),
+    daemonGetinfo: async ({ daemonAddress = "" }) => ({
+      ok: daemonAddress.startsWith("192."),
+      height: 9,
+    }),
+  },
+});
+
+beforeEach(() => {
+  starts.length = 0;
+  outcomes = [() => ({ ok: true })];
+  config = {
+    lastWalletPath: " /w/a.zan ",
+    daemonAddress: "old:1",
+    walletRpcBindIp: "127.0.0.1",
+    walletRpcBindPort: 12_233,
+  };
+  state.currentWalletFile = "";
+  setSessionPassword("secret");
+});
+
+test("the page's own wallet is opened, or the one used last, with the password of the session", async () => {
+  assert.deepEqual(await startWalletRpc(), { ok: true });
+  assert.deepEqual(starts, [
+    { walletFile: "/w/a.zan", password: "secret", rpcBindIp: "127.0.0.1", rpcBindPort: 12_233 },
+  ]);
+  assert.equal(state.currentWalletFile, "/w/a.zan");
+  assert.equal(await startWalletRpc(""), undefined);
+  assert.equal(starts.length, 1);
+  // The configuration could not be written.
+  state.currentWalletFile = "/w/b.zan";
+  await startWalletRpc();
+  assert.match(JSON.stringify(starts[1]), /b\.zan/);
+});
+
+const changes = {
+  "a lock": () => setSessionPassword(),
+  "the choice of another wallet": () => (state.currentWalletFile = "/w/b.zan"),
+};
+for (const [what, change] of Object.entries(changes)) {
+  test(`${what} takes a start its wallet away`, async () => {
+    const early = startWalletRpc();
+    change();
+    assert.deepEqual(await early, { ok: false, stopped: true });
+    assert.equal(starts.length, 0);
+
+    setSessionPassword("secret");
+    state.currentWalletFile = "";
+    outcomes = [() => (change(), { ok: true })];
+    assert.deepEqual(await startWalletRpc(), { ok: false, stopped: true });
+    assert.notEqual(state.currentWalletFile, "/w/a.zan");
+  });
+
+  test(`${what} while a better node is stored leaves the start at one attempt`, async () => {
+    config.autoSelectNode = true;
+    Object.defineProperty(config, "daemonAddress", { set: change });
+    outcomes = [refuse(OUTDATED)];
+    await assert.rejects(startWalletRpc(), /^Error: The node old:1/);
+    assert.equal(starts.length, 1);
+  });
+}
+
+test("a wrong password is told apart from the other ends of the program", async () => {
+  outcomes = [refuse("[ZANO_WRONG_PASSWORD] Password is not correct.")];
+  const refusal = await startWalletRpc().catch((error: Error) => error);
+  assert.equal((refusal as Error).message, "Password is not correct.");
+  const exit = "simplewallet exited before RPC became ready (exit 1).\n\nstdout (tail):\n";
+  const verdicts: [unknown, boolean][] = [
+    [refusal, true],
+    [new Error("Error: [ZANO_WRONG_PASSWORD] no"), true],
+    [new Error(`${exit}failed to load wallet: invalid password`), true],
+    [new Error(`${exit}JWT secret is missing`), false],
+    [new Error(`Busy\n\nsimplewallet status: stopped\n${exit}invalid password`), false],
+    [undefined, false],
+  ];
+  for (const [error, isWrong] of verdicts) assert.equal(isWrongPasswordError(error), isWrong);
+});
+
+test("an outdated node gives way to another where the application chooses, and only once", async () => {
+  outcomes = [refuse(OUTDATED)];
+  await assert.rejects(startWalletRpc(), /^Error: The node old:1 is on the abandoned chain\.$/);
+  assert.deepEqual([starts.length, config.daemonAddress], [1, "old:1"]);
+
+  config.autoSelectNode = true;
+  await assert.rejects(startWalletRpc(), /^Error: The node old:1/);
+  assert.equal(starts.length, 3);
+  assert.notEqual(config.daemonAddress, "old:1");
+  outcomes = [refuse(OUTDATED), () => ({ ok: true })];
+  assert.deepEqual(await startWalletRpc(), { ok: true });
+});
+
+test("a stop stays wanted until a report that came after it", async () => {
+  const stop = stopWalletRpc();
+  noteLiveBackend();
+  assert.equal(state.intentionalBackendStop, true);
+  answerStop();
+  await stop;
+  assert.equal(state.intentionalBackendStop, true);
+  noteLiveBackend();
+  assert.equal(state.intentionalBackendStop, false);
+});

@@ -1,0 +1,110 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { before, test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { loadModule, openPage } from "../../../support/renderer.js";
+import type * as fixture from "../fixture/alias.js";
+
+declare const alias: typeof fixture;
+declare global {
+  /** What the node answers, by what it is asked for. */
+  var answers: Record<string, unknown>;
+}
+
+const address = `Zx${"B".repeat(95)}`;
+const integrated = `iZ${"C".repeat(106)}`;
+const found = (name: string) => ({ ok: true, alias: name, address, comment: "" });
+let page: Page;
+
+before(async () => {
+  page = await openPage("start/get-started.html");
+  await page.evaluate(() => {
+    document.body.innerHTML = `<span id="sendAliasStatus" hidden></span>`;
+    // The pause in typing lasts no longer than the typing in one turn.
+    const { setTimeout } = globalThis;
+    Object.assign(globalThis, { setTimeout: (run: () => void) => setTimeout(run) });
+    const answer = async (text: string) => {
+      requests.push([text]);
+      if (!(text in answers)) throw new Error("No node answers");
+      return answers[text];
+    };
+    Object.assign(globalThis, { zano: { resolveAlias: answer, getAliasByAddress: answer } });
+  });
+  await loadModule(page, path.resolve("test/renderer/zano/fixture/alias.ts"), "alias");
+});
+
+/** Types the texts in one go; answers what the form knows right then, and when the node has answered. */
+function type(texts: string[], answers: Record<string, unknown> = {}, leave = false) {
+  return page.evaluate(
+    async (typed, nodeAnswers, isLeft) => {
+      Object.assign(globalThis, { answers: nodeAnswers, requests: [] });
+      const read = () => {
+        const chip = document.getElementById("sendAliasStatus")!;
+        const shown = chip.hidden ? "" : `${chip.dataset.state}: ${chip.textContent}`;
+        return [shown, alias.state.resolvedAlias?.alias ?? ""];
+      };
+      for (const text of typed) alias.resolveAliasDebounced(text);
+      const atOnce = read();
+      if (isLeft) alias.walletLeft();
+      await new Promise((resolve) => setTimeout(() => setTimeout(resolve)));
+      return { atOnce, later: read(), asked: requests.flat() };
+    },
+    texts,
+    answers,
+    leave,
+  );
+}
+
+test("an alias is looked up once typing pauses, and known from then on", async () => {
+  assert.deepEqual(await type(["@m", "@mar", " @Marta "], { marta: found("marta") }), {
+    atOnce: ["resolving: Resolving…", ""],
+    later: ["resolved: → ZxBB...BBBB", "marta"],
+    asked: ["marta"],
+  });
+  const { atOnce, asked } = await type(["@marta"]);
+  assert.deepEqual([atOnce, asked], [["resolved: → ZxBB...BBBB", "marta"], []]);
+  assert.deepEqual((await type(["@marta", "@mart"])).atOnce, ["resolving: Resolving…", ""]);
+});
+
+test("only a node's word makes an alias unregistered", async () => {
+  const cases = [
+    [{ ok: false, notFound: true, error: "" }, "not-found: Alias not found"],
+    [{ ok: false, notFound: false, error: "" }, "error: Lookup failed"],
+  ] as const;
+  for (const [answer, expected] of cases) {
+    assert.deepEqual((await type(["@nobody"], { nobody: answer })).later, [expected, ""]);
+  }
+  assert.deepEqual((await type(["@nobody"])).later, ["error: Lookup failed", ""]);
+});
+
+test("what can't be an alias is never asked for", async () => {
+  const cases = {
+    "": "",
+    marta: "",
+    "@": "idle: Type a name",
+    "@mar!ta": "invalid: Invalid alias",
+    "@ marta": "invalid: Invalid alias",
+    [`@${"a".repeat(26)}`]: "invalid: Invalid alias",
+  };
+  for (const [text, expected] of Object.entries(cases)) {
+    const { later, asked } = await type([text]);
+    assert.deepEqual([...later, ...asked], [expected, ""], text);
+  }
+});
+
+test("an address gets its alias, and is asked again only when no node answered", async () => {
+  assert.deepEqual((await type([integrated])).later, ["", ""]);
+  const aliases = { [integrated]: { ok: true, aliases: ["no alias!", "marta"] } };
+  assert.deepEqual((await type([integrated], aliases)).later, ["resolved: @marta", "marta"]);
+  await type([address], { [address]: { ok: true, aliases: [] } });
+  assert.deepEqual(await type([address]), {
+    atOnce: ["", ""],
+    later: ["", ""],
+    asked: [],
+  });
+});
+
+test("an answer for the wallet before is dropped", async () => {
+  const { later } = await type(["@late"], { late: found("late") }, true);
+  assert.deepEqual(later, ["resolving: Resolving…", ""]);
+});

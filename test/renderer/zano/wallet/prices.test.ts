@@ -1,0 +1,66 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type * as pageModule from "../../../../app/renderer/zano/wallet/prices.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const prices: typeof pageModule;
+
+const CACHE_KEY = "zano_wallet_last_prices_v3";
+const MINUTE_MS = 60_000;
+
+interface Market {
+  /** What ZANO costs; nothing when it can't be told. */
+  zano?: number;
+  /** The answers of the explorer by the first letter of the asset's id. */
+  explorer?: Record<string, unknown>;
+  /** What BTCX and qUSD cost when prices were last written down, and when that was. */
+  cached?: { btcx: number; ageMs: number };
+}
+
+async function open({ zano: zanoUsd, explorer = {}, cached }: Market) {
+  const fetchedAt = Date.now() - (cached?.ageMs ?? 0);
+  const stored = { BTCX: { usd: cached?.btcx, fetchedAt }, qUSD: { usd: 7, fetchedAt } };
+  const page = await openPage("start/get-started.html", {
+    answers: zanoUsd ? { priceZano: { usd: zanoUsd, fetchedAt: Date.now() } } : {},
+    storage: cached && { [CACHE_KEY]: JSON.stringify(stored) },
+  });
+  await page.evaluate((answers) => {
+    globalThis.fetch = async (url) => {
+      const [, letter = ""] = /\/api\/price\?asset_id=(.)/.exec(url as string) ?? [];
+      if (!(letter in answers)) throw new TypeError("Failed to fetch");
+      return Response.json(answers[letter]);
+    };
+  }, explorer);
+  await loadModule(page, "zano/wallet/prices.ts", "prices");
+  const ask = (operation: "fetchInitialPrices" | "refreshZanoPrice") =>
+    page.evaluate(async (name) => {
+      const map = await prices[name]();
+      return map && Object.fromEntries(Object.entries(map).map(([key, { usd }]) => [key, usd]));
+    }, operation);
+  return { page, ask };
+}
+
+test("prices that come in are kept, one that doesn't is left out", async () => {
+  const explorer = {
+    b: { success: true, data: { usd: 60_000, usd_24h_change: -1.5 } },
+    c: { success: false, data: { usd: 3000 } },
+    d: { success: true, data: { usd: 0 } },
+  };
+  const { page, ask } = await open({ zano: 9, explorer });
+  assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, BTCX: 60_000, qUSD: 1 });
+  assert.deepEqual(await ask("refreshZanoPrice"), { ZANO: 9, BTCX: 60_000, qUSD: 1 });
+  await page.evaluate(() => prices.fetchInitialPrices());
+  assert.equal(await page.evaluate(() => requests.length), 2);
+  const stored = await page.evaluate((key) => localStorage.getItem(key)!, CACHE_KEY);
+  assert.deepEqual(Object.keys(JSON.parse(stored) as object), ["ZANO", "BTCX", "qUSD"]);
+});
+
+test("without any answer the last prices serve for fifteen minutes", async () => {
+  const recent = await open({ cached: { btcx: 50_000, ageMs: 10 * MINUTE_MS } });
+  assert.deepEqual(await recent.ask("fetchInitialPrices"), { BTCX: 50_000, qUSD: 1 });
+  assert.equal(await recent.ask("refreshZanoPrice"), null);
+  assert.deepEqual(await recent.ask("fetchInitialPrices"), { BTCX: 50_000, qUSD: 1 });
+
+  const old = await open({ cached: { btcx: 50_000, ageMs: 20 * MINUTE_MS } });
+  assert.equal(await old.ask("fetchInitialPrices"), null);
+});
