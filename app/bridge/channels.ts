@@ -145,6 +145,7 @@ export interface RequestChannels {
 }
 
 export interface PushChannels {
+  "config:changed": WindowConfiguration;
   "simplewallet:state": SimplewalletState;
   "wallet:rescanProgress": RescanProgress;
   "updater:event": UpdaterEvent;

@@ -5,19 +5,40 @@ import type { PushChannels, RequestChannels } from "./channels.js";
 /** Stands for the page's one argument, sent as it is. */
 const given = true;
 
+/**
+ * Areas that are still to be built: their channels have no row in `channels.ts` yet. An area is struck
+ * here with its first handler, and from then on a mistyped channel of its is a type error.
+ */
+type PlannedArea =
+  | "contacts"
+  | "groups"
+  | "notes"
+  | "swap"
+  | "extswap"
+  | "swap2"
+  | "bridge"
+  | "wc"
+  | "zavar"
+  | "zavarDd"
+  | "monero"
+  | "btc"
+  | "eth";
+type PlannedChannel = `${PlannedArea}:${string}`;
+type Channel = keyof RequestChannels | PlannedChannel;
+
 /** The channel alone for a request without an argument; names make a record of the page's arguments. */
 export type RequestMethod =
-  | readonly [channel: string, ...fields: string[]]
-  | readonly [channel: string, argument: typeof given | Readonly<Record<string, string>>];
+  | readonly [channel: Channel, ...fields: string[]]
+  | readonly [channel: Channel, argument: typeof given | Readonly<Record<string, string>>];
 
 export type Method =
   | RequestMethod
   /** A subscription. The label names it in a crash report where its own name would not do. */
-  | { readonly on: string; readonly label?: string }
+  | { readonly on: keyof PushChannels | PlannedChannel; readonly label?: string }
   /** A request to a plug-in: its channel behind this prefix, then whatever the plug-in takes. */
   | { readonly plugin: string }
   /** Sent without waiting for the answer. */
-  | { readonly post: string };
+  | { readonly post: Channel };
 
 export const methods = {
   zano: {
@@ -150,6 +171,7 @@ export const methods = {
     updaterCheck: ["updater:check"],
     updaterApplyAndRestart: ["updater:applyAndRestart"],
 
+    onConfigChange: { on: "config:changed" },
     onSimplewalletState: { on: "simplewallet:state" },
     onWalletRescanProgress: { on: "wallet:rescanProgress" },
     onWcSession: { on: "wc:session" },

@@ -79,7 +79,12 @@ export function servePages(
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const message = `Error invoking remote method '${channel}': ${reason}`;
-      deliver(context.uniqueId, { id, error: message });
+      const code = (error as { code?: unknown } | null)?.code;
+      deliver(context.uniqueId, {
+        id,
+        error: message,
+        ...(typeof code === "string" && { code }),
+      });
     }
   }
 

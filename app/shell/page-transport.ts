@@ -16,7 +16,11 @@ export type PageMessage =
 /** To the page: the answer to a request, or a push. */
 export type PageDelivery =
   | { id: number; value?: unknown }
-  | { id: number; error: string }
+  | {
+      id: number;
+      error: string;
+      /** What kind of failure the handler said it was. */ code?: string;
+    }
   | { channel: string; payload?: unknown };
 
 export function createPageTransport(send: (message: PageMessage) => void) {
@@ -48,8 +52,10 @@ export function createPageTransport(send: (message: PageMessage) => void) {
     }
     const call = calls.get(message.id);
     calls.delete(message.id);
-    if ("error" in message) call?.reject(new Error(message.error));
-    else call?.resolve(message.value);
+    if ("error" in message) {
+      const { error, code } = message;
+      call?.reject(Object.assign(new Error(error), code !== undefined && { code }));
+    } else call?.resolve(message.value);
   }
 
   return { host, receive };

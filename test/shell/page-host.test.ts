@@ -32,16 +32,19 @@ test("a page's only road to the main process", async (t) => {
     });
   });
 
-  await t.test("a failure names its channel", async () => {
-    for (const [channel, message] of [
-      ["fail", "Wrong password"],
-      ["missing", "No handler registered for 'missing'"],
+  await t.test("a failure names its channel, and brings its code along", async () => {
+    for (const [channel, message, code] of [
+      ["fail", "Wrong password", "WRONG_PASSWORD"],
+      ["missing", "No handler registered for 'missing'", null],
     ] as const) {
       const seen = page.evaluate(
-        (channel) => window.host.request(channel).catch((error: Error) => error.message),
+        (channel) =>
+          window.host
+            .request(channel)
+            .catch((error: Error & { code?: string }) => [error.message, error.code ?? null]),
         channel,
       );
-      assert.equal(await seen, `Error invoking remote method '${channel}': ${message}`);
+      assert.deepEqual(await seen, [`Error invoking remote method '${channel}': ${message}`, code]);
     }
   });
 

@@ -46,6 +46,8 @@ export async function openPage(file: string, setting: PageSetting = {}): Promise
           (_, method: string) =>
           async (...values: unknown[]) => {
             requests.push([method, ...values]);
+            // A subscription: nothing happens by itself.
+            if (/^on[A-Z]/.test(method)) return;
             if (!(method in answers)) throw new Error(`${method} was refused`);
             return answers[method];
           },

@@ -1,14 +1,11 @@
 // The Settings view on a page of its own, above a main process that keeps a configuration.
-import { renderToStaticMarkup } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
 import type { PluginEntry } from "../../app/bridge/records/application.js";
 import type { ConfigurationChange } from "../../app/bridge/records/configuration.js";
 import type { RescanProgress, SimplewalletState } from "../../app/bridge/records/zano.js";
-import { Frame } from "../../app/renderer/lib/page/wallet-page.js";
-import { View } from "../../app/renderer/lib/ui/view.js";
-import { SettingsDialogs, SettingsView } from "../../app/renderer/zano/settings/settings.js";
 import type * as modules from "../renderer/zano/settings-modules.js";
 import { loadModule, openPage } from "./renderer.js";
+import { ZANO_MARKUP } from "./zano-markup.js";
 
 /** The addresses of the first nodes on the list. */
 export const [SEOUL, MEXICO_CITY, NEW_YORK] = [
@@ -40,16 +37,6 @@ declare global {
   /** Lets the rescan end. */
   var endRescan: () => void;
 }
-
-const MARKUP = renderToStaticMarkup(
-  <Frame chain="zano" dialogs={<SettingsDialogs />}>
-    <View name="wallet" title="Wallet">
-      Balances
-    </View>
-    <SettingsView />
-    <div data-plugin-view-slot="" />
-  </Frame>,
-);
 
 export async function openSettingsPage({
   isLocked = false,
@@ -119,7 +106,7 @@ export async function openSettingsPage({
         }),
       });
     },
-    MARKUP,
+    ZANO_MARKUP,
     {
       backend: { status: "running", daemonAddress: NEW_YORK },
       nodes: {},

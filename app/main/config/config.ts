@@ -194,6 +194,13 @@ export function getConfig(): Readonly<Configuration> {
   return config;
 }
 
+let tellChange: (config: Readonly<Configuration>) => void = () => {};
+
+/** The listener is told of every saved change. */
+export function onConfigChange(listener: typeof tellChange): void {
+  tellChange = listener;
+}
+
 /** Saves a change and answers the new configuration; when the write fails, nothing has changed. */
 export function setConfig(change: ConfigurationChange): Readonly<Configuration> {
   const { userData, configPath } = getUserDataPaths();
@@ -210,6 +217,7 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   writeFileAtomic(configPath, text, { ownerOnly: true });
   const config = complete(JSON.parse(text) as ConfigurationChange);
   cached = { userData, config, isFileUnreadable: false };
+  tellChange(config);
   return config;
 }
 

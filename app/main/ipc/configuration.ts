@@ -1,5 +1,5 @@
 import type { ConfigurationChange } from "../../bridge/records/configuration.js";
-import { getConfig, setConfig } from "../config/config.js";
+import { getConfig, onConfigChange, setConfig } from "../config/config.js";
 import { configChangeRefusal, configForWindow } from "../wallets/rpc-policy.js";
 import { validateLoopbackBindIp } from "../wallets/validators.js";
 import { handle } from "../handle.js";
@@ -20,6 +20,8 @@ function checkBindAddresses({ walletRpcBindIp, monero }: ConfigurationChange): v
     validateLoopbackBindIp(monero.walletRpcBindIp, "monero.walletRpcBindIp");
   }
 }
+
+onConfigChange((config) => pages.getWindow()?.send("config:changed", configForWindow(config)));
 
 handle("config:get", () => withFailure("config read failed", () => configForWindow(getConfig())));
 

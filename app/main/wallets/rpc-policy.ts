@@ -2,11 +2,8 @@
 // more than the application uses, seed export among it, so every method is listed and the rest
 // refused.
 import { isDeepStrictEqual } from "node:util";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../bridge/error-marks.js";
 import type { Configuration, WindowConfiguration } from "../../bridge/records/configuration.js";
-
-/** The one refusal of everything that needs a fresh password; pages know it by its first word. */
-export const AUTHORIZATION_REQUIRED_ERROR =
-  "authorization_required: this operation needs a fresh password confirmation";
 
 export const ZANO_ALLOWED: ReadonlySet<string> = new Set([
   "getaddress",

@@ -26,11 +26,8 @@ import {
 } from "./program/index.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
-import {
-  NODE_OUTDATED_TOKEN,
-  recentNodeProbe,
-  WRONG_PASSWORD_TOKEN,
-} from "./install/compatibility.js";
+import { recentNodeProbe } from "./install/compatibility.js";
+import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../bridge/error-marks.js";
 import { requireResolvedExe } from "./install/find-program.js";
 
 const REUSE_PROBE_TIMEOUT_MS = 400;

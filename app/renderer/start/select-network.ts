@@ -1,3 +1,4 @@
+import { readConfiguration } from "../lib/page/configuration.js";
 import { type Chain, toChain } from "../../bridge/networks.js";
 import { leaveStartPage } from "../lib/page/page-veil.js";
 
@@ -58,7 +59,7 @@ function showOption(option: HTMLButtonElement, isAvailable: boolean): void {
 async function start(): Promise<void> {
   try {
     const [{ selectedChain, _networkSelectionSeen }, { availableChains }] = await Promise.all([
-      zano.configGet(),
+      readConfiguration(),
       zano.getPaths(),
     ]);
     currentChain = toChain(selectedChain);

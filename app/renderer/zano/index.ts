@@ -1,4 +1,5 @@
 // The Zano page: binds its controls, and shows the wallet that was open last.
+import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import type { WindowConfiguration } from "../../bridge/records/configuration.js";
 import { consumeReturnChain, consumeWelcomeIntent } from "../lib/page/chain-switch.js";
 import { $, setText } from "../lib/ui/dom.js";
@@ -44,7 +45,7 @@ const isUnlocked = () => Boolean(getSessionPassword());
 const isIdle = () => !state.uiBusy && !state.sendInProgress;
 
 async function getAutoLockMinutes(): Promise<number> {
-  return (await zano.configGet()).autoLockMinutes;
+  return (await readConfiguration()).autoLockMinutes;
 }
 
 const FEATURES = {
@@ -93,14 +94,14 @@ async function findWallet(config: WindowConfiguration | null): Promise<string> {
   const lastWallet = config?.lastWalletPath.trim() ?? "";
   const walletFile = lastWallet || (await getDefaultWalletPath());
   if (walletFile && (await zano.walletFileExists(walletFile).catch(() => false))) return walletFile;
-  if (lastWallet) zano.configSet({ lastWalletPath: "" }).catch(() => {});
+  if (lastWallet) saveConfiguration({ lastWalletPath: "" }).catch(() => {});
   return "";
 }
 
 const WELCOME_ACTIONS: Record<string, () => unknown> = {
   create: openCreateForm,
   restore: openRestoreForm,
-  open: () => $("btnLoadWallet")?.click(),
+  open: () => $("btnLoadWallet").click(),
 };
 
 /** `intent` is what another chain's page sent the user here for. */
@@ -115,12 +116,12 @@ async function showFirstView(config: WindowConfiguration | null, intent: string)
 async function useFastestNode({ daemonAddress }: WindowConfiguration): Promise<void> {
   const fastest = await pickFastestNode();
   if (fastest && fastest !== daemonAddress.trim()) {
-    await zano.configSet({ daemonAddress: fastest });
+    await saveConfiguration({ daemonAddress: fastest });
   }
 }
 
 async function start(): Promise<void> {
-  applyRandomTagline($("brandTagline")!);
+  applyRandomTagline($("brandTagline"));
   // Read at every start, so that no later one finds them.
   const intent = consumeWelcomeIntent("zano");
   const returnChain = consumeReturnChain("zano");
@@ -128,7 +129,7 @@ async function start(): Promise<void> {
   bootstrapTheme();
   setWelcomeReturnChain(intent ? returnChain : "");
 
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   if (config && config.theme !== getThemePref()) applyTheme(config.theme);
   await showFirstView(config, intent);
   await initBackendDisplay();

@@ -1,4 +1,5 @@
 // The sidebar: from view to view, and to the wallet that was open last.
+import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import { $ } from "../lib/ui/dom.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
@@ -13,12 +14,12 @@ function showWallet(): void {
 }
 
 async function reopenLastWallet(): Promise<void> {
-  const config = state.currentWalletFile ? null : await zano.configGet().catch(() => null);
+  const config = state.currentWalletFile ? null : await readConfiguration().catch(() => null);
   const walletFile = state.currentWalletFile || config?.lastWalletPath.trim();
   if (!walletFile) return;
   const exists = await zano.walletFileExists(walletFile).catch(() => false);
   if (exists) return promptForWallet(walletFile);
-  await zano.configSet({ lastWalletPath: "" }).catch(() => {});
+  await saveConfiguration({ lastWalletPath: "" }).catch(() => {});
   await refreshLockButtonState();
 }
 
@@ -26,12 +27,12 @@ const ACTIONS = {
   navWallet: showWallet,
   navLock: () => (getSessionPassword() ? lockWallet() : reopenLastWallet()),
   btnWalletSwitch: () => switchView("welcome"),
-  btnWalletSend: () => $("btnOpenSend")?.click(),
-  btnWalletReceive: () => $("btnOpenReceive")?.click(),
+  btnWalletSend: () => $("btnOpenSend").click(),
+  btnWalletReceive: () => $("btnOpenReceive").click(),
 };
 
 export function initNavigation(): void {
   for (const [id, action] of Object.entries(ACTIONS)) {
-    $(id)?.addEventListener("click", () => void action());
+    $(id).addEventListener("click", () => void action());
   }
 }

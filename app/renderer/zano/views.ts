@@ -1,5 +1,6 @@
 // Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
 // of the sync status are not set here.
+import { readConfiguration } from "../lib/page/configuration.js";
 import type { ProcessStatus } from "../../bridge/records/zano.js";
 import { $ } from "../lib/ui/dom.js";
 import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
@@ -47,8 +48,9 @@ export const onViewShown = viewListeners.add;
 
 async function showWalletPath(): Promise<void> {
   const line = $("currentWalletPathDisplay");
-  if (!line) return;
-  const config = state.currentWalletFile.trim() ? null : await zano.configGet().catch(() => null);
+  const config = state.currentWalletFile.trim()
+    ? null
+    : await readConfiguration().catch(() => null);
   const path = state.currentWalletFile.trim() || config?.lastWalletPath.trim() || "";
   line.textContent = path || "—";
   line.title = path;
@@ -58,9 +60,11 @@ export function switchView(view: ZanoView): void {
   log.info("view →", view);
   const { item, isPreWallet = false }: ViewTraits = VIEWS[view];
   document.body.classList.toggle("welcomeMode", isPreWallet);
-  for (const [key, traits] of Object.entries<ViewTraits>(VIEWS)) {
-    $(`${key}View`)?.classList.toggle("hidden", key !== view);
-    if (traits.item) $(traits.item)?.classList.toggle("active", traits.item === item);
+  for (const element of document.querySelectorAll(".view")) {
+    element.classList.toggle("hidden", element.id !== `${view}View`);
+  }
+  for (const element of document.querySelectorAll(".navItem")) {
+    element.classList.toggle("active", element.id === item);
   }
   // All views scroll in the same element.
   document.querySelector("main")?.scrollTo(0, 0);
@@ -97,7 +101,7 @@ export function setSwapActiveTab(tab: string): void {
 
 function setDisabled(id: string, isDisabled: boolean): void {
   const control = $<HTMLButtonElement>(id);
-  if (control) control.disabled = isDisabled;
+  control.disabled = isDisabled;
 }
 
 /** Only the Start and Stop buttons. */
@@ -117,19 +121,19 @@ export interface ConnectionStatus {
 export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatus): void {
   const bar = $("sidebarSyncBar");
   for (const element of [$("sidebarStatus"), bar]) {
-    element?.classList.remove(
+    element.classList.remove(
       "status-connecting",
       "status-connected",
       "status-offline",
       "status-scanning",
     );
-    element?.classList.add(`status-${phase}`);
+    element.classList.add(`status-${phase}`);
   }
-  $("sidebarSwitchNode")?.toggleAttribute("hidden", phase === "offline");
+  $("sidebarSwitchNode").toggleAttribute("hidden", phase === "offline");
 
   // A scan whose progress is not known for a moment keeps its bar.
-  if (phase !== "scanning") bar?.style.removeProperty("--sync-pct");
-  else if (Number.isFinite(pct)) bar?.style.setProperty("--sync-pct", `${pct}%`);
+  if (phase !== "scanning") bar.style.removeProperty("--sync-pct");
+  else if (Number.isFinite(pct)) bar.style.setProperty("--sync-pct", `${pct}%`);
 
   setStatus(phase === "offline" ? "stopped" : "running");
   if (phase !== "scanning" || gate) setWalletUiGates(phase === "connected");
@@ -139,7 +143,7 @@ export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatu
 export function setWalletUiGates(isReady: boolean): void {
   isWalletReady = isReady;
   for (const id of WALLET_ACTIONS) {
-    const isHeld = state.uiBusy && $(id)?.dataset.busyDisable !== undefined;
+    const isHeld = state.uiBusy && $(id).dataset.busyDisable !== undefined;
     setDisabled(id, !isReady || isHeld);
   }
 }

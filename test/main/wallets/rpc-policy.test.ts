@@ -3,7 +3,6 @@ import { test } from "node:test";
 import type { Configuration } from "../../../app/bridge/records/configuration.js";
 import { DEFAULTS } from "../../../app/main/config/config.js";
 import {
-  AUTHORIZATION_REQUIRED_ERROR,
   broadcastsTransaction,
   configChangeRefusal,
   configForWindow,
@@ -11,6 +10,7 @@ import {
   rpcRefusal,
   type WalletRpcChannel,
 } from "../../../app/main/wallets/rpc-policy.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../app/bridge/error-marks.js";
 
 test("a page may call the listed methods, and spend with a grant", () => {
   const free = { spendConfirmRequired: false, hasGrant: false };

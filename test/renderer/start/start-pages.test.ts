@@ -36,7 +36,7 @@ const focused = (page: Page) =>
 /** Without the reads that every selector starts with. */
 const navigations = (page: Page) =>
   page.evaluate(() =>
-    requests.filter(([method]) => !/^(configGet|getPaths)$/.test(String(method))),
+    requests.filter(([method]) => !/^(configGet|getPaths|onConfigChange)$/.test(String(method))),
   );
 
 test("the selector shows where the user came from", async () => {

@@ -4,6 +4,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
 import { loadModule, openPage } from "../../support/renderer.js";
+import { ZANO_MARKUP } from "../../support/zano-markup.js";
 import type * as fixture from "./fixture/payments.js";
 
 declare const payments: typeof fixture;
@@ -27,14 +28,17 @@ async function openPayments(view: "Send" | "Receive"): Promise<Page> {
     walletRpc: { ok: true, data: { result: { address, balances } } },
     walletQr: { ok: true, dataUrl: "data:," },
   };
-  const page = await openPage("start/get-started.html", { answers });
-  await loadModule(page, path.resolve("test/renderer/zano/fixture/payments.tsx"), "payments");
+  const page = await openPage("showcase/showcase.html", { answers });
+  await page.evaluate((html) => void (document.body.innerHTML = html), ZANO_MARKUP);
+  await loadModule(page, path.resolve("test/renderer/zano/fixture/payments.ts"), "payments");
   await page.evaluate(() => {
+    payments.initSend();
+    payments.initReceive();
     const usdPrices = { ZANO: { usd: 8.12 } };
     payments.setSessionPassword("secret");
     Object.assign(payments.state, { currentWalletFile: "/w/a.zan", usdPrices });
   });
-  await page.click(`#btnOpen${view}`);
+  await page.evaluate((id) => document.getElementById(id)!.click(), `btnOpen${view}`);
   return page;
 }
 
@@ -107,6 +111,8 @@ test("the form and its confirmation go with the session", async () => {
     return payments.state.sendInProgress;
   });
   assert.equal(holdsAutoLock, false);
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.keyboard.press("Escape");
 
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");

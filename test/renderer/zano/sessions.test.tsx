@@ -1,12 +1,8 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { renderToString } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { Frame } from "../../../app/renderer/lib/page/wallet-page.js";
-import { ActionRow } from "../../../app/renderer/lib/settings/settings.js";
-import { View } from "../../../app/renderer/lib/ui/view.js";
-import { SeedDialogs } from "../../../app/renderer/zano/seed/seed-backup.js";
 import { loadModule, openPage } from "../../support/renderer.js";
+import { ZANO_MARKUP } from "../../support/zano-markup.js";
 import type * as modules from "./session-modules.js";
 
 declare const session: typeof modules;
@@ -17,26 +13,14 @@ interface Bridge {
   held: string[];
   answer: (method: string, value: unknown) => void;
   push: (record: object) => void;
+  /** Changes the configuration behind the page's back. */
+  configure: (config: object) => void;
   calls: string[];
 }
 declare global {
   var bridge: Bridge;
 }
 
-const markup = renderToString(
-  <Frame chain="zano" dialogs={<SeedDialogs />}>
-    <View name="welcome" title="">
-      {null}
-    </View>
-    <View name="wallet" title="">
-      {null}
-    </View>
-    <View name="settings" title="">
-      <ActionRow id="btnSettingsLockWallet" title="" text="" />
-      <button id="btnViewSeed" />
-    </View>
-  </Frame>,
-);
 const FIRST = "/wallets/first.zan";
 const SECOND = "/wallets/second.zan";
 const STARTED = { ok: true, state: { status: "running" }, rpcUrl: "" };
@@ -62,9 +46,11 @@ beforeEach(async () => {
       held: [],
       answer: (method, value) => waiting[method]!(value),
       push: (record) => listeners.forEach((listener) => listener(record)),
+      configure() {},
       calls: [],
     };
     const methods: Record<string, (value?: object) => unknown> = {
+      onConfigChange: (listener) => void (bridge.configure = listener as Bridge["configure"]),
       configSet: async (change) => Object.assign(config, change),
       onSimplewalletState: (listener) => {
         listeners.add(listener as () => void);
@@ -81,7 +67,7 @@ beforeEach(async () => {
     globalThis.zano = new Proxy({} as typeof zano, {
       get: (_, method: string) => methods[method] ?? call(method),
     });
-  }, markup);
+  }, ZANO_MARKUP);
   await loadModule(page, "../../test/renderer/zano/session-modules.ts", "session");
   await page.evaluate((walletFile) => {
     session.initUnlock();
@@ -243,7 +229,8 @@ test("Cancel goes back to the wallet that was open, but not after a lock", async
 test("a lock ends every payment's authorization, and a hard one the wallet program too", async () => {
   await unlockFirst();
   const lock = async (hardLock: boolean) => {
-    await set({ answers: { configGet: { hardLock, lastWalletPath: FIRST } } });
+    await page.evaluate((config) => bridge.configure(config), { hardLock, lastWalletPath: FIRST });
+    await set({});
     await page.evaluate(() => session.lockWallet());
     assert.deepEqual(await look(), locked);
     return page.evaluate(() =>

@@ -7,8 +7,10 @@ declare const views: typeof pageModule;
 
 const MARKUP = `
   <style>.view { animation: arrive 60s }  @keyframes arrive { from { opacity: 0 } }</style>
-  <button id="navWallet"></button><button id="navSwap"></button><button id="navSettings"></button>
-  <button id="btnOpenSend"></button><button id="btnOpenReceive"></button>
+  <button id="navWallet" class="navItem"></button><button id="navSwap" class="navItem"></button>
+  <button id="navSettings" class="navItem"></button>
+  <button id="btnOpenSend" class="navItem"></button><button id="btnOpenReceive" class="navItem"></button>
+  <button id="btnWalletSend"></button><button id="btnWalletReceive"></button>
   <button id="btnRefreshHistory" data-busy-disable></button>
   <button id="btnStartWallet"></button><button id="btnStopWallet"></button>
   <p id="sidebarStatus"></p><p id="sidebarSyncBar"></p><button id="sidebarSwitchNode"></button>
@@ -144,7 +146,8 @@ test("the connection's phase decides what can be used", async () => {
     const seen = await page.evaluate((given) => {
       views.setConnectionStatus(given);
       const ids = [...document.querySelectorAll("button:disabled")].map(({ id }) => id).join(" ");
-      const actions = "navSwap btnOpenSend btnOpenReceive btnRefreshHistory";
+      const actions =
+        "navSwap btnOpenSend btnOpenReceive btnWalletSend btnWalletReceive btnRefreshHistory";
       const progress = document.getElementById("sidebarSyncBar")!;
       const hidden = document.getElementById("sidebarSwitchNode")!.hidden ? " hidden" : "";
       return [

@@ -15,10 +15,6 @@ export { WALLET_RPC_ORIGIN } from "../../../bridge/build-settings.js";
 /** Older builds stamp transactions in a way that upgraded nodes reject. */
 export const MIN_ZANO_BUILD = 600;
 
-// Only an error's message reaches a page, which knows these two failures by the token in front.
-export const NODE_OUTDATED_TOKEN = "[ZANO_NODE_OUTDATED]";
-export const WRONG_PASSWORD_TOKEN = "[ZANO_WRONG_PASSWORD]";
-
 const VERSION_TIMEOUT_MS = 20_000;
 /** The Windows loader's status for a missing library, unsigned and signed. */
 const DLL_NOT_FOUND = [0xc0000135, -1073741515];

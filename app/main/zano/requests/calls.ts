@@ -1,5 +1,5 @@
 // What a page asks of the open Zano wallet.
-import { markSendOutcomeUnknown } from "../../../bridge/send-outcome.js";
+import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { broadcastsTransaction, rpcRefusal } from "../../wallets/rpc-policy.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { getSimplewalletState, storeWallet, walletRpcCall } from "../program/index.js";

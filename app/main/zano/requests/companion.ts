@@ -5,7 +5,7 @@ import { desktop } from "../../../shell/index.js";
 import { getCompanionProxyState, stopCompanionProxy } from "../companion/proxy.js";
 import { generateCompanionSecret } from "../program/access-token.js";
 import { getConfig, setConfig } from "../../config/config.js";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../wallets/rpc-policy.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import { handle } from "../../handle.js";
 import { hasGrantFor } from "../../wallets/password-records.js";
 

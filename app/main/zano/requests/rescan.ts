@@ -1,7 +1,7 @@
 // Reads the chain again for one wallet. The wallet program does it only in a run of its own.
 import type { RescanProgress } from "../../../bridge/records/zano.js";
 import { getConfig, setConfig } from "../../config/config.js";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../wallets/rpc-policy.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";
 import { NODE_TIMEOUT_OPTION, parseSyncProgress, stopSimplewallet } from "../program/index.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";

@@ -1,3 +1,4 @@
+import { saveConfiguration } from "./configuration.js";
 import type { ThemePreference } from "../../../bridge/records/configuration.js";
 import { $ } from "../ui/dom.js";
 import {
@@ -17,7 +18,6 @@ export function syncThemeUi(): void {
     choice.ariaPressed = String(choice.dataset.themeValue === preference);
   }
   const toggle = $("btnThemeToggle");
-  if (!toggle) return;
   const action = `Switch to ${getEffectiveTheme() === "dark" ? "light" : "dark"} mode`;
   toggle.ariaLabel = action;
   toggle.title = preference === "system" ? `${action} (following System)` : action;
@@ -25,13 +25,13 @@ export function syncThemeUi(): void {
 
 /** The page keeps the theme also when it can't be saved. */
 function save(theme: ThemePreference): void {
-  zano.configSet({ theme }).catch(() => {});
+  saveConfiguration({ theme }).catch(() => {});
 }
 
 /** The top bar's toggle and the choice in Settings. */
 export function initThemeControls(): void {
   onThemeChange(syncThemeUi);
-  $("btnThemeToggle")?.addEventListener("click", () => save(toggleTheme()));
+  $("btnThemeToggle").addEventListener("click", () => save(toggleTheme()));
   for (const choice of findChoices()) {
     choice.addEventListener("click", () => {
       applyTheme(choice.dataset.themeValue);

@@ -65,5 +65,5 @@ export function repeatSendWarning({
 export function paintRepeatSendWarning(text: string): void {
   const warning = $("confirmRepeatWarning");
   setText(warning, text);
-  warning?.toggleAttribute("hidden", !text);
+  warning.toggleAttribute("hidden", !text);
 }

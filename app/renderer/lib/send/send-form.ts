@@ -21,7 +21,7 @@ const log = createLogger("send");
 function clear(fields: readonly string[]): void {
   for (const id of fields) {
     const field = $<HTMLInputElement>(id);
-    if (field) field.value = "";
+    field.value = "";
   }
   setText($("sendLog"), "");
 }

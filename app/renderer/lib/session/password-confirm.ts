@@ -1,5 +1,6 @@
 // Asks for the password of the open wallet once more, before anything that moves funds or loosens a
 // protection. The main process checks it too and then opens the short grant that the operation needs.
+import { readConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 
 export interface PasswordPromptOptions {
@@ -60,13 +61,13 @@ function prompt(
 
   function setChecking(value: boolean): void {
     isChecking = value;
-    if (button) button.disabled = value;
+    button.disabled = value;
   }
 
   function showProblem(text: string): void {
     field.value = "";
     setText($("pwdConfirmError"), text);
-    $("pwdConfirmError")?.toggleAttribute("hidden", !text);
+    $("pwdConfirmError").toggleAttribute("hidden", !text);
     field.focus();
   }
 
@@ -95,7 +96,7 @@ function prompt(
     }
     setWording($("pwdConfirmDialogTitle"), title);
     setWording($("pwdConfirmHint"), hint);
-    button?.addEventListener("click", () => void confirm(), { signal });
+    button.addEventListener("click", () => void confirm(), { signal });
     field.addEventListener(
       "keydown",
       (event) => {
@@ -122,13 +123,12 @@ export async function askPassword(options: PasswordPromptOptions): Promise<Passw
   const expected = getPassword();
   if (!expected) return "no";
   if (!force) {
-    const config = await zano.configGet().catch(() => null);
+    const config = await readConfiguration().catch(() => null);
     if (getPassword() !== expected) return "no";
     if (config?.spendConfirm === false) return "yes";
   }
   const dialog = $<HTMLDialogElement>("pwdConfirmDialog");
   const field = $<HTMLInputElement>("pwdConfirmInput");
-  if (!dialog || !field) return "no";
   if (isWaiting) return "busy";
 
   isWaiting = true;

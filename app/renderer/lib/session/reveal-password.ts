@@ -4,8 +4,7 @@ import { $ } from "../ui/dom.js";
 export function initPasswordReveal(): void {
   const field = $<HTMLInputElement>("unlockPassword");
   const button = $("btnUnlockReveal");
-  button?.addEventListener("click", () => {
-    if (!field) return;
+  button.addEventListener("click", () => {
     field.type = field.type === "password" ? "text" : "password";
     button.title = button.ariaLabel = field.type === "text" ? "Hide password" : "Show password";
     field.focus();

@@ -1,5 +1,6 @@
 // Tells the owner, where the password is typed, which settings lower the protection of the wallet:
 // somebody else may have changed them.
+import { readConfiguration } from "../page/configuration.js";
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { $ } from "../ui/dom.js";
@@ -39,9 +40,8 @@ function paint(container: HTMLElement, notes: string[]): void {
 /** Called wherever the unlock prompt is shown. Never fails: without an answer there are no notes. */
 export async function showUnlockNotes({ chain }: { chain: Chain }): Promise<void> {
   const container = $("unlockNotes");
-  if (!container) return;
   const showing = ++showings;
   paint(container, []);
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   if (showing === showings) paint(container, unlockNotesFor(config, chain));
 }

@@ -6,7 +6,6 @@ const shown = new Set<string>();
 /** `problem` marks a choice that did not take effect. An empty text takes the note away. */
 export function sayInRow(id: string, text: string, { problem = false } = {}): void {
   const note = $(id);
-  if (!note) return;
   note.textContent = text;
   note.hidden = !text;
   note.classList.toggle("problem", problem && text !== "");

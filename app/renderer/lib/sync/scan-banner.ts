@@ -26,7 +26,6 @@ function describeCost({ fragile }: SyncDescriptor): string {
 /** Called with every report of the backend. */
 export function renderScanBanner(record: SyncRecord): void {
   const banner = $("scanBanner");
-  if (!banner) return;
   const { status, isScanning, scanIsFullScan, scanConfident, daemonHeight } = record;
   const isLive = status === "running" || status === "starting";
   const isOpen = Boolean(isLive && isScanning && scanIsFullScan && scanConfident !== false);
@@ -35,10 +34,10 @@ export function renderScanBanner(record: SyncRecord): void {
 
   const sync = describeSync(record);
   const bar = $("scanBannerBar");
-  bar?.classList.toggle("is-indeterminate", sync.pct === null && !sync.stale);
-  bar?.classList.toggle("is-stale", sync.stale);
+  bar.classList.toggle("is-indeterminate", sync.pct === null && !sync.stale);
+  bar.classList.toggle("is-stale", sync.stale);
   const fill = $("scanBannerFill");
-  if (fill) fill.style.width = sync.pct === null ? "" : `${sync.pct}%`;
+  fill.style.width = sync.pct === null ? "" : `${sync.pct}%`;
   setText($("scanBannerStatus"), describeStatus(sync, record));
   const lines = [describeBlocks(sync, daemonHeight ?? 0), describeCost(sync)];
   setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));

@@ -32,7 +32,6 @@ function paintDot(dot: HTMLElement | null, { tone, stale }: SyncDescriptor): voi
 function setRetryStep(step: typeof retryStep): void {
   retryStep = step;
   const button = $<HTMLButtonElement>("btnSyncRetry");
-  if (!button) return;
   button.textContent = RETRY_LABELS[step];
   button.classList.toggle("danger", step === "armed");
   button.disabled = step === "running";
@@ -42,37 +41,37 @@ function disarmRetry(): void {
   if (retryStep === "armed") setRetryStep("ready");
 }
 
-const isPanelOpen = () => $<HTMLDialogElement>("syncDetailsDialog")?.open ?? false;
+const isPanelOpen = () => $<HTMLDialogElement>("syncDetailsDialog").open;
 
 function paintPanel(): void {
   const sync = describeCurrentSync();
   paintDot($("syncDetailsDot"), sync);
   setText($("syncDetailsHeadline"), sync.headline);
   const rows = sync.rows.length ? sync.rows : [{ label: "No sync information yet.", value: "" }];
-  render(<SummaryRows rows={rows} />, $("syncDetailsRows")!);
+  render(<SummaryRows rows={rows} />, $("syncDetailsRows"));
   setText($("syncDetailsAdvice"), sync.advice);
-  $("syncDetailsAdvice")?.toggleAttribute("hidden", !sync.advice);
-  $("btnSyncRetry")?.toggleAttribute("hidden", !sync.canRetry || !retry);
+  $("syncDetailsAdvice").toggleAttribute("hidden", !sync.advice);
+  $("btnSyncRetry").toggleAttribute("hidden", !sync.canRetry || !retry);
   if (!sync.fragile) disarmRetry();
 }
 
 function paintSidebar(sync: SyncDescriptor): void {
   const { headline, detail, hint, tone, stale, pct } = sync;
   const status = $("sidebarStatus");
-  status?.classList.toggle("is-stale", stale);
-  status?.setAttribute("data-sync-tone", tone);
+  status.classList.toggle("is-stale", stale);
+  status.setAttribute("data-sync-tone", tone);
 
   // Never blank: this line is the only way into the panel.
   const line = $("sidebarSyncDetail");
   setText(line, detail || "Sync details");
-  line?.classList.toggle("is-warn", stale && tone === "warn");
-  line?.classList.toggle("is-bad", stale && tone === "bad");
+  line.classList.toggle("is-warn", stale && tone === "warn");
+  line.classList.toggle("is-bad", stale && tone === "bad");
 
   const text = $("sidebarStatusText");
   setText(text, headline);
-  text?.setAttribute("title", hint);
+  text.setAttribute("title", hint);
   paintDot($("sidebarStatusDot"), sync);
-  if (Number.isFinite(pct)) $("sidebarSyncBar")?.style.setProperty("--sync-pct", `${pct}%`);
+  if (Number.isFinite(pct)) $("sidebarSyncBar").style.setProperty("--sync-pct", `${pct}%`);
 }
 
 /** Shows what a backend reports, or what the page knows. Without a label the node is the last one. */
@@ -87,7 +86,7 @@ export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string)
 
 function openPanel(): void {
   paintPanel();
-  $<HTMLDialogElement>("syncDetailsDialog")?.showModal();
+  $<HTMLDialogElement>("syncDetailsDialog").showModal();
   clearInterval(panelTimer);
   panelTimer = setInterval(paintPanel, PANEL_REPAINT_MS);
 }
@@ -104,9 +103,9 @@ async function restartBackend(): Promise<void> {
 /** Called once at the start of a page. `onRetry` starts the backend again. */
 export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
   retry = onRetry;
-  $("sidebarSyncDetail")?.addEventListener("click", openPanel);
-  $("btnSyncRetry")?.addEventListener("click", () => void restartBackend());
-  $("syncDetailsDialog")?.addEventListener("close", () => {
+  $("sidebarSyncDetail").addEventListener("click", openPanel);
+  $("btnSyncRetry").addEventListener("click", () => void restartBackend());
+  $("syncDetailsDialog").addEventListener("close", () => {
     clearInterval(panelTimer);
     disarmRetry();
   });

@@ -3,15 +3,22 @@ export { flashButtonText } from "./button-flash.js";
 export { copyText } from "./copy-text.js";
 export { appendLog } from "./log-panel.js";
 
-const found = new Map<string, HTMLElement | null>();
+const found = new Map<string, HTMLElement>();
 
-/**
- * The element with this id, looked up once: an element that comes after the first look-up is never
- * found.
- */
-export function $<T extends HTMLElement = HTMLElement>(id: string): T | null {
-  if (!found.has(id)) found.set(id, document.getElementById(id));
-  return found.get(id) as T | null;
+/** The element with this id. One that isn't there is a mistake of the page's, and told as such. */
+export function $<T extends HTMLElement = HTMLElement>(id: string): T {
+  const element = find<T>(id);
+  if (!element) throw new Error(`This page has no element "${id}"`);
+  return element;
+}
+
+/** For what only some pages have, or only at some times. */
+export function find<T extends HTMLElement = HTMLElement>(id: string): T | null {
+  const known = found.get(id);
+  if (known?.isConnected) return known as T;
+  const element = document.getElementById(id);
+  if (element) found.set(id, element);
+  return element as T | null;
 }
 
 export function setText(

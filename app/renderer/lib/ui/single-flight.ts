@@ -13,7 +13,6 @@ const running = new Set<string>();
 
 function holdButton(id: string, pendingLabel?: string): () => void {
   const button = $<HTMLButtonElement>(id);
-  if (!button) return () => {};
   const { disabled } = button;
   const content = [...button.childNodes];
   button.disabled = true;

@@ -1,5 +1,6 @@
 // Offers a restart as soon as a new version is downloaded and the open wallet is idle: a wallet that
 // stays open for weeks never restarts by itself.
+import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 import { restartIntoUpdate } from "./restart.js";
 
@@ -35,9 +36,9 @@ async function tryToShow(): Promise<void> {
   clearTimeout(retryTimer);
   const version = pendingVersion;
   const dialog = $<HTMLDialogElement>("updateReadyDialog");
-  if (!version || !dialog || !canOffer(version)) return;
+  if (!version || !canOffer(version)) return;
 
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   if (!canOffer(version)) return;
   if (config?.updateReadyDismissedVersion?.trim() === version) {
     handledVersion = version;
@@ -49,7 +50,7 @@ async function tryToShow(): Promise<void> {
 
   handledVersion = version;
   setText($("updateReadyText"), `Wallet v${version} has been downloaded and is ready to install.`);
-  $("btnUpdateReadyRestart")?.removeAttribute("disabled");
+  $("btnUpdateReadyRestart").removeAttribute("disabled");
   dialog.showModal();
 }
 
@@ -63,20 +64,20 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
   gates = pageGates;
   const dialog = $<HTMLDialogElement>("updateReadyDialog");
   const dismiss = () => {
-    zano.configSet({ updateReadyDismissedVersion: handledVersion }).catch(() => {});
+    saveConfiguration({ updateReadyDismissedVersion: handledVersion }).catch(() => {});
   };
   // The Esc key closes the dialog by itself.
-  dialog?.addEventListener("cancel", dismiss);
+  dialog.addEventListener("cancel", dismiss);
   // A lock closes it too, mostly before anybody has read it.
-  dialog?.addEventListener("close", () => {
+  dialog.addEventListener("close", () => {
     if (!gates.isUnlocked()) handledVersion = "";
   });
-  $("btnUpdateReadyLater")?.addEventListener("click", () => {
+  $("btnUpdateReadyLater").addEventListener("click", () => {
     dismiss();
-    dialog?.close();
+    dialog.close();
   });
   const restartButton = $<HTMLButtonElement>("btnUpdateReadyRestart");
-  restartButton?.addEventListener("click", () => {
+  restartButton.addEventListener("click", () => {
     void restartIntoUpdate(restartButton).then((problem) =>
       setText($("updateReadyText"), problem || "Restarting…"),
     );

@@ -52,7 +52,7 @@ function say(text: string): void {
 }
 
 function offerInstall(isReady: boolean): void {
-  $("btnApplyUpdate")?.toggleAttribute("hidden", !isReady);
+  $("btnApplyUpdate").toggleAttribute("hidden", !isReady);
 }
 
 /** Called each time Settings opens. */
@@ -86,9 +86,9 @@ export function initUpdaterUi(): void {
     if (event.kind !== "error") offerInstall(event.kind === "downloaded");
   });
   const checkButton = $<HTMLButtonElement>("btnCheckForUpdates");
-  checkButton?.addEventListener("click", () => void check(checkButton));
+  checkButton.addEventListener("click", () => void check(checkButton));
   const installButton = $<HTMLButtonElement>("btnApplyUpdate");
-  installButton?.addEventListener("click", () => {
+  installButton.addEventListener("click", () => {
     say("Preparing to restart…");
     void restartIntoUpdate(installButton).then((problem) => problem && say(problem));
   });

@@ -1,4 +1,5 @@
 // Tells the user once what a new version brings: updates install silently.
+import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { render } from "preact";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { $, setText } from "../ui/dom.js";
@@ -57,11 +58,11 @@ export function ReleaseList({ releases }: { releases: Release[] }) {
 
 function showNotes(version: string, releases: Release[]): void {
   setText($("whatsNewVersion"), `Wallet has been updated to v${version}.`);
-  $("whatsNewVersion")?.toggleAttribute("hidden", releases.length > 1);
+  $("whatsNewVersion").toggleAttribute("hidden", releases.length > 1);
   const list = $("whatsNewList");
-  if (list) render(<ReleaseList releases={releases} />, list);
-  list?.toggleAttribute("hidden", !releases.length);
-  $<HTMLDialogElement>("whatsNewDialog")?.showModal();
+  render(<ReleaseList releases={releases} />, list);
+  list.toggleAttribute("hidden", !releases.length);
+  $<HTMLDialogElement>("whatsNewDialog").showModal();
 }
 
 /** Called at the start of a page. On a fresh install nothing is new. */
@@ -70,7 +71,7 @@ export async function initWhatsNew(config: WindowConfiguration): Promise<void> {
   if (whatsNewSeenVersion || lastWalletPath || monero.lastWalletPath) return;
   try {
     const version = await zano.appGetVersion();
-    if (version) await zano.configSet({ whatsNewSeenVersion: version });
+    if (version) await saveConfiguration({ whatsNewSeenVersion: version });
   } catch {
     // Then the user reads the notes of the version that they installed.
   }
@@ -79,14 +80,14 @@ export async function initWhatsNew(config: WindowConfiguration): Promise<void> {
 /** Called after an unlock. */
 export async function maybeShowWhatsNew(): Promise<void> {
   if (wasShown) return;
-  const answers = await Promise.all([zano.appGetVersion(), zano.configGet()]).catch(() => null);
+  const answers = await Promise.all([zano.appGetVersion(), readConfiguration()]).catch(() => null);
   const [version, config] = answers ?? [];
   const seen = config?.whatsNewSeenVersion?.trim() ?? "";
   if (wasShown || !version || !config || seen === version) return;
 
   wasShown = true;
   // First, so that a dialog that fails doesn't come back at every start.
-  await zano.configSet({ whatsNewSeenVersion: version }).catch(() => {});
+  await saveConfiguration({ whatsNewSeenVersion: version }).catch(() => {});
   if (compareVersions(seen, version) === 1) return;
   showNotes(version, collectNotesSince(seen, version));
 }

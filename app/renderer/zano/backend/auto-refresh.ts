@@ -1,4 +1,5 @@
 // Keeps the balances and the history of an open wallet fresh.
+import { readProgramState } from "./program-state.js";
 import { createLogger } from "../../lib/logger.js";
 import { AUTO_REFRESH_MS } from "../constants.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
@@ -13,7 +14,7 @@ async function refresh(): Promise<void> {
   // While an unlock begins, the program of the last wallet may still run.
   if (state.uiBusy || !getSessionPassword() || isUnlockInProgress()) return;
   try {
-    const backend = await zano.simplewalletState();
+    const backend = await readProgramState();
     if (backend.status !== "running") return;
     await refreshBalance();
     await refreshHistoryAuto();

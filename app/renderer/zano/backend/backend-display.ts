@@ -5,6 +5,7 @@ import { renderScanBanner } from "../../lib/sync/scan-banner.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { streamBackendOutput } from "./backend-log.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
+import { noteProgramState } from "./program-state.js";
 import { cancelReconnectTimer, noteLinkDown, noteLinkUp, scheduleReconnect } from "./reconnect.js";
 import { finishPendingFullScan } from "./rescan.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
@@ -109,6 +110,7 @@ function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
 function handleBackendState(backend: SimplewalletState): void {
   const before = last;
   last = backend;
+  noteProgramState(backend);
   const { status } = backend;
   const hasStopped = status === "stopped" && before.status !== "stopped";
   // It describes the node only while there is no backend to do so.

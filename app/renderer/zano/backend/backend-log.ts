@@ -22,7 +22,7 @@ function findAddition(before: string, now: string): string {
 
 function addToDeveloperLog(lines: string[]): void {
   const panel = $("devLogArea");
-  if (!panel || !lines.length || !$<HTMLDialogElement>("devLogsDialog")?.open) return;
+  if (!lines.length || !$<HTMLDialogElement>("devLogsDialog").open) return;
   const text = panel.textContent + lines.map((line) => `${line}\n`).join("");
   panel.textContent = text.length > DEV_LOG_CAP ? text.slice(-0.75 * DEV_LOG_CAP) : text;
   panel.scrollTop = panel.scrollHeight;

@@ -1,3 +1,4 @@
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { nextCompatibleNode, pickFastestNode } from "./nodes.js";
 
@@ -13,11 +14,11 @@ export async function failoverNodeIfUnreachable(): Promise<void> {
   try {
     const node = await zano.daemonGetinfo().catch(() => null);
     if (node?.ok) return;
-    const config = await zano.configGet();
+    const config = await readConfiguration();
     const current = config.daemonAddress.trim();
     const other = await findOtherNode(current, config.autoSelectNode);
     if (!other) return;
-    await zano.configSet({ daemonAddress: other });
+    await saveConfiguration({ daemonAddress: other });
     const change = `Node ${current || "(none)"} is unreachable — switching to ${other}.`;
     appendLog($("logArea"), change);
   } catch {

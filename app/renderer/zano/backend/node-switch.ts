@@ -1,4 +1,5 @@
 // The arrows beside the sync status: on to the next node.
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
@@ -16,21 +17,21 @@ const log = createLogger("ui");
 
 async function switchToNextNode(): Promise<void> {
   const isCurrent = currentSession();
-  const { daemonAddress } = await zano.configGet();
+  const { daemonAddress } = await readConfiguration();
   const node = await nextCompatibleNode(daemonAddress.trim());
   if (!isCurrent()) return;
   if (!node) {
     const problem = "No other node is reachable on the upgraded Zano chain right now.";
     return appendLog($("logArea"), problem);
   }
-  await zano.configSet({ daemonAddress: node.address });
+  await saveConfiguration({ daemonAddress: node.address });
   setConnectionStatus({ phase: "connecting" });
   paintSyncDetails({ nodeProbe: "switching" }, node.label);
   await stopWalletRpc().catch(() => {});
   if (!isCurrent()) return;
   await restartWallet();
   // Its fields are saved by themselves, and would bring the old node back.
-  if ($("settingsView")?.checkVisibility()) await loadSettingsIntoView();
+  if ($("settingsView").checkVisibility()) await loadSettingsIntoView();
 }
 
 async function switchNode(button: HTMLButtonElement): Promise<void> {
@@ -49,7 +50,7 @@ async function switchNode(button: HTMLButtonElement): Promise<void> {
 
 export function initNodeSwitch(): void {
   const button = $<HTMLButtonElement>("sidebarSwitchNode");
-  button?.addEventListener("click", () => {
+  button.addEventListener("click", () => {
     void runSingleFlight("sidebar-switch-node", () => switchNode(button));
   });
 }

@@ -1,4 +1,5 @@
 // While no backend runs, the sidebar shows whether the node can be reached.
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { KNOWN_NODES } from "../constants.js";
 import { state } from "../state.js";
@@ -31,7 +32,7 @@ async function probe(isCurrent: () => boolean, label: string): Promise<void> {
 export async function startDaemonPreflight(): Promise<void> {
   const own = ++generation;
   const isCurrent = () => own === generation;
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   if (!isCurrent()) return;
   const label = nodeLabelOf(config?.daemonAddress.trim());
   setConnectionStatus({ phase: "connecting" });

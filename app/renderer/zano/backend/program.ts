@@ -24,7 +24,7 @@ export function resolveExePath() {
 /** Only who has no wallet program needs the button that looks for one. */
 export async function refreshLocateButtonVis(): Promise<void> {
   const program = await resolveExePath().catch(() => null);
-  $("btnLocateSimplewallet")?.toggleAttribute("hidden", Boolean(program?.resolved));
+  $("btnLocateSimplewallet").toggleAttribute("hidden", Boolean(program?.resolved));
 }
 
 /** Lets the user choose the wallet program, and answers its path. */
@@ -36,6 +36,6 @@ export async function locateSimplewallet(): Promise<string | null> {
 /** Shows in Settings which program the user chose, if any. */
 export function paintExeOverride(path: string): void {
   const field = $<HTMLInputElement>("cfgExe");
-  if (field) field.value = path;
-  $("btnClearExe")?.toggleAttribute("hidden", !path);
+  field.value = path;
+  $("btnClearExe").toggleAttribute("hidden", !path);
 }

@@ -1,5 +1,6 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the note that one is owed,
 // which outlives a restart. Until it has ended, balances and history are only a part.
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import type { PendingFullScan } from "../../../bridge/records/configuration.js";
 import type { RescanProgress, SimplewalletState } from "../../../bridge/records/zano.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
@@ -27,7 +28,7 @@ let isFinishing = false;
 
 async function writePendingScan(pendingFullScan: PendingFullScan | null): Promise<void> {
   try {
-    await zano.configSet({ pendingFullScan });
+    await saveConfiguration({ pendingFullScan });
   } catch (error) {
     log.warn("the owed scan could not be noted:", (error as Error).message);
   }
@@ -40,7 +41,7 @@ export async function markPendingFullScan(walletFile: string): Promise<void> {
 
 /** Whether the open wallet is owed a scan. */
 async function isScanOwed(): Promise<boolean> {
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   if (!config) return false;
   const { chain = "zano", walletFile } = config.pendingFullScan ?? {};
   isNoneOwed = !walletFile;
@@ -106,12 +107,12 @@ function showProgress(progress: RescanProgress): void {
 
 /** The user's own choice of a node stays. */
 async function chooseNode(): Promise<string> {
-  const { autoSelectNode, daemonAddress } = await zano.configGet();
+  const { autoSelectNode, daemonAddress } = await readConfiguration();
   if (!autoSelectNode) return daemonAddress;
   say("Finding the fastest node…");
   const fastest = await pickFastestNode();
   if (!fastest || fastest === daemonAddress.trim()) return daemonAddress;
-  await zano.configSet({ daemonAddress: fastest });
+  await saveConfiguration({ daemonAddress: fastest });
   tell(`Fastest node selected (${fastest}).`);
   await loadSettingsIntoView().catch(() => {});
   return fastest;
@@ -119,16 +120,16 @@ async function chooseNode(): Promise<string> {
 
 /** The scan can't be interrupted once it has begun, so the dialog stays until it has ended. */
 function setRunning(isRunning: boolean): void {
-  $<HTMLDialogElement>("rescanDialog")!.closedBy = isRunning ? "none" : "closerequest";
-  $("rescanProgressRow")!.hidden = !isRunning;
+  $<HTMLDialogElement>("rescanDialog").closedBy = isRunning ? "none" : "closerequest";
+  $("rescanProgressRow").hidden = !isRunning;
   for (const id of ["btnRescanCancel", "btnConfirmRescan"]) {
-    $<HTMLButtonElement>(id)!.disabled = isRunning;
+    $<HTMLButtonElement>(id).disabled = isRunning;
   }
 }
 
 function showProblem(text: string): void {
   setText($("rescanProblem"), text);
-  $("rescanProblem")!.hidden = !text;
+  $("rescanProblem").hidden = !text;
 }
 
 /** Runs while the backend is stopped. Answers what went wrong, or "". */
@@ -172,7 +173,7 @@ async function runWalletRescan(): Promise<void> {
   setRunning(false);
   setUiBusy(false);
   const problems = [problem, restartProblem].filter(Boolean).join("\n");
-  if (!problems) return $<HTMLDialogElement>("rescanDialog")!.close();
+  if (!problems) return $<HTMLDialogElement>("rescanDialog").close();
   tell(problems);
   showProblem(problems);
 }
@@ -180,10 +181,10 @@ async function runWalletRescan(): Promise<void> {
 function openRescanDialog(): void {
   if (!getSessionPassword()) return;
   const { fragile, pct } = describeCurrentSync();
-  $("rescanScanLoss")!.hidden = !fragile && pct === null;
+  $("rescanScanLoss").hidden = !fragile && pct === null;
   showProblem("");
   setRunning(false);
-  $<HTMLDialogElement>("rescanDialog")!.showModal();
+  $<HTMLDialogElement>("rescanDialog").showModal();
 }
 
 export function initRescanUi(): void {
@@ -191,6 +192,6 @@ export function initRescanUi(): void {
   zano.onSimplewalletState(({ scanIsFullScan }) => {
     if (scanIsFullScan) isNoneOwed = false;
   });
-  $("btnSettingsRescanWallet")!.addEventListener("click", openRescanDialog);
-  $("btnConfirmRescan")!.addEventListener("click", () => void runWalletRescan());
+  $("btnSettingsRescanWallet").addEventListener("click", openRescanDialog);
+  $("btnConfirmRescan").addEventListener("click", () => void runWalletRescan());
 }

@@ -18,11 +18,11 @@ function notify(): void {
 /** Once until it is cleared. */
 export function showSleepDisconnectNotice(): void {
   const banner = $("unlockSleepBanner");
-  if (!banner?.hidden) return;
+  if (!banner.hidden) return;
   banner.hidden = false;
   notify();
 }
 
 export function clearSleepDisconnectNotice(): void {
-  $("unlockSleepBanner")?.toggleAttribute("hidden", true);
+  $("unlockSleepBanner").toggleAttribute("hidden", true);
 }

@@ -1,10 +1,11 @@
 // Starts and stops the wallet program for the page's wallet, and lets go of what the page knew of it.
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../../bridge/error-marks.js";
 import type { SimplewalletStartOptions } from "../../../bridge/records/zano.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
+import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { showUnlockNotes } from "../../lib/session/unlock-notes.js";
-import { updateHistoryPager } from "../history/pager.js";
-import { renderHistoryModels } from "../history/rows.js";
 import { getSessionPassword, state, walletLeft, type ZanoPageState } from "../state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { currentSession, failureText } from "../wallet/calls.js";
@@ -19,9 +20,6 @@ export interface WalletStart {
   stopped?: true;
 }
 
-// Errors reach the page as their message alone, so the main process marks some of them in it.
-const NODE_OUTDATED_TOKEN = "[ZANO_NODE_OUTDATED]";
-const WRONG_PASSWORD_TOKEN = "[ZANO_WRONG_PASSWORD]";
 /** The wallet program exits with 1 for other reasons too. */
 const WRONG_PASSWORD_EXIT = [
   /\bexit\s*1\b/i,
@@ -61,10 +59,10 @@ function toStartError(error: unknown): Error {
 
 /** Sets another node, where the choice is the application's. Answers whether it has. */
 async function leaveOutdatedNode(isCurrent: () => boolean): Promise<boolean> {
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   const node = config?.autoSelectNode ? await pickFastestNode() : null;
   if (!node || !isCurrent()) return false;
-  await zano.configSet({ daemonAddress: node });
+  await saveConfiguration({ daemonAddress: node });
   tell(`That node hasn't installed Zano's emergency upgrade — switching to ${node}.`);
   return isCurrent();
 }
@@ -86,12 +84,12 @@ export async function startWalletRpc(
 ): Promise<WalletStart | undefined> {
   const isCurrent = currentSession();
   clearWalletHistoryState();
-  const [config, program] = await Promise.all([zano.configGet(), resolveExePath()]);
+  const [config, program] = await Promise.all([readConfiguration(), resolveExePath()]);
   // The choice may not have reached the configuration.
   const chosen = state.currentWalletFile || config.lastWalletPath.trim();
   const walletFile = chosen || (await getDefaultWalletPath());
 
-  $("logArea")?.replaceChildren();
+  $("logArea").replaceChildren();
   if (!password) return void tell("Enter your wallet password first.");
   if (!walletFile) return void tell("Enter a wallet file path first.");
   const { walletRpcBindIp: rpcBindIp, walletRpcBindPort: rpcBindPort } = config;
@@ -136,7 +134,7 @@ export function noteLiveBackend(): void {
  * will need. Never fails.
  */
 export async function prewarmStartupCache(): Promise<void> {
-  const answers = await Promise.all([zano.configGet(), resolveExePath()]).catch(() => null);
+  const answers = await Promise.all([readConfiguration(), resolveExePath()]).catch(() => null);
   if (!answers) return;
   const [{ daemonAddress, lastWalletPath }, { resolved }] = answers;
   const files = { walletFile: lastWalletPath, simplewalletExePath: resolved ?? undefined };
@@ -152,19 +150,19 @@ export function showUnlockOverlay(message = ""): void {
   setText($("unlockWalletName"), walletFile ? walletNameOf(walletFile) : "(no wallet selected)");
   const path = $("unlockWalletPath");
   setText(path, compactWalletPath(walletFile));
-  if (path) path.title = walletFile;
+  path.title = walletFile;
 
   const isProblem = PROBLEM.test(message);
   setText($("unlockHint"), isProblem ? message : "");
-  $("unlockHint")?.classList.toggle("error", isProblem);
+  $("unlockHint").classList.toggle("error", isProblem);
 
   const field = $<HTMLInputElement>("unlockPassword");
-  if (field) Object.assign(field, { value: "", type: "password" });
+  Object.assign(field, { value: "", type: "password" });
   const reveal = $("btnUnlockReveal");
-  if (reveal) reveal.ariaLabel = reveal.title = "Show password";
+  reveal.ariaLabel = reveal.title = "Show password";
   void showUnlockNotes({ chain: "zano" });
-  $("unlockOverlay")?.classList.remove("hidden");
-  field?.focus();
+  $("unlockOverlay").classList.remove("hidden");
+  field.focus();
   // For measurements of the start.
   performance.mark("unlock-prompt");
 }
@@ -186,10 +184,14 @@ export function clearBalanceState(): void {
   walletLeft();
 }
 
+const historyListeners = createListeners("wallet");
+
+/** The listener takes away what it shows of the history. */
+export const onHistoryCleared = historyListeners.add;
+
 export function clearWalletHistoryState(): void {
   state.knownIncomeTxs.clear();
   state.historyInitialized = false;
   state.historyPage = 0;
-  renderHistoryModels([]);
-  updateHistoryPager(0, false);
+  historyListeners.tell();
 }

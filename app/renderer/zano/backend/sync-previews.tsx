@@ -22,7 +22,7 @@ function Preview({ direction, amount, height }: SyncPreviewTx) {
 /** Never over the real history. */
 export function renderSyncPreviews(previews: SyncPreviewTx[]): void {
   const list = $("history");
-  if (!list || state.historyInitialized) return;
+  if (state.historyInitialized) return;
   const rows = previews.map((preview) => <Preview {...preview} />).reverse();
   render(
     <>
@@ -36,5 +36,5 @@ export function renderSyncPreviews(previews: SyncPreviewTx[]): void {
 }
 
 export function clearSyncPreviews(): void {
-  if ($("history")?.querySelector(".syncBanner")) renderHistoryModels([]);
+  if ($("history").querySelector(".syncBanner")) renderHistoryModels([]);
 }

@@ -4,7 +4,9 @@ import { state } from "../state.js";
 import { initTxNoteDialog } from "./tx-notes-dialog.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { refreshHistory } from "./refresh.js";
-import { redrawHistory, showRefreshing } from "./rows.js";
+import { onHistoryCleared } from "../backend/start-stop.js";
+import { updateHistoryPager } from "./pager.js";
+import { redrawHistory, renderHistoryModels, showRefreshing } from "./rows.js";
 
 const SEARCH_PAUSE_MS = 220;
 /** A wallet program that is busy gets no more work from an impatient user. */
@@ -33,25 +35,27 @@ async function refreshAll(): Promise<void> {
 
 export function initHistory(): void {
   initTxNoteDialog();
-  $("btnRefreshHistory")?.addEventListener("click", () => void refreshAll());
-  $("btnHistoryPrev")?.addEventListener("click", () =>
-    showPage(Math.max(0, state.historyPage - 1)),
-  );
-  $("btnHistoryNext")?.addEventListener("click", () => showPage(state.historyPage + 1));
-  $("historyPageNums")?.addEventListener("click", ({ target }) => {
+  onHistoryCleared(() => {
+    renderHistoryModels([]);
+    updateHistoryPager(0, false);
+  });
+  $("btnRefreshHistory").addEventListener("click", () => void refreshAll());
+  $("btnHistoryPrev").addEventListener("click", () => showPage(Math.max(0, state.historyPage - 1)));
+  $("btnHistoryNext").addEventListener("click", () => showPage(state.historyPage + 1));
+  $("historyPageNums").addEventListener("click", ({ target }) => {
     const { page } = (target as HTMLElement).dataset;
     if (page) showPage(Number(page));
   });
 
   const mining = $<HTMLInputElement>("hideMiningToggle");
-  mining?.addEventListener("change", () => {
+  mining.addEventListener("change", () => {
     state.hideMiningTxs = mining.checked;
     showPage(0);
   });
 
   const search = $<HTMLInputElement>("historySearchInput");
   let timer: ReturnType<typeof setTimeout> | undefined;
-  search?.addEventListener("input", () => {
+  search.addEventListener("input", () => {
     clearTimeout(timer);
     timer = setTimeout(() => {
       state.historySearch = search.value;

@@ -9,12 +9,10 @@ const NEIGHBOURS = 2;
 export function updateHistoryPager(page: number, hasNext: boolean, totalTransfers?: number): void {
   const previous = $<HTMLButtonElement>("btnHistoryPrev");
   const next = $<HTMLButtonElement>("btnHistoryNext");
-  if (!previous || !next) return;
   previous.disabled = page === 0;
   next.disabled = !hasNext;
 
   const numbers = $("historyPageNums");
-  if (!numbers) return;
   const count =
     totalTransfers === undefined
       ? page + (hasNext ? 2 : 1)

@@ -63,7 +63,7 @@ function Row({ model }: { model: HistoryTxModel }) {
 
 function fill(content: ComponentChildren): void {
   const list = $("history");
-  if (list) render(content, list);
+  render(content, list);
 }
 
 export function redrawHistory(): void {

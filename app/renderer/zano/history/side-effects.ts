@@ -37,10 +37,10 @@ function computeLockedUnlock(transfers: Transfer[]): LockedUnlock | null {
 /** Lets the wallet light up for a moment. */
 function glow(): void {
   const view = $("walletView");
-  view?.classList.remove("recvGlow");
+  view.classList.remove("recvGlow");
   // The animation begins anew only if the page has been laid out without it.
-  void view?.offsetWidth;
-  view?.classList.add("recvGlow");
+  void view.offsetWidth;
+  view.classList.add("recvGlow");
 }
 
 function announceIncome(transfers: Transfer[]): void {

@@ -13,12 +13,12 @@ function save(text: string): void {
 
 export function openTxNoteDialog(txId: string, onSave: () => void): void {
   const dialog = $<HTMLDialogElement>("txNoteDialog");
-  if (!dialog || !txId) return;
+  if (!txId) return;
   edited = { txId, onSave };
   const note = getTxNote(txId);
-  const field = $<HTMLTextAreaElement>("txNoteInput")!;
+  const field = $<HTMLTextAreaElement>("txNoteInput");
   field.value = note;
-  $("btnTxNoteRemove")!.hidden = !note;
+  $("btnTxNoteRemove").hidden = !note;
   dialog.showModal();
   field.focus();
 }
@@ -26,10 +26,9 @@ export function openTxNoteDialog(txId: string, onSave: () => void): void {
 /** The dialog closes by itself with each of its buttons. */
 export function initTxNoteDialog(): void {
   const dialog = $<HTMLDialogElement>("txNoteDialog");
-  if (!dialog) return;
   // A click beside it; one that only ends there, as when text is selected, doesn't count.
   dialog.setAttribute("closedby", "any");
-  $("btnTxNoteSave")!.onclick = () => save($<HTMLTextAreaElement>("txNoteInput")!.value);
-  $("btnTxNoteRemove")!.onclick = () => save("");
+  $("btnTxNoteSave").onclick = () => save($<HTMLTextAreaElement>("txNoteInput").value);
+  $("btnTxNoteRemove").onclick = () => save("");
   onSessionChange(() => dialog.close());
 }

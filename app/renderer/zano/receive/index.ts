@@ -36,7 +36,7 @@ const log = createLogger("receive");
 let qrRequests = 0;
 let typingTimer: ReturnType<typeof setTimeout> | undefined;
 
-const getField = (id: string) => $<HTMLInputElement>(id)!;
+const getField = (id: string) => $<HTMLInputElement>(id);
 
 /** Answers "" where there is nothing to ask for. */
 export function buildPaymentLink({ to, asset, amount }: PaymentRequest): string {
@@ -46,27 +46,27 @@ export function buildPaymentLink({ to, asset, amount }: PaymentRequest): string 
 }
 
 function setQrLoading(isLoading: boolean): void {
-  $("recvQr")?.parentElement?.classList.toggle("loading", isLoading);
+  $("recvQr").parentElement?.classList.toggle("loading", isLoading);
 }
 
 async function renderReceiveQr(text: string): Promise<void> {
   const request = ++qrRequests;
   setQrLoading(text !== "");
-  if (!text) return $("recvQr")?.removeAttribute("src");
+  if (!text) return $("recvQr").removeAttribute("src");
   const answer = await zano.walletQr(text).catch(() => null);
   if (request !== qrRequests) return;
-  if (answer?.ok) $("recvQr")?.setAttribute("src", answer.dataUrl);
+  if (answer?.ok) $("recvQr").setAttribute("src", answer.dataUrl);
   setQrLoading(false);
 }
 
 /** The code always holds what the view shows: the link, or without one the address. */
 function refreshRequestPaymentLink(): void {
   const to = getField("recvAddress").value;
-  const asset = $("recvRequestAsset")!.dataset.value!;
+  const asset = $("recvRequestAsset").dataset.value!;
   const amount = getField("recvRequestAmount").value;
   const link = buildPaymentLink({ to, asset, amount });
   getField("recvRequestLink").value = link;
-  $("btnCopyRequestLink")?.toggleAttribute("disabled", !link);
+  $("btnCopyRequestLink").toggleAttribute("disabled", !link);
   const figure = atomicToDisplayString(parseAmountToAtomic(amount), undefined, CAPTION_DECIMALS);
   const payCaption = `Scan to pay ${groupThousands(figure)} ${asset}`;
   setText($("recvQrCaption"), link ? payCaption : "Scan to send to this wallet");
@@ -96,20 +96,20 @@ function refreshAfterTyping(): void {
 }
 
 export function initReceive(): void {
-  showDropdown($("recvRequestAsset")!, REQUEST_ASSETS, "qUSD");
+  showDropdown($("recvRequestAsset"), REQUEST_ASSETS, "qUSD");
   // Nobody may be shown the address of the wallet before.
   onSessionChange(() => showAddress(""));
-  $("btnOpenReceive")?.addEventListener("click", () => {
+  $("btnOpenReceive").addEventListener("click", () => {
     switchView("receive");
     void loadReceiveAddress();
   });
-  $("recvRequestAsset")?.addEventListener("change", refreshRequestPaymentLink);
-  $("recvRequestAmount")?.addEventListener("input", refreshAfterTyping);
+  $("recvRequestAsset").addEventListener("change", refreshRequestPaymentLink);
+  $("recvRequestAmount").addEventListener("input", refreshAfterTyping);
   for (const [buttonId, fieldId] of [
     ["btnCopyRecvAddress", "recvAddress"],
     ["btnCopyRequestLink", "recvRequestLink"],
   ] as const) {
     const button = $(buttonId);
-    button?.addEventListener("click", () => void copyText(getField(fieldId).value, button));
+    button.addEventListener("click", () => void copyText(getField(fieldId).value, button));
   }
 }

@@ -63,7 +63,7 @@ function renderSeedWordsInto(element: HTMLElement | null, words: string[]): void
 /** Shows or hides a line that says something only at times. */
 function setLine(id: string, text: string): void {
   setText($(id), text);
-  $(id)?.toggleAttribute("hidden", !text);
+  $(id).toggleAttribute("hidden", !text);
 }
 
 export interface NewWallet {
@@ -77,8 +77,8 @@ export async function showSeedBackupForWallet(wallet: NewWallet): Promise<void> 
   const { walletFile, password, name } = wallet;
   setText($("seedBackupMeta"), `${name || "Wallet"} · ${walletFile}`);
   setText($("seedBackupStatus"), "");
-  $<HTMLInputElement>("seedBackupAck")!.checked = false;
-  $("btnSeedBackupContinue")!.toggleAttribute("disabled", true);
+  $<HTMLInputElement>("seedBackupAck").checked = false;
+  $("btnSeedBackupContinue").toggleAttribute("disabled", true);
   renderSeedWordsInto($("seedBackupWords"), []);
 
   const { output } = await zano.walletShowSeed({ walletFile, password });
@@ -88,12 +88,12 @@ export async function showSeedBackupForWallet(wallet: NewWallet): Promise<void> 
 }
 
 function updateSeedConfirmEnabled(): void {
-  const isTyped = $<HTMLInputElement>("seedConfirmPassword")!.value !== "";
-  $("btnConfirmViewSeed")!.toggleAttribute("disabled", !isTyped || isExporting);
+  const isTyped = $<HTMLInputElement>("seedConfirmPassword").value !== "";
+  $("btnConfirmViewSeed").toggleAttribute("disabled", !isTyped || isExporting);
 }
 
 function emptyWarning(): void {
-  $<HTMLInputElement>("seedConfirmPassword")!.value = "";
+  $<HTMLInputElement>("seedConfirmPassword").value = "";
   setLine("seedConfirmError", "");
   updateSeedConfirmEnabled();
 }
@@ -103,9 +103,9 @@ export function viewSeedPhraseFlow(): void {
   if (!getSessionPassword()) return;
   openings += 1;
   emptyWarning();
-  $("seedLoadingRow")?.toggleAttribute("hidden", true);
-  $<HTMLDialogElement>("seedWarningDialog")!.showModal();
-  $("seedConfirmPassword")!.focus();
+  $("seedLoadingRow").toggleAttribute("hidden", true);
+  $<HTMLDialogElement>("seedWarningDialog").showModal();
+  $("seedConfirmPassword").focus();
 }
 
 export function wipeSeedKeysPanel(): void {
@@ -126,9 +126,9 @@ function fillSeedKeysPanel(values: PanelValues): void {
 
 async function exportSecrets(password: string): Promise<void> {
   const opening = openings;
-  const warning = $<HTMLDialogElement>("seedWarningDialog")!;
+  const warning = $<HTMLDialogElement>("seedWarningDialog");
   const isWanted = () => warning.open && opening === openings;
-  $("seedLoadingRow")?.toggleAttribute("hidden", false);
+  $("seedLoadingRow").toggleAttribute("hidden", false);
   try {
     const walletFile = state.currentWalletFile || (await zano.getPaths()).walletPath;
     const { seedOutput, ...keys } = await zano.walletShowSecrets({ walletFile, password });
@@ -136,19 +136,19 @@ async function exportSecrets(password: string): Promise<void> {
     const seed = extractSeedWords(seedOutput).join(" ");
     fillSeedKeysPanel({ ...keys, seed, address: state.walletAddress });
     warning.close();
-    $<HTMLDialogElement>("seedKeysDialog")!.showModal();
+    $<HTMLDialogElement>("seedKeysDialog").showModal();
   } catch (error) {
     log.warn("export failed:", error);
     if (isWanted()) setLine("seedConfirmError", (error as Error).message);
   } finally {
-    if (opening === openings) $("seedLoadingRow")?.toggleAttribute("hidden", true);
+    if (opening === openings) $("seedLoadingRow").toggleAttribute("hidden", true);
   }
 }
 
 export async function handleConfirmViewSeed(): Promise<void> {
   const password = getSessionPassword();
   if (!password) return;
-  const field = $<HTMLInputElement>("seedConfirmPassword")!;
+  const field = $<HTMLInputElement>("seedConfirmPassword");
   const typed = field.value;
   emptyWarning();
   if (typed === password) {
@@ -174,28 +174,28 @@ async function confirmOnce(): Promise<void> {
 
 export function initSeedViews(): void {
   const confirmButton = $<HTMLButtonElement>("btnConfirmViewSeed");
-  $("btnViewSeed")?.addEventListener("click", viewSeedPhraseFlow);
-  confirmButton?.addEventListener("click", () => void confirmOnce());
+  $("btnViewSeed").addEventListener("click", viewSeedPhraseFlow);
+  confirmButton.addEventListener("click", () => void confirmOnce());
   const field = $("seedConfirmPassword");
-  field?.addEventListener("input", () => {
+  field.addEventListener("input", () => {
     setLine("seedConfirmError", "");
     updateSeedConfirmEnabled();
   });
-  field?.addEventListener("keydown", (event) => {
+  field.addEventListener("keydown", (event) => {
     if (event.key !== "Enter") return;
     // It would press the form's first button, which is Cancel.
     event.preventDefault();
-    confirmButton?.click();
+    confirmButton.click();
   });
   const warning = $<HTMLDialogElement>("seedWarningDialog");
-  warning?.addEventListener("close", () => {
+  warning.addEventListener("close", () => {
     // The event may come after the next opening.
     if (!warning.open) emptyWarning();
   });
 
   const panel = $("seedKeysDialog");
-  panel?.addEventListener("close", wipeSeedKeysPanel);
-  panel?.addEventListener("click", ({ target }) => {
+  panel.addEventListener("close", wipeSeedKeysPanel);
+  panel.addEventListener("click", ({ target }) => {
     const button = (target as Element).closest<HTMLElement>("[data-copy]");
     const key = button?.dataset.copy as keyof PanelValues | undefined;
     if (key) void copyText(panelValues[key] ?? "", button);

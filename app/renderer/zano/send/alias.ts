@@ -34,7 +34,6 @@ function shorten(address: string): string {
 
 function setStatus(status: AliasStatus, ...content: (Node | string)[]): void {
   const chip = $("sendAliasStatus");
-  if (!chip) return;
   chip.hidden = false;
   chip.dataset.state = status;
   chip.replaceChildren(...content);
@@ -42,7 +41,6 @@ function setStatus(status: AliasStatus, ...content: (Node | string)[]): void {
 
 function hideStatus(): void {
   const chip = $("sendAliasStatus");
-  if (!chip) return;
   chip.hidden = true;
   delete chip.dataset.state;
   chip.replaceChildren();

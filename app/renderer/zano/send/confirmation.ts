@@ -7,7 +7,7 @@ import { confirmSendText, type SendPlan } from "./plan.js";
 
 function setOptionalText(id: string, text: string): void {
   setText($(id), text);
-  $(id)?.toggleAttribute("hidden", !text);
+  $(id).toggleAttribute("hidden", !text);
 }
 
 export function paintConfirmation(plan: SendPlan): void {
@@ -18,13 +18,13 @@ export function paintConfirmation(plan: SendPlan): void {
   setText($("confirmTotal"), total);
   setText($("confirmUsdValue"), describeWorth(plan.amountAtomic, plan.dp, plan.ticker));
 
-  const icon = $<HTMLImageElement>("confirmAssetIcon")!;
+  const icon = $<HTMLImageElement>("confirmAssetIcon");
   const logo = getAssetLogoUrl(plan.assetId);
   icon.hidden = !logo;
   if (logo) icon.src = logo;
 
   const note = plan.note.trim();
-  $("confirmNoteField")?.toggleAttribute("hidden", !note);
+  $("confirmNoteField").toggleAttribute("hidden", !note);
   setText($("confirmNote"), note);
   setText($("confirmNoteLabel"), plan.comment ? "Note (sent to recipient)" : "Note (private)");
   setOptionalText("confirmNoteReach", plan.comment && sendNoteHint({ toRecipient: true }));

@@ -4,13 +4,13 @@ import { sendNoteHint } from "../history/tx-comment.js";
 
 /** Says who will be able to read the note. */
 export function paintSendNoteHint(): void {
-  const toRecipient = $<HTMLInputElement>("sendNoteToRecipient")?.checked;
+  const toRecipient = $<HTMLInputElement>("sendNoteToRecipient").checked;
   setText($("sendNoteHint"), sendNoteHint({ toRecipient }));
 }
 
 /** A note goes to the recipient only when the user asks for it, each time anew. */
 export function keepNotePrivate(): void {
   const box = $<HTMLInputElement>("sendNoteToRecipient");
-  if (box) box.checked = false;
+  box.checked = false;
   paintSendNoteHint();
 }

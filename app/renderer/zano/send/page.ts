@@ -31,7 +31,7 @@ const log = createLogger("send");
 const getDialog = (id: string) => $<HTMLDialogElement>(id);
 
 function showStatus(status: "sending" | "sent", title: string, detail: string): void {
-  const body = getDialog("sendStatusDialog")?.querySelector<HTMLElement>(".sendStatusBody");
+  const body = getDialog("sendStatusDialog").querySelector<HTMLElement>(".sendStatusBody");
   if (body) body.dataset.state = status;
   setText($("sendStatusTitle"), title);
   setText($("sendStatusDetail"), detail);
@@ -39,7 +39,7 @@ function showStatus(status: "sending" | "sent", title: string, detail: string): 
 
 function showModal(id: string): void {
   const dialog = getDialog(id);
-  if (!dialog?.open) dialog?.showModal();
+  if (!dialog.open) dialog.showModal();
 }
 
 function makeLine(label: string, value: Node | string): HTMLElement {
@@ -55,8 +55,8 @@ function showResult(plan: SendPlan): void {
   const recipient = document.createElement("span");
   recipient.className = "mono";
   recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
-  $("sendLog")?.classList.remove("error");
-  $("sendLog")?.replaceChildren(
+  $("sendLog").classList.remove("error");
+  $("sendLog").replaceChildren(
     makeLine("Asset", ticker),
     makeLine("Amount", confirmSendText(plan).amount),
     makeLine("To", recipient),
@@ -68,7 +68,7 @@ function forgetRecipient(): void {
   resolveAliasDebounced("");
 }
 
-const closeStatus = () => getDialog("sendStatusDialog")?.close();
+const closeStatus = () => getDialog("sendStatusDialog").close();
 
 export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPageOptions) {
   /** The form holds the payment that is being sent, and not the next session's. */
@@ -82,15 +82,15 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       paintRepeatSendWarning(warning);
       showModal("sendConfirmDialog");
     },
-    closeConfirmation: () => getDialog("sendConfirmDialog")?.close(),
+    closeConfirmation: () => getDialog("sendConfirmDialog").close(),
     say(text) {
-      $("sendLog")?.classList.add("error");
+      $("sendLog").classList.add("error");
       setText($("sendLog"), text);
     },
     setSending(isSending) {
       // The wait for the password must not hold the auto-lock back.
       if (!isSending) state.sendInProgress = false;
-      $("btnConfirmSend")?.toggleAttribute("disabled", isSending);
+      $("btnConfirmSend").toggleAttribute("disabled", isSending);
     },
     showSending() {
       const detail = "Broadcasting to the Zano network. This usually takes a few seconds.";
@@ -118,7 +118,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       }, SENT_BEAT_MS);
       showResult(plan);
       if (!isStillTyped()) return;
-      for (const id of FIELDS) $<HTMLInputElement>(id)!.value = "";
+      for (const id of FIELDS) $<HTMLInputElement>(id).value = "";
       forgetRecipient();
       repaintForm();
     },

@@ -92,12 +92,12 @@ export function planSend({
 }
 
 export function readSendForm(): SendPlan {
-  const valueOf = (id: string) => $<HTMLInputElement>(id)?.value ?? "";
+  const valueOf = (id: string) => $<HTMLInputElement>(id).value;
   return planSend({
     address: valueOf("sendAddress"),
     amount: valueOf("sendAmount"),
     note: valueOf("sendNote"),
-    noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient")?.checked,
+    noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient").checked,
   });
 }
 

@@ -29,7 +29,7 @@ import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
 /** Of the coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
 
-const getInput = (id: string) => $<HTMLInputElement>(id)!;
+const getInput = (id: string) => $<HTMLInputElement>(id);
 
 const readField = () => ({
   ...sendAmountField(),
@@ -66,7 +66,7 @@ function paintUnit(): void {
   const unit = usdMode ? "USD" : ticker;
   setText($("sendAmountTicker"), unit);
   setText($("btnSendAmountMode"), unit);
-  $("btnSendAmountMode")?.toggleAttribute("disabled", !isZano);
+  $("btnSendAmountMode").toggleAttribute("disabled", !isZano);
 }
 
 function paintAsset(): void {
@@ -107,7 +107,7 @@ function onWheel(event: WheelEvent): void {
 /** An address and an amount stay when the user looks at another view and comes back. */
 function resetSendForm(): void {
   // Was said when the form was out of sight.
-  if ($("sendLog")?.textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
+  if ($("sendLog").textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
   getInput("sendNote").value = "";
   keepNotePrivate();
   resolveAliasDebounced(getInput("sendAddress").value);
@@ -136,20 +136,20 @@ export function initSend(): void {
     },
   });
   const on = (id: string, type: string, listener: () => void) =>
-    $(id)?.addEventListener(type, listener);
+    $(id).addEventListener(type, listener);
 
   on("btnOpenSend", "click", openSend);
   on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
   attachQrScan(getInput("sendAddress"), () => ({ network: "ZANO", kind: "send" }));
   on("sendNoteToRecipient", "change", paintSendNoteHint);
   on("sendAssetSelect", "change", () => {
-    state.selectedAssetId = $("sendAssetSelect")!.dataset.value!;
+    state.selectedAssetId = $("sendAssetSelect").dataset.value!;
     paintAsset();
   });
   on("btnSendAmountMode", "click", toggleMode);
   on("btnSendMax", "click", writeMax);
   on("sendAmount", "input", () => writeAmount(clampAmountText(readField())));
-  $("sendAmount")?.addEventListener("wheel", onWheel, { passive: false });
+  $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
   document.addEventListener("zuderud-eviduv:prices-updated", paintAmount);
   addEventListener("zuderud-eviduv:balances-updated", repaintSendForm);
 

@@ -3,7 +3,7 @@ import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
 import { rememberUnknownSend } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
-import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/send-outcome.js";
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { state } from "../state.js";

@@ -1,5 +1,6 @@
 // Leaves the open wallet. The lock of the sidebar and of the auto-lock keeps the wallet program running,
 // so that the next unlock needs no restart; a hard lock and the one in Settings stop it.
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
 import { secretForms } from "./secret-forms.js";
@@ -17,9 +18,8 @@ import { currentSession } from "../wallet/calls.js";
 
 /** Repaints the sidebar's Lock button, which is an Unlock button while the wallet is locked. */
 export async function refreshLockButtonState(): Promise<void> {
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   const button = $("navLock");
-  if (!button) return;
   const isUnlocked = Boolean(getSessionPassword());
   const walletFile = state.currentWalletFile.trim() || config?.lastWalletPath.trim();
   button.hidden = !isUnlocked && !walletFile;
@@ -56,7 +56,7 @@ export function lockPage(): void {
 export async function lockWallet(): Promise<void> {
   if (!state.currentWalletFile) return;
   lockPage();
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   const requests = config?.hardLock
     ? [stopWalletRpc(), zano.sessionForget()]
     : [zano.sessionClearAuthorization()];
@@ -84,5 +84,5 @@ export async function teardownWalletSession(): Promise<void> {
 }
 
 export function initLock(): void {
-  $("btnSettingsLockWallet")?.addEventListener("click", () => void lockAndStop());
+  $("btnSettingsLockWallet").addEventListener("click", () => void lockAndStop());
 }

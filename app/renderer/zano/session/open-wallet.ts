@@ -1,4 +1,5 @@
 // From one wallet file to another, with the way back while nothing has replaced the first one's program.
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
@@ -22,7 +23,7 @@ export function isSameWalletFile(one: string, other: string): boolean {
 /** Makes the wallet the page's own, which the next start of the wallet program then opens. */
 export function bindWallet(walletFile: string): void {
   state.currentWalletFile = walletFile;
-  zano.configSet({ lastWalletPath: walletFile }).catch(() => {});
+  saveConfiguration({ lastWalletPath: walletFile }).catch(() => {});
   renderSidebarAccountCard();
 }
 
@@ -58,7 +59,7 @@ export async function openWalletFromLauncher(filePath: string): Promise<void> {
   }
   const isCurrent = currentSession();
   if (!(await confirmScanLoss(WALLET_CHANGE))) return;
-  const config = await zano.configGet().catch(() => null);
+  const config = await readConfiguration().catch(() => null);
   const exists = await zano.walletFileExists(walletFile).catch(() => false);
   // The second half of a double click.
   if (!isCurrent()) return;

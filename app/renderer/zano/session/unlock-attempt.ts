@@ -1,4 +1,5 @@
 // One attempt to unlock, from a password to an open wallet.
+import { readProgramState } from "../backend/program-state.js";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { lockPage } from "./lock.js";
@@ -38,7 +39,7 @@ function refuse(problem: string): void {
 
 /** A soft lock has left the wallet program running: it is asked nothing, only its password compared. */
 async function verifyRunningWallet(password: string): Promise<"right" | "wrong" | "unknown"> {
-  const backend = await zano.simplewalletState().catch(() => null);
+  const backend = await readProgramState().catch(() => null);
   if (backend?.status !== "running") return "unknown";
   const wallet = { walletFile: state.currentWalletFile, password };
   // The first payment still has to ask for the password.

@@ -1,4 +1,6 @@
 // The wallet program waits long for a node that doesn't answer, so the node is asked before.
+import { readProgramState } from "../backend/program-state.js";
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { unlockState } from "../unlock-state.js";
 import { showHint } from "./unlock-prompt.js";
 
@@ -14,7 +16,7 @@ async function askNode(): Promise<{ ok: boolean; outdated?: boolean }> {
 
 /** Answers what is wrong with the node that the wallet program would have to use, or "". */
 export async function findNodeProblem(signal: AbortSignal): Promise<string> {
-  const backend = await zano.simplewalletState().catch(() => null);
+  const backend = await readProgramState().catch(() => null);
   signal.throwIfAborted();
   const isKnownGood = Date.now() - unlockState.lastPreflightOkAt < PREFLIGHT_FRESH_MS;
   if (backend?.status === "running" || unlockState.tryAnyway || isKnownGood) return "";
@@ -26,7 +28,7 @@ export async function findNodeProblem(signal: AbortSignal): Promise<string> {
     signal.throwIfAborted();
     node = await askNode();
   }
-  const config = node.ok ? null : await zano.configGet().catch(() => null);
+  const config = node.ok ? null : await readConfiguration().catch(() => null);
   signal.throwIfAborted();
   if (node.ok) return "";
   const address = config?.daemonAddress.trim() || "(unset)";

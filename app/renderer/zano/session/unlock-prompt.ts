@@ -1,20 +1,20 @@
 // What the unlock prompt shows, and which of its controls can be used.
 import { $, setText } from "../../lib/ui/dom.js";
 
-export const passwordField = () => $<HTMLInputElement>("unlockPassword")!;
+export const passwordField = () => $<HTMLInputElement>("unlockPassword");
 
 export function showHint(text: string, tone: "progress" | "error" = "progress"): void {
   setText($("unlockHint"), text);
-  $("unlockHint")?.classList.toggle("error", tone === "error");
+  $("unlockHint").classList.toggle("error", tone === "error");
 }
 
 function setDisabled(id: string, isDisabled: boolean): void {
-  $(id)?.toggleAttribute("disabled", isDisabled);
+  $(id).toggleAttribute("disabled", isDisabled);
 }
 
 /** After a failure that another node could mend. */
 export function offerChangeNode(isOffered: boolean): void {
-  $("btnUnlockChangeNode")?.toggleAttribute("hidden", !isOffered);
+  $("btnUnlockChangeNode").toggleAttribute("hidden", !isOffered);
 }
 
 /** While an attempt runs, only its Cancel can be used. */
@@ -41,5 +41,5 @@ export function closePrompt(): void {
   passwordField().value = "";
   showHint("");
   offerChangeNode(false);
-  $("unlockOverlay")?.classList.add("hidden");
+  $("unlockOverlay").classList.add("hidden");
 }

@@ -44,11 +44,11 @@ function switchWallet(): void {
 }
 
 export function initUnlock(): void {
-  $("btnUnlock")?.addEventListener("click", submitUnlock);
-  $("btnUnlockCancel")?.addEventListener("click", cancel);
-  $("btnUnlockChangeNode")?.addEventListener("click", changeNode);
-  $("btnUnlockSwitch")?.addEventListener("click", switchWallet);
-  $("unlockPassword")?.addEventListener("keydown", ({ key }) => {
+  $("btnUnlock").addEventListener("click", submitUnlock);
+  $("btnUnlockCancel").addEventListener("click", cancel);
+  $("btnUnlockChangeNode").addEventListener("click", changeNode);
+  $("btnUnlockSwitch").addEventListener("click", switchWallet);
+  $("unlockPassword").addEventListener("keydown", ({ key }) => {
     if (key === "Enter") submitUnlock();
     if (key === "Escape") cancel();
   });

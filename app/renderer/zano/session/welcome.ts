@@ -1,4 +1,5 @@
 // The user's Zano wallets, each one click away.
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { h, render } from "preact";
 import { $, setText } from "../../lib/ui/dom.js";
 import { WelcomeWallets } from "./welcome-markup.js";
@@ -8,7 +9,7 @@ import { onViewShown } from "../views.js";
 async function renderWelcomeWallets(): Promise<void> {
   const [entries, config] = await Promise.all([
     zano.listWallets().catch(() => []),
-    zano.configGet().catch(() => null),
+    readConfiguration().catch(() => null),
   ]);
   const isLastUsed = (walletFile: string) =>
     isSameWalletFile(walletFile, config?.lastWalletPath ?? "");
@@ -17,12 +18,11 @@ async function renderWelcomeWallets(): Promise<void> {
     (a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name, undefined, { sensitivity: "base" }),
   );
   const list = $("welcomeWalletList");
-  if (!list) return;
   const onPick = (walletFile: string) => void openWalletFromLauncher(walletFile);
   render(h(WelcomeWallets, { wallets, isLastUsed, onPick }), list);
   list.hidden = !wallets.length;
   setText($("welcomeHeading"), wallets.length ? "Your wallets" : "Welcome to Zuderud Eviduv");
-  $("welcomeSubtitle")?.toggleAttribute("hidden", wallets.length > 0);
+  $("welcomeSubtitle").toggleAttribute("hidden", wallets.length > 0);
 }
 
 export function initWelcome(): void {

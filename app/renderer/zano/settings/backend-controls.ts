@@ -1,4 +1,6 @@
 // The wallet program by hand: which one it is, what it prints, starting and stopping it.
+import { readProgramState } from "../backend/program-state.js";
+import { saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
@@ -37,7 +39,7 @@ async function control(id: string, pendingLabel: string, action: () => Promise<v
   const attempt = () => action().catch((error: unknown) => tell((error as Error).message));
   await runSingleFlight(id, attempt, { buttonId: id, pendingLabel });
   // The buttons are as they were before, which may no longer be right.
-  setStatus((await zano.simplewalletState()).status);
+  setStatus((await readProgramState()).status);
 }
 
 /** Shows which wallet program is used, and answers it in the same words. */
@@ -45,7 +47,7 @@ export async function showProgram(): Promise<string> {
   const program = await resolveExePath().catch(() => null);
   const path = program?.resolved ?? "";
   const text = path || "(not found)";
-  const line = $("settingsInfoExePath")!;
+  const line = $("settingsInfoExePath");
   line.textContent = text;
   line.title = path;
   await refreshLocateButtonVis();
@@ -62,16 +64,16 @@ async function chooseProgram(): Promise<void> {
 }
 
 async function clearProgram(): Promise<void> {
-  await zano.configSet({ simplewalletExePath: "" });
+  await saveConfiguration({ simplewalletExePath: "" });
   paintExeOverride("");
   await showProgram();
 }
 
 async function showDeveloperLogs(): Promise<void> {
-  const backend = await zano.simplewalletState().catch(() => null);
-  const panel = $("devLogArea")!;
+  const backend = await readProgramState().catch(() => null);
+  const panel = $("devLogArea");
   panel.textContent = backend?.stdoutTail || "(no backend output yet)";
-  $<HTMLDialogElement>("devLogsDialog")!.showModal();
+  $<HTMLDialogElement>("devLogsDialog").showModal();
   panel.scrollTop = panel.scrollHeight;
 }
 
@@ -86,7 +88,7 @@ export function initBackendControls(): void {
     btnDevLogsClear: async () => setText($("devLogArea"), ""),
   };
   for (const [id, action] of Object.entries(actions)) {
-    $(id)?.addEventListener("click", () => {
+    $(id).addEventListener("click", () => {
       action().catch((error: unknown) => tell((error as Error).message));
     });
   }

@@ -1,4 +1,5 @@
 // The Settings view.
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { clearRowNotes } from "../../lib/settings/settings-note.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
@@ -13,7 +14,7 @@ import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
 
 function showSeedRow(): void {
-  const row = $<HTMLButtonElement>("btnViewSeed")!;
+  const row = $<HTMLButtonElement>("btnViewSeed");
   row.disabled = !getSessionPassword();
   row.title = row.disabled
     ? "Unlock the wallet first to view its seed phrase."
@@ -23,7 +24,7 @@ function showSeedRow(): void {
 /** Brings every control in line with the configuration. */
 export async function loadSettingsIntoView(): Promise<void> {
   showSeedRow();
-  const config = await zano.configGet();
+  const config = await readConfiguration();
   showNetwork(config);
   showSecurity(config);
   paintExeOverride(config.simplewalletExePath.trim());
@@ -48,8 +49,8 @@ export function initSettings(): void {
   initBackendControls();
   initWalletFiles();
 
-  $("navSettings")?.addEventListener("click", () => switchView("settings"));
-  $("btnSettingsSwitchWallet")?.addEventListener("click", () => switchView("welcome"));
+  $("navSettings").addEventListener("click", () => switchView("settings"));
+  $("btnSettingsSwitchWallet").addEventListener("click", () => switchView("welcome"));
   for (const tab of document.querySelectorAll<HTMLElement>(".settingsTab")) {
     tab.addEventListener("click", () => setSettingsActiveTab(tab.dataset.tab!));
   }

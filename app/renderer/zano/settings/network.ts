@@ -1,5 +1,7 @@
 // The node, and where the wallet program listens. Each field saves itself while the user types; a
 // running wallet moves to another node once the user has chosen it.
+import { readProgramState } from "../backend/program-state.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { $, appendLog, copyText } from "../../lib/ui/dom.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
@@ -31,12 +33,12 @@ const FIELDS = {
 type FieldId = keyof typeof FIELDS;
 
 const tell = (line: string) => appendLog($("logArea"), line);
-const getField = (id: FieldId | "autoNodeToggle") => $<HTMLInputElement>(id)!;
+const getField = (id: FieldId | "autoNodeToggle") => $<HTMLInputElement>(id);
 
 function holdNodeControls(isHeld: boolean): void {
-  $("cfgNodeSelect")!.inert = isHeld;
+  $("cfgNodeSelect").inert = isHeld;
   getField("cfgDaemon").disabled = isHeld;
-  $<HTMLButtonElement>("btnCopyDaemon")!.disabled = isHeld;
+  $<HTMLButtonElement>("btnCopyDaemon").disabled = isHeld;
 }
 
 export function showNetwork(config: WindowConfiguration): void {
@@ -59,15 +61,12 @@ function tellProblem(id: FieldId | "autoNode", action: string, error: unknown): 
 async function moveToSavedNode(): Promise<void> {
   if (!getSessionPassword()) return;
   const isCurrent = currentSession();
-  const [{ daemonAddress }, backend] = await Promise.all([
-    zano.configGet(),
-    zano.simplewalletState(),
-  ]);
+  const [{ daemonAddress }, backend] = await Promise.all([readConfiguration(), readProgramState()]);
   const isLive = backend.status === "running" || backend.status === "starting";
   const node = backend.daemonAddress;
   if (!isLive || !node || node === daemonAddress.trim()) return;
   if (!(await confirmScanLoss(NODE_CHANGE))) {
-    return showNetwork(await zano.configSet({ daemonAddress: node }));
+    return showNetwork(await saveConfiguration({ daemonAddress: node }));
   }
   if (!isCurrent()) return;
   tell(`Node changed — reconnecting to ${daemonAddress}…`);
@@ -85,7 +84,7 @@ async function save(id: FieldId): Promise<string | null> {
   const { key, read } = FIELDS[id];
   const value = read(getField(id).value.trim());
   try {
-    await zano.configSet({ [key]: value });
+    await saveConfiguration({ [key]: value });
     sayInRow(`${id}Message`, "");
     tell("Saved settings.");
     return String(value);
@@ -133,7 +132,7 @@ async function useFastestNode(): Promise<void> {
   tell("Finding the fastest node…");
   const daemonAddress = await pickFastestNode();
   if (!daemonAddress) return tell("No node responded; keeping the current node.");
-  showNetwork(await zano.configSet({ daemonAddress }));
+  showNetwork(await saveConfiguration({ daemonAddress }));
   tell(`Fastest node selected (${daemonAddress}).`);
   await useSavedNode();
 }
@@ -144,13 +143,13 @@ async function switchAutoNode(): Promise<void> {
   toggle.disabled = true;
   sayInRow("autoNodeMessage", "");
   try {
-    showNetwork(await zano.configSet({ autoSelectNode }));
+    showNetwork(await saveConfiguration({ autoSelectNode }));
     if (autoSelectNode) await useFastestNode();
     else tell("Auto node selection disabled.");
   } catch (error) {
     tellProblem("autoNode", "Auto node selection", error);
     // What was saved before the failure is in force.
-    const config = await zano.configGet().catch(() => null);
+    const config = await readConfiguration().catch(() => null);
     if (config) showNetwork(config);
   } finally {
     toggle.disabled = false;
@@ -162,7 +161,7 @@ export function initNetwork(): void {
   const daemonField = getField("cfgDaemon");
   daemonField.addEventListener("input", () => showNode(daemonField.value.trim()));
 
-  const picker = $("cfgNodeSelect")!;
+  const picker = $("cfgNodeSelect");
   picker.addEventListener("change", () => {
     const { value } = picker.dataset;
     if (!value || value === CUSTOM_NODE) return daemonField.focus();
@@ -170,7 +169,7 @@ export function initNetwork(): void {
     void finish("cfgDaemon");
   });
   getField("autoNodeToggle").addEventListener("change", () => void switchAutoNode());
-  $("btnCopyDaemon")!.addEventListener("click", ({ currentTarget }) => {
+  $("btnCopyDaemon").addEventListener("click", ({ currentTarget }) => {
     void copyText(daemonField.value.trim(), currentTarget as HTMLElement);
   });
 }

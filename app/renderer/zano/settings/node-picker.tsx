@@ -40,7 +40,7 @@ export function showNode(address: string): void {
   }));
   const isKnown = KNOWN_NODES.some((node) => node.address === address);
   showDropdown(
-    $("cfgNodeSelect")!,
+    $("cfgNodeSelect"),
     [...nodes, { value: CUSTOM_NODE, label: "Custom…" }],
     isKnown ? address : CUSTOM_NODE,
   );
@@ -50,7 +50,7 @@ export function showNode(address: string): void {
 export function probeNodes(): void {
   const own = new Map<string, NodeProbe>();
   probes = own;
-  const repaint = () => showNode($("cfgNodeSelect")!.dataset.value!);
+  const repaint = () => showNode($("cfgNodeSelect").dataset.value!);
   repaint();
   for (const node of KNOWN_NODES) {
     void probeNode(node).then((probe) => {

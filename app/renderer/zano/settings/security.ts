@@ -1,4 +1,5 @@
 // What guards the open wallet. Each choice is saved at once, and its row shows what is in force.
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import type {
   ConfigurationChange,
   WindowConfiguration,
@@ -21,7 +22,7 @@ const LOCKED = "Unlock the wallet first. Turning this off asks for its password.
 
 type Setting = "hardLock" | "spendConfirm" | "autoLock" | "rememberAddresses";
 
-const getSwitch = (setting: Setting) => $<HTMLInputElement>(`${setting}Toggle`)!;
+const getSwitch = (setting: Setting) => $<HTMLInputElement>(`${setting}Toggle`);
 
 export function showSecurity(config: WindowConfiguration): void {
   getSwitch("hardLock").checked = config.hardLock;
@@ -29,19 +30,19 @@ export function showSecurity(config: WindowConfiguration): void {
   getSwitch("rememberAddresses").checked = config.rememberWalletAddresses;
   const minutes = String(Number(config.autoLockMinutes) || 0);
   const isOffered = AUTO_LOCK_OPTIONS.some(({ value }) => value === minutes);
-  showDropdown($("autoLockSelect")!, AUTO_LOCK_OPTIONS, isOffered ? minutes : "0");
+  showDropdown($("autoLockSelect"), AUTO_LOCK_OPTIONS, isOffered ? minutes : "0");
 }
 
 /** Shows why a choice did not take effect, and what is in force instead. */
 async function refuse(setting: Setting, problem: string): Promise<void> {
   sayInRow(`${setting}Note`, problem, { problem: true });
-  showSecurity(await zano.configGet());
+  showSecurity(await readConfiguration());
 }
 
 async function save(setting: Setting, change: ConfigurationChange): Promise<void> {
   sayInRow(`${setting}Note`, "");
   try {
-    await zano.configSet(change);
+    await saveConfiguration(change);
   } catch (error) {
     await refuse(setting, `Not saved: ${(error as Error).message}`);
   }
@@ -63,7 +64,7 @@ async function changeSpendConfirm(spendConfirm: boolean): Promise<void> {
 
 async function clearKnownAddresses(button: HTMLElement): Promise<void> {
   try {
-    await zano.configSet({ knownWalletAddresses: [] });
+    await saveConfiguration({ knownWalletAddresses: [] });
     flashButtonText(button, "Cleared", { variant: "success" });
   } catch {
     flashButtonText(button, "Failed");
@@ -84,10 +85,10 @@ export function initSecurity(): void {
     save("rememberAddresses", { rememberWalletAddresses }),
   );
 
-  const autoLock = $("autoLockSelect")!;
+  const autoLock = $("autoLockSelect");
   autoLock.addEventListener("change", () => {
     void save("autoLock", { autoLockMinutes: Number(autoLock.dataset.value) });
   });
-  const clearButton = $("btnClearKnownAddresses")!;
+  const clearButton = $("btnClearKnownAddresses");
   clearButton.addEventListener("click", () => void clearKnownAddresses(clearButton));
 }

@@ -18,7 +18,7 @@ async function chooseWalletFile(): Promise<string | undefined> {
 }
 
 async function openChosenWallet(): Promise<void> {
-  $("logArea")?.replaceChildren();
+  $("logArea").replaceChildren();
   setUiBusy(true, "Opening wallet…");
   try {
     const walletFile = await chooseWalletFile();
@@ -37,11 +37,11 @@ export function initWalletFiles(): void {
   // A row of Settings keeps its heading and its explanation.
   const pendingLabels = { btnLoadWallet: "Opening...", btnSettingsOpenWallet: undefined };
   for (const [buttonId, pendingLabel] of Object.entries(pendingLabels)) {
-    $(buttonId)?.addEventListener("click", () => {
+    $(buttonId).addEventListener("click", () => {
       void runSingleFlight("load-wallet", openChosenWallet, { buttonId, pendingLabel });
     });
   }
   for (const id of ["btnSettingsRevealFolder", "btnWelcomeRevealFolder"]) {
-    $(id)?.addEventListener("click", () => void zano.revealWalletsFolder().catch(() => {}));
+    $(id).addEventListener("click", () => void zano.revealWalletsFolder().catch(() => {}));
   }
 }

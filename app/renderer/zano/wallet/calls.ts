@@ -1,4 +1,5 @@
 // The page's calls to Zano's wallet program, and what guards their answers.
+import { readProgramState } from "../backend/program-state.js";
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
 import { createLogger } from "../../lib/logger.js";
 import { getSessionPassword, onSessionChange, state } from "../state.js";
@@ -57,7 +58,7 @@ export async function walletRpc<Result = unknown>(
   params: object = {},
   { lastCheck }: WalletRpcOptions = {},
 ): Promise<WalletReply<Result>> {
-  const backend = await zano.simplewalletState().catch(() => null);
+  const backend = await readProgramState().catch(() => null);
   if (backend?.status !== "running") throw new Error("Wallet backend is not running yet.");
 
   // Nothing may be awaited between this and the call.

@@ -12,10 +12,10 @@ import type { WalletForm } from "./wallet-form.js";
 
 /** Answers whether the wallet program takes the password, and says so below the field. */
 function checkPassword(): boolean {
-  const isUsable = NEW_PASSWORD.test($<HTMLInputElement>("addWalletPassword")!.value);
+  const isUsable = NEW_PASSWORD.test($<HTMLInputElement>("addWalletPassword").value);
   const problem = $("addWalletPasswordProblem");
   setText(problem, isUsable ? "" : NEW_PASSWORD_RULE);
-  problem?.toggleAttribute("hidden", isUsable);
+  problem.toggleAttribute("hidden", isUsable);
   return isUsable;
 }
 
@@ -64,11 +64,11 @@ function copySeed(button: HTMLElement): void {
 }
 
 export function initCreateWallet(form: WalletForm): void {
-  $("addWalletPassword")?.addEventListener("input", checkPassword);
+  $("addWalletPassword").addEventListener("input", checkPassword);
   onViewShown((view) => {
     if (view === "addWallet") checkPassword();
   });
-  $("btnCreateWalletWizard")?.addEventListener("click", () => {
+  $("btnCreateWalletWizard").addEventListener("click", () => {
     void runSingleFlight("create-wallet", () => createWallet(form), {
       buttonId: "btnCreateWalletWizard",
       pendingLabel: "Creating...",
@@ -77,15 +77,15 @@ export function initCreateWallet(form: WalletForm): void {
 
   const continueButton = $("btnSeedBackupContinue");
   const acknowledgement = $<HTMLInputElement>("seedBackupAck");
-  acknowledgement?.addEventListener("change", () => {
-    continueButton?.toggleAttribute("disabled", !acknowledgement.checked);
+  acknowledgement.addEventListener("change", () => {
+    continueButton.toggleAttribute("disabled", !acknowledgement.checked);
   });
-  continueButton?.addEventListener("click", () => {
+  continueButton.addEventListener("click", () => {
     void runSingleFlight("seed-backup-continue", openNewWallet, {
       buttonId: "btnSeedBackupContinue",
       pendingLabel: "Starting...",
     });
   });
   const copyButton = $("btnCopySeedBackup");
-  copyButton?.addEventListener("click", () => copySeed(copyButton));
+  copyButton.addEventListener("click", () => copySeed(copyButton));
 }

@@ -60,7 +60,7 @@ export function initWizards(): void {
     welcomeBack: leaveWelcome,
   };
   for (const [id, action] of Object.entries(buttons)) {
-    $(id)?.addEventListener("click", () => void action());
+    $(id).addEventListener("click", () => void action());
   }
   onViewShown((view) => {
     if (view === "wallet") returnChain = "";

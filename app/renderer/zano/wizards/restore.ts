@@ -1,5 +1,6 @@
 // A wallet from its seed. Its history has to be read from the whole chain, which goes on behind the
 // wallet view.
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { markPendingFullScan } from "../backend/rescan.js";
@@ -12,7 +13,7 @@ import type { WalletForm } from "./wallet-form.js";
 
 const SEED_LENGTHS = [25, 26];
 
-const read = (id: string) => $<HTMLInputElement>(id)!.value;
+const read = (id: string) => $<HTMLInputElement>(id).value;
 
 /** Also for a seed that was copied with commas or line breaks. */
 function readSeed(): string {
@@ -33,7 +34,7 @@ function findSeedProblem(seed: string): string {
 /** Before the wallet program starts, which reads the node from the configuration. */
 async function useNode(address: string | null, current: string): Promise<void> {
   if (!address || address === current.trim()) return;
-  await zano.configSet({ daemonAddress: address }).catch(() => {});
+  await saveConfiguration({ daemonAddress: address }).catch(() => {});
 }
 
 async function startScan(): Promise<void> {
@@ -52,7 +53,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   if (!input) return;
   const { password } = input;
   await form.run("Restoring wallet…", async () => {
-    const { autoSelectNode, daemonAddress } = await zano.configGet();
+    const { autoSelectNode, daemonAddress } = await readConfiguration();
     const fastestNode = autoSelectNode ? pickFastestNode().catch(() => null) : null;
     const walletFile = await form.makeRoom();
     form.tell("Restoring wallet…");
@@ -66,7 +67,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
     form.clear();
     if (seedPassphrase) {
       setText($("restoreResultText"), output);
-      $<HTMLDialogElement>("restoreResultDialog")?.showModal();
+      $<HTMLDialogElement>("restoreResultDialog").showModal();
     }
     await useNode(await fastestNode, daemonAddress);
     await startScan();
@@ -74,7 +75,7 @@ async function restoreWallet(form: WalletForm): Promise<void> {
 }
 
 export function initRestoreWallet(form: WalletForm): void {
-  $("btnRestoreWalletWizard")?.addEventListener("click", () => {
+  $("btnRestoreWalletWizard").addEventListener("click", () => {
     void runSingleFlight("restore-wallet", () => restoreWallet(form), {
       buttonId: "btnRestoreWalletWizard",
       pendingLabel: "Restoring...",

@@ -18,7 +18,7 @@ export type WalletForm = ReturnType<typeof createWalletForm>;
 
 export function createWalletForm({ view, fileName, locationButtonId }: WalletFormOptions) {
   const log = $(`${view}Log`);
-  const field = (part: string) => $<HTMLInputElement>(`${view}${part}`)!;
+  const field = (part: string) => $<HTMLInputElement>(`${view}${part}`);
   const readName = () => field("Name").value.trim();
   let walletFile = "";
   let isChosenByHand = false;
@@ -26,7 +26,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   let questions = 0;
 
   function tell(line: string, { isProblem = false } = {}): void {
-    log?.classList.toggle("error", isProblem);
+    log.classList.toggle("error", isProblem);
     appendLog(log, line);
   }
 
@@ -50,7 +50,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   }
 
   function clear(): void {
-    log?.replaceChildren();
+    log.replaceChildren();
     field("Name").value = "";
     secretForms.clear(view);
   }
@@ -59,7 +59,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
     if (isChosenByHand || !readName()) return;
     void proposeFile(`${readName().replace(/[^\w-]/g, "_")}.zan`);
   });
-  $(locationButtonId)?.addEventListener("click", () => void chooseLocation());
+  $(locationButtonId).addEventListener("click", () => void chooseLocation());
   submitOnEnter($(`${view}View`));
 
   return {
@@ -77,7 +77,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
 
     /** Answers the name and the password, or null after saying what is wrong with the form. */
     read(ownProblem = ""): { name: string; password: string } | null {
-      log?.replaceChildren();
+      log.replaceChildren();
       const name = readName();
       const password = field("Password").value;
       const problem =

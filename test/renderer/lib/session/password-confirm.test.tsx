@@ -9,7 +9,7 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 declare const confirmation: typeof pageModule;
 declare global {
   /** What the page knows, and what the main process answers as soon as it is let to. */
-  var wallet: { password: string | null; spendConfirm: boolean; calls: string[] };
+  var wallet: { password: string | null; config: object; calls: string[] };
   var answerCheck: (answer: object | Error) => void;
   var first: Promise<string>;
 }
@@ -21,11 +21,12 @@ beforeEach(async () => {
   await page.evaluate(
     (html) => {
       document.body.innerHTML = html;
-      globalThis.wallet = { password: "right one", spendConfirm: true, calls: [] };
+      globalThis.wallet = { password: "right one", config: { spendConfirm: true }, calls: [] };
       const note = (call: string, value?: unknown) =>
         void wallet.calls.push(value ? `${call} ${JSON.stringify(value)}` : call);
       const bridge = {
-        configGet: async () => ({ spendConfirm: wallet.spendConfirm }),
+        onConfigChange() {},
+        configGet: async () => wallet.config,
         sessionVerify: (proof: object) => {
           note("verify", proof);
           return new Promise((resolve, reject) => {
@@ -63,7 +64,7 @@ async function enter(password: string): Promise<void> {
 test("a locked page authorizes nothing, and a confirmation that is off is asked only by force", async () => {
   await page.evaluate(() => {
     wallet.password = null;
-    wallet.spendConfirm = false;
+    wallet.config = { spendConfirm: false };
   });
   await ask({ force: true });
   assert.equal(await answer(), "no");

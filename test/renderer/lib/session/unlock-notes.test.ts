@@ -19,32 +19,32 @@ test("only settings that lower the protection are named", () => {
   assert.equal(both[1], spend(" (set in Settings on the Zano network)"));
 });
 
-test("the newest showing decides what is there, and a failed reading shows nothing", async () => {
+test("each showing follows the settings in force, and a failed reading shows nothing", async () => {
   const page = await openPage("start/get-started.html");
   await loadModule(page, "lib/session/unlock-notes.ts", "unlockNotes");
   const seen = await page.evaluate(async () => {
     document.body.innerHTML = `<div id="unlockNotes" hidden></div>`;
     const notes = document.getElementById("unlockNotes")!;
-    const look = () => [notes.querySelectorAll("p.unlockNote").length, notes.hidden];
-    const answers: ((config: Partial<WindowConfiguration> | Promise<never>) => void)[] = [];
-    const configGet = () => new Promise((resolve) => answers.push(resolve));
-    Object.assign(globalThis, { zano: { configGet } });
-    const show = () => unlockNotes.showUnlockNotes({ chain: "zano" });
-
-    const showings = [show(), show()];
-    answers[1]!({ spendConfirm: false });
-    await showings[1];
-    answers[0]!({ spendConfirm: false, crossChainUnlock: "session" });
-    await showings[0];
-    const newest = look();
-
-    const failed = show();
-    answers[2]!(Promise.reject(new Error("No configuration")));
-    await failed;
-    return [newest, look()];
+    let configure: (config: Partial<WindowConfiguration>) => void = () => {};
+    let answer = () => Promise.reject<object>(new Error("No configuration"));
+    const bridge = {
+      configGet: () => answer(),
+      onConfigChange: (listener: typeof configure) => void (configure = listener),
+    };
+    Object.assign(globalThis, { zano: bridge });
+    const show = async () => {
+      await unlockNotes.showUnlockNotes({ chain: "zano" });
+      return [notes.querySelectorAll("p.unlockNote").length, notes.hidden];
+    };
+    const failed = await show();
+    answer = () => Promise.resolve({ spendConfirm: false });
+    const first = await show();
+    configure({ spendConfirm: false, crossChainUnlock: "session" });
+    return [failed, first, await show()];
   });
   assert.deepEqual(seen, [
-    [1, false],
     [0, true],
+    [1, false],
+    [2, false],
   ]);
 });

@@ -15,7 +15,6 @@ test("a row says what became of a choice until the next view is shown", async ()
       [...document.querySelectorAll("p")].map((note) =>
         note.hidden ? "" : `${note.className}: ${note.textContent}`,
       );
-    sayInRow("notOnThisPage", "Lost");
     sayInRow("crossChainNote", "<b>Not</b> changed", { problem: true });
     sayInRow("companionNote", "On");
     const shown = look();

@@ -15,20 +15,28 @@ async function open(markup: string): Promise<Page> {
   return page;
 }
 
-test("a look-up remembers what it found, and that it found nothing", async () => {
+test("an element that must be there is missed by its name, and one that comes later is found", async () => {
   const page = await open("<p id=here></p>");
   const seen = await page.evaluate(() => {
-    const before = [dom.$("here")?.id, dom.$("later")];
+    const look = (id: string) => {
+      try {
+        return dom.$(id).id;
+      } catch (error) {
+        return (error as Error).message;
+      }
+    };
+    const before = [look("here"), look("later"), dom.find("later")];
     document.body.innerHTML = "<p id=later></p>";
-    return [...before, dom.$("here")?.id, dom.$("later")];
+    return [...before, look("here"), look("later")];
   });
-  assert.deepEqual(seen, ["here", null, "here", null]);
+  const missing = (id: string) => `This page has no element "${id}"`;
+  assert.deepEqual(seen, ["here", missing("later"), null, missing("here"), "later"]);
 });
 
 test("log lines are text, and the first rule that matches colours them", async () => {
   const page = await open("<pre id=log></pre>");
   const lines = await page.evaluate(() => {
-    const panel = dom.$("log")!;
+    const panel = dom.$("log");
     dom.appendLog(panel, "<b>RPC</b> error\nWarning: slow\nrpc\nRPC");
     dom.appendLog(panel, { stopped: true });
     const coloured = [...panel.children].map((line) => [
@@ -51,7 +59,7 @@ test("log lines are text, and the first rule that matches colours them", async (
 test("a full log drops its oldest lines whole", async () => {
   const page = await open("<pre id=log></pre>");
   const seen = await page.evaluate(() => {
-    const panel = dom.$("log")!;
+    const panel = dom.$("log");
     const line = `error ${"x".repeat(993)}`;
     const fill = Array.from({ length: 262 }, () => line).join("\n");
     dom.appendLog(panel, fill);
@@ -67,10 +75,10 @@ test("the log shows its last line, also when its tab opens later", async () => {
   const page = await open("<pre id=log hidden style='height: 60px; overflow: auto'></pre>");
   await page.evaluate(() => {
     dom.appendLog(dom.$("log"), "line\n".repeat(100));
-    dom.$("log")!.hidden = false;
+    dom.$("log").hidden = false;
   });
   await page.waitForFunction(() => {
-    const { scrollTop, scrollHeight, clientHeight } = dom.$("log")!;
+    const { scrollTop, scrollHeight, clientHeight } = dom.$("log");
     return scrollTop > 0 && Math.abs(scrollHeight - clientHeight - scrollTop) < 1;
   });
 });
@@ -79,7 +87,7 @@ test("a flash gives the button back as it was, however many there were", async (
   const page = await open("<button id=copy><svg></svg>Copy</button>");
   const look = () =>
     page.evaluate(() => {
-      const button = dom.$("copy")!;
+      const button = dom.$("copy");
       return [button.textContent, button.className, button.querySelectorAll("svg").length];
     });
   await page.evaluate(() => {

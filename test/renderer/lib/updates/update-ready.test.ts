@@ -40,6 +40,7 @@ async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
       ...given,
     };
     const updater: Partial<typeof zano> = {
+      onConfigChange: () => () => {},
       configGet: async () =>
         ({ updateReadyDismissedVersion: setting.dismissed }) as Awaited<
           ReturnType<typeof zano.configGet>

@@ -1,3 +1,4 @@
+import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test, type TestContext } from "node:test";
 import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
@@ -22,9 +23,9 @@ let beganAt: number;
 const note = (what: string) => asked.push(`${what} ${Math.round((Date.now() - beganAt) / 1000)}`);
 
 Object.assign(globalThis, {
-  document: { getElementById: () => null },
   zano: {
     configGet: async () => config,
+    onConfigChange() {},
     configSet: async (change: object) => Object.assign(config, change),
     simplewalletResolveExe: async () => ({ resolved: "/bin/simplewallet", candidates: [] }),
     simplewalletState: async () => backend,

@@ -1,3 +1,4 @@
+import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
@@ -14,6 +15,7 @@ let config: Record<string, unknown>;
 /** What becomes of each start, the last one for all that follow. */
 let outcomes: (() => unknown)[];
 let answerStop = () => {};
+let configure: (config: object) => void = () => {};
 
 function refuse(message: string) {
   return () => {
@@ -22,9 +24,9 @@ function refuse(message: string) {
 }
 
 Object.assign(globalThis, {
-  document: { getElementById: () => null },
   zano: {
     configGet: async () => config,
+    onConfigChange: (listener: typeof configure) => void (configure = listener),
     configSet: async (change: object) => Object.assign(config, change),
     getPaths: async () => ({ walletPath: "/w/wallet.zan" }),
     simplewalletResolveExe: async () => ({ resolved: "/bin/simplewallet", candidates: [] }),
@@ -50,6 +52,7 @@ beforeEach(() => {
     walletRpcBindIp: "127.0.0.1",
     walletRpcBindPort: 12_233,
   };
+  configure(config);
   state.currentWalletFile = "";
   setSessionPassword("secret");
 });

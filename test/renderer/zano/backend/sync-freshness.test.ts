@@ -1,3 +1,4 @@
+import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { describeCurrentSync } from "../../../../app/renderer/lib/sync/sync-details.js";
@@ -7,7 +8,6 @@ import {
 } from "../../../../app/renderer/zano/backend/sync-freshness.js";
 
 test("a backend that is no longer heard of is told, but not for the time asleep", (t) => {
-  Object.assign(globalThis, { document: { getElementById: () => null } });
   t.mock.timers.enable({ apis: ["setInterval", "Date"], now: Date.now() });
   startSyncFreshnessWatchdog();
   noteStateBroadcast({ status: "running" });

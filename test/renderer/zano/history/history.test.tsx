@@ -1,12 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { renderToStaticMarkup } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { View } from "../../../../app/renderer/lib/ui/view.js";
 import { ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import type { RecentTxs, Transfer } from "../../../../app/renderer/zano/history/transfer.js";
-import { HistoryCard, TxNoteDialog } from "../../../../app/renderer/zano/history/history-card.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
+import { ZANO_MARKUP } from "../../../support/zano-markup.js";
 import type * as modules from "./history-modules.js";
 
 declare const zanoHistory: typeof modules;
@@ -28,15 +26,6 @@ declare global {
 const NOTES_KEY = "zuderud_eviduv_tx_notes";
 const RECIPIENTS_KEY = "zuderud_eviduv_tx_recipients";
 const TOP_HEIGHT = 5000;
-const markup = renderToStaticMarkup(
-  <>
-    <View name="wallet" title="Wallet">
-      <HistoryCard />
-    </View>
-    <TxNoteDialog />
-  </>,
-);
-
 /** Newest first, the first of 1 ZANO, the second of 2. Between two payments as many were `mined`. */
 function makeTransfers(count: number, { mined = 0, isIncome = false } = {}): Transfer[] {
   return Array.from({ length: count }, (_, index) => ({
@@ -88,7 +77,7 @@ async function open(transfers: Transfer[], storage?: Record<string, string>): Pr
         },
       });
     },
-    markup,
+    ZANO_MARKUP,
     transfers,
     TOP_HEIGHT,
   );

@@ -1,13 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { renderToStaticMarkup } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { Sidebar } from "../../../../app/renderer/lib/page/sidebar.js";
 import { ZANO_ASSET_IDS } from "../../../../app/bridge/build-settings.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
-import { Balances } from "../../../../app/renderer/zano/wallet/balances.js";
-import { SendView } from "../../../../app/renderer/zano/send/send.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
+import { ZANO_MARKUP } from "../../../support/zano-markup.js";
 import type * as modules from "../page-modules.js";
 
 declare const zanoPage: typeof modules;
@@ -33,28 +30,18 @@ async function open(storage: Record<string, string> = {}): Promise<Page> {
   const page = await openPage("start/get-started.html", {
     storage: { zano_chain_epoch: "hf7-3833000", ...storage },
   });
-  await page.evaluate(
-    (markup) => {
-      document.body.innerHTML = markup;
-      Object.assign(globalThis, {
-        zano: {
-          simplewalletState: async () => ({ status: "running" }),
-          walletRpc: () =>
-            new Promise((resolve) => {
-              globalThis.answer = (balances) =>
-                resolve({ ok: true, data: { result: { balances } } });
-            }),
-        },
-      });
-    },
-    renderToStaticMarkup(
-      <>
-        <Sidebar chain="zano" />
-        <Balances />
-        <SendView />
-      </>,
-    ),
-  );
+  await page.evaluate((markup) => {
+    document.body.innerHTML = markup;
+    Object.assign(globalThis, {
+      zano: {
+        simplewalletState: async () => ({ status: "running" }),
+        walletRpc: () =>
+          new Promise((resolve) => {
+            globalThis.answer = (balances) => resolve({ ok: true, data: { result: { balances } } });
+          }),
+      },
+    });
+  }, ZANO_MARKUP);
   await loadModule(page, "../../test/renderer/zano/page-modules.ts", "zanoPage");
   await page.evaluate(() => {
     zanoPage.setSessionPassword("secret");

@@ -31,7 +31,6 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
 export function renderWalletBalances(): void {
   const grid = $("walletBalancesGrid");
   const card = $("walletBalancesCard");
-  if (!grid || !card) return;
   // No zeros while the wallet program hasn't answered yet.
   card.hidden = !state.currentWalletFile || !areBalancesKnown();
   if (card.hidden) return;

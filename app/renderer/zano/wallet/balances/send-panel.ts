@@ -22,6 +22,6 @@ export function updateSendDialogBalances(): void {
   setText($("sendFeeReserve"), isFeeApart ? describeFeeReserve() : "");
 
   const pending = entry ? getLocked(entry) : 0n;
-  $("sendBalancePendingRow")?.toggleAttribute("hidden", !pending);
+  $("sendBalancePendingRow").toggleAttribute("hidden", !pending);
   setText($("sendBalancePending"), pending ? withTicker(pending) : "—");
 }

@@ -20,12 +20,11 @@ function paintName(): void {
   const { currentWalletFile, myAlias } = state;
   const name = $("sidebarWalletName");
   setText(name, myAlias ? `@${myAlias}` : walletNameOf(currentWalletFile));
-  if (name) name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
+  name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
 }
 
 function paintLockedBadge(): void {
   const badge = $("sidebarLockedBadge");
-  if (!badge) return;
   const summary = computeLockedSummary();
   badge.hidden = !summary;
   badge.title = summary?.tooltip ?? "";
@@ -43,7 +42,7 @@ function showFigures(balance: string, zano: string): void {
 /** Without amounts those of the known balances are shown, or what is on screen of this wallet stays. */
 export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   const isOpen = Boolean(state.currentWalletFile);
-  for (const id of NEEDS_WALLET) $(id)?.toggleAttribute("hidden", !isOpen);
+  for (const id of NEEDS_WALLET) $(id).toggleAttribute("hidden", !isOpen);
   if (!isOpen) return;
   paintName();
   if (amounts) showFigures(amounts.qusdAmount ?? "0", `${amounts.zanoAmount ?? "0"} ZANO`);
@@ -53,7 +52,7 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
     const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
     showFigures(portfolioText(), `${zano} ZANO`);
   } else if (walletOfFigures !== state.currentWalletFile) {
-    $("sidebarLockedBadge")?.toggleAttribute("hidden", true);
+    $("sidebarLockedBadge").toggleAttribute("hidden", true);
     showFigures("—", "");
   }
 }

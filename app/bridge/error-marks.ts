@@ -1,0 +1,24 @@
+// What went wrong, in a form that both ends know. A failure crosses the bridge with its `code` beside its
+// sentence. The marks here are older than that, and stand in the message itself.
+
+/** The node is still on the chain that the network has left. */
+export const NODE_OUTDATED_TOKEN = "[ZANO_NODE_OUTDATED]";
+export const WRONG_PASSWORD_TOKEN = "[ZANO_WRONG_PASSWORD]";
+
+/** What spends or reveals takes a password that was confirmed a moment ago. */
+export const AUTHORIZATION_REQUIRED_ERROR =
+  "authorization_required: this operation needs a fresh password confirmation";
+
+/** A payment's answer got lost: it may have gone out, and nobody may call it failed. */
+export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
+
+export function markSendOutcomeUnknown(message?: string | null): string {
+  const text = (message ?? "").trim();
+  if (text.includes(SEND_OUTCOME_UNKNOWN_TOKEN)) return text;
+  return `${SEND_OUTCOME_UNKNOWN_TOKEN} ${text}`.trim();
+}
+
+export function isSendOutcomeUnknown(error: unknown): boolean {
+  const message = (error as Error | undefined)?.message ?? error;
+  return typeof message === "string" && message.includes(SEND_OUTCOME_UNKNOWN_TOKEN);
+}
