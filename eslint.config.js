@@ -3,6 +3,18 @@ import { importX, createNodeResolver } from "eslint-plugin-import-x";
 import { createTypeScriptImportResolver } from "eslint-import-resolver-typescript";
 import tseslint from "typescript-eslint";
 
+const networks = ["zano", "bitcoin", "ethereum", "monero"];
+
+/** The doors of one side of the application: no network imports another, and nothing shared imports one. */
+function keepNetworksApart(side, shared) {
+  const folders = networks.map((network) => `./app/${side}/${network}`);
+  const others = (own) => folders.filter((folder) => folder !== own);
+  return [
+    ...folders.map((folder) => ({ target: folder, from: others(folder) })),
+    ...shared.map((folder) => ({ target: `./app/${side}/${folder}`, from: folders })),
+  ];
+}
+
 // Each room of the application, and the rooms that it may not import from.
 const closedDoors = [
   { target: "./app/renderer", from: ["./app/main", "./app/shell", "./peers", "./test"] },
@@ -11,6 +23,15 @@ const closedDoors = [
   { target: "./app/bridge", from: ["./app/main", "./app/renderer", "./app/shell"] },
   // The main process sees the desktop through its one interface only.
   { target: "./app/main", from: "./app/shell", except: ["./index.ts"] },
+  ...keepNetworksApart("renderer", ["lib", "start"]),
+  ...keepNetworksApart("main", [
+    "wallet-program",
+    "wallets",
+    "config",
+    "addresses",
+    "ipc",
+    "plugins",
+  ]),
 ];
 
 export default tseslint.config(
@@ -29,6 +50,14 @@ export default tseslint.config(
     rules: {
       "import-x/no-restricted-paths": ["error", { zones: closedDoors }],
       "import-x/no-cycle": ["error", { ignoreExternal: true }],
+      "import-x/order": [
+        "error",
+        {
+          groups: ["builtin", "external", "parent", "sibling", "index"],
+          alphabetize: { order: "asc" },
+          "newlines-between": "ignore",
+        },
+      ],
       "@typescript-eslint/consistent-type-imports": "error",
       "@typescript-eslint/switch-exhaustiveness-check": [
         "error",
@@ -42,6 +71,8 @@ export default tseslint.config(
   {
     files: ["test/**"],
     rules: {
+      // Some modules prepare what the next ones find when they load.
+      "import-x/order": "off",
       // node:test returns promises that its runner awaits.
       "@typescript-eslint/no-floating-promises": [
         "error",

@@ -2,8 +2,8 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import type { Page } from "puppeteer-core";
 import { sealWallet, unsealWallet } from "../peers/simplewallet/wallet-file.js";
-import { newHash, nowInSeconds, ZANO_ASSET_ID } from "../peers/zano-node/index.js";
 import type { CreatedWallet } from "../peers/zano-network.js";
+import { newHash, nowInSeconds, ZANO_ASSET_ID } from "../peers/zano-node/index.js";
 import { startZanoApplication, unlock } from "../test/support/zano-application.js";
 import { printRatio } from "./lib/ratio.js";
 

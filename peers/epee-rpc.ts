@@ -35,23 +35,6 @@ export function toEpeeJson(value: unknown, indent = ""): string {
   return `{\r\n${members.join(",\r\n")}${members.length ? "\r\n" : ""}${indent}}`;
 }
 
-/** Whole numbers beyond the exact range of a number become text. */
-function parseJson(text: string): unknown {
-  const exact = text.replace(/"(?:[^"\\]|\\.)*"|\d{16,}/g, (part) =>
-    part.startsWith('"') ? part : `"${part}"`,
-  );
-  try {
-    return JSON.parse(exact);
-  } catch {
-    return undefined;
-  }
-}
-
-function refusal(status: number, code: number, message: string, request: object = {}): Reply {
-  const reply = { id: 0, jsonrpc: "2.0", method: "", ...request, error: { code, message } };
-  return { status, type: "text/plain", text: toEpeeJson(reply) };
-}
-
 export async function answerRpc(body: string, methods: RpcMethods): Promise<Reply> {
   const request = parseJson(body);
   if (Array.isArray(request)) return refusal(404, -32700, "Parse error", { jsonrpc: "" });
@@ -85,4 +68,21 @@ export function sendReply(response: ServerResponse, { status, type, text }: Repl
     "Accept-Ranges": "bytes",
   });
   response.end(text);
+}
+
+/** Whole numbers beyond the exact range of a number become text. */
+function parseJson(text: string): unknown {
+  const exact = text.replace(/"(?:[^"\\]|\\.)*"|\d{16,}/g, (part) =>
+    part.startsWith('"') ? part : `"${part}"`,
+  );
+  try {
+    return JSON.parse(exact);
+  } catch {
+    return undefined;
+  }
+}
+
+function refusal(status: number, code: number, message: string, request: object = {}): Reply {
+  const reply = { id: 0, jsonrpc: "2.0", method: "", ...request, error: { code, message } };
+  return { status, type: "text/plain", text: toEpeeJson(reply) };
 }

@@ -45,16 +45,7 @@ const DEFAULT_ASSETS: NetworkAsset[] = [
   { id: "b2".repeat(32), ticker: "BTCX", fullName: "Wrapped Bitcoin", decimals: 8, isListed: true },
 ];
 
-function describeAsset({ ticker, fullName, decimals }: NetworkAsset): AssetDescriptor {
-  return {
-    ...NO_ASSET,
-    ticker,
-    full_name: fullName,
-    decimal_point: decimals,
-    current_supply: SUPPLY,
-    total_max_supply: SUPPLY,
-  };
-}
+export type ZanoNetwork = Awaited<ReturnType<typeof startZanoNetwork>>;
 
 export async function startZanoNetwork({
   assets = DEFAULT_ASSETS,
@@ -107,4 +98,13 @@ export async function startZanoNetwork({
   };
 }
 
-export type ZanoNetwork = Awaited<ReturnType<typeof startZanoNetwork>>;
+function describeAsset({ ticker, fullName, decimals }: NetworkAsset): AssetDescriptor {
+  return {
+    ...NO_ASSET,
+    ticker,
+    full_name: fullName,
+    decimal_point: decimals,
+    current_supply: SUPPLY,
+    total_max_supply: SUPPLY,
+  };
+}

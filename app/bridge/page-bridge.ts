@@ -12,19 +12,6 @@ interface PageHost {
 /** How the message of a failed request begins; behind it stands the handler's own sentence. */
 const requestPrefix = /^Error invoking remote method '[^']+':\s*/;
 
-function toText(thrown: unknown = "(unknown)"): string {
-  return String(thrown);
-}
-
-/** The argument that a request carries, if any. */
-function toArgument([, ...shape]: RequestMethod, values: unknown[]): unknown[] {
-  const [first] = shape;
-  if (first === undefined) return [];
-  if (first === true) return values.slice(0, 1);
-  if (typeof first === "object") return [first];
-  return [Object.fromEntries(shape.map((field, index) => [field, values[index]]))];
-}
-
 export function connect(host: PageHost): void {
   /** Never fails and never waits: a page that can't report an error goes on without. */
   function post(channel: string, createPayload: () => unknown): void {
@@ -94,4 +81,17 @@ export function connect(host: PageHost): void {
     }
     Object.assign(globalThis, { [object]: bridge });
   }
+}
+
+function toText(thrown: unknown = "(unknown)"): string {
+  return String(thrown);
+}
+
+/** The argument that a request carries, if any. */
+function toArgument([, ...shape]: RequestMethod, values: unknown[]): unknown[] {
+  const [first] = shape;
+  if (first === undefined) return [];
+  if (first === true) return values.slice(0, 1);
+  if (typeof first === "object") return [first];
+  return [Object.fromEntries(shape.map((field, index) => [field, values[index]]))];
 }

@@ -9,20 +9,6 @@ import {
 } from "node:fs";
 import path from "node:path";
 
-/** Makes a rename in the folder outlast a power failure, where the system can do that. */
-function flushFolder(folder: string): void {
-  try {
-    const handle = openSync(folder, "r");
-    try {
-      fsyncSync(handle);
-    } finally {
-      closeSync(handle);
-    }
-  } catch {
-    // The contents are on the disk already, and the path names a complete file either way.
-  }
-}
-
 /**
  * Replaces a file, so that its path names the old or the new one whole whatever happens meanwhile.
  * Files with secrets are for their owner only.
@@ -48,4 +34,18 @@ export function writeFileAtomic(
     throw error;
   }
   flushFolder(folder);
+}
+
+/** Makes a rename in the folder outlast a power failure, where the system can do that. */
+function flushFolder(folder: string): void {
+  try {
+    const handle = openSync(folder, "r");
+    try {
+      fsyncSync(handle);
+    } finally {
+      closeSync(handle);
+    }
+  } catch {
+    // The contents are on the disk already, and the path names a complete file either way.
+  }
 }

@@ -3,74 +3,55 @@ import { existsSync } from "node:fs";
 import path from "node:path";
 import { NETWORKS } from "../bridge/networks.js";
 import { desktop, type DesktopWindow } from "../shell/index.js";
+import { useDevelopmentProfile } from "./application/development-profile.js";
+import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
+import { cleanupSteps, wipeAtExit } from "./application/quit-steps.js";
+import { installShutdown } from "./application/shutdown.js";
+import { watchSleep } from "./application/sleep-watch.js";
+import { withTimeLimit } from "./time-limit.js";
+import { getEngines } from "./wallets/engines.js";
 import {
   guardIpc,
   install as installPageGuard,
   PAGE_BRIDGE,
   RENDERER_DIR,
 } from "./window/app-pages.js";
-import { useDevelopmentProfile } from "./application/development-profile.js";
 import { chooseFirstPage, START_PAGES } from "./window/first-page.js";
 import { macMenuTemplate } from "./window/mac-menu.js";
-import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
 import { install as installPermissions } from "./window/permissions.js";
-import { cleanupSteps, wipeAtExit } from "./application/quit-steps.js";
-import { installShutdown } from "./application/shutdown.js";
-import { watchSleep } from "./application/sleep-watch.js";
-import { getEngines } from "./wallets/engines.js";
 import { openClosingPanel, showSplash } from "./window/splash.js";
-import { withTimeLimit } from "./time-limit.js";
 
 const MAIN_LOOK = { width: 1280, height: 800, backgroundColor: "#07172a" };
 const PLUGINS_START_LIMIT_MS = 10_000;
 
 let mainWindow: DesktopWindow | undefined;
 
-function firstPage(): string {
-  let page: string = NETWORKS.zano.page;
-  try {
-    if (modules.config) {
-      const { getConfig, getWalletsDir } = modules.config;
-      page = chooseFirstPage(getConfig(), getWalletsDir);
-    }
-  } catch (error) {
-    console.warn("[main] chain routing failed, falling back to Zano renderer:", error);
-  }
-  // A build may lack the page of a chain.
-  return existsSync(path.join(RENDERER_DIR, page)) ? page : START_PAGES.selectNetwork;
+if (!desktop.isPackaged) useDevelopmentProfile(desktop);
+try {
+  if (!(await desktop.requestSingleInstanceLock())) desktop.exit(0);
+} catch (error) {
+  // The folder for the application's data can't be used.
+  await failToStart(error);
+  desktop.exit(1);
 }
 
-function openMainWindow(): DesktopWindow {
-  const window = desktop.openWindow({
-    ...MAIN_LOOK,
-    // Above the width at which the send and receive forms collapse to one column.
-    minWidth: 960,
-    minHeight: 600,
-    show: false,
-    pageScript: PAGE_BRIDGE,
-  });
-  modules.crashReporter?.attachWindow(window);
-  window.on("close", () => shutdown.mark("window-close"));
-  return window;
-}
+// Before any handler is registered and any page loads.
+guardIpc(desktop.requests);
+installPageGuard(desktop);
+installPermissions(desktop);
+desktop.start(MAIN_LOOK);
 
-async function loadFirstPage(window: DesktopWindow): Promise<void> {
-  const page = firstPage();
-  modules.ipc?.noteLoadedPage(page);
-  try {
-    await window.loadPage(path.join(RENDERER_DIR, page));
-  } catch (error) {
-    if (!window.isDestroyed()) throw error;
-  }
-}
+const shutdown = installShutdown({
+  desktop,
+  cleanup: cleanupSteps,
+  lastWipe: wipeAtExit,
+  openClosingPanel,
+  note: (source, meta) => modules.crashReporter?.note(source, meta),
+});
+desktop.on("second-launch", focusExistingWindow);
 
-function focusExistingWindow(): void {
-  // Nothing opened now would outlive this process.
-  if (shutdown.isUnderWay()) return desktop.relaunchAfterExit();
-  // While there is no window yet, it will come up in front by itself.
-  if (mainWindow?.isMinimized()) mainWindow.restore();
-  mainWindow?.focus();
-}
+await loadModules();
+await start().catch(failToStart);
 
 async function failToStart(error: unknown): Promise<void> {
   console.error("[main] createMainWindow failed:", error);
@@ -78,20 +59,6 @@ async function failToStart(error: unknown): Promise<void> {
   const advice = "Try quitting other apps and reopening Zuderud Eviduv.";
   await desktop.showErrorBox("Zuderud Eviduv failed to start", `${reason}\n\n${advice}`);
   desktop.quit();
-}
-
-function tellWake(napMs: number): void {
-  for (const { engine } of getEngines()) {
-    callIf(`${engine.label} resume check`, () => engine.handleSystemResume(napMs));
-  }
-}
-
-/** Neither knows the other, so that one that fails to load doesn't take the other along. */
-function connectPlugins(): void {
-  const { plugins, zano } = modules;
-  if (!plugins || !zano) return;
-  plugins.useZanoBackend(zano);
-  zano.onStatusChange(plugins.broadcastWalletState);
 }
 
 async function start(): Promise<void> {
@@ -126,29 +93,62 @@ async function start(): Promise<void> {
   window.show();
 }
 
-if (!desktop.isPackaged) useDevelopmentProfile(desktop);
-try {
-  if (!(await desktop.requestSingleInstanceLock())) desktop.exit(0);
-} catch (error) {
-  // The folder for the application's data can't be used.
-  await failToStart(error);
-  desktop.exit(1);
+function openMainWindow(): DesktopWindow {
+  const window = desktop.openWindow({
+    ...MAIN_LOOK,
+    // Above the width at which the send and receive forms collapse to one column.
+    minWidth: 960,
+    minHeight: 600,
+    show: false,
+    pageScript: PAGE_BRIDGE,
+  });
+  modules.crashReporter?.attachWindow(window);
+  window.on("close", () => shutdown.mark("window-close"));
+  return window;
 }
 
-// Before any handler is registered and any page loads.
-guardIpc(desktop.requests);
-installPageGuard(desktop);
-installPermissions(desktop);
-desktop.start(MAIN_LOOK);
+/** Neither knows the other, so that one that fails to load doesn't take the other along. */
+function connectPlugins(): void {
+  const { plugins, zano } = modules;
+  if (!plugins || !zano) return;
+  plugins.useZanoBackend(zano);
+  zano.onStatusChange(plugins.broadcastWalletState);
+}
 
-const shutdown = installShutdown({
-  desktop,
-  cleanup: cleanupSteps,
-  lastWipe: wipeAtExit,
-  openClosingPanel,
-  note: (source, meta) => modules.crashReporter?.note(source, meta),
-});
-desktop.on("second-launch", focusExistingWindow);
+function tellWake(napMs: number): void {
+  for (const { engine } of getEngines()) {
+    callIf(`${engine.label} resume check`, () => engine.handleSystemResume(napMs));
+  }
+}
 
-await loadModules();
-await start().catch(failToStart);
+async function loadFirstPage(window: DesktopWindow): Promise<void> {
+  const page = firstPage();
+  modules.ipc?.noteLoadedPage(page);
+  try {
+    await window.loadPage(path.join(RENDERER_DIR, page));
+  } catch (error) {
+    if (!window.isDestroyed()) throw error;
+  }
+}
+
+function firstPage(): string {
+  let page: string = NETWORKS.zano.page;
+  try {
+    if (modules.config) {
+      const { getConfig, getWalletsDir } = modules.config;
+      page = chooseFirstPage(getConfig(), getWalletsDir);
+    }
+  } catch (error) {
+    console.warn("[main] chain routing failed, falling back to Zano renderer:", error);
+  }
+  // A build may lack the page of a chain.
+  return existsSync(path.join(RENDERER_DIR, page)) ? page : START_PAGES.selectNetwork;
+}
+
+function focusExistingWindow(): void {
+  // Nothing opened now would outlive this process.
+  if (shutdown.isUnderWay()) return desktop.relaunchAfterExit();
+  // While there is no window yet, it will come up in front by itself.
+  if (mainWindow?.isMinimized()) mainWindow.restore();
+  mainWindow?.focus();
+}

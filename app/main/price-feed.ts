@@ -1,8 +1,8 @@
 // Public market prices for all pages: one source refuses requests that come from a page, and the pages
 // share what has been fetched.
+import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../bridge/build-settings.js";
 import type { PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
 import { ZANO_ASSET_ID } from "../bridge/zano-assets.js";
-import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../bridge/build-settings.js";
 
 const MINUTE_MS = 60_000;
 const REQUEST_TIMEOUT_MS = 8000;
@@ -58,28 +58,27 @@ class RefusedError extends Error {
   }
 }
 
-/** Remembers until when a source that refused with one of these statuses isn't asked. */
-function createBackoff(statuses: number[]) {
-  let until = 0;
+type GetJson = <Answer>(url: string, query: Record<string, string>) => Promise<Answer>;
+
+export const { fetchZanoPrice, fetchTickerPrices } = createPriceFeed();
+
+/** Nothing that a feed offers ever fails: without an answer there is no price, or an old one. */
+export function createPriceFeed({
+  fetchImpl = fetch,
+  now = Date.now,
+  timeoutMs = REQUEST_TIMEOUT_MS,
+}: PriceFeedOptions = {}) {
+  const getJson: GetJson = async <Answer>(url: string, query: Record<string, string>) => {
+    const address = `${url}?${new URLSearchParams(query).toString()}`;
+    const response = await fetchImpl(address, { signal: AbortSignal.timeout(timeoutMs) });
+    if (!response.ok) throw new RefusedError(response.status);
+    return (await response.json()) as Answer;
+  };
   return {
-    isActive: (at: number) => at < until,
-    note(error: unknown, at: number): void {
-      if (error instanceof RefusedError && statuses.includes(error.status)) until = at + BACKOFF_MS;
-    },
+    fetchZanoPrice: createZanoPrice(getJson, now),
+    fetchTickerPrices: createTickerPrices(getJson, now),
   };
 }
-
-function readNumber(value: unknown): number | null {
-  if (typeof value !== "number" && (typeof value !== "string" || !value.trim())) return null;
-  return Number.isFinite(Number(value)) ? Number(value) : null;
-}
-
-function readPrice(value: unknown): number | null {
-  const price = readNumber(value);
-  return price !== null && price > 0 ? price : null;
-}
-
-type GetJson = <Answer>(url: string, query: Record<string, string>) => Promise<Answer>;
 
 function createZanoPrice(getJson: GetJson, now: () => number) {
   const backoff = createBackoff(MEXC_BACKOFF_STATUSES);
@@ -141,6 +140,27 @@ function createZanoPrice(getJson: GetJson, now: () => number) {
   };
 }
 
+/** Remembers until when a source that refused with one of these statuses isn't asked. */
+function createBackoff(statuses: number[]) {
+  let until = 0;
+  return {
+    isActive: (at: number) => at < until,
+    note(error: unknown, at: number): void {
+      if (error instanceof RefusedError && statuses.includes(error.status)) until = at + BACKOFF_MS;
+    },
+  };
+}
+
+function readPrice(value: unknown): number | null {
+  const price = readNumber(value);
+  return price !== null && price > 0 ? price : null;
+}
+
+function readNumber(value: unknown): number | null {
+  if (typeof value !== "number" && (typeof value !== "string" || !value.trim())) return null;
+  return Number.isFinite(Number(value)) ? Number(value) : null;
+}
+
 function createTickerPrices(getJson: GetJson, now: () => number) {
   const backoff = createBackoff(COINGECKO_BACKOFF_STATUSES);
   const cache = new Map<string, TickerPrices["prices"][string]>();
@@ -198,23 +218,3 @@ function createTickerPrices(getJson: GetJson, now: () => number) {
     return readCache(wanted, at);
   };
 }
-
-/** Nothing that a feed offers ever fails: without an answer there is no price, or an old one. */
-export function createPriceFeed({
-  fetchImpl = fetch,
-  now = Date.now,
-  timeoutMs = REQUEST_TIMEOUT_MS,
-}: PriceFeedOptions = {}) {
-  const getJson: GetJson = async <Answer>(url: string, query: Record<string, string>) => {
-    const address = `${url}?${new URLSearchParams(query).toString()}`;
-    const response = await fetchImpl(address, { signal: AbortSignal.timeout(timeoutMs) });
-    if (!response.ok) throw new RefusedError(response.status);
-    return (await response.json()) as Answer;
-  };
-  return {
-    fetchZanoPrice: createZanoPrice(getJson, now),
-    fetchTickerPrices: createTickerPrices(getJson, now),
-  };
-}
-
-export const { fetchZanoPrice, fetchTickerPrices } = createPriceFeed();

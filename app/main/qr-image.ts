@@ -5,6 +5,24 @@ import { encodeQR } from "qr";
 const WIDTH_PX = 240;
 const LIGHT_AND_DARK = Buffer.from("ffffff0c0c3a", "hex");
 
+/** A QR code as a PNG image in a data URL. */
+export function createQrImage(text: string): string {
+  const modules = encodeQR(text, "raw", { ecc: "medium", border: 1 });
+  const header = Buffer.alloc(13);
+  header.writeUInt32BE(WIDTH_PX, 0);
+  header.writeUInt32BE(WIDTH_PX, 4);
+  // One bit a pixel, colours from a palette.
+  header.set([1, 3], 8);
+  const png = Buffer.concat([
+    Buffer.from("\x89PNG\r\n\x1a\n", "latin1"),
+    pngChunk("IHDR", header),
+    pngChunk("PLTE", LIGHT_AND_DARK),
+    pngChunk("IDAT", deflateSync(drawPixels(modules))),
+    pngChunk("IEND", Buffer.alloc(0)),
+  ]);
+  return `data:image/png;base64,${png.toString("base64")}`;
+}
+
 function pngChunk(type: string, data: Buffer): Buffer {
   const content = Buffer.concat([Buffer.from(type, "latin1"), data]);
   const chunk = Buffer.alloc(content.length + 8);
@@ -26,22 +44,4 @@ function drawPixels(modules: boolean[][]): Buffer {
     }
   }
   return pixels;
-}
-
-/** A QR code as a PNG image in a data URL. */
-export function createQrImage(text: string): string {
-  const modules = encodeQR(text, "raw", { ecc: "medium", border: 1 });
-  const header = Buffer.alloc(13);
-  header.writeUInt32BE(WIDTH_PX, 0);
-  header.writeUInt32BE(WIDTH_PX, 4);
-  // One bit a pixel, colours from a palette.
-  header.set([1, 3], 8);
-  const png = Buffer.concat([
-    Buffer.from("\x89PNG\r\n\x1a\n", "latin1"),
-    pngChunk("IHDR", header),
-    pngChunk("PLTE", LIGHT_AND_DARK),
-    pngChunk("IDAT", deflateSync(drawPixels(modules))),
-    pngChunk("IEND", Buffer.alloc(0)),
-  ]);
-  return `data:image/png;base64,${png.toString("base64")}`;
 }

@@ -23,6 +23,11 @@ const WINDOWS_PROGRAMS = [
   "Microsoft\\Edge\\Application\\msedge.exe",
 ];
 
+/** The browser that shows the pages: the one that the environment names, else the first installed. */
+export function findBrowser(platform = process.platform, env = process.env): string | undefined {
+  return env.ZUDERUD_EVIDUV_BROWSER || candidates(platform, env).find(isProgram);
+}
+
 function candidates(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): string[] {
   const combine = (folders: (string | undefined)[], programs: string[]) =>
     programs.flatMap((program) =>
@@ -45,9 +50,4 @@ function isProgram(file: string): boolean {
   } catch {
     return false;
   }
-}
-
-/** The browser that shows the pages: the one that the environment names, else the first installed. */
-export function findBrowser(platform = process.platform, env = process.env): string | undefined {
-  return env.ZUDERUD_EVIDUV_BROWSER || candidates(platform, env).find(isProgram);
 }

@@ -12,12 +12,6 @@ export interface FolderSources {
   home?: string;
 }
 
-function appDataFolder(platform: NodeJS.Platform, env: NodeJS.ProcessEnv, home: string): string {
-  if (platform === "win32") return env.APPDATA || path.join(home, "AppData", "Roaming");
-  if (platform === "darwin") return path.join(home, "Library", "Application Support");
-  return env.XDG_CONFIG_HOME || path.join(home, ".config");
-}
-
 /**
  * Where things lie. A development run can be given one folder for all its data, wallets included, in
  * `ZUDERUD_EVIDUV_DATA`, so that several runs and the user's own wallets never meet.
@@ -45,4 +39,10 @@ export function createFolders(sources: FolderSources) {
       folders.userData = folder;
     },
   };
+}
+
+function appDataFolder(platform: NodeJS.Platform, env: NodeJS.ProcessEnv, home: string): string {
+  if (platform === "win32") return env.APPDATA || path.join(home, "AppData", "Roaming");
+  if (platform === "darwin") return path.join(home, "Library", "Application Support");
+  return env.XDG_CONFIG_HOME || path.join(home, ".config");
 }

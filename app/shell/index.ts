@@ -16,13 +16,6 @@ import { createWindow, type ShellWindow } from "./window.js";
 
 export type * from "./desktop.js";
 
-/** The nearest folder upwards that has a `package.json`: beside `dist` or, when packaged, beside `app`. */
-function findApplicationFolder(): string {
-  let folder = import.meta.dirname;
-  while (!existsSync(path.join(folder, "package.json"))) folder = path.dirname(folder);
-  return folder;
-}
-
 const application = findApplicationFolder();
 const about = JSON.parse(readFileSync(path.join(application, "package.json"), "utf8")) as {
   productName: string;
@@ -39,13 +32,6 @@ const windows = new Set<ShellWindow>();
 let pageRules: PageRules = { mayNavigate: () => false, newWindowRefused() {} };
 const ownCommand = [process.execPath, ...process.execArgv, ...process.argv.slice(1)];
 let relaunchCommand: string[] | undefined;
-
-async function failToStart(reason: string): Promise<void> {
-  // A shutdown goes on without its panel.
-  if (lifecycle.isQuitting()) return;
-  await showErrorBox(`${about.productName} could not start`, reason);
-  process.exit(1);
-}
 
 const browser = createBrowser({
   title: about.productName,
@@ -123,6 +109,20 @@ export const desktop: Desktop = {
   },
   cameraStatus,
 };
+
+/** The nearest folder upwards that has a `package.json`: beside `dist` or, when packaged, beside `app`. */
+function findApplicationFolder(): string {
+  let folder = import.meta.dirname;
+  while (!existsSync(path.join(folder, "package.json"))) folder = path.dirname(folder);
+  return folder;
+}
+
+async function failToStart(reason: string): Promise<void> {
+  // A shutdown goes on without its panel.
+  if (lifecycle.isQuitting()) return;
+  await showErrorBox(`${about.productName} could not start`, reason);
+  process.exit(1);
+}
 
 function relaunch(): void {
   const [program, ...args] = relaunchCommand!;

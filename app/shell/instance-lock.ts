@@ -7,15 +7,29 @@ import path from "node:path";
 
 const PREFIX = "instance-";
 
-/** Socket addresses hold about 100 characters, so a socket is named from inside its folder. */
-function inside<T>(folder: string, action: () => T): T {
-  const before = process.cwd();
-  process.chdir(folder);
-  try {
-    return action();
-  } finally {
-    process.chdir(before);
-  }
+/** False when another process holds the folder; it has then been told. */
+export async function takeInstanceLock(
+  folder: string,
+  onSecondLaunch: () => void,
+): Promise<boolean> {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const server = await (process.platform === "win32" ? holdPipe(folder) : holdSocket(folder));
+  server?.on("connection", (socket) => {
+    socket.destroy();
+    onSecondLaunch();
+  });
+  // Before a relaunch, which would otherwise find this process still here.
+  process.once("exit", () => server?.close());
+  return server !== undefined;
+}
+
+/** A pipe of Windows ends with its process. */
+async function holdPipe(folder: string): Promise<net.Server | undefined> {
+  const name = createHash("sha256").update(path.resolve(folder).toLowerCase()).digest("hex");
+  const address = `\\\\.\\pipe\\${name}`;
+  const server = await listen(folder, address);
+  if (!server) await tell(folder, address);
+  return server;
 }
 
 /** Answers none when another process listens there. */
@@ -31,6 +45,17 @@ function listen(folder: string, address: string): Promise<net.Server | undefined
   });
 }
 
+/** Socket addresses hold about 100 characters, so a socket is named from inside its folder. */
+function inside<T>(folder: string, action: () => T): T {
+  const before = process.cwd();
+  process.chdir(folder);
+  try {
+    return action();
+  } finally {
+    process.chdir(before);
+  }
+}
+
 /** Whether somebody listens there. The connection alone is the message. */
 function tell(folder: string, address: string): Promise<boolean> {
   return new Promise((resolve) => {
@@ -38,36 +63,6 @@ function tell(folder: string, address: string): Promise<boolean> {
     socket.once("connect", () => resolve(true)).once("error", () => resolve(false));
     socket.once("connect", () => socket.destroy());
   });
-}
-
-/** A pipe of Windows ends with its process. */
-async function holdPipe(folder: string): Promise<net.Server | undefined> {
-  const name = createHash("sha256").update(path.resolve(folder).toLowerCase()).digest("hex");
-  const address = `\\\\.\\pipe\\${name}`;
-  const server = await listen(folder, address);
-  if (!server) await tell(folder, address);
-  return server;
-}
-
-/** The numbers of the folder's sockets, the newest first. */
-function findSockets(folder: string): number[] {
-  return readdirSync(folder)
-    .filter((name) => name.startsWith(PREFIX))
-    .map((name) => Number(name.slice(PREFIX.length)))
-    .sort((a, b) => b - a);
-}
-
-/** Gives a listening socket its place, unless another launch was faster. */
-function claim(folder: string, from: string, to: string): boolean {
-  try {
-    linkSync(path.join(folder, from), path.join(folder, to));
-    return true;
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false;
-    throw error;
-  } finally {
-    rmSync(path.join(folder, from));
-  }
 }
 
 /**
@@ -94,18 +89,23 @@ async function holdSocket(folder: string): Promise<net.Server | undefined> {
   }
 }
 
-/** False when another process holds the folder; it has then been told. */
-export async function takeInstanceLock(
-  folder: string,
-  onSecondLaunch: () => void,
-): Promise<boolean> {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const server = await (process.platform === "win32" ? holdPipe(folder) : holdSocket(folder));
-  server?.on("connection", (socket) => {
-    socket.destroy();
-    onSecondLaunch();
-  });
-  // Before a relaunch, which would otherwise find this process still here.
-  process.once("exit", () => server?.close());
-  return server !== undefined;
+/** The numbers of the folder's sockets, the newest first. */
+function findSockets(folder: string): number[] {
+  return readdirSync(folder)
+    .filter((name) => name.startsWith(PREFIX))
+    .map((name) => Number(name.slice(PREFIX.length)))
+    .sort((a, b) => b - a);
+}
+
+/** Gives a listening socket its place, unless another launch was faster. */
+function claim(folder: string, from: string, to: string): boolean {
+  try {
+    linkSync(path.join(folder, from), path.join(folder, to));
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "EEXIST") return false;
+    throw error;
+  } finally {
+    rmSync(path.join(folder, from));
+  }
 }

@@ -6,19 +6,6 @@ import { handToProgram, runProgram } from "./run-program.js";
 const CAMERA_SWITCH =
   "HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\CapabilityAccessManager\\ConsentStore\\webcam";
 
-async function open(target: string): Promise<void> {
-  if (process.platform === "darwin") return handToProgram("open", [target]);
-  if (process.platform === "win32") {
-    return handToProgram("rundll32.exe", ["url.dll,FileProtocolHandler", target]);
-  }
-  try {
-    await handToProgram("xdg-open", [target]);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
-    throw new Error("Install xdg-utils, which open links and folders.", { cause: error });
-  }
-}
-
 /** As an address in full, so that no program can take it for one of its options. */
 export const openExternal = async (url: string) => open(new URL(url).href);
 
@@ -30,4 +17,17 @@ export async function cameraStatus(): Promise<CameraStatus> {
   const { output } = await runProgram("reg.exe", ["query", CAMERA_SWITCH, "/v", "Value"]);
   if (/\bAllow\b/.test(output)) return "granted";
   return /\bDeny\b/.test(output) ? "denied" : "unknown";
+}
+
+async function open(target: string): Promise<void> {
+  if (process.platform === "darwin") return handToProgram("open", [target]);
+  if (process.platform === "win32") {
+    return handToProgram("rundll32.exe", ["url.dll,FileProtocolHandler", target]);
+  }
+  try {
+    await handToProgram("xdg-open", [target]);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    throw new Error("Install xdg-utils, which open links and folders.", { cause: error });
+  }
 }

@@ -20,27 +20,6 @@ interface PageEvents {
   windowRefused: (url: string) => void;
 }
 
-/**
- * The page's scripts can list every property of their global object, but no global constant. So the
- * function that takes deliveries is one, under a name that nobody guesses.
- */
-function createPageScript(receiver: string, binding: string, pageScript: string): string {
-  return `const ${receiver} = (() => {
-    "use strict";
-    const sendText = globalThis.${binding};
-    delete globalThis.${binding};
-    const send = (message) => sendText(JSON.stringify(message));
-    const { host, receive } = (${createPageTransport.toString()})(send);
-    (${installPageHabits.toString()})(send);
-    try {
-      ${pageScript && `${pageScript}\npageBridge.connect(host);`}
-    } catch (error) {
-      send({ scriptFailure: String(error) });
-    }
-    return receive;
-  })();`;
-}
-
 export function servePages(
   window: AppWindow,
   requests: RequestRegistry,
@@ -134,4 +113,25 @@ export function servePages(
       }
     },
   };
+}
+
+/**
+ * The page's scripts can list every property of their global object, but no global constant. So the
+ * function that takes deliveries is one, under a name that nobody guesses.
+ */
+function createPageScript(receiver: string, binding: string, pageScript: string): string {
+  return `const ${receiver} = (() => {
+    "use strict";
+    const sendText = globalThis.${binding};
+    delete globalThis.${binding};
+    const send = (message) => sendText(JSON.stringify(message));
+    const { host, receive } = (${createPageTransport.toString()})(send);
+    (${installPageHabits.toString()})(send);
+    try {
+      ${pageScript && `${pageScript}\npageBridge.connect(host);`}
+    } catch (error) {
+      send({ scriptFailure: String(error) });
+    }
+    return receive;
+  })();`;
 }

@@ -12,33 +12,6 @@ const CONFIRMATION_TRIES = 3;
 
 const lines = createInterface({ input: process.stdin })[Symbol.asyncIterator]();
 
-/** The next line of standard input; undefined after the last. */
-export async function readLine(): Promise<string | undefined> {
-  const next = await lines.next();
-  return next.done ? undefined : next.value;
-}
-
-async function confirmPassword({ password }: Session): Promise<boolean> {
-  for (let tries = 0; tries < CONFIRMATION_TRIES; tries++) {
-    if ((await readLine()) === password) return true;
-    print("Error: Wrong password\n");
-  }
-  print(`Error: Confirmation failed with ${CONFIRMATION_TRIES} attempts\n`);
-  return false;
-}
-
-function printBalance({ wallet }: Session): void {
-  const rows = listBalances(wallet).map(({ asset_info, total, unlocked }) => {
-    const { asset_id, ticker, decimal_point } = asset_info;
-    const locked = total === unlocked ? "" : `/ ${formatAmount(total, decimal_point)}`;
-    const amounts = formatAmount(unlocked, decimal_point).padEnd(22) + locked.padEnd(25);
-    const native = asset_id === ZANO_ASSET_ID ? "  NATIVE" : "";
-    return ` ${amounts}${ticker.padEnd(16)}${asset_id}${native}\n`;
-  });
-  const heading = " balance unlocked      / [balance total]        ticker          asset id\n";
-  print(`${heading}${rows.reverse().join("")}\n`);
-}
-
 const commands: Record<string, (session: Session) => Promise<void> | void> = {
   async show_seed(session) {
     if (!(await confirmPassword(session))) return;
@@ -66,6 +39,12 @@ const commands: Record<string, (session: Session) => Promise<void> | void> = {
     print(`${await node!.ask("height")}\n`);
   },
 };
+
+/** The next line of standard input; undefined after the last. */
+export async function readLine(): Promise<string | undefined> {
+  const next = await lines.next();
+  return next.done ? undefined : next.value;
+}
 
 /** False for a command that doesn't exist. */
 export async function runCommand(name: string, session: Session): Promise<boolean> {
@@ -109,4 +88,25 @@ export async function refreshAloud(session: Session): Promise<boolean> {
   print(`${CLEAR_LINE}Refresh done, blocks received: ${blocks ?? 0}\n`);
   printBalance(session);
   return blocks !== undefined;
+}
+
+function printBalance({ wallet }: Session): void {
+  const rows = listBalances(wallet).map(({ asset_info, total, unlocked }) => {
+    const { asset_id, ticker, decimal_point } = asset_info;
+    const locked = total === unlocked ? "" : `/ ${formatAmount(total, decimal_point)}`;
+    const amounts = formatAmount(unlocked, decimal_point).padEnd(22) + locked.padEnd(25);
+    const native = asset_id === ZANO_ASSET_ID ? "  NATIVE" : "";
+    return ` ${amounts}${ticker.padEnd(16)}${asset_id}${native}\n`;
+  });
+  const heading = " balance unlocked      / [balance total]        ticker          asset id\n";
+  print(`${heading}${rows.reverse().join("")}\n`);
+}
+
+async function confirmPassword({ password }: Session): Promise<boolean> {
+  for (let tries = 0; tries < CONFIRMATION_TRIES; tries++) {
+    if ((await readLine()) === password) return true;
+    print("Error: Wrong password\n");
+  }
+  print(`Error: Confirmation failed with ${CONFIRMATION_TRIES} attempts\n`);
+  return false;
 }

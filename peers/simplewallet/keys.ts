@@ -26,6 +26,12 @@ export interface Keys {
 const digest = (...parts: (string | Uint8Array)[]) =>
   parts.reduce((hash, part) => hash.update(part), createHash("sha256")).digest();
 
+const lastWord = (words: string[]) => WORDS[digest(words.join(" "))[0]! % WORDS.length]!;
+const withCheck = (secret: Buffer) =>
+  Buffer.concat([secret, digest(secret).subarray(0, CHECK_BYTES)]);
+
+export const isProtected = (seed: string) => seed.split(" ")[SECRET_WORDS] === PROTECTED;
+
 export function deriveKeys(secret: Uint8Array): Keys {
   const [spendSecret, viewSecret] = [digest("spend", secret), digest("view", secret)];
   const [spendPublic, viewPublic] = [digest("public", spendSecret), digest("public", viewSecret)];
@@ -37,17 +43,6 @@ export function deriveKeys(secret: Uint8Array): Keys {
     address: formatAddress(Buffer.concat([spendPublic, viewPublic])),
   };
 }
-
-/** Hides the secret behind a passphrase and, done once more, uncovers it. */
-function mask(data: Buffer, passphrase: string): Buffer {
-  if (!passphrase) return data;
-  const pad = digest("seed", passphrase);
-  return Buffer.from(data.map((byte, i) => byte ^ pad[i]!));
-}
-
-const lastWord = (words: string[]) => WORDS[digest(words.join(" "))[0]! % WORDS.length]!;
-const withCheck = (secret: Buffer) =>
-  Buffer.concat([secret, digest(secret).subarray(0, CHECK_BYTES)]);
 
 export function writeSeed(secret: Buffer, passphrase = ""): string {
   const number = BigInt(`0x${mask(withCheck(secret), passphrase).toString("hex")}`);
@@ -64,8 +59,6 @@ export function isSeed(text: string): boolean {
   return words.length === SECRET_WORDS + 2 && words.every((word) => WORDS.includes(word));
 }
 
-export const isProtected = (seed: string) => seed.split(" ")[SECRET_WORDS] === PROTECTED;
-
 /** The secret of a seed phrase; undefined when a word or the passphrase is wrong. */
 export function readSeed(seed: string, passphrase = ""): Buffer | undefined {
   const words = seed.split(" ");
@@ -77,4 +70,11 @@ export function readSeed(seed: string, passphrase = ""): Buffer | undefined {
   const data = mask(Buffer.from(hex, "hex"), passphrase);
   const secret = data.subarray(0, SECRET_BYTES);
   return withCheck(secret).equals(data) ? secret : undefined;
+}
+
+/** Hides the secret behind a passphrase and, done once more, uncovers it. */
+function mask(data: Buffer, passphrase: string): Buffer {
+  if (!passphrase) return data;
+  const pad = digest("seed", passphrase);
+  return Buffer.from(data.map((byte, i) => byte ^ pad[i]!));
 }

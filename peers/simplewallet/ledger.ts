@@ -35,12 +35,10 @@ export const ZANO: AssetDescriptor = {
 
 const sum = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n);
 
-function coinsIn(transaction: Transaction & { height?: number }, wallet: string): Coin[] {
-  const { hash, height = 0, outputs } = transaction;
-  return outputs.flatMap(({ address, assetId, amount, paymentId }, index) =>
-    address === wallet ? { id: `${hash}:${index}`, assetId, amount, paymentId, index, height } : [],
-  );
-}
+export const isUnlocked = (coin: Coin, wallet: WalletState) =>
+  wallet.height - coin.height >= CONFIRMATIONS_TO_SPEND;
+
+export const transactionSize = ({ inputs }: Transaction) => 1345 + 1861 * inputs.length;
 
 /** Every coin that the wallet ever got from a block, oldest first. */
 export function listCoins({ transactions, address }: WalletState): Coin[] {
@@ -54,28 +52,12 @@ export function unspentCoins(wallet: WalletState): Coin[] {
   return listCoins(wallet).filter((coin) => !spent.has(coin.id));
 }
 
-export const isUnlocked = (coin: Coin, wallet: WalletState) =>
-  wallet.height - coin.height >= CONFIRMATIONS_TO_SPEND;
-
 /** What a transaction gives to the wallet and takes from it. */
 export function ownPart(wallet: WalletState, transaction: Transaction) {
   const { inputs } = transaction;
   const received = coinsIn(transaction, wallet.address);
   const spent = inputs.length ? listCoins(wallet).filter(({ id }) => inputs.includes(id)) : [];
   return { received, spent, net: netAmounts(received, spent) };
-}
-
-/** By asset; below 0 for what went out. */
-function netAmounts(received: Coin[], spent: Coin[]): [string, bigint][] {
-  const net = new Map<string, bigint>();
-  for (const { assetId, amount } of spent) net.set(assetId, (net.get(assetId) ?? 0n) - amount);
-  for (const { assetId, amount } of received) net.set(assetId, (net.get(assetId) ?? 0n) + amount);
-  return [...net].filter(([, amount]) => amount !== 0n);
-}
-
-function entry({ amount, assetId, paymentId }: Coin, index: number) {
-  const payment_id = paymentId ? Buffer.from(paymentId, "hex").readBigUInt64LE() : 0;
-  return { amount, asset_id: assetId, index, payment_id };
 }
 
 /** `position` counts from the newest. `older` adds the fields of the older history call. */
@@ -118,8 +100,6 @@ export function describeTransaction(
   };
 }
 
-export const transactionSize = ({ inputs }: Transaction) => 1345 + 1861 * inputs.length;
-
 /** Only the assets that the wallet was told to show; ZANO always. */
 export function listBalances(wallet: WalletState) {
   const unspent = unspentCoins(wallet);
@@ -155,4 +135,24 @@ export function formatAmount(amount: bigint, decimals: number): string {
   const digits = String(amount).padStart(decimals + 1, "0");
   const fraction = digits.slice(digits.length - decimals).replace(/0+$/, "");
   return `${digits.slice(0, digits.length - decimals)}.${fraction || "0"}`;
+}
+
+function coinsIn(transaction: Transaction & { height?: number }, wallet: string): Coin[] {
+  const { hash, height = 0, outputs } = transaction;
+  return outputs.flatMap(({ address, assetId, amount, paymentId }, index) =>
+    address === wallet ? { id: `${hash}:${index}`, assetId, amount, paymentId, index, height } : [],
+  );
+}
+
+/** By asset; below 0 for what went out. */
+function netAmounts(received: Coin[], spent: Coin[]): [string, bigint][] {
+  const net = new Map<string, bigint>();
+  for (const { assetId, amount } of spent) net.set(assetId, (net.get(assetId) ?? 0n) - amount);
+  for (const { assetId, amount } of received) net.set(assetId, (net.get(assetId) ?? 0n) + amount);
+  return [...net].filter(([, amount]) => amount !== 0n);
+}
+
+function entry({ amount, assetId, paymentId }: Coin, index: number) {
+  const payment_id = paymentId ? Buffer.from(paymentId, "hex").readBigUInt64LE() : 0;
+  return { amount, asset_id: assetId, index, payment_id };
 }

@@ -26,21 +26,6 @@ export interface Node {
   behaviour(): Promise<WalletBehaviour>;
 }
 
-/** Ends this program together with its network. False when the node is no stand-in. */
-function shareLife(address: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const request = get(`http://${address}/stand-in/life`, (response) => {
-      const isStandIn = STAND_IN_HEADER in response.headers;
-      if (isStandIn) response.resume().on("close", () => process.exit());
-      else request.destroy();
-      resolve(isStandIn);
-    });
-    const timer = setTimeout(() => request.destroy(), SHORTEST_TIMEOUT_MS);
-    request.on("response", () => clearTimeout(timer));
-    request.on("error", () => resolve(false));
-  });
-}
-
 /** `wallet` is the address of the wallet that the program has open. */
 export async function connectNode(
   wallet: string,
@@ -68,4 +53,19 @@ export async function connectNode(
       return (await reply.json()) as WalletBehaviour;
     },
   };
+}
+
+/** Ends this program together with its network. False when the node is no stand-in. */
+function shareLife(address: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const request = get(`http://${address}/stand-in/life`, (response) => {
+      const isStandIn = STAND_IN_HEADER in response.headers;
+      if (isStandIn) response.resume().on("close", () => process.exit());
+      else request.destroy();
+      resolve(isStandIn);
+    });
+    const timer = setTimeout(() => request.destroy(), SHORTEST_TIMEOUT_MS);
+    request.on("response", () => clearTimeout(timer));
+    request.on("error", () => resolve(false));
+  });
 }

@@ -9,6 +9,8 @@ const LOG_FILE = path.join(import.meta.dirname, "simplewallet.log");
 let waiting = Buffer.alloc(0);
 let logIsPrinted = false;
 
+const MONTHS = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
+
 /** Also print what goes to the log file. */
 export function printLog(): void {
   logIsPrinted = true;
@@ -24,14 +26,6 @@ export function print(text: string): void {
   flush();
 }
 
-const MONTHS = "Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec".split(" ");
-
-function timeStamp(): string {
-  const [date, time] = new Date().toISOString().slice(0, -1).split("T") as [string, string];
-  const [year, month, day] = date.split("-");
-  return `${year}-${MONTHS[Number(month) - 1]}-${day} ${time}000`;
-}
-
 /** `thread` names the program's thread that writes, as a prefix of the line. */
 export function log(text: string, thread = ""): void {
   const line = `${timeStamp()} ${thread}${text}\n`;
@@ -41,4 +35,10 @@ export function log(text: string, thread = ""): void {
   const whole = waiting.length - (waiting.length % BLOCK_BYTES);
   if (whole) process.stdout.write(waiting.subarray(0, whole));
   waiting = waiting.subarray(whole);
+}
+
+function timeStamp(): string {
+  const [date, time] = new Date().toISOString().slice(0, -1).split("T") as [string, string];
+  const [year, month, day] = date.split("-");
+  return `${year}-${MONTHS[Number(month) - 1]}-${day} ${time}000`;
 }

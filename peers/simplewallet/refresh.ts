@@ -23,47 +23,6 @@ export function showAmount(wallet: WalletState, assetId: string, amount: bigint)
   return formatAmount(amount, wallet.whitelist[assetId]?.decimal_point ?? ZANO.decimal_point);
 }
 
-function logTransaction(wallet: WalletState, transaction: MinedTransaction, thread: string): void {
-  const { spent, received } = ownPart(wallet, transaction);
-  const places = listCoins(wallet).map((coin) => coin.id);
-  const write = (verb: string, { id, assetId, amount }: Coin) => {
-    const what = assetId === ZANO_ASSET_ID ? "native coins" : `asset ${assetId}`;
-    const shown = `${showAmount(wallet, assetId, amount)} (hidden)`;
-    const { hash, height } = transaction;
-    const line = `${verb} ${what}, transfer #${places.indexOf(id)}, amount: ${shown}, with tx: ${hash}, at height ${height}`;
-    log(`[W:${nameOf(wallet)}] ${line}`, thread);
-  };
-  spent.forEach((coin) => write("Spent", coin));
-  received.forEach((coin) => write("Received", coin));
-}
-
-async function pull({ wallet, node }: Session, thread: string) {
-  const request = "N8currency29COMMAND_RPC_GET_BLOCKS_FAST_TINS_20block_complete_entryEE7requestE";
-  for (let tries = 1; tries <= PULL_TRIES; tries++) {
-    log(`[INVOKE_BIN] --->${request}`, thread);
-    const reply = await node!.ask("pull", wallet.height).catch(() => undefined);
-    if (!reply) log(`Failed to invoke http request to  ${node!.address}/getblocks.bin`, thread);
-    log(`[INVOKE_BIN] <---${request}`, thread);
-    if (reply) return reply;
-    if (tries % TRIES_BEFORE_PAUSE) continue;
-    const count = tries / TRIES_BEFORE_PAUSE;
-    const advice = `wait and try pull_blocks again (try_count: ${count}, blocks_fetched: 0)`;
-    log(`[W:${nameOf(wallet)}] no connection to the daemon, ${advice}`, thread);
-    await pause(RETRY_PAUSE_MS);
-  }
-  return undefined;
-}
-
-/** A wallet that is younger than the chain leaves out what came before it. */
-async function findStart({ wallet, node }: Session, thread: string): Promise<void> {
-  if (wallet.height > 1 || !wallet.createdAt) return;
-  const start = await node!.ask("heightAt", wallet.createdAt).catch(() => 1);
-  if (start <= 1) return;
-  log(`Wallet is getting fully resynced due to lookup_item_around failed at ${start}`, thread);
-  log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
-  wallet.height = start;
-}
-
 /** Answers how many blocks were new, or undefined when the node can't be reached. */
 export async function refresh(
   session: Session,
@@ -103,4 +62,45 @@ export async function refresh(
   }
   log(`[W:${nameOf(wallet)}] Refresh done, blocks received: ${wallet.height - first}`, thread);
   return wallet.height - first;
+}
+
+/** A wallet that is younger than the chain leaves out what came before it. */
+async function findStart({ wallet, node }: Session, thread: string): Promise<void> {
+  if (wallet.height > 1 || !wallet.createdAt) return;
+  const start = await node!.ask("heightAt", wallet.createdAt).catch(() => 1);
+  if (start <= 1) return;
+  log(`Wallet is getting fully resynced due to lookup_item_around failed at ${start}`, thread);
+  log(`[W:${nameOf(wallet)}] Detaching blockchain on height 1`, thread);
+  wallet.height = start;
+}
+
+async function pull({ wallet, node }: Session, thread: string) {
+  const request = "N8currency29COMMAND_RPC_GET_BLOCKS_FAST_TINS_20block_complete_entryEE7requestE";
+  for (let tries = 1; tries <= PULL_TRIES; tries++) {
+    log(`[INVOKE_BIN] --->${request}`, thread);
+    const reply = await node!.ask("pull", wallet.height).catch(() => undefined);
+    if (!reply) log(`Failed to invoke http request to  ${node!.address}/getblocks.bin`, thread);
+    log(`[INVOKE_BIN] <---${request}`, thread);
+    if (reply) return reply;
+    if (tries % TRIES_BEFORE_PAUSE) continue;
+    const count = tries / TRIES_BEFORE_PAUSE;
+    const advice = `wait and try pull_blocks again (try_count: ${count}, blocks_fetched: 0)`;
+    log(`[W:${nameOf(wallet)}] no connection to the daemon, ${advice}`, thread);
+    await pause(RETRY_PAUSE_MS);
+  }
+  return undefined;
+}
+
+function logTransaction(wallet: WalletState, transaction: MinedTransaction, thread: string): void {
+  const { spent, received } = ownPart(wallet, transaction);
+  const places = listCoins(wallet).map((coin) => coin.id);
+  const write = (verb: string, { id, assetId, amount }: Coin) => {
+    const what = assetId === ZANO_ASSET_ID ? "native coins" : `asset ${assetId}`;
+    const shown = `${showAmount(wallet, assetId, amount)} (hidden)`;
+    const { hash, height } = transaction;
+    const line = `${verb} ${what}, transfer #${places.indexOf(id)}, amount: ${shown}, with tx: ${hash}, at height ${height}`;
+    log(`[W:${nameOf(wallet)}] ${line}`, thread);
+  };
+  spent.forEach((coin) => write("Spent", coin));
+  received.forEach((coin) => write("Received", coin));
 }

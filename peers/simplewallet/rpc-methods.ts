@@ -12,6 +12,7 @@ import {
   type Output,
   type Transaction,
 } from "../zano-node/index.js";
+import { deriveKeys } from "./keys.js";
 import {
   describeTransaction,
   isUnlocked,
@@ -21,7 +22,6 @@ import {
   unspentCoins,
   zanoBalance,
 } from "./ledger.js";
-import { deriveKeys } from "./keys.js";
 import { storeWallet, type Session } from "./session.js";
 import { refusals } from "./texts.js";
 import type { WalletState } from "./wallet-file.js";
@@ -37,48 +37,6 @@ const asText = (value: unknown) => (typeof value === "string" ? value : "");
 
 type Destination = Record<"address" | "amount" | "asset_id", unknown>;
 
-/** Amounts come as numbers or as text. */
-function readAmount(value: unknown): bigint {
-  if (!/^\d+$/.test(String(value))) throw invalidParams();
-  return BigInt(String(value));
-}
-
-/** Spends as many coins as `costs`, by asset, asks for, and gives the rest back to the wallet. */
-function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
-  const inputs: string[] = [];
-  const change: Output[] = [];
-  const free = unspentCoins(wallet).filter((coin) => isUnlocked(coin, wallet));
-  for (const [assetId, cost] of costs) {
-    let found = 0n;
-    for (const coin of free.filter((coin) => coin.assetId === assetId)) {
-      if (found >= cost) break;
-      inputs.push(coin.id);
-      found += coin.amount;
-    }
-    if (found < cost) throw new RpcError(-7, refusals.notEnoughMoney);
-    const rest = { address: wallet.address, assetId, amount: found - cost, paymentId: "" };
-    if (rest.amount) change.push(rest);
-  }
-  return { inputs, change };
-}
-
-async function broadcast({ wallet, node }: Session, transaction: Transaction): Promise<void> {
-  const accepted = await node!.ask("submit", transaction).catch(() => {
-    throw transferError("no_connection_to_daemon", "7570", "no connection to daemon");
-  });
-  if (!accepted) {
-    throw transferError("tx_rejected", "7576", "transaction was rejected by daemon");
-  }
-  wallet.pending.push(transaction);
-}
-
-async function resolveRecipient({ node }: Session, text: string) {
-  const alias = text.startsWith("@") && (await node!.ask("findAlias", text.slice(1)));
-  const address = splitAddress(alias ? alias.address : text);
-  if (!address) throw wrongAddress(`: ${text}`);
-  return address;
-}
-
 const NO_SUMMARY = {
   balance: 0n,
   unlocked_balance: 0n,
@@ -87,22 +45,49 @@ const NO_SUMMARY = {
   transfers_count: 0,
 };
 
-/** Adds up anew only after a change: for a large wallet that takes long. */
-function createSummary() {
-  let known = { state: "", summary: NO_SUMMARY };
-  return (wallet: WalletState) => {
-    const { address, height, transactions, pending } = wallet;
-    const state = [address, height, transactions.length, ...pending.map(({ hash }) => hash)].join();
-    if (state !== known.state) {
-      const summary = {
-        ...zanoBalance(wallet),
-        curent_height: height - 1,
-        transfer_entries_count: listCoins(wallet).length,
-        transfers_count: transactions.length,
-      };
-      known = { state, summary };
-    }
-    return known.summary;
+export function walletMethods(session: Session): RpcMethods {
+  const { file, wallet, node } = session;
+  return {
+    getaddress: () => ({ address: wallet.address }),
+    getbalance: () => ({ ...zanoBalance(wallet), balances: listBalances(wallet) }),
+    get_wallet_info: () => ({
+      address: wallet.address,
+      current_height: wallet.height - 1,
+      has_bare_unspent_outputs: false,
+      is_whatch_only: false,
+      path: file,
+      transfer_entries_count: listCoins(wallet).length,
+      transfers_count: wallet.transactions.length,
+    }),
+    get_recent_txs_and_info2: historyMethod(session, true),
+    get_recent_txs_and_info3: historyMethod(session, false),
+    make_integrated_address(params) {
+      const payment_id = asText(params.payment_id) || randomBytes(8).toString("hex");
+      const { spendPublic, viewPublic } = deriveKeys(wallet.secret);
+      const keys = Buffer.from(spendPublic + viewPublic, "hex");
+      return { integrated_address: formatAddress(keys, payment_id), payment_id };
+    },
+    split_integrated_address({ integrated_address }) {
+      const text = asText(integrated_address);
+      const address = splitAddress(text);
+      if (!address) throw new RpcError(-2, `invalid integrated address given: '${text}'`);
+      return { payment_id: address.paymentId, standard_address: address.standard };
+    },
+    assets_whitelist_get: () => ({
+      local_whitelist: Object.entries(wallet.whitelist).map(([asset_id, asset]) => ({
+        asset_id,
+        ...asset,
+      })),
+    }),
+    async assets_whitelist_add({ asset_id }) {
+      const asset = await node!.ask("asset", asText(asset_id));
+      if (asset) wallet.whitelist[asText(asset_id)] = asset;
+      return { asset_descriptor: asset ?? NO_ASSET, status: asset ? "OK" : "NOT_FOUND" };
+    },
+    transfer: (params) => transfer(session, params),
+    register_alias: (params) => registerAlias(session, params),
+    ionic_swap_generate_proposal: (params) => proposeSwap(session, params),
+    store: async () => ({ wallet_file_size: await storeWallet(session) }),
   };
 }
 
@@ -131,6 +116,25 @@ function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] 
         ),
       ],
     };
+  };
+}
+
+/** Adds up anew only after a change: for a large wallet that takes long. */
+function createSummary() {
+  let known = { state: "", summary: NO_SUMMARY };
+  return (wallet: WalletState) => {
+    const { address, height, transactions, pending } = wallet;
+    const state = [address, height, transactions.length, ...pending.map(({ hash }) => hash)].join();
+    if (state !== known.state) {
+      const summary = {
+        ...zanoBalance(wallet),
+        curent_height: height - 1,
+        transfer_entries_count: listCoins(wallet).length,
+        transfers_count: transactions.length,
+      };
+      known = { state, summary };
+    }
+    return known.summary;
   };
 }
 
@@ -182,6 +186,48 @@ async function transfer(session: Session, params: Record<string, unknown>) {
   };
 }
 
+/** Amounts come as numbers or as text. */
+function readAmount(value: unknown): bigint {
+  if (!/^\d+$/.test(String(value))) throw invalidParams();
+  return BigInt(String(value));
+}
+
+async function resolveRecipient({ node }: Session, text: string) {
+  const alias = text.startsWith("@") && (await node!.ask("findAlias", text.slice(1)));
+  const address = splitAddress(alias ? alias.address : text);
+  if (!address) throw wrongAddress(`: ${text}`);
+  return address;
+}
+
+/** Spends as many coins as `costs`, by asset, asks for, and gives the rest back to the wallet. */
+function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
+  const inputs: string[] = [];
+  const change: Output[] = [];
+  const free = unspentCoins(wallet).filter((coin) => isUnlocked(coin, wallet));
+  for (const [assetId, cost] of costs) {
+    let found = 0n;
+    for (const coin of free.filter((coin) => coin.assetId === assetId)) {
+      if (found >= cost) break;
+      inputs.push(coin.id);
+      found += coin.amount;
+    }
+    if (found < cost) throw new RpcError(-7, refusals.notEnoughMoney);
+    const rest = { address: wallet.address, assetId, amount: found - cost, paymentId: "" };
+    if (rest.amount) change.push(rest);
+  }
+  return { inputs, change };
+}
+
+async function broadcast({ wallet, node }: Session, transaction: Transaction): Promise<void> {
+  const accepted = await node!.ask("submit", transaction).catch(() => {
+    throw transferError("no_connection_to_daemon", "7570", "no connection to daemon");
+  });
+  if (!accepted) {
+    throw transferError("tx_rejected", "7576", "transaction was rejected by daemon");
+  }
+  wallet.pending.push(transaction);
+}
+
 async function registerAlias(session: Session, params: Record<string, unknown>) {
   const { alias, address, comment } = (params.al ?? {}) as Record<string, unknown>;
   const name = asText(alias);
@@ -217,50 +263,4 @@ function proposeSwap(session: Session, params: Record<string, unknown>) {
   chooseCoins(session, costs);
   const content = JSON.stringify({ ...params, initiator: session.wallet.address });
   return { hex_raw_proposal: Buffer.from(content).toString("hex") };
-}
-
-export function walletMethods(session: Session): RpcMethods {
-  const { file, wallet, node } = session;
-  return {
-    getaddress: () => ({ address: wallet.address }),
-    getbalance: () => ({ ...zanoBalance(wallet), balances: listBalances(wallet) }),
-    get_wallet_info: () => ({
-      address: wallet.address,
-      current_height: wallet.height - 1,
-      has_bare_unspent_outputs: false,
-      is_whatch_only: false,
-      path: file,
-      transfer_entries_count: listCoins(wallet).length,
-      transfers_count: wallet.transactions.length,
-    }),
-    get_recent_txs_and_info2: historyMethod(session, true),
-    get_recent_txs_and_info3: historyMethod(session, false),
-    make_integrated_address(params) {
-      const payment_id = asText(params.payment_id) || randomBytes(8).toString("hex");
-      const { spendPublic, viewPublic } = deriveKeys(wallet.secret);
-      const keys = Buffer.from(spendPublic + viewPublic, "hex");
-      return { integrated_address: formatAddress(keys, payment_id), payment_id };
-    },
-    split_integrated_address({ integrated_address }) {
-      const text = asText(integrated_address);
-      const address = splitAddress(text);
-      if (!address) throw new RpcError(-2, `invalid integrated address given: '${text}'`);
-      return { payment_id: address.paymentId, standard_address: address.standard };
-    },
-    assets_whitelist_get: () => ({
-      local_whitelist: Object.entries(wallet.whitelist).map(([asset_id, asset]) => ({
-        asset_id,
-        ...asset,
-      })),
-    }),
-    async assets_whitelist_add({ asset_id }) {
-      const asset = await node!.ask("asset", asText(asset_id));
-      if (asset) wallet.whitelist[asText(asset_id)] = asset;
-      return { asset_descriptor: asset ?? NO_ASSET, status: asset ? "OK" : "NOT_FOUND" };
-    },
-    transfer: (params) => transfer(session, params),
-    register_alias: (params) => registerAlias(session, params),
-    ionic_swap_generate_proposal: (params) => proposeSwap(session, params),
-    store: async () => ({ wallet_file_size: await storeWallet(session) }),
-  };
 }

@@ -24,15 +24,6 @@ const wrongAnswers: Record<string, Reply> = {
   "server-error": { status: 500, type: "text/plain", text: "" },
 };
 
-function createThread() {
-  let last = Promise.resolve();
-  return (task: () => Promise<void>) => {
-    const run = last.then(task);
-    last = run.catch(() => undefined);
-    return run;
-  };
-}
-
 /** Answers when the server can't start; else the program ends in here. */
 export async function serveRpc(session: Session, options: Options): Promise<void> {
   const ip = options["rpc-bind-ip"] ?? "127.0.0.1";
@@ -111,4 +102,13 @@ export async function serveRpc(session: Session, options: Options): Promise<void
   process.on("SIGTERM", () => void stop());
   process.on("SIGINT", () => void stop());
   await refreshWhenIdle();
+}
+
+function createThread() {
+  let last = Promise.resolve();
+  return (task: () => Promise<void>) => {
+    const run = last.then(task);
+    last = run.catch(() => undefined);
+    return run;
+  };
 }

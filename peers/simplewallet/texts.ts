@@ -1,7 +1,7 @@
 // What the program prints, word for word. The application reads some of it.
 import type { Node } from "./node.js";
-import type { WalletState } from "./wallet-file.js";
 import { build } from "./settings.js";
+import type { WalletState } from "./wallet-file.js";
 
 const RULE = `${"*".repeat(70)}\n`;
 

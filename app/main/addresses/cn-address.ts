@@ -42,26 +42,6 @@ export function decodeChecked(address: string): Uint8Array | null {
   }
 }
 
-function publicKeysAt(bytes: Uint8Array, start: number): CnPublicKeys {
-  const viewKeyStart = start + KEY_BYTES;
-  return {
-    publicSpendKey: hex.encode(bytes.subarray(start, viewKeyStart)),
-    publicViewKey: hex.encode(bytes.subarray(viewKeyStart, viewKeyStart + KEY_BYTES)),
-  };
-}
-
-function decodeBase58(text: string): Uint8Array {
-  if (/[^1-9A-HJ-NP-Za-km-z]/.test(text)) throw new Error("Invalid base58 character");
-  // A block of 11 characters holds 8 bytes, and no number of bytes makes a last block of these
-  // lengths.
-  if ([1, 4, 8].includes(text.length % 11)) throw new Error("Invalid base58 block length");
-  try {
-    return base58xmr.decode(text);
-  } catch {
-    throw new Error("Base58 block overflow");
-  }
-}
-
 /**
  * The public keys in an address that one of our own wallet programs gave; its checksum isn't
  * tested.
@@ -95,5 +75,25 @@ export function decodeZanoAddress(address: string): ZanoAddress | null {
     kind: found.kind,
     ...publicKeysAt(body, tagBytes),
     paymentId: found.hasPaymentId ? text.slice(-2 * paymentIdBytes) : null,
+  };
+}
+
+function decodeBase58(text: string): Uint8Array {
+  if (/[^1-9A-HJ-NP-Za-km-z]/.test(text)) throw new Error("Invalid base58 character");
+  // A block of 11 characters holds 8 bytes, and no number of bytes makes a last block of these
+  // lengths.
+  if ([1, 4, 8].includes(text.length % 11)) throw new Error("Invalid base58 block length");
+  try {
+    return base58xmr.decode(text);
+  } catch {
+    throw new Error("Base58 block overflow");
+  }
+}
+
+function publicKeysAt(bytes: Uint8Array, start: number): CnPublicKeys {
+  const viewKeyStart = start + KEY_BYTES;
+  return {
+    publicSpendKey: hex.encode(bytes.subarray(start, viewKeyStart)),
+    publicViewKey: hex.encode(bytes.subarray(viewKeyStart, viewKeyStart + KEY_BYTES)),
   };
 }

@@ -6,10 +6,6 @@ import { decodeChecked } from "./cn-address.js";
 
 const base58check = createBase58check(sha256);
 
-function trimmed(address: unknown): string {
-  return typeof address === "string" ? address.trim() : "";
-}
-
 const XMR_STANDARD = 18;
 const XMR_INTEGRATED = 19;
 const XMR_SUBADDRESS = 42;
@@ -20,10 +16,10 @@ const XMR_LENGTHS = new Map([
   [XMR_INTEGRATED, 73],
 ]);
 
-function decodeMonero(address: unknown): Uint8Array | null {
-  const body = decodeChecked(trimmed(address));
-  return body?.length && XMR_LENGTHS.get(body[0]!) === body.length ? body : null;
-}
+export type ZcashAddressKind = "unified" | "sapling" | "transparent";
+
+/** The version bytes of a public key hash ("t1") and a script hash ("t3"). */
+const ZEC_T_VERSIONS = ["1cb8", "1cbd"];
 
 export function isValidMoneroAddress(address: unknown): boolean {
   return decodeMonero(address) !== null;
@@ -37,6 +33,41 @@ export function isMoneroIntegratedAddress(address: unknown): boolean {
 export function moneroPaymentId(address: unknown): string | null {
   const body = decodeMonero(address);
   return body?.[0] === XMR_INTEGRATED ? hex.encode(body.subarray(65)) : null;
+}
+
+export function isValidBitcoinAddress(address: unknown): boolean {
+  const text = trimmed(address);
+  if (/^bc1/i.test(text)) return isSegwitAddress(text);
+  const payload = decodeBase58Check(text, /^[13].{25,34}$/);
+  // The version bytes of a public key hash and a script hash.
+  return payload?.length === 21 && (payload[0] === 0 || payload[0] === 5);
+}
+
+export function zcashAddressKind(address: unknown): ZcashAddressKind | null {
+  const text = trimmed(address);
+  if (/^u1[a-z0-9]{60,1000}$/.test(text)) {
+    return bech32m.decodeUnsafe(text, false)?.prefix === "u" ? "unified" : null;
+  }
+  if (/^zs1[a-z0-9]{75}$/.test(text)) {
+    return bech32.decodeUnsafe(text, false)?.prefix === "zs" ? "sapling" : null;
+  }
+  const payload = decodeBase58Check(text, /^t[13].{33}$/);
+  const isTransparent =
+    payload?.length === 22 && ZEC_T_VERSIONS.includes(hex.encode(payload.subarray(0, 2)));
+  return isTransparent ? "transparent" : null;
+}
+
+export function isValidZcashAddress(address: unknown): boolean {
+  return zcashAddressKind(address) !== null;
+}
+
+function decodeMonero(address: unknown): Uint8Array | null {
+  const body = decodeChecked(trimmed(address));
+  return body?.length && XMR_LENGTHS.get(body[0]!) === body.length ? body : null;
+}
+
+function trimmed(address: unknown): string {
+  return typeof address === "string" ? address.trim() : "";
 }
 
 /** Segwit version 0 and Taproot; outputs to later versions can't be spent safely yet (BIP 350). */
@@ -58,35 +89,4 @@ function decodeBase58Check(address: string, shape: RegExp): Uint8Array | null {
   } catch {
     return null;
   }
-}
-
-export function isValidBitcoinAddress(address: unknown): boolean {
-  const text = trimmed(address);
-  if (/^bc1/i.test(text)) return isSegwitAddress(text);
-  const payload = decodeBase58Check(text, /^[13].{25,34}$/);
-  // The version bytes of a public key hash and a script hash.
-  return payload?.length === 21 && (payload[0] === 0 || payload[0] === 5);
-}
-
-export type ZcashAddressKind = "unified" | "sapling" | "transparent";
-
-/** The version bytes of a public key hash ("t1") and a script hash ("t3"). */
-const ZEC_T_VERSIONS = ["1cb8", "1cbd"];
-
-export function zcashAddressKind(address: unknown): ZcashAddressKind | null {
-  const text = trimmed(address);
-  if (/^u1[a-z0-9]{60,1000}$/.test(text)) {
-    return bech32m.decodeUnsafe(text, false)?.prefix === "u" ? "unified" : null;
-  }
-  if (/^zs1[a-z0-9]{75}$/.test(text)) {
-    return bech32.decodeUnsafe(text, false)?.prefix === "zs" ? "sapling" : null;
-  }
-  const payload = decodeBase58Check(text, /^t[13].{33}$/);
-  const isTransparent =
-    payload?.length === 22 && ZEC_T_VERSIONS.includes(hex.encode(payload.subarray(0, 2)));
-  return isTransparent ? "transparent" : null;
-}
-
-export function isValidZcashAddress(address: unknown): boolean {
-  return zcashAddressKind(address) !== null;
 }

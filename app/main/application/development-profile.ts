@@ -4,11 +4,24 @@ import type { Desktop } from "../../shell/index.js";
 
 const PROFILE_NAME = "ZuderudEviduvDev";
 
-function isAlive(pid: number): boolean {
+/** A run from the source folder has settings of its own. */
+export function useDevelopmentProfile(
+  desktop: Pick<Desktop, "getFolder" | "setUserDataFolder">,
+  platform = process.platform,
+): void {
+  const profile = path.join(desktop.getFolder("localAppData"), PROFILE_NAME);
+  if (platform !== "win32") {
+    rescueOldProfile(path.join(desktop.getFolder("temp"), PROFILE_NAME), profile);
+  }
+  desktop.setUserDataFolder(profile);
+}
+
+/** Earlier development builds kept their profile in the system's temporary folder. */
+function rescueOldProfile(old: string, profile: string): void {
   try {
-    return process.kill(pid, 0);
+    if (!existsSync(profile) && existsSync(old) && !isInUse(old)) moveFolder(old, profile);
   } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "EPERM";
+    console.warn("[main] dev userData migration failed (starting fresh):", error);
   }
 }
 
@@ -19,6 +32,14 @@ function isInUse(profile: string): boolean {
     return Number.isInteger(owner) && owner > 0 && isAlive(owner);
   } catch {
     return false;
+  }
+}
+
+function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM";
   }
 }
 
@@ -37,25 +58,4 @@ function moveFolder(from: string, to: string): void {
       rmSync(copy, { recursive: true, force: true });
     }
   }
-}
-
-/** Earlier development builds kept their profile in the system's temporary folder. */
-function rescueOldProfile(old: string, profile: string): void {
-  try {
-    if (!existsSync(profile) && existsSync(old) && !isInUse(old)) moveFolder(old, profile);
-  } catch (error) {
-    console.warn("[main] dev userData migration failed (starting fresh):", error);
-  }
-}
-
-/** A run from the source folder has settings of its own. */
-export function useDevelopmentProfile(
-  desktop: Pick<Desktop, "getFolder" | "setUserDataFolder">,
-  platform = process.platform,
-): void {
-  const profile = path.join(desktop.getFolder("localAppData"), PROFILE_NAME);
-  if (platform !== "win32") {
-    rescueOldProfile(path.join(desktop.getFolder("temp"), PROFILE_NAME), profile);
-  }
-  desktop.setUserDataFolder(profile);
 }

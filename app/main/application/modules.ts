@@ -26,31 +26,6 @@ interface Modules {
 
 export const modules: Modules = {};
 
-async function safeRequire<T>(label: string, load: () => Promise<T>, mod = `./${label}`) {
-  try {
-    return await load();
-  } catch (error) {
-    if (modules.crashReporter)
-      modules.crashReporter.report("require-failed", error, { label, mod });
-    else console.error(`[main] failed to load ${label} (${mod}):`, error);
-    return undefined;
-  }
-}
-
-/** First of all, so that it has what the others fail on. */
-async function startCrashReporter(): Promise<void> {
-  try {
-    modules.crashReporter = await import("../crash-reporter/index.js");
-  } catch (error) {
-    return console.error("[main] failed to load crash-reporter:", error);
-  }
-  try {
-    modules.crashReporter.init();
-  } catch (error) {
-    console.error("[main] crash-reporter init failed:", error);
-  }
-}
-
 export async function loadModules(): Promise<void> {
   await startCrashReporter();
   modules.config = await safeRequire("config", () => import("../config/config.js"));
@@ -99,5 +74,30 @@ export function callIf(label: string, operation: (() => unknown) | undefined): v
     operation?.();
   } catch (error) {
     console.warn(`[main] ${label} failed:`, error);
+  }
+}
+
+/** First of all, so that it has what the others fail on. */
+async function startCrashReporter(): Promise<void> {
+  try {
+    modules.crashReporter = await import("../crash-reporter/index.js");
+  } catch (error) {
+    return console.error("[main] failed to load crash-reporter:", error);
+  }
+  try {
+    modules.crashReporter.init();
+  } catch (error) {
+    console.error("[main] crash-reporter init failed:", error);
+  }
+}
+
+async function safeRequire<T>(label: string, load: () => Promise<T>, mod = `./${label}`) {
+  try {
+    return await load();
+  } catch (error) {
+    if (modules.crashReporter)
+      modules.crashReporter.report("require-failed", error, { label, mod });
+    else console.error(`[main] failed to load ${label} (${mod}):`, error);
+    return undefined;
   }
 }

@@ -2,10 +2,6 @@
 // and writes settings here.
 import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
 import path from "node:path";
-import { type Chain, NETWORKS } from "../../bridge/networks.js";
-import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
-import { desktop } from "../../shell/index.js";
-import { writeFileAtomic } from "../atomic-file.js";
 import {
   DEFAULT_MONERO_NODE,
   DEFAULT_ZANO_NODE,
@@ -15,62 +11,13 @@ import {
   RETIRED_ZANO_NODES,
   WALLETCONNECT_PROJECT_ID,
 } from "../../bridge/build-settings.js";
+import { type Chain, NETWORKS } from "../../bridge/networks.js";
+import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+import { desktop } from "../../shell/index.js";
+import { writeFileAtomic } from "../atomic-file.js";
 import { isRpcPort } from "../wallets/rpc-policy.js";
 
 const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
-
-export function simplewalletBinaryName(): string {
-  return process.platform === "win32" ? "simplewallet.exe" : "simplewallet";
-}
-
-export function moneroWalletRpcBinaryName(): string {
-  return process.platform === "win32" ? "monero-wallet-rpc.exe" : "monero-wallet-rpc";
-}
-
-/** Files that packaging adds to the application. */
-export function getResourcesDir(): string {
-  return path.join(desktop.getFolder("resources"), "resources");
-}
-
-/**
- * Wallet files don't follow the user-data folder: a development run shares them with the installed
- * one.
- */
-export function getWalletsDir(chain: Chain): string {
-  const { walletsFolder } = NETWORKS[chain];
-  return path.join(desktop.getFolder("appData"), APP_SUPPORT_DIR_NAME, walletsFolder);
-}
-
-export function getUserDataPaths() {
-  const userData = desktop.getFolder("userData");
-  const walletsDir = getWalletsDir("zano");
-  const moneroWalletsDir = getWalletsDir("monero");
-  const simplewalletRuntimeDir = path.join(userData, "simplewallet-runtime");
-  const moneroRuntimeDir = path.join(userData, "monero-runtime");
-  const inRuntime = process.platform === "darwin" ? path.join("Contents", "MacOS") : "";
-  return {
-    userData,
-    configPath: path.join(userData, "config.json"),
-    walletsDir,
-    walletPath: path.join(walletsDir, NETWORKS.zano.defaultWallet),
-    moneroWalletsDir,
-    moneroWalletPath: path.join(moneroWalletsDir, NETWORKS.monero.defaultWallet),
-    bitcoinWalletsDir: getWalletsDir("bitcoin"),
-    ethereumWalletsDir: getWalletsDir("ethereum"),
-    groupsDir: path.join(userData, "groups"),
-    resourcesDir: getResourcesDir(),
-    simplewalletRuntimeDir,
-    simplewalletRuntimePath: path.join(simplewalletRuntimeDir, inRuntime, simplewalletBinaryName()),
-    moneroRuntimeDir,
-    moneroRuntimePath: path.join(moneroRuntimeDir, inRuntime, moneroWalletRpcBinaryName()),
-  };
-}
-
-/** The configuration is shared by all its readers; none may change it for the others. */
-function deepFreeze<T>(value: T): Readonly<T> {
-  if (typeof value === "object" && value !== null) Object.values(value).forEach(deepFreeze);
-  return Object.freeze(value);
-}
 
 export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   selectedChain: "zano",
@@ -133,56 +80,57 @@ export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   companionPort: 12234,
 });
 
-/** Lays a change over a configuration: sections key by key, lists and everything else whole. */
-function merge(base: Readonly<Configuration>, change: ConfigurationChange): Configuration {
-  const { accounts } = base.zavarDirectDeposit;
-  return {
-    ...base,
-    ...change,
-    monero: { ...base.monero, ...change.monero },
-    bitcoin: { ...base.bitcoin, ...change.bitcoin },
-    ethereum: { ...base.ethereum, ...change.ethereum },
-    notesSync: { ...base.notesSync, ...change.notesSync },
-    zavarDirectDeposit: {
-      ...base.zavarDirectDeposit,
-      ...change.zavarDirectDeposit,
-      accounts: { ...accounts, ...change.zavarDirectDeposit?.accounts },
-    },
-  };
-}
-
-/** The operator proxy that a development run uses instead of the configured one. */
-function proxyOverride(): string | undefined {
-  return process.env.QW_PROXY_BASE?.trim().replace(/\/+$/, "");
-}
-
-/** What the application works with when the file holds this. */
-function complete(saved: ConfigurationChange): Readonly<Configuration> {
-  const config = merge(DEFAULTS, saved);
-  for (const key of ["zavarPartnerProxyBase", "walletconnectProjectId"] as const) {
-    if (!String(config[key] ?? "").trim()) config[key] = DEFAULTS[key];
-  }
-  if (!isRpcPort(config.walletRpcBindPort)) config.walletRpcBindPort = DEFAULTS.walletRpcBindPort;
-  if (!isRpcPort(config.monero.walletRpcBindPort)) {
-    config.monero.walletRpcBindPort = DEFAULTS.monero.walletRpcBindPort;
-  }
-  config.zavarPartnerProxyBase = proxyOverride() || config.zavarPartnerProxyBase;
-  return deepFreeze(config);
-}
-
-/** Null when there is a file, but no settings can be read from it. */
-function readSaved(configPath: string): ConfigurationChange | null {
-  try {
-    const saved: unknown = JSON.parse(readFileSync(configPath, "utf8"));
-    const isRecord = typeof saved === "object" && saved !== null && !Array.isArray(saved);
-    return isRecord ? saved : null;
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "ENOENT" ? {} : null;
-  }
-}
-
 let cached:
   { userData: string; config: Readonly<Configuration>; isFileUnreadable: boolean } | undefined;
+
+let tellChange: (config: Readonly<Configuration>) => void = () => {};
+
+export function simplewalletBinaryName(): string {
+  return process.platform === "win32" ? "simplewallet.exe" : "simplewallet";
+}
+
+export function moneroWalletRpcBinaryName(): string {
+  return process.platform === "win32" ? "monero-wallet-rpc.exe" : "monero-wallet-rpc";
+}
+
+/** Files that packaging adds to the application. */
+export function getResourcesDir(): string {
+  return path.join(desktop.getFolder("resources"), "resources");
+}
+
+/**
+ * Wallet files don't follow the user-data folder: a development run shares them with the installed
+ * one.
+ */
+export function getWalletsDir(chain: Chain): string {
+  const { walletsFolder } = NETWORKS[chain];
+  return path.join(desktop.getFolder("appData"), APP_SUPPORT_DIR_NAME, walletsFolder);
+}
+
+export function getUserDataPaths() {
+  const userData = desktop.getFolder("userData");
+  const walletsDir = getWalletsDir("zano");
+  const moneroWalletsDir = getWalletsDir("monero");
+  const simplewalletRuntimeDir = path.join(userData, "simplewallet-runtime");
+  const moneroRuntimeDir = path.join(userData, "monero-runtime");
+  const inRuntime = process.platform === "darwin" ? path.join("Contents", "MacOS") : "";
+  return {
+    userData,
+    configPath: path.join(userData, "config.json"),
+    walletsDir,
+    walletPath: path.join(walletsDir, NETWORKS.zano.defaultWallet),
+    moneroWalletsDir,
+    moneroWalletPath: path.join(moneroWalletsDir, NETWORKS.monero.defaultWallet),
+    bitcoinWalletsDir: getWalletsDir("bitcoin"),
+    ethereumWalletsDir: getWalletsDir("ethereum"),
+    groupsDir: path.join(userData, "groups"),
+    resourcesDir: getResourcesDir(),
+    simplewalletRuntimeDir,
+    simplewalletRuntimePath: path.join(simplewalletRuntimeDir, inRuntime, simplewalletBinaryName()),
+    moneroRuntimeDir,
+    moneroRuntimePath: path.join(moneroRuntimeDir, inRuntime, moneroWalletRpcBinaryName()),
+  };
+}
 
 /** The configuration record, frozen and shared. Reads the file only the first time. */
 export function getConfig(): Readonly<Configuration> {
@@ -193,8 +141,6 @@ export function getConfig(): Readonly<Configuration> {
   cached = { userData, config, isFileUnreadable: saved === null };
   return config;
 }
-
-let tellChange: (config: Readonly<Configuration>) => void = () => {};
 
 /** The listener is told of every saved change. */
 export function onConfigChange(listener: typeof tellChange): void {
@@ -219,27 +165,6 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   cached = { userData, config, isFileUnreadable: false };
   tellChange(config);
   return config;
-}
-
-function copyFile(source: string, target: string): void {
-  writeFileAtomic(target, readFileSync(source), { ownerOnly: true });
-}
-
-/** Copies the first of the folders that holds anything; files that are there already stay. */
-function copyFirstWalletFolder(folders: string[], walletsDir: string): void {
-  const source = folders.find(
-    (folder) =>
-      path.resolve(folder) !== path.resolve(walletsDir) &&
-      existsSync(folder) &&
-      readdirSync(folder).length > 0,
-  );
-  if (!source) return;
-  const names = readdirSync(source, { withFileTypes: true })
-    .filter((entry) => entry.isFile() && !existsSync(path.join(walletsDir, entry.name)))
-    .map((entry) => entry.name);
-  // Once the default wallet is there the folder counts as copied, so it comes last.
-  names.sort((a, b) => Number(a === "wallet.zan") - Number(b === "wallet.zan"));
-  for (const name of names) copyFile(path.join(source, name), path.join(walletsDir, name));
 }
 
 /** Takes over the wallets and settings that the application left under its two former names. */
@@ -278,4 +203,79 @@ export function migrateRetiredZanoNodes(): void {
     retiredZanoNodesMigrated: true,
     ...(isRetired && { daemonAddress: DEFAULTS.daemonAddress }),
   });
+}
+
+/** Null when there is a file, but no settings can be read from it. */
+function readSaved(configPath: string): ConfigurationChange | null {
+  try {
+    const saved: unknown = JSON.parse(readFileSync(configPath, "utf8"));
+    const isRecord = typeof saved === "object" && saved !== null && !Array.isArray(saved);
+    return isRecord ? saved : null;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "ENOENT" ? {} : null;
+  }
+}
+
+/** What the application works with when the file holds this. */
+function complete(saved: ConfigurationChange): Readonly<Configuration> {
+  const config = merge(DEFAULTS, saved);
+  for (const key of ["zavarPartnerProxyBase", "walletconnectProjectId"] as const) {
+    if (!String(config[key] ?? "").trim()) config[key] = DEFAULTS[key];
+  }
+  if (!isRpcPort(config.walletRpcBindPort)) config.walletRpcBindPort = DEFAULTS.walletRpcBindPort;
+  if (!isRpcPort(config.monero.walletRpcBindPort)) {
+    config.monero.walletRpcBindPort = DEFAULTS.monero.walletRpcBindPort;
+  }
+  config.zavarPartnerProxyBase = proxyOverride() || config.zavarPartnerProxyBase;
+  return deepFreeze(config);
+}
+
+/** Lays a change over a configuration: sections key by key, lists and everything else whole. */
+function merge(base: Readonly<Configuration>, change: ConfigurationChange): Configuration {
+  const { accounts } = base.zavarDirectDeposit;
+  return {
+    ...base,
+    ...change,
+    monero: { ...base.monero, ...change.monero },
+    bitcoin: { ...base.bitcoin, ...change.bitcoin },
+    ethereum: { ...base.ethereum, ...change.ethereum },
+    notesSync: { ...base.notesSync, ...change.notesSync },
+    zavarDirectDeposit: {
+      ...base.zavarDirectDeposit,
+      ...change.zavarDirectDeposit,
+      accounts: { ...accounts, ...change.zavarDirectDeposit?.accounts },
+    },
+  };
+}
+
+/** The operator proxy that a development run uses instead of the configured one. */
+function proxyOverride(): string | undefined {
+  return process.env.QW_PROXY_BASE?.trim().replace(/\/+$/, "");
+}
+
+/** The configuration is shared by all its readers; none may change it for the others. */
+function deepFreeze<T>(value: T): Readonly<T> {
+  if (typeof value === "object" && value !== null) Object.values(value).forEach(deepFreeze);
+  return Object.freeze(value);
+}
+
+function copyFile(source: string, target: string): void {
+  writeFileAtomic(target, readFileSync(source), { ownerOnly: true });
+}
+
+/** Copies the first of the folders that holds anything; files that are there already stay. */
+function copyFirstWalletFolder(folders: string[], walletsDir: string): void {
+  const source = folders.find(
+    (folder) =>
+      path.resolve(folder) !== path.resolve(walletsDir) &&
+      existsSync(folder) &&
+      readdirSync(folder).length > 0,
+  );
+  if (!source) return;
+  const names = readdirSync(source, { withFileTypes: true })
+    .filter((entry) => entry.isFile() && !existsSync(path.join(walletsDir, entry.name)))
+    .map((entry) => entry.name);
+  // Once the default wallet is there the folder counts as copied, so it comes last.
+  names.sort((a, b) => Number(a === "wallet.zan") - Number(b === "wallet.zan"));
+  for (const name of names) copyFile(path.join(source, name), path.join(walletsDir, name));
 }

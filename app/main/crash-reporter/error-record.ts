@@ -10,15 +10,14 @@ export interface ErrorRecord {
   [field: string]: unknown;
 }
 
-// Scrubbed first: half a key that the cut leaves over would no longer be recognised.
-function clip(text: string, maxChars: number): string {
-  const scrubbed = scrubText(text);
-  return scrubbed.length > maxChars ? `${scrubbed.slice(0, maxChars)}…` : scrubbed;
-}
-
-function toText(value: unknown, maxChars = MAX_MESSAGE_CHARS): string | null {
-  if (value === undefined || value === null) return null;
-  return clip(typeof value === "string" ? value : toScrubbedJson(value), maxChars);
+export function describeError(error: unknown): ErrorRecord {
+  try {
+    if (error instanceof Error) return describeException(error);
+    if (typeof error === "object" && error) return describeRecord(error as Record<string, unknown>);
+    return { message: toText(error) ?? "(null)", stack: null };
+  } catch {
+    return { message: "(unserializable)", stack: null };
+  }
 }
 
 function describeException(error: Error & { code?: unknown }): ErrorRecord {
@@ -28,6 +27,17 @@ function describeException(error: Error & { code?: unknown }): ErrorRecord {
     stack: toText(error.stack, MAX_STACK_CHARS),
     code: toText(error.code),
   };
+}
+
+// Scrubbed first: half a key that the cut leaves over would no longer be recognised.
+function clip(text: string, maxChars: number): string {
+  const scrubbed = scrubText(text);
+  return scrubbed.length > maxChars ? `${scrubbed.slice(0, maxChars)}…` : scrubbed;
+}
+
+function toText(value: unknown, maxChars = MAX_MESSAGE_CHARS): string | null {
+  if (value === undefined || value === null) return null;
+  return clip(typeof value === "string" ? value : toScrubbedJson(value), maxChars);
 }
 
 function describeRecord(record: Record<string, unknown>): ErrorRecord {
@@ -41,14 +51,4 @@ function describeRecord(record: Record<string, unknown>): ErrorRecord {
     lineno: record.lineno || null,
     colno: record.colno || null,
   };
-}
-
-export function describeError(error: unknown): ErrorRecord {
-  try {
-    if (error instanceof Error) return describeException(error);
-    if (typeof error === "object" && error) return describeRecord(error as Record<string, unknown>);
-    return { message: toText(error) ?? "(null)", stack: null };
-  } catch {
-    return { message: "(unserializable)", stack: null };
-  }
 }

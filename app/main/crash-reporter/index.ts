@@ -3,8 +3,8 @@
 import { randomBytes } from "node:crypto";
 import path from "node:path";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
-import { PAGE_BRIDGE } from "../window/app-pages.js";
 import { handle } from "../handle.js";
+import { PAGE_BRIDGE } from "../window/app-pages.js";
 import { describeError, type ErrorRecord } from "./error-record.js";
 import { openLogFile } from "./log-file.js";
 import { toScrubbedJson } from "./scrub.js";
@@ -13,19 +13,6 @@ import { createUploader } from "./upload.js";
 const sessionId = randomBytes(8).toString("hex");
 const uploader = createUploader(`ZuderudEviduv/${desktop.appVersion}`);
 let log: ReturnType<typeof openLogFile> | undefined;
-
-function toEntry(source: string, error: ErrorRecord | null, meta: object): string {
-  return toScrubbedJson({
-    ts: new Date().toISOString(),
-    sessionId,
-    appVersion: desktop.appVersion,
-    platform: process.platform,
-    arch: process.arch,
-    source,
-    error,
-    meta,
-  });
-}
 
 /** Keeps a failure. */
 export function report(source: string, error: unknown, meta: object = {}): void {
@@ -69,5 +56,18 @@ export function attachWindow(window: DesktopWindow): void {
   window.on("unresponsive", () => report("unresponsive", "renderer event loop unresponsive"));
   window.on("page-script-failed", (error) => {
     report("page-bridge-failed", error, { pageBridge: PAGE_BRIDGE });
+  });
+}
+
+function toEntry(source: string, error: ErrorRecord | null, meta: object): string {
+  return toScrubbedJson({
+    ts: new Date().toISOString(),
+    sessionId,
+    appVersion: desktop.appVersion,
+    platform: process.platform,
+    arch: process.arch,
+    source,
+    error,
+    meta,
   });
 }

@@ -5,14 +5,6 @@ const MAX_LOG_BYTES = 2 * 1024 * 1024;
 const MAX_BACKUPS = 2;
 const OWNER_ONLY = 0o600;
 
-function ignoreFailure(action: () => void): void {
-  try {
-    action();
-  } catch {
-    // The log records failures and must never cause one.
-  }
-}
-
 /** A file of lines that moves to `.1`, and what was there to `.2`, when it is full. */
 export function openLogFile(file: string) {
   // The newest first.
@@ -37,4 +29,12 @@ export function openLogFile(file: string) {
       });
     },
   };
+}
+
+function ignoreFailure(action: () => void): void {
+  try {
+    action();
+  } catch {
+    // The log records failures and must never cause one.
+  }
 }

@@ -12,11 +12,11 @@ export function scrubText(text: string): string {
   return SECRET_SHAPES.reduce((scrubbed, shape) => scrubbed.replace(shape, "[redacted]"), text);
 }
 
+export function toScrubbedJson(value: unknown): string {
+  return JSON.stringify(value, scrubField);
+}
+
 function scrubField(name: string, value: unknown): unknown {
   if (SECRET_FIELDS.test(name)) return "[redacted]";
   return typeof value === "string" ? scrubText(value) : value;
-}
-
-export function toScrubbedJson(value: unknown): string {
-  return JSON.stringify(value, scrubField);
 }

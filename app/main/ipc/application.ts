@@ -1,16 +1,16 @@
-import { desktop } from "../../shell/index.js";
-import { closeWalletOf } from "../wallets/engines.js";
 import { type Chain, CHAINS } from "../../bridge/networks.js";
 import type { WalletEntry } from "../../bridge/records/application.js";
+import { desktop } from "../../shell/index.js";
 import { getUserDataPaths } from "../config/config.js";
+import { handle } from "../handle.js";
+import { closeWalletOf } from "../wallets/engines.js";
 import { wipeKeys } from "../wallets/notes-sync.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import { listWallets } from "../wallets/wallet-lists.js";
-import { START_PAGES } from "../window/first-page.js";
 import * as walletSession from "../wallets/wallet-session.js";
-import { handle } from "../handle.js";
-import { openChain } from "./open-chain.js";
+import { START_PAGES } from "../window/first-page.js";
 import { pages } from "../window/pages.js";
+import { openChain } from "./open-chain.js";
 
 handle("app:getPaths", () => {
   const paths = getUserDataPaths();

@@ -1,25 +1,10 @@
 import type { ConfigurationChange } from "../../bridge/records/configuration.js";
 import { getConfig, onConfigChange, setConfig } from "../config/config.js";
+import { handle } from "../handle.js";
+import { hasGrantFor } from "../wallets/password-records.js";
 import { configChangeRefusal, configForWindow } from "../wallets/rpc-policy.js";
 import { validateLoopbackBindIp } from "../wallets/validators.js";
-import { handle } from "../handle.js";
 import { pages } from "../window/pages.js";
-import { hasGrantFor } from "../wallets/password-records.js";
-
-function withFailure<T>(failure: string, operation: () => T): T {
-  try {
-    return operation();
-  } catch (error) {
-    throw new Error(`${failure}: ${(error as Error).message}`, { cause: error });
-  }
-}
-
-function checkBindAddresses({ walletRpcBindIp, monero }: ConfigurationChange): void {
-  if (walletRpcBindIp !== undefined) validateLoopbackBindIp(walletRpcBindIp);
-  if (monero?.walletRpcBindIp !== undefined) {
-    validateLoopbackBindIp(monero.walletRpcBindIp, "monero.walletRpcBindIp");
-  }
-}
 
 onConfigChange((config) => pages.getWindow()?.send("config:changed", configForWindow(config)));
 
@@ -37,3 +22,18 @@ handle("config:set", (change) => {
   delete accepted.zavarPartnerProxyBase;
   return withFailure("config write failed", () => configForWindow(setConfig(accepted)));
 });
+
+function withFailure<T>(failure: string, operation: () => T): T {
+  try {
+    return operation();
+  } catch (error) {
+    throw new Error(`${failure}: ${(error as Error).message}`, { cause: error });
+  }
+}
+
+function checkBindAddresses({ walletRpcBindIp, monero }: ConfigurationChange): void {
+  if (walletRpcBindIp !== undefined) validateLoopbackBindIp(walletRpcBindIp);
+  if (monero?.walletRpcBindIp !== undefined) {
+    validateLoopbackBindIp(monero.walletRpcBindIp, "monero.walletRpcBindIp");
+  }
+}

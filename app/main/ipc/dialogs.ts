@@ -1,22 +1,11 @@
 import { mkdirSync } from "node:fs";
 import path from "node:path";
+import { toChain } from "../../bridge/networks.js";
 import type { FileDialogOptions } from "../../bridge/records/application.js";
 import { desktop } from "../../shell/index.js";
-import { toChain } from "../../bridge/networks.js";
 import { getWalletsDir } from "../config/config.js";
 import { handle } from "../handle.js";
 import { pages } from "../window/pages.js";
-
-/** A page's options reach the system's dialog program: only what the type names goes on. */
-function pickOptions(options: FileDialogOptions): FileDialogOptions {
-  const { title, defaultPath, filters, properties } = options;
-  return {
-    title,
-    defaultPath,
-    filters: filters?.map(({ name, extensions }) => ({ name, extensions })),
-    properties,
-  };
-}
 
 handle("dialog:openFile", (options) =>
   desktop.showOpenDialog(
@@ -42,3 +31,14 @@ handle("dialog:saveWallet", async () => {
   });
   return canceled ? null : (filePath ?? null);
 });
+
+/** A page's options reach the system's dialog program: only what the type names goes on. */
+function pickOptions(options: FileDialogOptions): FileDialogOptions {
+  const { title, defaultPath, filters, properties } = options;
+  return {
+    title,
+    defaultPath,
+    filters: filters?.map(({ name, extensions }) => ({ name, extensions })),
+    properties,
+  };
+}

@@ -1,23 +1,14 @@
 import { existsSync } from "node:fs";
 import type { Answer, Argument } from "../../bridge/channels.js";
-import type { ConfigurationChange } from "../../bridge/records/configuration.js";
-import { closeWalletOf } from "../wallets/engines.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
+import type { ConfigurationChange } from "../../bridge/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
+import { closeWalletOf } from "../wallets/engines.js";
 import { lastWalletChange } from "../wallets/last-wallet.js";
 import { wipeKeys } from "../wallets/notes-sync.js";
+import { endSession } from "../wallets/password-records.js";
 import { clearGrants } from "../wallets/wallet-session.js";
 import type { Pages } from "../window/pages.js";
-import { endSession } from "../wallets/password-records.js";
-
-/** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
-function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
-  const lastWalletPath = (walletFile ?? "").trim();
-  // A Monero wallet can be restored from its keys file alone.
-  const files = chain === "monero" ? [lastWalletPath, `${lastWalletPath}.keys`] : [lastWalletPath];
-  if (!lastWalletPath || !files.some((file) => existsSync(file))) return {};
-  return lastWalletChange(chain, lastWalletPath);
-}
 
 /**
  * Changes to a chain's page. This is the boundary between sessions: afterwards no confirmation counts
@@ -46,4 +37,13 @@ export async function openChain(
   }
   await pages.loadPage(NETWORKS[chain].page);
   return { ok: true, selectedChain: chain };
+}
+
+/** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
+function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
+  const lastWalletPath = (walletFile ?? "").trim();
+  // A Monero wallet can be restored from its keys file alone.
+  const files = chain === "monero" ? [lastWalletPath, `${lastWalletPath}.keys`] : [lastWalletPath];
+  if (!lastWalletPath || !files.some((file) => existsSync(file))) return {};
+  return lastWalletChange(chain, lastWalletPath);
 }

@@ -1,10 +1,10 @@
 // Confirming the password of the open wallet, and keeping passwords for a change between wallets.
-import { isWalletOpen } from "../wallets/engines.js";
 import { getConfig } from "../config/config.js";
+import { handle } from "../handle.js";
+import { isWalletOpen } from "../wallets/engines.js";
 import { wipeKeys } from "../wallets/notes-sync.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import * as walletSession from "../wallets/wallet-session.js";
-import { handle } from "../handle.js";
 
 walletSession.configure({ isOpen: isWalletOpen });
 sessionVault.configure({ isEnabled: () => getConfig().crossChainUnlock === "session" });

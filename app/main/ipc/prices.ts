@@ -1,8 +1,11 @@
-import { fetchTickerPrices, fetchZanoPrice } from "../price-feed.js";
 import { handle } from "../handle.js";
+import { fetchTickerPrices, fetchZanoPrice } from "../price-feed.js";
 
 const PRICE_TICKER_RE = /^[a-z0-9]{2,10}$/i;
 const MAX_TICKERS = 40;
+
+handle("price:zano", fetchZanoPrice);
+handle("price:tickers", (tickers) => fetchTickerPrices(cleanTickers(tickers)));
 
 function cleanTickers(tickers: unknown): string[] {
   if (!Array.isArray(tickers)) return [];
@@ -10,6 +13,3 @@ function cleanTickers(tickers: unknown): string[] {
     .filter((ticker) => typeof ticker === "string" && PRICE_TICKER_RE.test(ticker))
     .slice(0, MAX_TICKERS) as string[];
 }
-
-handle("price:zano", fetchZanoPrice);
-handle("price:tickers", (tickers) => fetchTickerPrices(cleanTickers(tickers)));

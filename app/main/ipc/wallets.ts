@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
-import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
-import { createQrImage } from "../qr-image.js";
 import { handle } from "../handle.js";
+import { createQrImage } from "../qr-image.js";
+import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
 
 handle("wallet:fileExists", (file) => typeof file === "string" && existsSync(file));
 

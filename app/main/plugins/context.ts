@@ -26,17 +26,7 @@ export interface PluginContextSources {
   onWalletState: (event: string, listener: WalletStateListener) => () => void;
 }
 
-function createLogger(name: string) {
-  const prefix = `[plugin:${name}]`;
-  return {
-    info: (...parts: unknown[]) => console.info(prefix, ...parts),
-    warn: (...parts: unknown[]) => console.warn(prefix, ...parts),
-    error: (...parts: unknown[]) => console.error(prefix, ...parts),
-    debug: (...parts: unknown[]) => {
-      if (process.env.DEBUG) console.debug(prefix, ...parts);
-    },
-  };
-}
+export type PluginContext = ReturnType<typeof createPluginContext>;
 
 /** All that a plug-in is given. Frozen, so that none can change what it was handed. */
 export function createPluginContext(sources: PluginContextSources) {
@@ -62,4 +52,14 @@ export function createPluginContext(sources: PluginContextSources) {
   });
 }
 
-export type PluginContext = ReturnType<typeof createPluginContext>;
+function createLogger(name: string) {
+  const prefix = `[plugin:${name}]`;
+  return {
+    info: (...parts: unknown[]) => console.info(prefix, ...parts),
+    warn: (...parts: unknown[]) => console.warn(prefix, ...parts),
+    error: (...parts: unknown[]) => console.error(prefix, ...parts),
+    debug: (...parts: unknown[]) => {
+      if (process.env.DEBUG) console.debug(prefix, ...parts);
+    },
+  };
+}

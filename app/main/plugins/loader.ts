@@ -25,26 +25,6 @@ export interface PluginLoaderSources {
   getZanoBackend: () => ZanoBackend;
 }
 
-function toError(thrown: unknown): Error {
-  return thrown instanceof Error ? thrown : new Error(String(thrown));
-}
-
-function enabledPlugins(): string[] {
-  const { enabledPlugins: names } = getConfig();
-  return Array.isArray(names) ? names : [];
-}
-
-function findShutdown(registered: unknown): Shutdown | undefined {
-  if (typeof registered === "function") return registered as Shutdown;
-  const { shutdown } = (registered ?? {}) as { shutdown?: unknown };
-  return typeof shutdown === "function" ? () => shutdown.call(registered) as unknown : undefined;
-}
-
-async function hasFiles(folder: string): Promise<boolean> {
-  const names = await readdir(folder).catch(() => []);
-  return names.length > 0;
-}
-
 export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSources) {
   const namespaces = new Set<string>();
   const handlers = new Map<string, PluginHandler>();
@@ -208,4 +188,24 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
 
   /** `broadcastWalletState` takes every status of the Zano wallet program. */
   return { init, shutdown, broadcastWalletState: bus.broadcast };
+}
+
+function findShutdown(registered: unknown): Shutdown | undefined {
+  if (typeof registered === "function") return registered as Shutdown;
+  const { shutdown } = (registered ?? {}) as { shutdown?: unknown };
+  return typeof shutdown === "function" ? () => shutdown.call(registered) as unknown : undefined;
+}
+
+function toError(thrown: unknown): Error {
+  return thrown instanceof Error ? thrown : new Error(String(thrown));
+}
+
+function enabledPlugins(): string[] {
+  const { enabledPlugins: names } = getConfig();
+  return Array.isArray(names) ? names : [];
+}
+
+async function hasFiles(folder: string): Promise<boolean> {
+  const names = await readdir(folder).catch(() => []);
+  return names.length > 0;
 }

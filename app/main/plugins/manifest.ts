@@ -24,8 +24,21 @@ export interface PluginManifest {
 const REQUIRED_FIELDS = ["name", "version", "ipcNamespace", "main"] as const;
 const PATH_FIELDS = ["main", "renderer"] as const;
 
-function staysInside(file: unknown): boolean {
-  return typeof file === "string" && !file.startsWith("/") && !file.includes("..");
+/** The sound manifests of the plug-in folder, in the order of its sub-folders. */
+export async function discoverPlugins(pluginsFolder: string): Promise<PluginManifest[]> {
+  const found: PluginManifest[] = [];
+  if (!existsSync(pluginsFolder)) return found;
+  for (const entry of await readdir(pluginsFolder)) {
+    const file = path.join(pluginsFolder, entry, "plugin.json");
+    if (!existsSync(file)) continue;
+    try {
+      const manifest = JSON.parse(await readFile(file, "utf8")) as Partial<PluginManifest>;
+      found.push(checkManifest(entry, manifest));
+    } catch (error) {
+      console.error(`[plugin:loader] failed to load "${entry}":`, error);
+    }
+  }
+  return found;
 }
 
 function checkManifest(folderName: string, manifest: Partial<PluginManifest>): PluginManifest {
@@ -47,19 +60,6 @@ function checkManifest(folderName: string, manifest: Partial<PluginManifest>): P
   return manifest as PluginManifest;
 }
 
-/** The sound manifests of the plug-in folder, in the order of its sub-folders. */
-export async function discoverPlugins(pluginsFolder: string): Promise<PluginManifest[]> {
-  const found: PluginManifest[] = [];
-  if (!existsSync(pluginsFolder)) return found;
-  for (const entry of await readdir(pluginsFolder)) {
-    const file = path.join(pluginsFolder, entry, "plugin.json");
-    if (!existsSync(file)) continue;
-    try {
-      const manifest = JSON.parse(await readFile(file, "utf8")) as Partial<PluginManifest>;
-      found.push(checkManifest(entry, manifest));
-    } catch (error) {
-      console.error(`[plugin:loader] failed to load "${entry}":`, error);
-    }
-  }
-  return found;
+function staysInside(file: unknown): boolean {
+  return typeof file === "string" && !file.startsWith("/") && !file.includes("..");
 }

@@ -5,10 +5,10 @@ import { readFileSync } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import path from "node:path";
 import type { UpdateRelease } from "../../bridge/records/application.js";
-import { semverCompare } from "./semver-compare.js";
 import { isArchiveOf, saveArchive } from "./archive.js";
 import { openInstallation } from "./installation.js";
 import { archiveName, feedEntryName, readFeedEntry, type Release } from "./release.js";
+import { semverCompare } from "./semver-compare.js";
 
 const FEED_TIMEOUT_MS = 30_000;
 

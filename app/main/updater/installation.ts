@@ -17,17 +17,6 @@ export const NODE_PROGRAM = process.platform === "win32" ? "node.exe" : "node";
 export const APPLICATION = "application";
 export const MAIN_MODULE = `${APPLICATION}/app/main/main.js`;
 
-/** Without this, a power failure could leave the new version named but not written. */
-async function flushFiles(folder: string): Promise<void> {
-  // Windows flushes only what is open for writing.
-  const flags = process.platform === "win32" ? "r+" : "r";
-  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
-    if (!entry.isFile()) continue;
-    const file = await open(path.join(entry.parentPath, entry.name), flags);
-    await file.sync().finally(() => file.close());
-  }
-}
-
 /** The installed copy whose running version lies in `runningFolder`. */
 export function openInstallation(runningFolder: string) {
   const versions = path.dirname(runningFolder);
@@ -69,4 +58,15 @@ export function openInstallation(runningFolder: string) {
   }
 
   return { install, removeOtherVersions };
+}
+
+/** Without this, a power failure could leave the new version named but not written. */
+async function flushFiles(folder: string): Promise<void> {
+  // Windows flushes only what is open for writing.
+  const flags = process.platform === "win32" ? "r+" : "r";
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    const file = await open(path.join(entry.parentPath, entry.name), flags);
+    await file.sync().finally(() => file.close());
+  }
 }

@@ -17,9 +17,18 @@ export interface UpdaterSources {
   createFacility: (listener: UpdateListener) => UpdateFacility;
 }
 
-function log(...parts: unknown[]): void {
-  console.info("[updater]", ...parts);
-}
+export const { init, shutdown } = createUpdater({
+  isPackaged: desktop.isPackaged,
+  currentVersion: desktop.appVersion,
+  resourcesFolder: desktop.getFolder("resources"),
+  createFacility: (listener) =>
+    createUpdateFacility({
+      runningVersion: desktop.appVersion,
+      resourcesFolder: desktop.getFolder("resources"),
+      downloadsFolder: path.join(desktop.getFolder("userData"), "updates"),
+      listener,
+    }),
+});
 
 export function createUpdater(sources: UpdaterSources) {
   const { isPackaged, currentVersion, resourcesFolder, createFacility } = sources;
@@ -193,15 +202,6 @@ export function createUpdater(sources: UpdaterSources) {
   return { init, shutdown };
 }
 
-export const { init, shutdown } = createUpdater({
-  isPackaged: desktop.isPackaged,
-  currentVersion: desktop.appVersion,
-  resourcesFolder: desktop.getFolder("resources"),
-  createFacility: (listener) =>
-    createUpdateFacility({
-      runningVersion: desktop.appVersion,
-      resourcesFolder: desktop.getFolder("resources"),
-      downloadsFolder: path.join(desktop.getFolder("userData"), "updates"),
-      listener,
-    }),
-});
+function log(...parts: unknown[]): void {
+  console.info("[updater]", ...parts);
+}

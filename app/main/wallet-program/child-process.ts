@@ -7,20 +7,6 @@ export function isAlive(child: ChildProcess | null | undefined): child is ChildP
   return child?.pid !== undefined && child.exitCode === null && child.signalCode === null;
 }
 
-/** Whether the event comes within the time. The wait doesn't keep the application alive. */
-function waitForEvent(child: ChildProcess, event: string, timeoutMs: number): Promise<boolean> {
-  return new Promise((resolve) => {
-    const settle = (happened: boolean) => {
-      clearTimeout(timer);
-      child.off(event, onEvent);
-      resolve(happened);
-    };
-    const onEvent = () => settle(true);
-    const timer = setTimeout(() => settle(false), timeoutMs).unref();
-    child.once(event, onEvent);
-  });
-}
-
 /** True when the child has ended, or ends within the time. */
 export async function waitForExit(
   child: ChildProcess | null | undefined,
@@ -39,4 +25,18 @@ export async function waitForLastWords(child: ChildProcess, timeoutMs = 1000): P
 export function environmentFor(program: string): NodeJS.ProcessEnv {
   const { PATH = "" } = process.env;
   return { ...process.env, PATH: `${path.dirname(program)}${path.delimiter}${PATH}` };
+}
+
+/** Whether the event comes within the time. The wait doesn't keep the application alive. */
+function waitForEvent(child: ChildProcess, event: string, timeoutMs: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const settle = (happened: boolean) => {
+      clearTimeout(timer);
+      child.off(event, onEvent);
+      resolve(happened);
+    };
+    const onEvent = () => settle(true);
+    const timer = setTimeout(() => settle(false), timeoutMs).unref();
+    child.once(event, onEvent);
+  });
 }

@@ -27,17 +27,14 @@ export interface SyncPhase {
   confident: boolean;
 }
 
-function positive(height: number | null | undefined): number {
-  return Number.isFinite(height) ? Math.max(0, height!) : 0;
-}
+const FULL_SCAN_MARKERS = [
+  "wallet is getting fully resynced",
+  "unable to load history data from wallet file",
+];
+/** An ordinary reorganisation of the chain detaches blocks too, so these never claim a full scan. */
+const SYNC_MARKERS = ["detaching blockchain", "resync initiated", "will be resynced"];
 
-/** Measured over the blocks that the scan has to read, not over the whole chain. */
-function scanPercentage(wallet: number, node: number, scanStart: number): number | null {
-  const base = scanStart < node ? scanStart : 0;
-  if (!wallet || !node) return null;
-  const pct = Math.floor(((wallet - base) / (node - base)) * 100);
-  return Math.min(99, Math.max(0, pct));
-}
+export type ProbeOutcome = "answered" | "unanswered" | "skipped";
 
 export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
   const { rpcTimeoutStreak = 0, pendingFullScan = false, status = "running" } = evidence;
@@ -124,13 +121,6 @@ export function shouldPromoteToRunning({
   return procAlive && rpcAnswered && status !== "running" && status !== "stopping";
 }
 
-const FULL_SCAN_MARKERS = [
-  "wallet is getting fully resynced",
-  "unable to load history data from wallet file",
-];
-/** An ordinary reorganisation of the chain detaches blocks too, so these never claim a full scan. */
-const SYNC_MARKERS = ["detaching blockchain", "resync initiated", "will be resynced"];
-
 export function scanMarkers(text: string | null | undefined): {
   syncing: boolean;
   fullScan: boolean;
@@ -144,8 +134,6 @@ export function scanMarkers(text: string | null | undefined): {
 export function countRefreshPasses(text: string): number {
   return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;
 }
-
-export type ProbeOutcome = "answered" | "unanswered" | "skipped";
 
 /**
  * Tells a server that has stopped accepting connections from a busy one: the refresh runs on the
@@ -171,4 +159,16 @@ export function createDeafRpcDetector({ probes = 4, passes = 3 } = {}) {
       return isDeaf();
     },
   };
+}
+
+function positive(height: number | null | undefined): number {
+  return Number.isFinite(height) ? Math.max(0, height!) : 0;
+}
+
+/** Measured over the blocks that the scan has to read, not over the whole chain. */
+function scanPercentage(wallet: number, node: number, scanStart: number): number | null {
+  const base = scanStart < node ? scanStart : 0;
+  if (!wallet || !node) return null;
+  const pct = Math.floor(((wallet - base) / (node - base)) * 100);
+  return Math.min(99, Math.max(0, pct));
 }

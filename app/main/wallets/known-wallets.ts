@@ -2,33 +2,12 @@
 // user's own wallets. It lies in the plain configuration and is kept only while the user's setting
 // allows it.
 import path from "node:path";
-import type { KnownWalletAddress } from "../../bridge/records/configuration.js";
 import { isChain } from "../../bridge/networks.js";
+import type { KnownWalletAddress } from "../../bridge/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
 const MAX_ENTRIES = 20;
-
-function defaultName(walletFile: string): string {
-  return path.basename(walletFile).replace(/\.(zan|btcw|ethw)$/i, "");
-}
-
-function identityOf({ chain, walletFile }: KnownWalletAddress): string {
-  return `${chain}:${normalizeWalletPath(walletFile)}`;
-}
-
-function isEntry(value: unknown): value is KnownWalletAddress {
-  const { chain, address, walletFile } = (value ?? {}) as Partial<KnownWalletAddress>;
-  return (
-    isChain(chain) &&
-    [address, walletFile].every((text) => typeof text === "string" && text.trim() !== "")
-  );
-}
-
-function savedEntries(): KnownWalletAddress[] {
-  const saved: unknown = getConfig().knownWalletAddresses;
-  return Array.isArray(saved) ? saved.filter(isEntry) : [];
-}
 
 export function captureEnabled(): boolean {
   return getConfig().rememberWalletAddresses !== false;
@@ -74,4 +53,25 @@ export function listKnownWalletAddresses(): KnownWalletAddress[] {
       updatedAt: Number(updatedAt) || 0,
     }))
     .sort((a, b) => b.updatedAt - a.updatedAt);
+}
+
+function defaultName(walletFile: string): string {
+  return path.basename(walletFile).replace(/\.(zan|btcw|ethw)$/i, "");
+}
+
+function savedEntries(): KnownWalletAddress[] {
+  const saved: unknown = getConfig().knownWalletAddresses;
+  return Array.isArray(saved) ? saved.filter(isEntry) : [];
+}
+
+function isEntry(value: unknown): value is KnownWalletAddress {
+  const { chain, address, walletFile } = (value ?? {}) as Partial<KnownWalletAddress>;
+  return (
+    isChain(chain) &&
+    [address, walletFile].every((text) => typeof text === "string" && text.trim() !== "")
+  );
+}
+
+function identityOf({ chain, walletFile }: KnownWalletAddress): string {
+  return `${chain}:${normalizeWalletPath(walletFile)}`;
 }

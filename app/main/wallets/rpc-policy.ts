@@ -54,11 +54,17 @@ const POLICIES = new Map([
   ],
 ]);
 
-function policyOf(channel: WalletRpcChannel) {
-  const policy = POLICIES.get(channel);
-  if (!policy) throw new Error(`unknown wallet RPC channel: ${channel}`);
-  return policy;
-}
+/** The deepest setting that the application writes lies five levels down. */
+const MAX_SETTING_DEPTH = 16;
+/**
+ * A list may be named many times in a small message and is walked once for each, here and when the
+ * file is written. A configuration in long use holds under a thousand values.
+ */
+const MAX_SETTING_VALUES = 100_000;
+
+const ETHEREUM_KEYS_FROM_WINDOW: ReadonlySet<string> = new Set(["tokenSpamFilter"]);
+/** Only their own handlers write these: they ask a token's contract for its decimals. */
+const ETHEREUM_TOKEN_LISTS: ReadonlySet<string> = new Set(["customTokens", "hiddenTokens"]);
 
 /** Null when the call may go, else the text that refuses it. */
 export function rpcRefusal(
@@ -88,78 +94,12 @@ export function isRpcPort(value: unknown): value is number {
   return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 }
 
-function isRecord(value: unknown): value is Record<string, unknown> {
-  if (typeof value !== "object" || value === null) return false;
-  const prototype: unknown = Object.getPrototypeOf(value);
-  return prototype === Object.prototype || prototype === null;
-}
-
 /** The configuration without the secret that works as a key to the open Zano wallet. */
 export function configForWindow(config: Readonly<Configuration>): WindowConfiguration {
   if (!isRecord(config)) return config;
   const shown: Partial<Configuration> = { ...config };
   delete shown.companionSecret;
   return shown as WindowConfiguration;
-}
-
-/** The deepest setting that the application writes lies five levels down. */
-const MAX_SETTING_DEPTH = 16;
-/**
- * A list may be named many times in a small message and is walked once for each, here and when the
- * file is written. A configuration in long use holds under a thousand values.
- */
-const MAX_SETTING_VALUES = 100_000;
-
-/**
- * The path of the first value that the configuration file couldn't hold unchanged, or null. The
- * budget ends below zero when there are too many values.
- */
-function notPlainDataAt(
-  value: unknown,
-  path: string,
-  depth: number,
-  budget: { left: number },
-): string | null {
-  budget.left -= 1;
-  if (budget.left < 0) return path;
-  if (value === null || typeof value === "boolean" || typeof value === "string") return null;
-  if (typeof value === "number") return Number.isFinite(value) ? null : path;
-  if (typeof value !== "object" || depth >= MAX_SETTING_DEPTH) return path;
-
-  if (Array.isArray(value)) {
-    if (value.length > budget.left) {
-      budget.left = -1;
-      return path;
-    }
-    const keys = Object.keys(value);
-    const isDense = keys.length === value.length && keys.every((key, at) => key === String(at));
-    if (!isDense) return path;
-  } else if (!isRecord(value)) {
-    return path;
-  }
-
-  for (const [key, entry] of Object.entries(value)) {
-    // The file leaves such a key out.
-    if (entry === undefined && !Array.isArray(value)) continue;
-    const name = Array.isArray(value) ? `${path}[${key}]` : path ? `${path}.${key}` : key;
-    const found = notPlainDataAt(entry, name, depth + 1, budget);
-    if (found !== null) return found;
-  }
-  return null;
-}
-
-const ETHEREUM_KEYS_FROM_WINDOW: ReadonlySet<string> = new Set(["tokenSpamFilter"]);
-/** Only their own handlers write these: they ask a token's contract for its decimals. */
-const ETHEREUM_TOKEN_LISTS: ReadonlySet<string> = new Set(["customTokens", "hiddenTokens"]);
-
-/** The first key of the section that a page may not send with this value, if any. */
-function refusedEthereumKey(section: unknown, saved: Record<string, unknown>): string | undefined {
-  const isUnchanged = (key: string, value: unknown) =>
-    isDeepStrictEqual(value, saved[key]) ||
-    (ETHEREUM_TOKEN_LISTS.has(key) && !Array.isArray(saved[key]) && isDeepStrictEqual(value, []));
-  return Object.entries(section ?? {}).find(
-    ([key, value]) => !ETHEREUM_KEYS_FROM_WINDOW.has(key) && !isUnchanged(key, value),
-  )?.[0];
 }
 
 /**
@@ -216,4 +156,64 @@ export function configChangeRefusal(
     return `config:set: ethereum.${ethereumKey} can't be changed from the app window`;
   }
   return null;
+}
+
+function policyOf(channel: WalletRpcChannel) {
+  const policy = POLICIES.get(channel);
+  if (!policy) throw new Error(`unknown wallet RPC channel: ${channel}`);
+  return policy;
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  if (typeof value !== "object" || value === null) return false;
+  const prototype: unknown = Object.getPrototypeOf(value);
+  return prototype === Object.prototype || prototype === null;
+}
+
+/**
+ * The path of the first value that the configuration file couldn't hold unchanged, or null. The
+ * budget ends below zero when there are too many values.
+ */
+function notPlainDataAt(
+  value: unknown,
+  path: string,
+  depth: number,
+  budget: { left: number },
+): string | null {
+  budget.left -= 1;
+  if (budget.left < 0) return path;
+  if (value === null || typeof value === "boolean" || typeof value === "string") return null;
+  if (typeof value === "number") return Number.isFinite(value) ? null : path;
+  if (typeof value !== "object" || depth >= MAX_SETTING_DEPTH) return path;
+
+  if (Array.isArray(value)) {
+    if (value.length > budget.left) {
+      budget.left = -1;
+      return path;
+    }
+    const keys = Object.keys(value);
+    const isDense = keys.length === value.length && keys.every((key, at) => key === String(at));
+    if (!isDense) return path;
+  } else if (!isRecord(value)) {
+    return path;
+  }
+
+  for (const [key, entry] of Object.entries(value)) {
+    // The file leaves such a key out.
+    if (entry === undefined && !Array.isArray(value)) continue;
+    const name = Array.isArray(value) ? `${path}[${key}]` : path ? `${path}.${key}` : key;
+    const found = notPlainDataAt(entry, name, depth + 1, budget);
+    if (found !== null) return found;
+  }
+  return null;
+}
+
+/** The first key of the section that a page may not send with this value, if any. */
+function refusedEthereumKey(section: unknown, saved: Record<string, unknown>): string | undefined {
+  const isUnchanged = (key: string, value: unknown) =>
+    isDeepStrictEqual(value, saved[key]) ||
+    (ETHEREUM_TOKEN_LISTS.has(key) && !Array.isArray(saved[key]) && isDeepStrictEqual(value, []));
+  return Object.entries(section ?? {}).find(
+    ([key, value]) => !ETHEREUM_KEYS_FROM_WINDOW.has(key) && !isUnchanged(key, value),
+  )?.[0];
 }

@@ -1,8 +1,8 @@
 // The passwords of the wallets that the user unlocked in this run, for the opt-in that keeps them
 // unlocked across chains and for an open wallet group. Memory only: they never reach the disk or a
 // log.
-import type { VaultCacheAnswer, VaultTakeResult } from "../../bridge/records/application.js";
 import { type Chain, isChain } from "../../bridge/networks.js";
+import type { VaultCacheAnswer, VaultTakeResult } from "../../bridge/records/application.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
 /** The bound that every wallet password is held to. */
@@ -26,14 +26,7 @@ export interface VaultChecks {
   isWalletAllowed(chain: Chain, walletFile: string): boolean;
 }
 
-/** Only a plain yes opens anything. */
-function holds(check: () => boolean): boolean {
-  try {
-    return check() === true;
-  } catch {
-    return false;
-  }
-}
+export const { configure, cache, take, evict, clear, size } = createSessionVault();
 
 export function createSessionVault({
   platform = process.platform,
@@ -132,4 +125,11 @@ export function createSessionVault({
   return { configure, cache, take, evict, clear, size };
 }
 
-export const { configure, cache, take, evict, clear, size } = createSessionVault();
+/** Only a plain yes opens anything. */
+function holds(check: () => boolean): boolean {
+  try {
+    return check() === true;
+  } catch {
+    return false;
+  }
+}

@@ -5,10 +5,6 @@ const MAX_PASSWORD_LENGTH = 1024;
 const MAX_MONERO_NAME_LENGTH = 120;
 const LOOPBACK_BIND_IPS: ReadonlySet<string> = new Set(["127.0.0.1", "::1"]);
 
-function toTrimmedText(value: unknown): string {
-  return String((value as string | undefined) ?? "").trim();
-}
-
 export function validatePasswordForSimplewallet(
   password: unknown,
   label = "password",
@@ -47,4 +43,8 @@ export function validateMoneroWalletName(filename: unknown): string {
     throw new Error("Wallet filename contains unsupported characters");
   }
   return name;
+}
+
+function toTrimmedText(value: unknown): string {
+  return String((value as string | undefined) ?? "").trim();
 }

@@ -7,6 +7,24 @@ import { getConfig, getWalletsDir } from "../config/config.js";
 import { getLastWalletPath } from "./last-wallet.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
+export function listWallets(chain: Chain): WalletEntry[] {
+  const { walletFileEnding, hasWalletProgram } = NETWORKS[chain];
+  const folder = getWalletsDir(chain);
+  if (!walletFileEnding) return listFamilies(folder);
+  const last = getLastWalletPath(getConfig(), chain);
+  // A wallet program opens a file with any ending.
+  const isOurs = hasWalletProgram || hasExtension(last, walletFileEnding);
+  return listFiles(folder, walletFileEnding, isOurs ? last : "");
+}
+
+/** One wallet has up to three files, and the wallet program opens wallets in its own folder only. */
+function listFamilies(folder: string): WalletEntry[] {
+  const names = readFileNames(folder)
+    .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
+    .filter((name) => name && !name.startsWith("."));
+  return [...new Set(names)].sort().map((name) => ({ name, walletFile: path.join(folder, name) }));
+}
+
 function readFileNames(folder: string): string[] {
   try {
     const entries = readdirSync(folder, { withFileTypes: true });
@@ -40,22 +58,4 @@ function listFiles(folder: string, extension: string, lastWalletPath: string): W
     })
     .filter(({ name }) => name && !name.startsWith("."))
     .sort((a, b) => a.name.localeCompare(b.name));
-}
-
-/** One wallet has up to three files, and the wallet program opens wallets in its own folder only. */
-function listFamilies(folder: string): WalletEntry[] {
-  const names = readFileNames(folder)
-    .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
-    .filter((name) => name && !name.startsWith("."));
-  return [...new Set(names)].sort().map((name) => ({ name, walletFile: path.join(folder, name) }));
-}
-
-export function listWallets(chain: Chain): WalletEntry[] {
-  const { walletFileEnding, hasWalletProgram } = NETWORKS[chain];
-  const folder = getWalletsDir(chain);
-  if (!walletFileEnding) return listFamilies(folder);
-  const last = getLastWalletPath(getConfig(), chain);
-  // A wallet program opens a file with any ending.
-  const isOurs = hasWalletProgram || hasExtension(last, walletFileEnding);
-  return listFiles(folder, walletFileEnding, isOurs ? last : "");
 }

@@ -3,8 +3,8 @@
 // on the record; everything that spends or reveals asks for it.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
-import type { PasswordRefusal } from "../../bridge/records/application.js";
 import { type Chain, CHAINS, isChain } from "../../bridge/networks.js";
+import type { PasswordRefusal } from "../../bridge/records/application.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
 /** A window and not a single use: one confirmation may lead to several gated calls. */
@@ -47,17 +47,21 @@ export type VerifyResult = { ok: true; chain: Chain; walletFile: string } | Pass
 
 type LivenessCheck = (wallet: OpenWallet) => boolean;
 
-function isText(value: unknown): value is string {
-  return typeof value === "string" && value !== "";
-}
-
-function hashOf(password: string, salt: Buffer): Buffer {
-  return scryptSync(password, salt, 32, { N: 2 ** 14, r: 8, p: 1 });
-}
-
-function passwordMatches(record: WalletSessionRecord, password: unknown): boolean {
-  return isText(password) && timingSafeEqual(hashOf(password, record.salt), record.hash);
-}
+export const {
+  configure,
+  begin,
+  prove,
+  record,
+  verify,
+  compareStart,
+  grant,
+  hasGrant,
+  has,
+  clearGrants,
+  end,
+  endAll,
+  current,
+} = createWalletSessions();
 
 export function createWalletSessions({
   isOpen = () => true,
@@ -238,18 +242,14 @@ export function createWalletSessions({
   };
 }
 
-export const {
-  configure,
-  begin,
-  prove,
-  record,
-  verify,
-  compareStart,
-  grant,
-  hasGrant,
-  has,
-  clearGrants,
-  end,
-  endAll,
-  current,
-} = createWalletSessions();
+function isText(value: unknown): value is string {
+  return typeof value === "string" && value !== "";
+}
+
+function hashOf(password: string, salt: Buffer): Buffer {
+  return scryptSync(password, salt, 32, { N: 2 ** 14, r: 8, p: 1 });
+}
+
+function passwordMatches(record: WalletSessionRecord, password: unknown): boolean {
+  return isText(password) && timingSafeEqual(hashOf(password, record.salt), record.hash);
+}

@@ -11,14 +11,6 @@ export const RENDERER_DIR = path.resolve(import.meta.dirname, "../../renderer");
 /** The script that gives the pages their road to the main process. */
 export const PAGE_BRIDGE = path.resolve(import.meta.dirname, "../../bridge/page-bridge.js");
 
-function toFile(url: string): string | undefined {
-  try {
-    return fileURLToPath(url);
-  } catch {
-    return undefined;
-  }
-}
-
 export function isAppPage(url: unknown): boolean {
   if (typeof url !== "string" || !url.startsWith("file:")) return false;
   const file = toFile(url);
@@ -58,4 +50,12 @@ export function install(desktop: Pick<Desktop, "setPageRules" | "openExternal">)
       });
     },
   });
+}
+
+function toFile(url: string): string | undefined {
+  try {
+    return fileURLToPath(url);
+  } catch {
+    return undefined;
+  }
 }

@@ -10,19 +10,6 @@ export const START_PAGES = {
   selectNetwork: "start/select-network.html",
 };
 
-function holdsWalletFile(folder: string, ending: string): boolean {
-  if (!existsSync(folder)) return false;
-  const entries = readdirSync(folder, { withFileTypes: true });
-  return entries.some((entry) => entry.isFile() && entry.name.toLowerCase().endsWith(ending));
-}
-
-function hasWallet(config: Readonly<Configuration>, chain: Chain, folder: string): boolean {
-  const { defaultWallet, walletFileEnding } = NETWORKS[chain];
-  const lastWallet = getLastWalletPath(config, chain);
-  if (defaultWallet) return existsSync(lastWallet || path.join(folder, defaultWallet));
-  return existsSync(lastWallet) || holdsWalletFile(folder, walletFileEnding);
-}
-
 /** Which page the application opens on. */
 export function chooseFirstPage(
   config: Readonly<Configuration>,
@@ -32,4 +19,17 @@ export function chooseFirstPage(
   const isNew = !CHAINS.some((chain) => hasWallet(config, chain, getWalletsDir(chain)));
   if (config._networkSelectionSeen !== true && isNew) return START_PAGES.getStarted;
   return NETWORKS[toChain(config.selectedChain)].page;
+}
+
+function hasWallet(config: Readonly<Configuration>, chain: Chain, folder: string): boolean {
+  const { defaultWallet, walletFileEnding } = NETWORKS[chain];
+  const lastWallet = getLastWalletPath(config, chain);
+  if (defaultWallet) return existsSync(lastWallet || path.join(folder, defaultWallet));
+  return existsSync(lastWallet) || holdsWalletFile(folder, walletFileEnding);
+}
+
+function holdsWalletFile(folder: string, ending: string): boolean {
+  if (!existsSync(folder)) return false;
+  const entries = readdirSync(folder, { withFileTypes: true });
+  return entries.some((entry) => entry.isFile() && entry.name.toLowerCase().endsWith(ending));
 }

@@ -2,9 +2,9 @@
 // configuration's selected chain can be written by the page itself.
 import { existsSync } from "node:fs";
 import path from "node:path";
+import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
 import type { DesktopWindow } from "../../shell/index.js";
 import { RENDERER_DIR } from "./app-pages.js";
-import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
 
 export function createPages(folder: string) {
   let mainWindow: DesktopWindow | null = null;

@@ -1,8 +1,8 @@
 // Aliases are public data of the Zano chain. Nodes are asked directly, so that a look-up also works
 // while the wallet is locked or starting.
-import type { AliasAnswer, AliasRewardAnswer } from "../../bridge/records/zano.js";
-import type { Failure } from "../../bridge/records/application.js";
 import { ALIAS_FALLBACK_NODES } from "../../bridge/build-settings.js";
+import type { Failure } from "../../bridge/records/application.js";
+import type { AliasAnswer, AliasRewardAnswer } from "../../bridge/records/zano.js";
 import { getConfig } from "../config/config.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
 import { recentNodeProbe } from "./install/compatibility.js";
@@ -22,76 +22,15 @@ type NodeAnswer = { result: Fields } | { error: string };
 const isRecord = (value: unknown): value is Fields => typeof value === "object" && value !== null;
 const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 
-function parseFields(text: string): Fields | null {
-  try {
-    const value = parseJsonExactIntegers(text);
-    return isRecord(value) ? value : {};
-  } catch {
-    return null;
-  }
-}
-
 /** What a node that gave no answer is reported with. */
 export function describeNodeFailure(error: unknown): string {
   const { name, message } = error as Error;
   return name === "TimeoutError" ? "Daemon timeout." : message || "Network error.";
 }
 
-async function postToNode(
-  node: string,
-  method: string,
-  params: unknown,
-): Promise<{ text: string } | { error: string }> {
-  try {
-    const response = await fetch(`http://${node}/json_rpc`, {
-      method: "POST",
-      headers: { "Content-Type": "application/json" },
-      body: JSON.stringify({ jsonrpc: "2.0", id: 0, method, params }),
-      signal: AbortSignal.timeout(NODE_TIMEOUT_MS),
-    });
-    if (!response.ok) return { error: `Daemon HTTP ${response.status}` };
-    return { text: await response.text() };
-  } catch (error) {
-    return { error: describeNodeFailure(error) };
-  }
-}
-
-async function daemonJsonRpc(node: string, method: string, params: unknown): Promise<NodeAnswer> {
-  const reply = await postToNode(node, method, params);
-  if ("error" in reply) return reply;
-  const body = parseFields(reply.text);
-  if (!body) return { error: "Daemon returned an unreadable response." };
-  if (body.error) {
-    const { message, code = "" } = body.error as { message?: string; code?: number | string };
-    return { error: message || `Daemon error ${code}`.trim() };
-  }
-  return isRecord(body.result) ? { result: body.result } : { error: "Daemon returned no result." };
-}
-
-function configuredNode(): string {
-  return textOf(getConfig().daemonAddress).trim();
-}
-
 /** An unreachable node counts as being on it: only an answer tells that a node isn't. */
 export async function isNodeOnCurrentChain(node: string): Promise<boolean> {
   return !(await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS })).outdated;
-}
-
-/** The first answer counts, whatever it says. A node is only checked when its turn comes. */
-async function askNodes(method: string, params: unknown): Promise<NodeAnswer> {
-  let answer: NodeAnswer = { error: NO_NODE };
-  for (const node of new Set([configuredNode(), ...ALIAS_FALLBACK_NODES])) {
-    if (!node || !(await isNodeOnCurrentChain(node))) continue;
-    answer = await daemonJsonRpc(node, method, params);
-    if ("result" in answer) break;
-  }
-  return answer;
-}
-
-/** Null for what can't be an alias. */
-function toAlias(text: unknown): string | null {
-  const alias = textOf(text).trim().replace(/^@/, "").toLowerCase();
-  return ALIAS_RE.test(alias) ? alias : null;
 }
 
 export async function resolveAlias(text: unknown): Promise<AliasAnswer> {
@@ -122,11 +61,6 @@ export async function getAliasReward(text: unknown): Promise<AliasRewardAnswer> 
   return { ok: false, alias, error: message || "Daemon returned no reward." };
 }
 
-function aliasNames({ alias_info_list, alias_info, alias }: Fields): string[] {
-  const entries = Array.isArray(alias_info_list) ? alias_info_list : [alias_info ?? { alias }];
-  return entries.map((entry: Fields | null) => textOf(entry?.alias)).filter(Boolean);
-}
-
 /** The aliases that an address owns, possibly none. */
 export async function getAliasesByAddress(
   text: unknown,
@@ -136,4 +70,70 @@ export async function getAliasesByAddress(
   const answer = await askNodes("get_alias_by_address", address);
   if ("error" in answer) return { ok: false, error: answer.error };
   return { ok: true, aliases: aliasNames(answer.result) };
+}
+
+/** Null for what can't be an alias. */
+function toAlias(text: unknown): string | null {
+  const alias = textOf(text).trim().replace(/^@/, "").toLowerCase();
+  return ALIAS_RE.test(alias) ? alias : null;
+}
+
+/** The first answer counts, whatever it says. A node is only checked when its turn comes. */
+async function askNodes(method: string, params: unknown): Promise<NodeAnswer> {
+  let answer: NodeAnswer = { error: NO_NODE };
+  for (const node of new Set([configuredNode(), ...ALIAS_FALLBACK_NODES])) {
+    if (!node || !(await isNodeOnCurrentChain(node))) continue;
+    answer = await daemonJsonRpc(node, method, params);
+    if ("result" in answer) break;
+  }
+  return answer;
+}
+
+function configuredNode(): string {
+  return textOf(getConfig().daemonAddress).trim();
+}
+
+async function daemonJsonRpc(node: string, method: string, params: unknown): Promise<NodeAnswer> {
+  const reply = await postToNode(node, method, params);
+  if ("error" in reply) return reply;
+  const body = parseFields(reply.text);
+  if (!body) return { error: "Daemon returned an unreadable response." };
+  if (body.error) {
+    const { message, code = "" } = body.error as { message?: string; code?: number | string };
+    return { error: message || `Daemon error ${code}`.trim() };
+  }
+  return isRecord(body.result) ? { result: body.result } : { error: "Daemon returned no result." };
+}
+
+async function postToNode(
+  node: string,
+  method: string,
+  params: unknown,
+): Promise<{ text: string } | { error: string }> {
+  try {
+    const response = await fetch(`http://${node}/json_rpc`, {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify({ jsonrpc: "2.0", id: 0, method, params }),
+      signal: AbortSignal.timeout(NODE_TIMEOUT_MS),
+    });
+    if (!response.ok) return { error: `Daemon HTTP ${response.status}` };
+    return { text: await response.text() };
+  } catch (error) {
+    return { error: describeNodeFailure(error) };
+  }
+}
+
+function parseFields(text: string): Fields | null {
+  try {
+    const value = parseJsonExactIntegers(text);
+    return isRecord(value) ? value : {};
+  } catch {
+    return null;
+  }
+}
+
+function aliasNames({ alias_info_list, alias_info, alias }: Fields): string[] {
+  const entries = Array.isArray(alias_info_list) ? alias_info_list : [alias_info ?? { alias }];
+  return entries.map((entry: Fields | null) => textOf(entry?.alias)).filter(Boolean);
 }

@@ -1,14 +1,19 @@
 // Starts the wallet program on a wallet, or takes the one that serves it already.
+import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../bridge/error-marks.js";
 import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
 } from "../../bridge/records/zano.js";
-import { activeCompanionSecret, syncCompanionProxy } from "./companion/index.js";
-import { generateCompanionSecret } from "./program/access-token.js";
 import { getConfig, simplewalletBinaryName } from "../config/config.js";
-import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { isPortOpen } from "../wallet-program/loopback-port.js";
 import { releasePort } from "../wallet-program/port-owner.js";
+import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
+import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
+import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
+import { activeCompanionSecret, syncCompanionProxy } from "./companion/index.js";
+import { recentNodeProbe } from "./install/compatibility.js";
+import { requireResolvedExe } from "./install/find-program.js";
+import { generateCompanionSecret } from "./program/access-token.js";
 import {
   clearStartArgs,
   getLastStartedDaemonAddress,
@@ -24,11 +29,6 @@ import {
   walletRpcCall,
   walletRpcUrl,
 } from "./program/index.js";
-import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
-import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
-import { recentNodeProbe } from "./install/compatibility.js";
-import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../bridge/error-marks.js";
-import { requireResolvedExe } from "./install/find-program.js";
 
 const REUSE_PROBE_TIMEOUT_MS = 400;
 const NODE_PROBE_TIMEOUT_MS = 4_000;
@@ -48,18 +48,11 @@ interface LaunchControl {
 
 type Launch = Omit<LaunchArguments, "simplewalletExePath">;
 
-function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
-  const config = getConfig();
-  return {
-    walletFile: request.walletFile,
-    password: request.password,
-    rpcBindIp: validateLoopbackBindIp(request.rpcBindIp ?? config.walletRpcBindIp),
-    rpcBindPort: validateRpcPort(request.rpcBindPort ?? config.walletRpcBindPort),
-    daemonAddress: String(request.daemonAddress ?? config.daemonAddress).trim(),
-    // The program refuses to serve without one.
-    jwtSecret: activeCompanionSecret() ?? generateCompanionSecret(),
-  };
-}
+export const stoppedAnswer = (): SimplewalletStartAnswer => ({
+  ok: false,
+  stopped: true,
+  state: getSimplewalletState(),
+});
 
 /**
  * Finds the program that was started on this wallet, proven or not, or null. Fails when it was
@@ -71,60 +64,6 @@ export function findOpening(wallet: Wallet): { instance: number } | null {
     throw new Error(`${WRONG_PASSWORD_TOKEN} Password is not correct.`);
   }
   return opening;
-}
-
-export const stoppedAnswer = (): SimplewalletStartAnswer => ({
-  ok: false,
-  stopped: true,
-  state: getSimplewalletState(),
-});
-
-async function isAnswering(): Promise<boolean> {
-  try {
-    await walletRpcCall({ method: "getaddress", params: {}, timeoutMs: REUSE_PROBE_TIMEOUT_MS });
-    return true;
-  } catch {
-    // A wallet that scans has no time to answer.
-    const { walletHeight, isScanning, syncHeight } = getSimplewalletState();
-    return walletHeight != null || (isScanning === true && syncHeight != null);
-  }
-}
-
-/** Whether the running program is the very one that this launch would make. */
-async function canReuse(launch: Launch, opening: { instance: number } | null): Promise<boolean> {
-  // The record of an opening ends with its program, and when a stop is asked for.
-  const isSame = () =>
-    opening !== null &&
-    opening.instance === current("zano")?.instance &&
-    runningWalletRpcUrl() === walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort) &&
-    getLastStartedDaemonAddress() === launch.daemonAddress;
-  return isSame() && (await isAnswering()) && isSame();
-}
-
-async function stopOwnProgram(): Promise<void> {
-  if (!isManagedProcessRunning()) return;
-  const { exited } = await stopSimplewallet();
-  if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
-}
-
-async function checkNode(node: string): Promise<void> {
-  const { outdated } = await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS });
-  if (!outdated) return;
-  throw new Error(
-    `${NODE_OUTDATED_TOKEN} The node ${node} hasn't installed Zano's emergency upgrade (v2.2.3.600) and is still on the abandoned chain. Pick another node in Settings → Network.`,
-  );
-}
-
-async function announceRunning(
-  launch: Launch,
-  rpcUrl: string,
-  reusedExisting: boolean,
-): Promise<SimplewalletStartAnswer> {
-  setSimplewalletState({ status: "running", rpcUrl, reusedExisting });
-  await syncCompanionProxy(launch);
-  if (isStopRequested()) return stoppedAnswer();
-  const answer = { ok: true as const, state: getSimplewalletState(), rpcUrl };
-  return reusedExisting ? { ...answer, reusedExisting } : answer;
 }
 
 export async function launchZanoWallet(
@@ -156,4 +95,65 @@ export async function launchZanoWallet(
   clearStartArgs();
   recordKnownWalletAddress({ chain: "zano", walletFile, address: ready.address });
   return announceRunning(launch, ready.url, false);
+}
+
+function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
+  const config = getConfig();
+  return {
+    walletFile: request.walletFile,
+    password: request.password,
+    rpcBindIp: validateLoopbackBindIp(request.rpcBindIp ?? config.walletRpcBindIp),
+    rpcBindPort: validateRpcPort(request.rpcBindPort ?? config.walletRpcBindPort),
+    daemonAddress: String(request.daemonAddress ?? config.daemonAddress).trim(),
+    // The program refuses to serve without one.
+    jwtSecret: activeCompanionSecret() ?? generateCompanionSecret(),
+  };
+}
+
+/** Whether the running program is the very one that this launch would make. */
+async function canReuse(launch: Launch, opening: { instance: number } | null): Promise<boolean> {
+  // The record of an opening ends with its program, and when a stop is asked for.
+  const isSame = () =>
+    opening !== null &&
+    opening.instance === current("zano")?.instance &&
+    runningWalletRpcUrl() === walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort) &&
+    getLastStartedDaemonAddress() === launch.daemonAddress;
+  return isSame() && (await isAnswering()) && isSame();
+}
+
+async function isAnswering(): Promise<boolean> {
+  try {
+    await walletRpcCall({ method: "getaddress", params: {}, timeoutMs: REUSE_PROBE_TIMEOUT_MS });
+    return true;
+  } catch {
+    // A wallet that scans has no time to answer.
+    const { walletHeight, isScanning, syncHeight } = getSimplewalletState();
+    return walletHeight != null || (isScanning === true && syncHeight != null);
+  }
+}
+
+async function announceRunning(
+  launch: Launch,
+  rpcUrl: string,
+  reusedExisting: boolean,
+): Promise<SimplewalletStartAnswer> {
+  setSimplewalletState({ status: "running", rpcUrl, reusedExisting });
+  await syncCompanionProxy(launch);
+  if (isStopRequested()) return stoppedAnswer();
+  const answer = { ok: true as const, state: getSimplewalletState(), rpcUrl };
+  return reusedExisting ? { ...answer, reusedExisting } : answer;
+}
+
+async function stopOwnProgram(): Promise<void> {
+  if (!isManagedProcessRunning()) return;
+  const { exited } = await stopSimplewallet();
+  if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
+}
+
+async function checkNode(node: string): Promise<void> {
+  const { outdated } = await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS });
+  if (!outdated) return;
+  throw new Error(
+    `${NODE_OUTDATED_TOKEN} The node ${node} hasn't installed Zano's emergency upgrade (v2.2.3.600) and is still on the abandoned chain. Pick another node in Settings → Network.`,
+  );
 }

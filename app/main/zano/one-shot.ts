@@ -4,22 +4,14 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { waitForLastWords } from "../wallet-program/child-process.js";
 import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
-import { createCpuWatch, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import { waitForStart } from "./open-wallet.js";
+import { createCpuWatch, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
 const LAST_WORDS_MS = 1_000;
 const MAX_OUTPUT_CHARACTERS = 200_000;
 const KEPT_OUTPUT_CHARACTERS = 64_000;
-
-/** For runs that open a wallet file, which only one of them may do at a time. */
-export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
-  return serializeOneShot(async () => {
-    await waitForStart();
-    return task();
-  });
-}
 
 export interface OneShot {
   args: string[];
@@ -40,21 +32,23 @@ export interface OneShotResult {
   redacted: string;
 }
 
-function collect(
-  stream: ChildProcess["stdout"],
-  secrets: string[],
-  onOutput: (text: string) => void,
-) {
-  let text = "";
-  stream!.setEncoding("utf8").on("data", (chunk: string) => {
-    text += chunk;
-    // Cut after the secrets are gone, or a piece of one could remain at the cut.
-    if (text.length > MAX_OUTPUT_CHARACTERS) {
-      text = redactWalletOutput(text, ...secrets).slice(-KEPT_OUTPUT_CHARACTERS);
-    }
-    onOutput(chunk);
+const LIBRARY_HINTS = new Map<number | null, string>([
+  [
+    0xc0000135,
+    " simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Wallet at that folder.",
+  ],
+  [
+    0xc000007b,
+    " simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Wallet at it.",
+  ],
+]);
+
+/** For runs that open a wallet file, which only one of them may do at a time. */
+export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
+  return serializeOneShot(async () => {
+    await waitForStart();
+    return task();
   });
-  return () => text;
 }
 
 export async function runOneShot({
@@ -99,17 +93,6 @@ export async function runOneShot({
   }
 }
 
-const LIBRARY_HINTS = new Map<number | null, string>([
-  [
-    0xc0000135,
-    " simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Wallet at that folder.",
-  ],
-  [
-    0xc000007b,
-    " simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Wallet at it.",
-  ],
-]);
-
 /** Names the exit code, a library that Windows misses, and the program's words without any keys. */
 export function oneShotFailure(what: string, { code, redacted }: OneShotResult): Error {
   const hint = LIBRARY_HINTS.get(code) ?? "";
@@ -149,4 +132,21 @@ export function parseSimplewalletKeyPair(text: string): { secret: string; public
   const find = (label: string) =>
     new RegExp(`${label}[ \\t]*:[ \\t]*([0-9a-f]{64})(?![0-9a-f])`, "i").exec(text)?.[1] ?? "";
   return { secret: find("secret").toLowerCase(), public: find("public").toLowerCase() };
+}
+
+function collect(
+  stream: ChildProcess["stdout"],
+  secrets: string[],
+  onOutput: (text: string) => void,
+) {
+  let text = "";
+  stream!.setEncoding("utf8").on("data", (chunk: string) => {
+    text += chunk;
+    // Cut after the secrets are gone, or a piece of one could remain at the cut.
+    if (text.length > MAX_OUTPUT_CHARACTERS) {
+      text = redactWalletOutput(text, ...secrets).slice(-KEPT_OUTPUT_CHARACTERS);
+    }
+    onOutput(chunk);
+  });
+  return () => text;
 }

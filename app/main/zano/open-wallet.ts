@@ -8,18 +8,6 @@ import { validatePasswordForSimplewallet } from "../wallets/validators.js";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
 import { findOpening, launchZanoWallet, stoppedAnswer } from "./launch.js";
 
-function createSignal() {
-  let isSet = false;
-  let set = () => {};
-  const promise = new Promise<void>((resolve) => {
-    set = () => {
-      isSet = true;
-      resolve();
-    };
-  });
-  return { set, promise, isSet: () => isSet };
-}
-
 interface StartInFlight {
   wallet: string;
   answer: Promise<SimplewalletStartAnswer>;
@@ -89,4 +77,16 @@ export async function startZanoWallet(
   });
   inFlight = { wallet, answer, launched };
   return answer;
+}
+
+function createSignal() {
+  let isSet = false;
+  let set = () => {};
+  const promise = new Promise<void>((resolve) => {
+    set = () => {
+      isSet = true;
+      resolve();
+    };
+  });
+  return { set, promise, isSet: () => isSet };
 }

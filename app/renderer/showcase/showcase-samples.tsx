@@ -1,16 +1,9 @@
 // Made-up content for the showcase, composed as the wallet pages compose theirs.
-import { SendConfirmDialog, SendStatusDialog } from "../lib/send/send-dialogs.js";
-import { AppVersionRow } from "../lib/page/app-version-row.js";
-import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
-import { BalanceCard } from "../lib/ui/balance-card.js";
-import { Card } from "../lib/ui/card.js";
-import { Choice } from "../lib/ui/choice.js";
-import { Dialog } from "../lib/ui/dialog.js";
-import { SecretField, SelectField, TextField } from "../lib/ui/fields.js";
 import { Pager, RefreshButton, SearchField } from "../lib/history/history-controls.js";
 import { HistoryRow } from "../lib/history/history-row.js";
-import { ProgressLine } from "../lib/ui/progress.js";
+import { AppVersionRow } from "../lib/page/app-version-row.js";
 import { SeedWords } from "../lib/seed/seed-words.js";
+import { SendConfirmDialog, SendStatusDialog } from "../lib/send/send-dialogs.js";
 import {
   ActionRow,
   SelectRow,
@@ -18,6 +11,13 @@ import {
   SettingsTabs,
   SwitchRow,
 } from "../lib/settings/settings.js";
+import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
+import { BalanceCard } from "../lib/ui/balance-card.js";
+import { Card } from "../lib/ui/card.js";
+import { Choice } from "../lib/ui/choice.js";
+import { Dialog } from "../lib/ui/dialog.js";
+import { SecretField, SelectField, TextField } from "../lib/ui/fields.js";
+import { ProgressLine } from "../lib/ui/progress.js";
 import { Summary } from "../lib/ui/summary.js";
 import { FormView, View } from "../lib/ui/view.js";
 
@@ -26,6 +26,50 @@ export const COINS = [
   { value: "ZANO", label: "Zano (381.4 ZANO · 12 pending)", icon: "../assets/zano-logo.svg" },
   { value: "BTCX", label: "Wrapped Bitcoin (0 BTCX)", icon: "../assets/btc.svg" },
 ];
+
+const WORDS =
+  "voyage lantern orbit ripple meadow copper anchor velvet thunder pepper saddle harvest " +
+  "marble pigeon ladder winter carbon tunnel amber falcon silver needle garden bottle raven";
+
+export function Samples() {
+  return (
+    <>
+      <WalletSample />
+      <SendSample />
+      <SettingsSample />
+      <CreateSample />
+      <PiecesSample />
+      <View name="dialogs" title="Dialogs">
+        {null}
+      </View>
+    </>
+  );
+}
+
+export function SampleDialogs() {
+  return (
+    <>
+      <SendConfirmDialog
+        recipientNameId="confirmAlias"
+        rows={[
+          { label: "Network fee", id: "confirmFee", value: "0.01 ZANO" },
+          { label: "Total", id: "confirmTotal", value: "40 qUSD + 0.01 ZANO", isTotal: true },
+        ]}
+      />
+      <SendStatusDialog network="Zano" />
+      <Dialog
+        id="seedKeysDialog"
+        title="Seed & keys"
+        isWide
+        actions={<button class="button">Close</button>}
+      >
+        <ol id="skSeedWords" class="seedWords" aria-label="Mnemonic seed">
+          <SeedWords words={WORDS.split(" ")} />
+        </ol>
+      </Dialog>
+    </>
+  );
+}
 
 function WalletSample() {
   return (
@@ -253,10 +297,6 @@ function CreateSample() {
   );
 }
 
-const WORDS =
-  "voyage lantern orbit ripple meadow copper anchor velvet thunder pepper saddle harvest " +
-  "marble pigeon ladder winter carbon tunnel amber falcon silver needle garden bottle raven";
-
 function PiecesSample() {
   return (
     <View name="pieces" title="Notices and waiting">
@@ -272,45 +312,5 @@ function PiecesSample() {
         <p class="hint emptyState">No transactions (or not synced yet).</p>
       </div>
     </View>
-  );
-}
-
-export function Samples() {
-  return (
-    <>
-      <WalletSample />
-      <SendSample />
-      <SettingsSample />
-      <CreateSample />
-      <PiecesSample />
-      <View name="dialogs" title="Dialogs">
-        {null}
-      </View>
-    </>
-  );
-}
-
-export function SampleDialogs() {
-  return (
-    <>
-      <SendConfirmDialog
-        recipientNameId="confirmAlias"
-        rows={[
-          { label: "Network fee", id: "confirmFee", value: "0.01 ZANO" },
-          { label: "Total", id: "confirmTotal", value: "40 qUSD + 0.01 ZANO", isTotal: true },
-        ]}
-      />
-      <SendStatusDialog network="Zano" />
-      <Dialog
-        id="seedKeysDialog"
-        title="Seed & keys"
-        isWide
-        actions={<button class="button">Close</button>}
-      >
-        <ol id="skSeedWords" class="seedWords" aria-label="Mnemonic seed">
-          <SeedWords words={WORDS.split(" ")} />
-        </ol>
-      </Dialog>
-    </>
   );
 }

@@ -1,11 +1,11 @@
 // Fills the shared components as the pages' scripts do: through the ids of their elements.
 import { render } from "preact";
 import { CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
+import { toggleTheme } from "../lib/page/theme.js";
 import { Frame } from "../lib/page/wallet-page.js";
 import { Choice } from "../lib/ui/choice.js";
 import { showDropdown } from "../lib/ui/dropdown.js";
 import { SummaryRows } from "../lib/ui/summary.js";
-import { toggleTheme } from "../lib/page/theme.js";
 import { COINS, SampleDialogs, Samples } from "./showcase-samples.js";
 
 const byId = (id: string) => document.getElementById(id);

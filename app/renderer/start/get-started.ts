@@ -2,6 +2,12 @@ import { leaveStartPage } from "../lib/page/page-veil.js";
 
 const button = document.getElementById("getStartedContinue") as HTMLButtonElement;
 
+button.addEventListener("click", () => void showNetworkSelector());
+document.addEventListener("keydown", (event) => {
+  // On the button itself Enter is a click already.
+  if (event.key === "Enter" && document.activeElement !== button) void showNetworkSelector();
+});
+
 async function showNetworkSelector(): Promise<void> {
   if (button.disabled) return;
   button.disabled = true;
@@ -9,9 +15,3 @@ async function showNetworkSelector(): Promise<void> {
   button.disabled = false;
   button.focus();
 }
-
-button.addEventListener("click", () => void showNetworkSelector());
-document.addEventListener("keydown", (event) => {
-  // On the button itself Enter is a click already.
-  if (event.key === "Enter" && document.activeElement !== button) void showNetworkSelector();
-});

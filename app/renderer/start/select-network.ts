@@ -1,5 +1,5 @@
-import { readConfiguration } from "../lib/page/configuration.js";
 import { type Chain, toChain } from "../../bridge/networks.js";
+import { readConfiguration } from "../lib/page/configuration.js";
 import { leaveStartPage } from "../lib/page/page-veil.js";
 
 const root = document.documentElement;
@@ -12,10 +12,19 @@ let isLeaving = false;
 
 const chainOf = (option: HTMLButtonElement) => option.dataset.chain as Chain;
 
-async function leave(request: () => Promise<unknown>): Promise<void> {
-  isLeaving = true;
-  isLeaving = await leaveStartPage("select-network", request);
+for (const option of options) {
+  option.addEventListener("click", () => {
+    if (option.ariaDisabled !== "true") void openChain(chainOf(option));
+  });
 }
+backButton.addEventListener("click", () => void goBack());
+document.addEventListener("keydown", (event) => {
+  if (event.key === "Escape") void goBack();
+  if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
+  event.preventDefault();
+  moveFocus(event.key === "ArrowDown" ? 1 : -1);
+});
+void start();
 
 async function openChain(chain: Chain): Promise<void> {
   if (isLeaving) return;
@@ -34,6 +43,11 @@ async function openChain(chain: Chain): Promise<void> {
   }
 }
 
+async function leave(request: () => Promise<unknown>): Promise<void> {
+  isLeaving = true;
+  isLeaving = await leaveStartPage("select-network", request);
+}
+
 async function goBack(): Promise<void> {
   if (isLeaving) return;
   if (cameFromWallet) return openChain(currentChain);
@@ -45,15 +59,6 @@ function moveFocus(step: 1 | -1): void {
   const last = options.length - 1;
   const next = focused < 0 ? (step > 0 ? 0 : last) : Math.min(Math.max(focused + step, 0), last);
   options[next]!.focus();
-}
-
-/** An option without a page stays in reach of the keyboard, so that its tag can be read out. */
-function showOption(option: HTMLButtonElement, isAvailable: boolean): void {
-  const isCurrent = cameFromWallet && chainOf(option) === currentChain;
-  if (isCurrent) option.ariaCurrent = "true";
-  if (!isAvailable) option.ariaDisabled = "true";
-  option.querySelector<HTMLElement>(".currentTag")!.hidden = !isCurrent;
-  option.querySelector<HTMLElement>(".missingTag")!.hidden = isAvailable;
 }
 
 async function start(): Promise<void> {
@@ -74,16 +79,11 @@ async function start(): Promise<void> {
   backButton.hidden = false;
 }
 
-for (const option of options) {
-  option.addEventListener("click", () => {
-    if (option.ariaDisabled !== "true") void openChain(chainOf(option));
-  });
+/** An option without a page stays in reach of the keyboard, so that its tag can be read out. */
+function showOption(option: HTMLButtonElement, isAvailable: boolean): void {
+  const isCurrent = cameFromWallet && chainOf(option) === currentChain;
+  if (isCurrent) option.ariaCurrent = "true";
+  if (!isAvailable) option.ariaDisabled = "true";
+  option.querySelector<HTMLElement>(".currentTag")!.hidden = !isCurrent;
+  option.querySelector<HTMLElement>(".missingTag")!.hidden = isAvailable;
 }
-backButton.addEventListener("click", () => void goBack());
-document.addEventListener("keydown", (event) => {
-  if (event.key === "Escape") void goBack();
-  if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
-  event.preventDefault();
-  moveFocus(event.key === "ArrowDown" ? 1 : -1);
-});
-void start();

@@ -1,39 +1,16 @@
 import { ZANO_EXPLORER_URL } from "../../bridge/build-settings.js";
-import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
+import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
 import { View } from "../lib/ui/view.js";
-import { AddWalletView } from "./wizards/add-wallet.js";
-import { Balances } from "./wallet/balances.js";
 import { HistoryCard, TxNoteDialog } from "./history/history-card.js";
 import { ReceiveView } from "./receive/receive.js";
-import { RestoreResultDialog, RestoreWalletView } from "./wizards/restore-wallet.js";
 import { SeedBackupView, SeedDialogs } from "./seed/seed-backup.js";
 import { SendDialogs, SendView } from "./send/send.js";
-import { SettingsDialogs, SettingsView } from "./settings/settings.js";
 import { WelcomeView } from "./session/welcome-markup.js";
-
-function WalletView() {
-  return (
-    <View
-      name="wallet"
-      title="Wallet"
-      actions={
-        <>
-          <button id="btnWalletReceive" class="button" type="button">
-            Receive
-          </button>
-          <button id="btnWalletSend" class="button primary" type="button">
-            Send
-          </button>
-        </>
-      }
-    >
-      <ScanBanner />
-      <Balances />
-      <HistoryCard />
-    </View>
-  );
-}
+import { SettingsDialogs, SettingsView } from "./settings/settings.js";
+import { Balances } from "./wallet/balances.js";
+import { AddWalletView } from "./wizards/add-wallet.js";
+import { RestoreResultDialog, RestoreWalletView } from "./wizards/restore-wallet.js";
 
 export default function ZanoPage() {
   return (
@@ -60,5 +37,28 @@ export default function ZanoPage() {
       <SettingsView />
       <div data-plugin-view-slot="" />
     </WalletPage>
+  );
+}
+
+function WalletView() {
+  return (
+    <View
+      name="wallet"
+      title="Wallet"
+      actions={
+        <>
+          <button id="btnWalletReceive" class="button" type="button">
+            Receive
+          </button>
+          <button id="btnWalletSend" class="button primary" type="button">
+            Send
+          </button>
+        </>
+      }
+    >
+      <ScanBanner />
+      <Balances />
+      <HistoryCard />
+    </View>
   );
 }

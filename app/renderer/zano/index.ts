@@ -1,39 +1,39 @@
 // The Zano page: binds its controls, and shows the wallet that was open last.
-import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import type { WindowConfiguration } from "../../bridge/records/configuration.js";
 import { consumeReturnChain, consumeWelcomeIntent } from "../lib/page/chain-switch.js";
-import { $, setText } from "../lib/ui/dom.js";
+import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import { initDialogScrollLock } from "../lib/page/scroll-lock.js";
-import { initAutoLock } from "../lib/session/auto-lock.js";
-import { initSyncDetails } from "../lib/sync/sync-details.js";
 import { applyRandomTagline } from "../lib/page/tagline.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "../lib/page/theme.js";
+import { initAutoLock } from "../lib/session/auto-lock.js";
+import { initSyncDetails } from "../lib/sync/sync-details.js";
+import { $, setText } from "../lib/ui/dom.js";
 import { initUpdateReadyPrompt } from "../lib/updates/update-ready.js";
 import { initUpdaterUi } from "../lib/updates/updater-ui.js";
 import { initWhatsNew } from "../lib/updates/whats-new.js";
 import { initAutoRefresh } from "./backend/auto-refresh.js";
 import { initBackendDisplay } from "./backend/backend-display.js";
-import { initHistory } from "./history/controls.js";
-import { initLock, lockWallet, refreshLockButtonState } from "./session/lock.js";
-import { initNavigation } from "./navigation.js";
 import { initNodeSwitch } from "./backend/node-switch.js";
-import { promptForWallet } from "./session/open-wallet.js";
-import { initPluginHost } from "./plugin-host.js";
-import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
-import { fetchInitialPrices } from "./wallet/prices.js";
-import { initReceive } from "./receive/index.js";
-import { retrySyncNow } from "./backend/reconnect.js";
-import { initRescanUi } from "./backend/rescan.js";
-import { initSeedViews } from "./seed/index.js";
-import { initSend } from "./send/send-screen.js";
-import { initSettings } from "./settings/index.js";
-import { getSessionPassword, state } from "./state.js";
-import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
-import { initUnlock } from "./session/unlock.js";
-import { switchView } from "./views.js";
 import { pickFastestNode } from "./backend/nodes.js";
 import { getDefaultWalletPath } from "./backend/program.js";
+import { retrySyncNow } from "./backend/reconnect.js";
+import { initRescanUi } from "./backend/rescan.js";
+import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
+import { initHistory } from "./history/controls.js";
+import { initNavigation } from "./navigation.js";
+import { initPluginHost } from "./plugin-host.js";
+import { initReceive } from "./receive/index.js";
+import { initSeedViews } from "./seed/index.js";
+import { initSend } from "./send/send-screen.js";
+import { initLock, lockWallet, refreshLockButtonState } from "./session/lock.js";
+import { promptForWallet } from "./session/open-wallet.js";
+import { initUnlock } from "./session/unlock.js";
 import { initWelcome } from "./session/welcome.js";
+import { initSettings } from "./settings/index.js";
+import { getSessionPassword, state } from "./state.js";
+import { switchView } from "./views.js";
+import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
+import { fetchInitialPrices } from "./wallet/prices.js";
 import {
   initWizards,
   openCreateForm,
@@ -43,10 +43,6 @@ import {
 
 const isUnlocked = () => Boolean(getSessionPassword());
 const isIdle = () => !state.uiBusy && !state.sendInProgress;
-
-async function getAutoLockMinutes(): Promise<number> {
-  return (await readConfiguration()).autoLockMinutes;
-}
 
 const FEATURES = {
   navigation: initNavigation,
@@ -78,46 +74,16 @@ const FEATURES = {
   freshness: startSyncFreshnessWatchdog,
 };
 
-/** One that fails takes only itself along. */
-function initFeatures(): void {
-  for (const [name, init] of Object.entries(FEATURES)) {
-    try {
-      init();
-    } catch (error) {
-      console.error(`[renderer] ${name} failed:`, error);
-    }
-  }
-}
-
-/** The wallet used last, or else the default one. Answers "" when there is none. */
-async function findWallet(config: WindowConfiguration | null): Promise<string> {
-  const lastWallet = config?.lastWalletPath.trim() ?? "";
-  const walletFile = lastWallet || (await getDefaultWalletPath());
-  if (walletFile && (await zano.walletFileExists(walletFile).catch(() => false))) return walletFile;
-  if (lastWallet) saveConfiguration({ lastWalletPath: "" }).catch(() => {});
-  return "";
-}
-
 const WELCOME_ACTIONS: Record<string, () => unknown> = {
   create: openCreateForm,
   restore: openRestoreForm,
   open: () => $("btnLoadWallet").click(),
 };
 
-/** `intent` is what another chain's page sent the user here for. */
-async function showFirstView(config: WindowConfiguration | null, intent: string): Promise<void> {
-  const walletFile = intent ? "" : await findWallet(config);
-  if (walletFile) return promptForWallet(walletFile);
-  switchView("welcome");
-  void WELCOME_ACTIONS[intent]?.();
-  await refreshLockButtonState();
-}
+start().catch((error) => console.error("[init]", error));
 
-async function useFastestNode({ daemonAddress }: WindowConfiguration): Promise<void> {
-  const fastest = await pickFastestNode();
-  if (fastest && fastest !== daemonAddress.trim()) {
-    await saveConfiguration({ daemonAddress: fastest });
-  }
+async function getAutoLockMinutes(): Promise<number> {
+  return (await readConfiguration()).autoLockMinutes;
 }
 
 async function start(): Promise<void> {
@@ -141,4 +107,38 @@ async function start(): Promise<void> {
   setText($("appVersionTag"), `v${await zano.appGetVersion()}`);
 }
 
-start().catch((error) => console.error("[init]", error));
+/** One that fails takes only itself along. */
+function initFeatures(): void {
+  for (const [name, init] of Object.entries(FEATURES)) {
+    try {
+      init();
+    } catch (error) {
+      console.error(`[renderer] ${name} failed:`, error);
+    }
+  }
+}
+
+/** `intent` is what another chain's page sent the user here for. */
+async function showFirstView(config: WindowConfiguration | null, intent: string): Promise<void> {
+  const walletFile = intent ? "" : await findWallet(config);
+  if (walletFile) return promptForWallet(walletFile);
+  switchView("welcome");
+  void WELCOME_ACTIONS[intent]?.();
+  await refreshLockButtonState();
+}
+
+/** The wallet used last, or else the default one. Answers "" when there is none. */
+async function findWallet(config: WindowConfiguration | null): Promise<string> {
+  const lastWallet = config?.lastWalletPath.trim() ?? "";
+  const walletFile = lastWallet || (await getDefaultWalletPath());
+  if (walletFile && (await zano.walletFileExists(walletFile).catch(() => false))) return walletFile;
+  if (lastWallet) saveConfiguration({ lastWalletPath: "" }).catch(() => {});
+  return "";
+}
+
+async function useFastestNode({ daemonAddress }: WindowConfiguration): Promise<void> {
+  const fastest = await pickFastestNode();
+  if (fastest && fastest !== daemonAddress.trim()) {
+    await saveConfiguration({ daemonAddress: fastest });
+  }
+}

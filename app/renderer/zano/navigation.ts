@@ -3,9 +3,23 @@ import { readConfiguration, saveConfiguration } from "../lib/page/configuration.
 import { $ } from "../lib/ui/dom.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
-import { loadPricesAndRender } from "./wallet/price-refresh.js";
 import { getSessionPassword, state } from "./state.js";
 import { switchView } from "./views.js";
+import { loadPricesAndRender } from "./wallet/price-refresh.js";
+
+const ACTIONS = {
+  navWallet: showWallet,
+  navLock: () => (getSessionPassword() ? lockWallet() : reopenLastWallet()),
+  btnWalletSwitch: () => switchView("welcome"),
+  btnWalletSend: () => $("btnOpenSend").click(),
+  btnWalletReceive: () => $("btnOpenReceive").click(),
+};
+
+export function initNavigation(): void {
+  for (const [id, action] of Object.entries(ACTIONS)) {
+    $(id).addEventListener("click", () => void action());
+  }
+}
 
 function showWallet(): void {
   if (!getSessionPassword() || !state.currentWalletFile) return switchView("welcome");
@@ -21,18 +35,4 @@ async function reopenLastWallet(): Promise<void> {
   if (exists) return promptForWallet(walletFile);
   await saveConfiguration({ lastWalletPath: "" }).catch(() => {});
   await refreshLockButtonState();
-}
-
-const ACTIONS = {
-  navWallet: showWallet,
-  navLock: () => (getSessionPassword() ? lockWallet() : reopenLastWallet()),
-  btnWalletSwitch: () => switchView("welcome"),
-  btnWalletSend: () => $("btnOpenSend").click(),
-  btnWalletReceive: () => $("btnOpenReceive").click(),
-};
-
-export function initNavigation(): void {
-  for (const [id, action] of Object.entries(ACTIONS)) {
-    $(id).addEventListener("click", () => void action());
-  }
 }

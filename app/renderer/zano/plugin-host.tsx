@@ -45,69 +45,16 @@ const SELF_LOCKING_NAMESPACE = "tessera";
 const findSlot = (name: "nav" | "view") =>
   document.querySelector<HTMLElement>(`[data-plugin-${name}-slot]`)!;
 
-function getWalletBalances(): WalletBalance[] {
-  return [...state.balancesById].map(([assetId, { totalAtomic, unlockedAtomic }]) => {
-    const { ticker = null, decimalPoint = DEFAULT_DECIMAL_POINT } =
-      state.assetsById.get(assetId) ?? {};
-    return {
-      assetId,
-      ticker,
-      decimalPoint,
-      totalAtomic: String(totalAtomic),
-      unlockedAtomic: String(unlockedAtomic),
-    };
+export async function initPluginHost(): Promise<void> {
+  const entries = await plugins.list().catch((error: unknown) => {
+    console.error("[plugin-host] failed to list plugins:", error);
+    return [];
   });
-}
-
-function createApi({ name, ipcNamespace }: PluginEntry): PluginApi {
-  return Object.freeze({
-    pluginName: name,
-    invoke: (channel: string, ...args: unknown[]) =>
-      plugins.invoke(`${ipcNamespace}:${channel}`, ...args),
-    getWalletSessionPassword: () => getSessionPassword() || null,
-    getWalletBalances,
-  });
-}
-
-async function loadPage({ entry, container }: MountedPlugin): Promise<PluginPage> {
-  container.replaceChildren();
-  if (!entry.rendererUrl) return {};
-  const page = (await import(entry.rendererUrl)) as PluginPage;
-  await page.mount?.(container, createApi(entry));
-  return page;
-}
-
-async function mount(plugin: MountedPlugin): Promise<void> {
-  const { name } = plugin.entry;
-  try {
-    plugin.page ??= loadPage(plugin);
-    await plugin.page;
-  } catch (error) {
-    plugin.page = undefined;
-    console.error(`[plugin-host] failed to load renderer for "${name}":`, error);
-    const heading = document.createElement("h1");
-    heading.textContent = "Plugin failed to load";
-    const line = document.createElement("p");
-    line.textContent = `${name}: ${error instanceof Error ? error.message : String(error)}`;
-    plugin.container.replaceChildren(heading, line);
-  }
-}
-
-/** Also the wallet's own views and entries make way for it. */
-function open(plugin: MountedPlugin, button: HTMLElement): void {
-  for (const view of document.querySelectorAll(".view")) {
-    view.classList.toggle("hidden", view !== plugin.container);
-  }
-  for (const item of document.querySelectorAll(".navItem")) {
-    item.classList.toggle("active", item === button);
-  }
-  void mount(plugin);
-}
-
-/** A view of the wallet is shown again. */
-function hidePlugins(): void {
-  for (const view of findSlot("view").children) view.classList.add("hidden");
-  for (const item of findSlot("nav").children) item.classList.remove("active");
+  const mounted = entries.map(addPlugin);
+  showNavigation(mounted);
+  onViewShown(hidePlugins);
+  announceWalletState();
+  addEventListener("pagehide", () => void Promise.all(mounted.map(unmount)), { once: true });
 }
 
 function addPlugin(entry: PluginEntry): MountedPlugin {
@@ -137,6 +84,71 @@ function showNavigation(mounted: MountedPlugin[]): void {
   render(<>{buttons}</>, findSlot("nav"));
 }
 
+/** Also the wallet's own views and entries make way for it. */
+function open(plugin: MountedPlugin, button: HTMLElement): void {
+  for (const view of document.querySelectorAll(".view")) {
+    view.classList.toggle("hidden", view !== plugin.container);
+  }
+  for (const item of document.querySelectorAll(".navItem")) {
+    item.classList.toggle("active", item === button);
+  }
+  void mount(plugin);
+}
+
+async function mount(plugin: MountedPlugin): Promise<void> {
+  const { name } = plugin.entry;
+  try {
+    plugin.page ??= loadPage(plugin);
+    await plugin.page;
+  } catch (error) {
+    plugin.page = undefined;
+    console.error(`[plugin-host] failed to load renderer for "${name}":`, error);
+    const heading = document.createElement("h1");
+    heading.textContent = "Plugin failed to load";
+    const line = document.createElement("p");
+    line.textContent = `${name}: ${error instanceof Error ? error.message : String(error)}`;
+    plugin.container.replaceChildren(heading, line);
+  }
+}
+
+async function loadPage({ entry, container }: MountedPlugin): Promise<PluginPage> {
+  container.replaceChildren();
+  if (!entry.rendererUrl) return {};
+  const page = (await import(entry.rendererUrl)) as PluginPage;
+  await page.mount?.(container, createApi(entry));
+  return page;
+}
+
+function createApi({ name, ipcNamespace }: PluginEntry): PluginApi {
+  return Object.freeze({
+    pluginName: name,
+    invoke: (channel: string, ...args: unknown[]) =>
+      plugins.invoke(`${ipcNamespace}:${channel}`, ...args),
+    getWalletSessionPassword: () => getSessionPassword() || null,
+    getWalletBalances,
+  });
+}
+
+function getWalletBalances(): WalletBalance[] {
+  return [...state.balancesById].map(([assetId, { totalAtomic, unlockedAtomic }]) => {
+    const { ticker = null, decimalPoint = DEFAULT_DECIMAL_POINT } =
+      state.assetsById.get(assetId) ?? {};
+    return {
+      assetId,
+      ticker,
+      decimalPoint,
+      totalAtomic: String(totalAtomic),
+      unlockedAtomic: String(unlockedAtomic),
+    };
+  });
+}
+
+/** A view of the wallet is shown again. */
+function hidePlugins(): void {
+  for (const view of findSlot("view").children) view.classList.add("hidden");
+  for (const item of findSlot("nav").children) item.classList.remove("active");
+}
+
 /** Tells the plug-ins' pages of each new status of the wallet program. */
 function announceWalletState(): void {
   let last: string | undefined;
@@ -155,16 +167,4 @@ async function unmount({ entry, container, page }: MountedPlugin): Promise<void>
   } catch (error) {
     console.error(`[plugin-host] plugin unmount failed: "${entry.name}"`, error);
   }
-}
-
-export async function initPluginHost(): Promise<void> {
-  const entries = await plugins.list().catch((error: unknown) => {
-    console.error("[plugin-host] failed to list plugins:", error);
-    return [];
-  });
-  const mounted = entries.map(addPlugin);
-  showNavigation(mounted);
-  onViewShown(hidePlugins);
-  announceWalletState();
-  addEventListener("pagehide", () => void Promise.all(mounted.map(unmount)), { once: true });
 }

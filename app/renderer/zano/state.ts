@@ -2,9 +2,9 @@
 // password of the open wallet.
 import type { ContactRecord } from "../../bridge/records/contacts.js";
 import type { PriceSnapshot } from "../../bridge/records/prices.js";
+import { QUSD_ASSET_ID, type AssetDescription } from "../../bridge/zano-assets.js";
 import { createLogger } from "../lib/logger.js";
 import { createSessionListeners } from "../lib/session/session-listeners.js";
-import { QUSD_ASSET_ID, type AssetDescription } from "../../bridge/zano-assets.js";
 
 export interface BalanceEntry {
   totalAtomic: bigint;

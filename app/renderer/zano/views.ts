@@ -1,11 +1,11 @@
 // Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
 // of the sync status are not set here.
-import { readConfiguration } from "../lib/page/configuration.js";
 import type { ProcessStatus } from "../../bridge/records/zano.js";
-import { $ } from "../lib/ui/dom.js";
-import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
 import { createListeners } from "../lib/listeners.js";
 import { createLogger } from "../lib/logger.js";
+import { readConfiguration } from "../lib/page/configuration.js";
+import { $ } from "../lib/ui/dom.js";
+import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
 import { state } from "./state.js";
 
 interface ViewTraits {
@@ -46,14 +46,12 @@ let isWalletReady = false;
 /** Called with each view that is shown, also when it was on screen already. */
 export const onViewShown = viewListeners.add;
 
-async function showWalletPath(): Promise<void> {
-  const line = $("currentWalletPathDisplay");
-  const config = state.currentWalletFile.trim()
-    ? null
-    : await readConfiguration().catch(() => null);
-  const path = state.currentWalletFile.trim() || config?.lastWalletPath.trim() || "";
-  line.textContent = path || "—";
-  line.title = path;
+export interface ConnectionStatus {
+  phase: ConnectionPhase;
+  /** How far a scan has come. */
+  pct?: number | null;
+  /** False for a scan that is only suspected: the wallet's actions stay as they are. */
+  gate?: boolean;
 }
 
 export function switchView(view: ZanoView): void {
@@ -70,13 +68,6 @@ export function switchView(view: ZanoView): void {
   document.querySelector("main")?.scrollTo(0, 0);
   if (view === "settings") void showWalletPath();
   viewListeners.tell(view);
-}
-
-/** Shows the one panel of its class that belongs to `tab`, and answers whether there is one. */
-function showPanel(panelClass: string, tab: string): boolean {
-  const panels = [...document.querySelectorAll<HTMLElement>(`.${panelClass}`)];
-  for (const panel of panels) panel.hidden = panel.dataset.tab !== tab;
-  return panels.some((panel) => !panel.hidden);
 }
 
 export function setSettingsActiveTab(tab: string): void {
@@ -99,23 +90,10 @@ export function setSwapActiveTab(tab: string): void {
   if (!showPanel("swapTabPanel", tab)) log.warn("setSwapActiveTab: unknown tab id:", tab);
 }
 
-function setDisabled(id: string, isDisabled: boolean): void {
-  const control = $<HTMLButtonElement>(id);
-  control.disabled = isDisabled;
-}
-
 /** Only the Start and Stop buttons. */
 export function setStatus(status: ProcessStatus): void {
   setDisabled("btnStartWallet", status === "running" || status === "starting");
   setDisabled("btnStopWallet", status === "stopped");
-}
-
-export interface ConnectionStatus {
-  phase: ConnectionPhase;
-  /** How far a scan has come. */
-  pct?: number | null;
-  /** False for a scan that is only suspected: the wallet's actions stay as they are. */
-  gate?: boolean;
 }
 
 export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatus): void {
@@ -158,4 +136,26 @@ export function setUiBusy(isBusy: boolean, reason = ""): void {
   }
   // Some of the controls just enabled are actions of a wallet that isn't ready.
   if (!isBusy) setWalletUiGates(isWalletReady);
+}
+
+async function showWalletPath(): Promise<void> {
+  const line = $("currentWalletPathDisplay");
+  const config = state.currentWalletFile.trim()
+    ? null
+    : await readConfiguration().catch(() => null);
+  const path = state.currentWalletFile.trim() || config?.lastWalletPath.trim() || "";
+  line.textContent = path || "—";
+  line.title = path;
+}
+
+/** Shows the one panel of its class that belongs to `tab`, and answers whether there is one. */
+function showPanel(panelClass: string, tab: string): boolean {
+  const panels = [...document.querySelectorAll<HTMLElement>(`.${panelClass}`)];
+  for (const panel of panels) panel.hidden = panel.dataset.tab !== tab;
+  return panels.some((panel) => !panel.hidden);
+}
+
+function setDisabled(id: string, isDisabled: boolean): void {
+  const control = $<HTMLButtonElement>(id);
+  control.disabled = isDisabled;
 }

@@ -15,11 +15,6 @@ const tools: Partial<Record<NodeJS.Platform, DialogTool>> = {
 };
 const tool = tools[process.platform] ?? linuxDialogs;
 
-async function chooseFiles(question: FileQuestion): Promise<string[]> {
-  const { code, output } = await tool.chooseFiles(question);
-  return code === 0 ? output.split(/\r?\n/).filter((line) => line) : [];
-}
-
 export async function showOpenDialog(options: OpenDialogOptions): Promise<OpenDialogResult> {
   const { properties = [], ...rest } = options;
   const filePaths = await chooseFiles({
@@ -39,4 +34,9 @@ export async function showSaveDialog(options: SaveDialogOptions): Promise<SaveDi
 export async function showErrorBox(title: string, text: string): Promise<void> {
   console.error(`${title}: ${text}`);
   await tool.showError(title, text).catch(() => {});
+}
+
+async function chooseFiles(question: FileQuestion): Promise<string[]> {
+  const { code, output } = await tool.chooseFiles(question);
+  return code === 0 ? output.split(/\r?\n/).filter((line) => line) : [];
 }

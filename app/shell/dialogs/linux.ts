@@ -42,6 +42,11 @@ const kdialog: DialogTool = {
   showError: (title, text) => runProgram("kdialog", [`--title=${title}`, `--error=${text}`]),
 };
 
+export const linuxDialogs: DialogTool = {
+  chooseFiles: (question) => useInstalled((tool) => tool.chooseFiles(question)),
+  showError: (title, text) => useInstalled((tool) => tool.showError(title, text)),
+};
+
 async function useInstalled(show: (tool: DialogTool) => Promise<ProgramResult>) {
   for (const tool of [zenity, kdialog]) {
     try {
@@ -52,8 +57,3 @@ async function useInstalled(show: (tool: DialogTool) => Promise<ProgramResult>) 
   }
   throw new Error("Install zenity or kdialog, which show the application's dialogs.");
 }
-
-export const linuxDialogs: DialogTool = {
-  chooseFiles: (question) => useInstalled((tool) => tool.chooseFiles(question)),
-  showError: (title, text) => useInstalled((tool) => tool.showError(title, text)),
-};

@@ -11,11 +11,6 @@ const SCRIPT = `function run([command, parameters, location]) {
   return [application[command](options)].flat().join("\\n");
 }`;
 
-function runScript(command: string, parameters: object, location = "") {
-  const args = [command, JSON.stringify(parameters), location];
-  return runProgram("osascript", ["-l", "JavaScript", "-e", SCRIPT, ...args]);
-}
-
 export const macDialogs: DialogTool = {
   chooseFiles({ kind, title, defaultPath = "", filters, multiple }) {
     const withPrompt = title;
@@ -30,3 +25,8 @@ export const macDialogs: DialogTool = {
   },
   showError: (text, message) => runScript("displayAlert", { text, message, as: "critical" }),
 };
+
+function runScript(command: string, parameters: object, location = "") {
+  const args = [command, JSON.stringify(parameters), location];
+  return runProgram("osascript", ["-l", "JavaScript", "-e", SCRIPT, ...args]);
+}

@@ -18,11 +18,6 @@ if ($dialog.SelectedPath) { $dialog.SelectedPath } else { $dialog.FileNames }`;
 const SHOW_ERROR = `${START}
 [void][System.Windows.Forms.MessageBox]::Show($options.text, $options.title, 'OK', 'Error')`;
 
-function runScript(script: string, options: object) {
-  const args = ["-NoProfile", "-STA", "-Command", script];
-  return runProgram("powershell.exe", args, { DIALOG_OPTIONS: JSON.stringify(options) });
-}
-
 const toFilter = ({ name, extensions }: FileFilter) =>
   `${name}|${extensions.map((extension) => `*.${extension}`).join(";")}`;
 
@@ -44,3 +39,8 @@ export const windowsDialogs: DialogTool = {
   },
   showError: (title, text) => runScript(SHOW_ERROR, { title, text }),
 };
+
+function runScript(script: string, options: object) {
+  const args = ["-NoProfile", "-STA", "-Command", script];
+  return runProgram("powershell.exe", args, { DIALOG_OPTIONS: JSON.stringify(options) });
+}

@@ -1,9 +1,9 @@
 // The Zano Companion setting, and the proxy that follows it.
-import { isNodeOnCurrentChain } from "../aliases.js";
 import { ALIAS_FALLBACK_NODES } from "../../../bridge/build-settings.js";
-import { startCompanionProxy, stopCompanionProxy } from "./proxy.js";
 import { getConfig } from "../../config/config.js";
+import { isNodeOnCurrentChain } from "../aliases.js";
 import { getWalletRpcHeaders } from "../program/index.js";
+import { startCompanionProxy, stopCompanionProxy } from "./proxy.js";
 
 /** What the extension signs its requests with; null while Zano Companion is off. */
 export function activeCompanionSecret(): string | null {

@@ -17,33 +17,6 @@ const CORS_HEADERS = {
   "Access-Control-Allow-Headers": "Content-Type, Zano-Access-Token",
 };
 
-function send(response: ServerResponse, { status, type, body }: Answer): void {
-  response.writeHead(status, {
-    ...CORS_HEADERS,
-    ...(type && { "Content-Type": type }),
-    // The rest of a body that was too large would be taken for the next request.
-    ...(status === 413 && { Connection: "close" }),
-  });
-  response.end(body);
-}
-
-async function bindFirstFreePort(server: Server, preferredPort: number): Promise<number> {
-  const first = Number(preferredPort) || DEFAULT_PORT;
-  const last = first + PORT_PROBE_RANGE - 1;
-  let failure: NodeJS.ErrnoException | undefined;
-  for (let port = first; port <= last; port++) {
-    try {
-      await once(server.listen(port, BIND_IP), "listening");
-      return port;
-    } catch (error) {
-      failure = error as NodeJS.ErrnoException;
-      if (failure.code !== "EADDRINUSE") break;
-    }
-  }
-  const reason = failure?.message || "unknown error";
-  throw new Error(`Companion bridge could not bind a port (${first}-${last}): ${reason}`);
-}
-
 let running: { server: Server; port: number } | null = null;
 /** Tells a start that has just found its port whether it is still wanted. */
 let stops = 0;
@@ -85,4 +58,31 @@ export async function startCompanionProxy(
   const wallet = walletRpcUrl(options.walletIp, options.walletPort);
   console.log(`[companion-proxy] listening on ${BIND_IP}:${port}, wallet ${wallet}`);
   return { port };
+}
+
+function send(response: ServerResponse, { status, type, body }: Answer): void {
+  response.writeHead(status, {
+    ...CORS_HEADERS,
+    ...(type && { "Content-Type": type }),
+    // The rest of a body that was too large would be taken for the next request.
+    ...(status === 413 && { Connection: "close" }),
+  });
+  response.end(body);
+}
+
+async function bindFirstFreePort(server: Server, preferredPort: number): Promise<number> {
+  const first = Number(preferredPort) || DEFAULT_PORT;
+  const last = first + PORT_PROBE_RANGE - 1;
+  let failure: NodeJS.ErrnoException | undefined;
+  for (let port = first; port <= last; port++) {
+    try {
+      await once(server.listen(port, BIND_IP), "listening");
+      return port;
+    } catch (error) {
+      failure = error as NodeJS.ErrnoException;
+      if (failure.code !== "EADDRINUSE") break;
+    }
+  }
+  const reason = failure?.message || "unknown error";
+  throw new Error(`Companion bridge could not bind a port (${first}-${last}): ${reason}`);
 }

@@ -13,44 +13,6 @@ export interface RouterOptions extends NodeRouteOptions, WalletRouteOptions {
   secret: string;
 }
 
-/** Null when there is too much of it. */
-async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer> | null> {
-  const chunks: Buffer[] = [];
-  let size = 0;
-  // The connection must stay open for the refusal.
-  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
-    size += (chunk as Buffer).length;
-    if (size > MAX_BODY_BYTES) return null;
-    chunks.push(chunk as Buffer);
-  }
-  return Buffer.concat(chunks);
-}
-
-/** Null for a body that is no JSON. */
-function methodOf(body: Buffer): string | null {
-  try {
-    const { method } = (JSON.parse(body.toString("utf8")) ?? {}) as { method?: unknown };
-    return typeof method === "string" ? method : "";
-  } catch {
-    return null;
-  }
-}
-
-/** For calls that never reach the wallet program, which remembers the tokens it has seen. */
-function createReplayCheck() {
-  const expiries = new Map<string, number>();
-  return function isReplay({ salt, exp }: Record<string, unknown>): boolean {
-    if (typeof salt !== "string") return false;
-    const now = Date.now() / 1000;
-    if (expiries.size > MAX_SALTS) {
-      for (const [known, expiry] of expiries) if (expiry < now) expiries.delete(known);
-    }
-    if (expiries.has(salt)) return true;
-    expiries.set(salt, typeof exp === "number" ? exp : now + SALT_LIFE_SECONDS);
-    return false;
-  };
-}
-
 export function createRouter(options: RouterOptions) {
   const isReplay = createReplayCheck();
   const askNodes = createNodeRoute(options);
@@ -77,4 +39,42 @@ export function createRouter(options: RouterOptions) {
     if (isReplay(verdict.payload)) return refuse(401, -32001, "Token replay detected.");
     return askNodes(method, body);
   };
+}
+
+/** For calls that never reach the wallet program, which remembers the tokens it has seen. */
+function createReplayCheck() {
+  const expiries = new Map<string, number>();
+  return function isReplay({ salt, exp }: Record<string, unknown>): boolean {
+    if (typeof salt !== "string") return false;
+    const now = Date.now() / 1000;
+    if (expiries.size > MAX_SALTS) {
+      for (const [known, expiry] of expiries) if (expiry < now) expiries.delete(known);
+    }
+    if (expiries.has(salt)) return true;
+    expiries.set(salt, typeof exp === "number" ? exp : now + SALT_LIFE_SECONDS);
+    return false;
+  };
+}
+
+/** Null when there is too much of it. */
+async function readBody(request: IncomingMessage): Promise<Buffer<ArrayBuffer> | null> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  // The connection must stay open for the refusal.
+  for await (const chunk of request.iterator({ destroyOnReturn: false })) {
+    size += (chunk as Buffer).length;
+    if (size > MAX_BODY_BYTES) return null;
+    chunks.push(chunk as Buffer);
+  }
+  return Buffer.concat(chunks);
+}
+
+/** Null for a body that is no JSON. */
+function methodOf(body: Buffer): string | null {
+  try {
+    const { method } = (JSON.parse(body.toString("utf8")) ?? {}) as { method?: unknown };
+    return typeof method === "string" ? method : "";
+  } catch {
+    return null;
+  }
 }

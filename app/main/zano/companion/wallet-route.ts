@@ -10,15 +10,11 @@ const WALLET_TIMEOUT_MS = 120_000;
 
 const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r: "\r", t: "\t" }));
 
-/** Reads escapes as the wallet program does, which drops a character above 00FF. */
-function decodeAsWallet(body: Buffer): string {
-  return body
-    .toString("latin1")
-    .replace(/\\(?:u([0-9a-f]{4})|([^]))/gi, (_, hex: string | undefined, other: string) => {
-      if (hex === undefined) return CONTROL_CHARACTERS.get(other) ?? other;
-      const code = parseInt(hex, 16);
-      return code <= 0xff ? String.fromCharCode(code) : "";
-    });
+export interface WalletRouteOptions {
+  walletIp: string;
+  walletPort: number;
+  /** What the wallet program asks of a request beside the token. */
+  getWalletRpcHeaders: (url: string) => Record<string, string>;
 }
 
 /** Null when the request may go on. */
@@ -26,13 +22,6 @@ export function refuseSeedExport(body: Buffer): Answer | null {
   if (!decodeAsWallet(body).includes(REFUSED_WALLET_METHOD)) return null;
   const message = `${REFUSED_WALLET_METHOD} isn't available through the Companion bridge.`;
   return refuse(403, -32601, message);
-}
-
-export interface WalletRouteOptions {
-  walletIp: string;
-  walletPort: number;
-  /** What the wallet program asks of a request beside the token. */
-  getWalletRpcHeaders: (url: string) => Record<string, string>;
 }
 
 export function createWalletRoute(options: WalletRouteOptions) {
@@ -58,4 +47,15 @@ export function createWalletRoute(options: WalletRouteOptions) {
       if (broadcastsTransaction("wallet:rpc", method)) void storeWallet();
     }
   };
+}
+
+/** Reads escapes as the wallet program does, which drops a character above 00FF. */
+function decodeAsWallet(body: Buffer): string {
+  return body
+    .toString("latin1")
+    .replace(/\\(?:u([0-9a-f]{4})|([^]))/gi, (_, hex: string | undefined, other: string) => {
+      if (hex === undefined) return CONTROL_CHARACTERS.get(other) ?? other;
+      const code = parseInt(hex, 16);
+      return code <= 0xff ? String.fromCharCode(code) : "";
+    });
 }

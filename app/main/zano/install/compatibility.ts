@@ -25,6 +25,46 @@ const NODE_PROBE_TTL_MS = 60_000;
 
 export type OneShotOperation = "generate" | "restore";
 
+export type ProgramVerdict =
+  | { status: "ok" | "too-old"; version: string; build: number }
+  | { status: "missing-runtime" | "old-glibc" | "unknown" }
+  /** The run itself failed, which says nothing about the version. */
+  | { status: "unverified"; error: string };
+
+export type RunProgram = (
+  program: string,
+  args: string[],
+  options: SpawnSyncOptionsWithStringEncoding,
+) => Pick<SpawnSyncReturns<string>, "stdout" | "stderr" | "status" | "error">;
+
+const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
+
+const REINSTALL =
+  "Clear the custom backend path in Settings → Wallet, or reinstall Zuderud Eviduv.";
+
+/** A node's answer on `/getinfo`, as far as it is read here. */
+export interface NodeInfo {
+  status?: unknown;
+  height?: unknown;
+  version?: unknown;
+  /** Spelled as the node spells it. */
+  is_hardfok_active?: unknown;
+}
+
+export type NodeProbe =
+  | {
+      /** Reachable and on the current chain. */
+      ok: boolean;
+      reachable: boolean;
+      outdated: boolean;
+      height: unknown;
+      status: unknown;
+      version: unknown;
+    }
+  | { ok: false; reachable: false; outdated: false; error: string };
+
+const probes = new Map<string, { at: number; probe: NodeProbe }>();
+
 /**
  * The program refuses short passwords unless told otherwise. Those that earlier versions of the
  * application accepted stay valid, and a restore accepts them all.
@@ -41,37 +81,6 @@ export function parseZanoVersion(text: string): { version: string; build: number
   return match && { version: match[1]!, build: Number(match[2]) };
 }
 
-export type ProgramVerdict =
-  | { status: "ok" | "too-old"; version: string; build: number }
-  | { status: "missing-runtime" | "old-glibc" | "unknown" }
-  /** The run itself failed, which says nothing about the version. */
-  | { status: "unverified"; error: string };
-
-export type RunProgram = (
-  program: string,
-  args: string[],
-  options: SpawnSyncOptionsWithStringEncoding,
-) => Pick<SpawnSyncReturns<string>, "stdout" | "stderr" | "status" | "error">;
-
-function runVersionCheck(program: string, spawn: RunProgram): ProgramVerdict {
-  const run = spawn(program, ["--version"], {
-    cwd: path.dirname(program),
-    env: environmentFor(program),
-    encoding: "utf8",
-    timeout: VERSION_TIMEOUT_MS,
-    windowsHide: true,
-  });
-  const output = `${run.stdout ?? ""}\n${run.stderr ?? ""}`;
-  const found = parseZanoVersion(output);
-  if (found) return { status: found.build >= MIN_ZANO_BUILD ? "ok" : "too-old", ...found };
-  if (DLL_NOT_FOUND.includes(run.status!)) return { status: "missing-runtime" };
-  if (/GLIBC_\d/.test(output)) return { status: "old-glibc" };
-  if (run.error) return { status: "unverified", error: run.error.message };
-  return { status: "unknown" };
-}
-
-const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
-
 /** Runs the program once for each version of its file. */
 export function checkZanoBinary(
   program: string,
@@ -86,9 +95,6 @@ export function checkZanoBinary(
   if (verdict.status !== "unverified") verdicts.set(program, { key, verdict });
   return verdict;
 }
-
-const REINSTALL =
-  "Clear the custom backend path in Settings → Wallet, or reinstall Zuderud Eviduv.";
 
 /** Fails with a sentence for the user when the program must not run. */
 export function assertSupportedZanoBinary(
@@ -119,56 +125,10 @@ export function assertSupportedZanoBinary(
   }
 }
 
-/** A node's answer on `/getinfo`, as far as it is read here. */
-export interface NodeInfo {
-  status?: unknown;
-  height?: unknown;
-  version?: unknown;
-  /** Spelled as the node spells it. */
-  is_hardfok_active?: unknown;
-}
-
-export type NodeProbe =
-  | {
-      /** Reachable and on the current chain. */
-      ok: boolean;
-      reachable: boolean;
-      outdated: boolean;
-      height: unknown;
-      status: unknown;
-      version: unknown;
-    }
-  | { ok: false; reachable: false; outdated: false; error: string };
-
 export function nodeKnowsHf7(info: NodeInfo): boolean {
   const forks = info.is_hardfok_active;
   return Array.isArray(forks) && forks.length > FORKS_BEFORE_EMERGENCY;
 }
-
-/** A body that is no JSON object counts as an empty one. */
-function parseNodeInfo(body: string): NodeInfo {
-  try {
-    return (JSON.parse(body) ?? {}) as NodeInfo;
-  } catch {
-    return {};
-  }
-}
-
-async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
-  try {
-    const signal = AbortSignal.timeout(timeoutMs);
-    const reply = await fetch(`http://${address}/getinfo`, { signal });
-    const info = parseNodeInfo(await reply.text());
-    const reachable = reply.ok && info.status === "OK";
-    const outdated = reachable && !nodeKnowsHf7(info);
-    const { height, status, version = null } = info;
-    return { ok: reachable && !outdated, reachable, outdated, height, status, version };
-  } catch (error) {
-    return { ok: false, reachable: false, outdated: false, error: (error as Error).message };
-  }
-}
-
-const probes = new Map<string, { at: number; probe: NodeProbe }>();
 
 /** Never fails: a node that can't be reached is an answer too. */
 export async function probeZanoNode(
@@ -188,4 +148,44 @@ export async function recentNodeProbe(
   const known = probes.get(address);
   if (known && Date.now() - known.at <= maxAgeMs) return known.probe;
   return probeZanoNode(address, { timeoutMs });
+}
+
+function runVersionCheck(program: string, spawn: RunProgram): ProgramVerdict {
+  const run = spawn(program, ["--version"], {
+    cwd: path.dirname(program),
+    env: environmentFor(program),
+    encoding: "utf8",
+    timeout: VERSION_TIMEOUT_MS,
+    windowsHide: true,
+  });
+  const output = `${run.stdout ?? ""}\n${run.stderr ?? ""}`;
+  const found = parseZanoVersion(output);
+  if (found) return { status: found.build >= MIN_ZANO_BUILD ? "ok" : "too-old", ...found };
+  if (DLL_NOT_FOUND.includes(run.status!)) return { status: "missing-runtime" };
+  if (/GLIBC_\d/.test(output)) return { status: "old-glibc" };
+  if (run.error) return { status: "unverified", error: run.error.message };
+  return { status: "unknown" };
+}
+
+async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
+  try {
+    const signal = AbortSignal.timeout(timeoutMs);
+    const reply = await fetch(`http://${address}/getinfo`, { signal });
+    const info = parseNodeInfo(await reply.text());
+    const reachable = reply.ok && info.status === "OK";
+    const outdated = reachable && !nodeKnowsHf7(info);
+    const { height, status, version = null } = info;
+    return { ok: reachable && !outdated, reachable, outdated, height, status, version };
+  } catch (error) {
+    return { ok: false, reachable: false, outdated: false, error: (error as Error).message };
+  }
+}
+
+/** A body that is no JSON object counts as an empty one. */
+function parseNodeInfo(body: string): NodeInfo {
+  try {
+    return (JSON.parse(body) ?? {}) as NodeInfo;
+  } catch {
+    return {};
+  }
 }

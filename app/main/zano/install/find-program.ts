@@ -13,38 +13,6 @@ const SEARCH_DEPTH = 4;
 
 const isMac = () => process.platform === "darwin";
 
-/** On macOS a source is a bundle's `Contents` folder. */
-function programIn(folder: string): string {
-  return path.join(folder, isMac() ? "MacOS" : "", simplewalletBinaryName());
-}
-
-/** The folders below `root` that hold the program, each before its subfolders. */
-function findBinaryDirs(root: string, depth = SEARCH_DEPTH): string[] {
-  let entries;
-  try {
-    entries = readdirSync(root, { withFileTypes: true });
-  } catch {
-    return [];
-  }
-  const holdsProgram = entries.some(
-    (entry) => entry.isFile() && entry.name === simplewalletBinaryName(),
-  );
-  const folders = depth > 0 ? entries.filter((entry) => entry.isDirectory()) : [];
-  return [
-    ...(holdsProgram ? [root] : []),
-    ...folders.flatMap(({ name }) => findBinaryDirs(path.join(root, name), depth - 1)),
-  ];
-}
-
-/** The `Contents` folder around a program that the user chose on macOS. */
-function contentsAround(program: string): string {
-  const contents = path.dirname(path.dirname(program));
-  if (path.basename(contents) === "Contents" && programIn(contents) === program) return contents;
-  throw new Error(
-    "Select simplewallet inside the prepared macOS Contents/MacOS directory, or clear the custom backend path.",
-  );
-}
-
 const bundledMacPayload = () =>
   path.join(getUserDataPaths().resourcesDir, "zano-macos", "Contents");
 
@@ -73,36 +41,6 @@ export function simplewalletSourceRoots(override: string): string[] {
 export function simplewalletExeCandidates(override: string): string[] {
   const sources = simplewalletSourceRoots(override).map(programIn);
   return [...new Set([getUserDataPaths().simplewalletRuntimePath, ...sources])];
-}
-
-function isSimplewalletRuntimeSupportFile(name: string): boolean {
-  const file = name.toLowerCase();
-  return file === simplewalletBinaryName() || /\.(dll|dylib|so)$|\.so\./.test(file);
-}
-
-function copyFileIfNeeded(source: string, target: string): void {
-  const wanted = statSync(source);
-  if (!wanted.isFile()) return;
-  const present = statSync(target, { throwIfNoEntry: false });
-  if (present?.size === wanted.size && present.mtimeMs >= wanted.mtimeMs) return;
-  // A program that runs keeps the file that it was started from.
-  writeFileAtomic(target, readFileSync(source));
-}
-
-/** False when the folder holds no program. */
-function syncSimplewalletRuntimeFromDir(folder: string, signedBundle: boolean): boolean {
-  if (!existsSync(programIn(folder))) return false;
-  const { simplewalletRuntimeDir } = getUserDataPaths();
-  if (isMac()) {
-    const running = isManagedProcessRunning();
-    stageRuntime(folder, simplewalletRuntimeDir, process.arch, { running, signedBundle });
-    return true;
-  }
-  mkdirSync(simplewalletRuntimeDir, { recursive: true });
-  for (const name of readdirSync(folder).filter(isSimplewalletRuntimeSupportFile)) {
-    copyFileIfNeeded(path.join(folder, name), path.join(simplewalletRuntimeDir, name));
-  }
-  return true;
 }
 
 /** The program to run, brought up to date and checked; null when there is none. */
@@ -140,4 +78,66 @@ export function requireResolvedExe(): string {
   throw new Error(
     `${simplewalletBinaryName()} not found. Bundle it with the app or choose a source binary in Settings → Wallet so the app can copy it into its data directory.`,
   );
+}
+
+/** The `Contents` folder around a program that the user chose on macOS. */
+function contentsAround(program: string): string {
+  const contents = path.dirname(path.dirname(program));
+  if (path.basename(contents) === "Contents" && programIn(contents) === program) return contents;
+  throw new Error(
+    "Select simplewallet inside the prepared macOS Contents/MacOS directory, or clear the custom backend path.",
+  );
+}
+
+/** On macOS a source is a bundle's `Contents` folder. */
+function programIn(folder: string): string {
+  return path.join(folder, isMac() ? "MacOS" : "", simplewalletBinaryName());
+}
+
+/** The folders below `root` that hold the program, each before its subfolders. */
+function findBinaryDirs(root: string, depth = SEARCH_DEPTH): string[] {
+  let entries;
+  try {
+    entries = readdirSync(root, { withFileTypes: true });
+  } catch {
+    return [];
+  }
+  const holdsProgram = entries.some(
+    (entry) => entry.isFile() && entry.name === simplewalletBinaryName(),
+  );
+  const folders = depth > 0 ? entries.filter((entry) => entry.isDirectory()) : [];
+  return [
+    ...(holdsProgram ? [root] : []),
+    ...folders.flatMap(({ name }) => findBinaryDirs(path.join(root, name), depth - 1)),
+  ];
+}
+
+/** False when the folder holds no program. */
+function syncSimplewalletRuntimeFromDir(folder: string, signedBundle: boolean): boolean {
+  if (!existsSync(programIn(folder))) return false;
+  const { simplewalletRuntimeDir } = getUserDataPaths();
+  if (isMac()) {
+    const running = isManagedProcessRunning();
+    stageRuntime(folder, simplewalletRuntimeDir, process.arch, { running, signedBundle });
+    return true;
+  }
+  mkdirSync(simplewalletRuntimeDir, { recursive: true });
+  for (const name of readdirSync(folder).filter(isSimplewalletRuntimeSupportFile)) {
+    copyFileIfNeeded(path.join(folder, name), path.join(simplewalletRuntimeDir, name));
+  }
+  return true;
+}
+
+function isSimplewalletRuntimeSupportFile(name: string): boolean {
+  const file = name.toLowerCase();
+  return file === simplewalletBinaryName() || /\.(dll|dylib|so)$|\.so\./.test(file);
+}
+
+function copyFileIfNeeded(source: string, target: string): void {
+  const wanted = statSync(source);
+  if (!wanted.isFile()) return;
+  const present = statSync(target, { throwIfNoEntry: false });
+  if (present?.size === wanted.size && present.mtimeMs >= wanted.mtimeMs) return;
+  // A program that runs keeps the file that it was started from.
+  writeFileAtomic(target, readFileSync(source));
 }

@@ -83,14 +83,10 @@ const UNIVERSAL_ENTRY_BYTES = new Map([
   [0xcafebabf, 32],
 ]);
 
-function readStart(file: string, length: number): Buffer {
-  const handle = openSync(file, "r");
-  try {
-    const buffer = Buffer.alloc(length);
-    return buffer.subarray(0, readSync(handle, buffer, 0, length, 0));
-  } finally {
-    closeSync(handle);
-  }
+interface BuildManifest {
+  arch?: string;
+  version?: string;
+  revision?: string;
 }
 
 /** Read from the header, so a payload can be checked on a machine that can't run it. */
@@ -122,20 +118,6 @@ export function buildForArch(arch: string): ZanoMacBuild {
 export function writeBuildManifest(contents: string, arch: string): void {
   const { version, revision } = buildForArch(arch);
   writeFileSync(path.join(contents, MANIFEST), `${JSON.stringify({ arch, version, revision })}\n`);
-}
-
-interface BuildManifest {
-  arch?: string;
-  version?: string;
-  revision?: string;
-}
-
-function readManifest(contents: string): BuildManifest {
-  try {
-    return (JSON.parse(readFileSync(path.join(contents, MANIFEST), "utf8")) ?? {}) as BuildManifest;
-  } catch {
-    return {};
-  }
 }
 
 export function sha256(file: string): string {
@@ -197,6 +179,57 @@ export function payloadMatches(contents: string, payload: ZanoPayload): boolean 
   }
 }
 
+/** Brings the runtime folder's `Contents` to the payload found in `source`. */
+export function stageRuntime(
+  source: string,
+  runtimeFolder: string,
+  arch: string,
+  { running = false, signedBundle = false } = {},
+): ZanoPayload {
+  const payload = inspectPayload(source, arch, { upstream: !signedBundle });
+  const target = path.join(runtimeFolder, "Contents");
+  if (payloadMatches(target, payload)) return payload;
+  if (running) throw new Error("Stop the Zano backend before replacing its macOS runtime.");
+  const current = lstatSync(target, { throwIfNoEntry: false });
+  if (current && !current.isDirectory()) {
+    throw new Error(`Refusing to replace a linked Zano runtime: ${target}`);
+  }
+
+  mkdirSync(runtimeFolder, { recursive: true });
+  const temporary = mkdtempSync(path.join(runtimeFolder, ".zano-stage-"));
+  const previous = path.join(temporary, "previous");
+  const staging = path.join(temporary, "Contents");
+  try {
+    mkdirSync(staging);
+    if (current) preserveUnmanagedFiles(target, staging);
+    copyPayload(source, staging, payload);
+    replaceFolder(target, staging, previous);
+    return payload;
+  } finally {
+    // When even the way back failed, this folder holds the only runtime.
+    const holdsOnlyRuntime = !existsSync(target) && existsSync(previous);
+    if (!holdsOnlyRuntime) rmSync(temporary, { recursive: true, force: true });
+  }
+}
+
+function readStart(file: string, length: number): Buffer {
+  const handle = openSync(file, "r");
+  try {
+    const buffer = Buffer.alloc(length);
+    return buffer.subarray(0, readSync(handle, buffer, 0, length, 0));
+  } finally {
+    closeSync(handle);
+  }
+}
+
+function readManifest(contents: string): BuildManifest {
+  try {
+    return (JSON.parse(readFileSync(path.join(contents, MANIFEST), "utf8")) ?? {}) as BuildManifest;
+  } catch {
+    return {};
+  }
+}
+
 /** Takes over what the application didn't put into the runtime itself. */
 function preserveUnmanagedFiles(current: string, staging: string, folder = ""): void {
   for (const entry of readdirSync(path.join(current, folder), { withFileTypes: true })) {
@@ -239,38 +272,5 @@ function replaceFolder(target: string, replacement: string, previous: string): v
   } catch (error) {
     if (hadPrevious) renameSync(previous, target);
     throw error;
-  }
-}
-
-/** Brings the runtime folder's `Contents` to the payload found in `source`. */
-export function stageRuntime(
-  source: string,
-  runtimeFolder: string,
-  arch: string,
-  { running = false, signedBundle = false } = {},
-): ZanoPayload {
-  const payload = inspectPayload(source, arch, { upstream: !signedBundle });
-  const target = path.join(runtimeFolder, "Contents");
-  if (payloadMatches(target, payload)) return payload;
-  if (running) throw new Error("Stop the Zano backend before replacing its macOS runtime.");
-  const current = lstatSync(target, { throwIfNoEntry: false });
-  if (current && !current.isDirectory()) {
-    throw new Error(`Refusing to replace a linked Zano runtime: ${target}`);
-  }
-
-  mkdirSync(runtimeFolder, { recursive: true });
-  const temporary = mkdtempSync(path.join(runtimeFolder, ".zano-stage-"));
-  const previous = path.join(temporary, "previous");
-  const staging = path.join(temporary, "Contents");
-  try {
-    mkdirSync(staging);
-    if (current) preserveUnmanagedFiles(target, staging);
-    copyPayload(source, staging, payload);
-    replaceFolder(target, staging, previous);
-    return payload;
-  } finally {
-    // When even the way back failed, this folder holds the only runtime.
-    const holdsOnlyRuntime = !existsSync(target) && existsSync(previous);
-    if (!holdsOnlyRuntime) rmSync(temporary, { recursive: true, force: true });
   }
 }

@@ -4,27 +4,15 @@ import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypt
 
 const TOKEN_LIFE_SECONDS = 60;
 
+const nowInSeconds = () => Math.floor(Date.now() / 1000);
+
+export type CompanionTokenVerdict =
+  { ok: true; payload: Record<string, unknown> } | { ok: false; error: string };
+
 /** The key is the secret's 64 characters as they stand, not the 32 bytes that they spell. */
 export function generateCompanionSecret(): string {
   return randomBytes(32).toString("hex");
 }
-
-/** Standard base64, not the URL-safe one that tokens of this kind use elsewhere, without padding. */
-function encode(data: string | Buffer): string {
-  return Buffer.from(data as string)
-    .toString("base64")
-    .replaceAll("=", "");
-}
-
-function sha256(body: string | Uint8Array): string {
-  return createHash("sha256").update(body).digest("hex");
-}
-
-function sign(secret: string, text: string): string {
-  return encode(createHmac("sha256", secret).update(text).digest());
-}
-
-const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
 /** `httpBody` must be the very text that is sent. */
 export function signCompanionToken(secret: string, httpBody: string): string {
@@ -38,23 +26,6 @@ export function signCompanionToken(secret: string, httpBody: string): string {
   };
   const signed = `${encode(JSON.stringify(header))}.${encode(JSON.stringify(payload))}`;
   return `${signed}.${sign(secret, signed)}`;
-}
-
-export type CompanionTokenVerdict =
-  { ok: true; payload: Record<string, unknown> } | { ok: false; error: string };
-
-function decode(part: string): Record<string, unknown> | null {
-  try {
-    const value = JSON.parse(Buffer.from(part, "base64").toString("utf8")) as unknown;
-    return value && typeof value === "object" ? (value as Record<string, unknown>) : null;
-  } catch {
-    return null;
-  }
-}
-
-function isSame(a: string, b: string): boolean {
-  const [left, right] = [Buffer.from(a), Buffer.from(b)];
-  return left.length === right.length && timingSafeEqual(left, right);
 }
 
 /** `rawBody` is the request's body exactly as it arrived. */
@@ -86,4 +57,33 @@ export function verifyCompanionToken(
     return refuse("Token does not match request body.");
   }
   return { ok: true, payload };
+}
+
+function sha256(body: string | Uint8Array): string {
+  return createHash("sha256").update(body).digest("hex");
+}
+
+/** Standard base64, not the URL-safe one that tokens of this kind use elsewhere, without padding. */
+function encode(data: string | Buffer): string {
+  return Buffer.from(data as string)
+    .toString("base64")
+    .replaceAll("=", "");
+}
+
+function sign(secret: string, text: string): string {
+  return encode(createHmac("sha256", secret).update(text).digest());
+}
+
+function isSame(a: string, b: string): boolean {
+  const [left, right] = [Buffer.from(a), Buffer.from(b)];
+  return left.length === right.length && timingSafeEqual(left, right);
+}
+
+function decode(part: string): Record<string, unknown> | null {
+  try {
+    const value = JSON.parse(Buffer.from(part, "base64").toString("utf8")) as unknown;
+    return value && typeof value === "object" ? (value as Record<string, unknown>) : null;
+  } catch {
+    return null;
+  }
 }

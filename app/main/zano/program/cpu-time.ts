@@ -13,18 +13,6 @@ export function parsePsCpuTime(text: string): number | null {
   return ((days! * 24 + hours!) * 60 + minutes!) * 60 + seconds!;
 }
 
-/** The processor time that a process has spent so far; null where the system can't say. */
-async function readProcCpuSeconds(pid: number | undefined): Promise<number | null> {
-  if (!pid || process.platform === "win32") return null;
-  try {
-    const args = ["-o", "time=", "-p", String(pid)];
-    const { stdout } = await promisify(execFile)("ps", args, { timeout: PROBE_TIMEOUT_MS });
-    return parsePsCpuTime(stdout.trim());
-  } catch {
-    return null;
-  }
-}
-
 /** Tells whether a process has worked since the last call; false where the system can't say. */
 export function createCpuWatch(
   pid: number | undefined,
@@ -36,4 +24,16 @@ export function createCpuWatch(
     known = reading ?? before;
     return reading !== null && before !== null && reading - before >= BUSY_SECONDS;
   };
+}
+
+/** The processor time that a process has spent so far; null where the system can't say. */
+async function readProcCpuSeconds(pid: number | undefined): Promise<number | null> {
+  if (!pid || process.platform === "win32") return null;
+  try {
+    const args = ["-o", "time=", "-p", String(pid)];
+    const { stdout } = await promisify(execFile)("ps", args, { timeout: PROBE_TIMEOUT_MS });
+    return parsePsCpuTime(stdout.trim());
+  } catch {
+    return null;
+  }
 }

@@ -3,8 +3,8 @@ import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
-import { environmentFor, isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
 import { getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
+import { environmentFor, isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
 import { scanMarkers } from "../../wallet-program/sync-phase.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
@@ -33,12 +33,44 @@ import { limitWalletLog, walletLogBeside } from "./wallet-log.js";
 /** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
 export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
 
+/** What is still in the pipes of a replaced program describes a wallet that is gone. */
+const isReplaced = (program: Program): boolean => getProgram() !== program;
+
 /** What every run of the wallet program has in common. */
 export function spawnSimplewalletEnv(simplewalletExePath: string) {
   const exeDir = path.dirname(simplewalletExePath);
   const env = environmentFor(simplewalletExePath);
   const stdio: ["pipe", "pipe", "pipe"] = ["pipe", "pipe", "pipe"];
   return { exeDir, env, opts: { windowsHide: true, stdio, cwd: exeDir, env } };
+}
+
+/** Settles when the program is started; whether it answers is for `waitForWalletRpcReady` to tell. */
+export async function startSimplewallet(
+  args: LaunchArguments,
+  { isAutoRestart = false } = {},
+): Promise<void> {
+  if (isManagedProcessRunning()) {
+    const { exited, wanted } = await stopForRestart();
+    if (!exited) {
+      throw new Error("The wallet backend did not stop, so it was not started again.");
+    }
+    if (!wanted) return;
+  }
+  checkInputs(args);
+
+  cancelAutoRestart();
+  cancelResumeProbe();
+  if (!isAutoRestart) refillAutoRestarts();
+  const launch = { ...args };
+  noteLaunch(launch);
+  setSimplewalletState(launchState(launch));
+  limitWalletLog(walletLogBeside(launch.simplewalletExePath));
+  try {
+    openProgram(launch);
+  } catch (error) {
+    noteLaunchFailure(launch, error as Error);
+    throw error;
+  }
 }
 
 function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArguments): void {
@@ -54,20 +86,6 @@ function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArgume
     );
   }
   if (!password) throw new Error("Missing wallet password");
-}
-
-/** The password is not among them: other users of the machine can read a command line. */
-function commandLine(launch: LaunchArguments): string[] {
-  return [
-    `--wallet-file=${launch.walletFile}`,
-    `--rpc-bind-ip=${launch.rpcBindIp}`,
-    `--rpc-bind-port=${launch.rpcBindPort}`,
-    `--daemon-address=${launch.daemonAddress}`,
-    NODE_TIMEOUT_OPTION,
-    // In its log at this level the program tells how far a scan has come.
-    "--log-level=2",
-    ...(launch.jwtSecret ? [`--jwt-secret=${launch.jwtSecret}`] : []),
-  ];
 }
 
 function launchState({ daemonAddress }: LaunchArguments): Partial<SimplewalletState> {
@@ -99,26 +117,45 @@ function launchState({ daemonAddress }: LaunchArguments): Partial<SimplewalletSt
   };
 }
 
-function noteLaunchFailure(launch: LaunchArguments, error: Error): void {
-  stopSyncMonitor();
-  cancelResumeProbe();
-  launch.password = "";
-  const lastError = error.message;
-  setSimplewalletState({ status: "stopped", lastError, isSyncing: false, ...NO_LIVE_SCAN });
+function openProgram(launch: LaunchArguments): void {
+  const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
+  // Not detached: the system takes it down with the application.
+  const child = spawn(launch.simplewalletExePath, commandLine(launch), opts);
+  const secrets = () => [launch.password, launch.jwtSecret];
+  const program: Program = {
+    instance: getProcessInstance() + 1,
+    child,
+    launch,
+    rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
+    stdout: createOutputTail(secrets),
+    stderr: createOutputTail(secrets),
+    syncing: false,
+  };
+  noteProgram(program);
+  startSyncMonitor(program);
+
+  // A program that dies in the middle of a write must not take the application with it.
+  for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.on("error", () => {});
+  child.stdin?.end(`${launch.password}\n`);
+  const { instance } = program;
+  const { walletFile, password } = launch;
+  tellProcessEvent({ type: "spawned", instance, walletFile, password });
+
+  listen(program);
 }
 
-/** What is still in the pipes of a replaced program describes a wallet that is gone. */
-const isReplaced = (program: Program): boolean => getProgram() !== program;
-
-/** An error in a listener would end the whole application. */
-function guard<A extends unknown[]>(name: string, work: (...args: A) => void) {
-  return (...args: A): void => {
-    try {
-      work(...args);
-    } catch (error) {
-      console.error(`[sw] ${name} handler failed:`, (error as Error).message);
-    }
-  };
+/** The password is not among them: other users of the machine can read a command line. */
+function commandLine(launch: LaunchArguments): string[] {
+  return [
+    `--wallet-file=${launch.walletFile}`,
+    `--rpc-bind-ip=${launch.rpcBindIp}`,
+    `--rpc-bind-port=${launch.rpcBindPort}`,
+    `--daemon-address=${launch.daemonAddress}`,
+    NODE_TIMEOUT_OPTION,
+    // In its log at this level the program tells how far a scan has come.
+    "--log-level=2",
+    ...(launch.jwtSecret ? [`--jwt-secret=${launch.jwtSecret}`] : []),
+  ];
 }
 
 function listen(program: Program): void {
@@ -180,58 +217,21 @@ function noteExit(program: Program, lastExitCode: number | null): void {
   void waitForLastWords(program.child).then(() => forgetPassword(program));
 }
 
-function openProgram(launch: LaunchArguments): void {
-  const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
-  // Not detached: the system takes it down with the application.
-  const child = spawn(launch.simplewalletExePath, commandLine(launch), opts);
-  const secrets = () => [launch.password, launch.jwtSecret];
-  const program: Program = {
-    instance: getProcessInstance() + 1,
-    child,
-    launch,
-    rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
-    stdout: createOutputTail(secrets),
-    stderr: createOutputTail(secrets),
-    syncing: false,
-  };
-  noteProgram(program);
-  startSyncMonitor(program);
-
-  // A program that dies in the middle of a write must not take the application with it.
-  for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.on("error", () => {});
-  child.stdin?.end(`${launch.password}\n`);
-  const { instance } = program;
-  const { walletFile, password } = launch;
-  tellProcessEvent({ type: "spawned", instance, walletFile, password });
-
-  listen(program);
+function noteLaunchFailure(launch: LaunchArguments, error: Error): void {
+  stopSyncMonitor();
+  cancelResumeProbe();
+  launch.password = "";
+  const lastError = error.message;
+  setSimplewalletState({ status: "stopped", lastError, isSyncing: false, ...NO_LIVE_SCAN });
 }
 
-/** Settles when the program is started; whether it answers is for `waitForWalletRpcReady` to tell. */
-export async function startSimplewallet(
-  args: LaunchArguments,
-  { isAutoRestart = false } = {},
-): Promise<void> {
-  if (isManagedProcessRunning()) {
-    const { exited, wanted } = await stopForRestart();
-    if (!exited) {
-      throw new Error("The wallet backend did not stop, so it was not started again.");
+/** An error in a listener would end the whole application. */
+function guard<A extends unknown[]>(name: string, work: (...args: A) => void) {
+  return (...args: A): void => {
+    try {
+      work(...args);
+    } catch (error) {
+      console.error(`[sw] ${name} handler failed:`, (error as Error).message);
     }
-    if (!wanted) return;
-  }
-  checkInputs(args);
-
-  cancelAutoRestart();
-  cancelResumeProbe();
-  if (!isAutoRestart) refillAutoRestarts();
-  const launch = { ...args };
-  noteLaunch(launch);
-  setSimplewalletState(launchState(launch));
-  limitWalletLog(walletLogBeside(launch.simplewalletExePath));
-  try {
-    openProgram(launch);
-  } catch (error) {
-    noteLaunchFailure(launch, error as Error);
-    throw error;
-  }
+  };
 }

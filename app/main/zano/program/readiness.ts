@@ -39,64 +39,6 @@ export type Readiness =
 
 const STOPPED: Readiness = { ok: false, stopped: true };
 
-/** The program writes its errors to its standard output. */
-function lastWords(): string {
-  const { stderrTail, stdoutTail } = getSimplewalletState();
-  return [
-    stderrTail && `\n\nsimplewallet stderr (tail):\n${stderrTail}`,
-    stdoutTail && `\n\nsimplewallet stdout (tail):\n${stdoutTail}`,
-  ]
-    .filter(Boolean)
-    .join("");
-}
-
-async function explainExit(): Promise<Error> {
-  const program = getProgram();
-  if (program) await waitForLastWords(program.child);
-  const { lastExitCode } = getSimplewalletState();
-  return new Error(
-    `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
-  );
-}
-
-async function probe(url: string, options: ReadinessOptions): Promise<Readiness | null> {
-  const { rpcBindIp, rpcBindPort, jwtSecret } = options;
-  if (!(await isPortOpen(rpcBindIp, rpcBindPort, TCP_TIMEOUT_MS))) return null;
-  const instance = getProcessInstance();
-  try {
-    const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS, jwtSecret };
-    const { result } = await jsonRpcCall(call);
-    notePasswordAccepted(instance);
-    getSyncMonitor()?.noteAnswer();
-    return { ok: true, url, address: String((result as { address?: string })?.address ?? "") };
-  } catch {
-    return null;
-  }
-}
-
-/** The probe may never get through to a wallet that scans, but the monitor's patience may have paid. */
-function isBusy(): boolean {
-  const walletHeightKnown = getSimplewalletState().walletHeight != null;
-  return shouldAcceptBusyReady({ procAlive: isManagedProcessRunning(), walletHeightKnown });
-}
-
-/** False when someone else asked for a stop meanwhile. */
-async function restartDeafProgram(mayRestart: boolean): Promise<boolean> {
-  // The stop drops the password.
-  const launch = { ...getProgram()!.launch };
-  const again = mayRestart && launch.password !== "";
-  console.warn(
-    `[sw] wallet RPC stopped accepting connections while starting — ${again ? "restarting it" : "giving up"}`,
-  );
-  const { wanted } = await stopForRestart();
-  if (!wanted) return false;
-  if (!again) {
-    throw new Error("The wallet stopped responding while starting. Please try again.");
-  }
-  await startSimplewallet(launch, { isAutoRestart: true });
-  return true;
-}
-
 /** Waits until the program that was just launched answers a call. */
 export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<Readiness> {
   const { rpcBindIp, rpcBindPort, timeoutMs = DEFAULT_TIMEOUT_MS } = options;
@@ -136,4 +78,62 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
     await sleep(POLL_SLEEP_MS);
   }
   throw new Error(`Wallet RPC did not become ready at ${rpcBindIp}:${rpcBindPort}.${lastWords()}`);
+}
+
+async function explainExit(): Promise<Error> {
+  const program = getProgram();
+  if (program) await waitForLastWords(program.child);
+  const { lastExitCode } = getSimplewalletState();
+  return new Error(
+    `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
+  );
+}
+
+/** The program writes its errors to its standard output. */
+function lastWords(): string {
+  const { stderrTail, stdoutTail } = getSimplewalletState();
+  return [
+    stderrTail && `\n\nsimplewallet stderr (tail):\n${stderrTail}`,
+    stdoutTail && `\n\nsimplewallet stdout (tail):\n${stdoutTail}`,
+  ]
+    .filter(Boolean)
+    .join("");
+}
+
+async function probe(url: string, options: ReadinessOptions): Promise<Readiness | null> {
+  const { rpcBindIp, rpcBindPort, jwtSecret } = options;
+  if (!(await isPortOpen(rpcBindIp, rpcBindPort, TCP_TIMEOUT_MS))) return null;
+  const instance = getProcessInstance();
+  try {
+    const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS, jwtSecret };
+    const { result } = await jsonRpcCall(call);
+    notePasswordAccepted(instance);
+    getSyncMonitor()?.noteAnswer();
+    return { ok: true, url, address: String((result as { address?: string })?.address ?? "") };
+  } catch {
+    return null;
+  }
+}
+
+/** The probe may never get through to a wallet that scans, but the monitor's patience may have paid. */
+function isBusy(): boolean {
+  const walletHeightKnown = getSimplewalletState().walletHeight != null;
+  return shouldAcceptBusyReady({ procAlive: isManagedProcessRunning(), walletHeightKnown });
+}
+
+/** False when someone else asked for a stop meanwhile. */
+async function restartDeafProgram(mayRestart: boolean): Promise<boolean> {
+  // The stop drops the password.
+  const launch = { ...getProgram()!.launch };
+  const again = mayRestart && launch.password !== "";
+  console.warn(
+    `[sw] wallet RPC stopped accepting connections while starting — ${again ? "restarting it" : "giving up"}`,
+  );
+  const { wanted } = await stopForRestart();
+  if (!wanted) return false;
+  if (!again) {
+    throw new Error("The wallet stopped responding while starting. Please try again.");
+  }
+  await startSimplewallet(launch, { isAutoRestart: true });
+  return true;
 }

@@ -1,6 +1,5 @@
 // Calls to the wallet program, and to the node where the wallet can't tell its height.
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
-import { signCompanionToken } from "./access-token.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import {
   answeredError,
@@ -8,6 +7,7 @@ import {
   neverSentError,
 } from "../../wallet-program/send-outcome.js";
 import type { NodeInfo } from "../install/compatibility.js";
+import { signCompanionToken } from "./access-token.js";
 import { getActiveJwtSecret, getWalletRpcHeaders, runningWalletRpcUrl } from "./program.js";
 
 const CALL_TIMEOUT_MS = 15_000;
@@ -32,32 +32,9 @@ export function abortInFlightCalls(): void {
   inFlight.clear();
 }
 
-async function withAbort<T>(
-  timeoutMs: number,
-  work: (signal: AbortSignal) => Promise<T>,
-): Promise<T> {
-  const call = new AbortController();
-  const timer = setTimeout(() => call.abort(), timeoutMs);
-  inFlight.add(call);
-  try {
-    return await work(call.signal);
-  } finally {
-    clearTimeout(timer);
-    inFlight.delete(call);
-  }
-}
-
 export function isAbortError(error: unknown): boolean {
   const { name, message } = (error ?? {}) as Partial<Error>;
   return name === "AbortError" || /aborted/i.test(message ?? "");
-}
-
-function parseReply(text: string): unknown {
-  try {
-    return parseJsonExactIntegers(text);
-  } catch {
-    return {};
-  }
 }
 
 /** Answers the whole reply. An error of the wallet's own is marked as answered. */
@@ -122,5 +99,28 @@ export async function fetchDaemonHeight(daemonAddress: string): Promise<number |
     });
   } catch {
     return null;
+  }
+}
+
+async function withAbort<T>(
+  timeoutMs: number,
+  work: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const call = new AbortController();
+  const timer = setTimeout(() => call.abort(), timeoutMs);
+  inFlight.add(call);
+  try {
+    return await work(call.signal);
+  } finally {
+    clearTimeout(timer);
+    inFlight.delete(call);
+  }
+}
+
+function parseReply(text: string): unknown {
+  try {
+    return parseJsonExactIntegers(text);
+  } catch {
+    return {};
   }
 }

@@ -20,40 +20,6 @@ export interface StopResult {
 
 let underWay: { program: Program; result: Promise<StopResult> } | null = null;
 
-function signal({ child }: Program, name: NodeJS.Signals): void {
-  try {
-    child.kill(name);
-  } catch (error) {
-    console.warn("[sw] kill failed:", (error as Error).message);
-  }
-}
-
-async function saveByCall({ rpcUrl, launch }: Program, timeoutMs: number): Promise<void> {
-  const { jwtSecret } = launch;
-  try {
-    await jsonRpcCall({ url: rpcUrl, method: "store", timeoutMs, jwtSecret });
-  } catch (error) {
-    console.warn("[sw] store before stop failed:", (error as Error).message);
-  }
-}
-
-async function endProgram(program: Program, graceMs: number): Promise<StopResult> {
-  const startedAt = performance.now();
-  const elapsed = () => Math.round(performance.now() - startedAt);
-  // They would sit on their time-outs while the application wants to quit.
-  abortInFlightCalls();
-  // Windows has no terminate signal: ending the program there is a kill that saves nothing.
-  if (process.platform === "win32") await saveByCall(program, graceMs);
-  signal(program, "SIGTERM");
-  let exited = await waitForExit(program.child, Math.max(0, graceMs - elapsed()));
-  if (!exited) {
-    console.warn(`[sw] no exit after ${graceMs}ms — escalating to SIGKILL`);
-    signal(program, "SIGKILL");
-    exited = await waitForExit(program.child, KILL_WAIT_MS);
-  }
-  return { exited, ms: elapsed() };
-}
-
 /**
  * Ends the wallet program and lets it save. The signal is sent before the first wait. Without `save`
  * the answer comes right after it, for a caller that has no time left.
@@ -91,4 +57,38 @@ export async function stopForRestart(): Promise<{ exited: boolean; wanted: boole
   const before = getStopRequests();
   const { exited } = await stopSimplewallet();
   return { exited, wanted: getStopRequests() === before + 1 };
+}
+
+function signal({ child }: Program, name: NodeJS.Signals): void {
+  try {
+    child.kill(name);
+  } catch (error) {
+    console.warn("[sw] kill failed:", (error as Error).message);
+  }
+}
+
+async function endProgram(program: Program, graceMs: number): Promise<StopResult> {
+  const startedAt = performance.now();
+  const elapsed = () => Math.round(performance.now() - startedAt);
+  // They would sit on their time-outs while the application wants to quit.
+  abortInFlightCalls();
+  // Windows has no terminate signal: ending the program there is a kill that saves nothing.
+  if (process.platform === "win32") await saveByCall(program, graceMs);
+  signal(program, "SIGTERM");
+  let exited = await waitForExit(program.child, Math.max(0, graceMs - elapsed()));
+  if (!exited) {
+    console.warn(`[sw] no exit after ${graceMs}ms — escalating to SIGKILL`);
+    signal(program, "SIGKILL");
+    exited = await waitForExit(program.child, KILL_WAIT_MS);
+  }
+  return { exited, ms: elapsed() };
+}
+
+async function saveByCall({ rpcUrl, launch }: Program, timeoutMs: number): Promise<void> {
+  const { jwtSecret } = launch;
+  try {
+    await jsonRpcCall({ url: rpcUrl, method: "store", timeoutMs, jwtSecret });
+  } catch (error) {
+    console.warn("[sw] store before stop failed:", (error as Error).message);
+  }
 }

@@ -45,30 +45,10 @@ interface Picture extends Evidence {
   phase: SyncPhase;
 }
 
-function look(evidence: Evidence): Picture {
-  const record = getSimplewalletState();
-  const wallet = evidence.answer?.height ?? null;
-  const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
-  const behind = !!wallet && !!node && wallet < node - SYNC_BEHIND_THRESHOLD;
-  const pendingFullScan = pendingFullScanActive();
-  const phase = deriveSyncPhase({
-    walletHeight: wallet,
-    daemonHeight: node,
-    rpcTimeoutStreak: evidence.timeoutStreak,
-    pendingFullScan,
-  });
-  return { ...evidence, record, wallet, node, behind, pendingFullScan, phase };
-}
+let monitor: ReturnType<typeof createSyncMonitor> | null = null;
 
-/** What was learned as it stands. */
-function report({ answer, daemonHeight, logProgress, record }: Picture): Patch {
-  return {
-    ...(answer && { walletHeight: answer.height }),
-    ...(answer?.transfersCount != null && { transfersCount: answer.transfersCount }),
-    ...(daemonHeight && { daemonHeight }),
-    ...newProgress(logProgress, record),
-  };
-}
+/** The monitor of the running program. */
+export const getSyncMonitor = () => monitor;
 
 export function createSyncMonitor(program: Program) {
   const witnesses = createWitnesses(program);
@@ -223,11 +203,6 @@ export function createSyncMonitor(program: Program) {
   };
 }
 
-let monitor: ReturnType<typeof createSyncMonitor> | null = null;
-
-/** The monitor of the running program. */
-export const getSyncMonitor = () => monitor;
-
 export function stopSyncMonitor(): void {
   monitor?.stop();
   monitor = null;
@@ -237,4 +212,29 @@ export function startSyncMonitor(program: Program): void {
   stopSyncMonitor();
   monitor = createSyncMonitor(program);
   monitor.start();
+}
+
+function look(evidence: Evidence): Picture {
+  const record = getSimplewalletState();
+  const wallet = evidence.answer?.height ?? null;
+  const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
+  const behind = !!wallet && !!node && wallet < node - SYNC_BEHIND_THRESHOLD;
+  const pendingFullScan = pendingFullScanActive();
+  const phase = deriveSyncPhase({
+    walletHeight: wallet,
+    daemonHeight: node,
+    rpcTimeoutStreak: evidence.timeoutStreak,
+    pendingFullScan,
+  });
+  return { ...evidence, record, wallet, node, behind, pendingFullScan, phase };
+}
+
+/** What was learned as it stands. */
+function report({ answer, daemonHeight, logProgress, record }: Picture): Patch {
+  return {
+    ...(answer && { walletHeight: answer.height }),
+    ...(answer?.transfersCount != null && { transfersCount: answer.transfersCount }),
+    ...(daemonHeight && { daemonHeight }),
+    ...newProgress(logProgress, record),
+  };
 }

@@ -14,10 +14,6 @@ const TARGET_HEIGHT = /Height \d+ of (\d+)/g;
 const TRANSFER =
   /(Received|Spent) (?:native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+).*with tx: ([0-9a-f]+).*at height (\d+)/g;
 
-function highest(text: string, pattern: RegExp): number {
-  return Math.max(0, ...Array.from(text.matchAll(pattern), (match) => Number(match[1])));
-}
-
 /** Adds what a piece of the program's output tells of its scan to what was known before. */
 export function parseSyncProgress(
   text: string,
@@ -56,4 +52,8 @@ export function newProgress(
       syncPreviewTxs,
     }),
   };
+}
+
+function highest(text: string, pattern: RegExp): number {
+  return Math.max(0, ...Array.from(text.matchAll(pattern), (match) => Number(match[1])));
 }

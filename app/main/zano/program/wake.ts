@@ -17,24 +17,26 @@ const WALLET_TIMEOUT_MS = 10_000;
 /** Only the newest probe goes on. */
 let newestProbe = 0;
 
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref());
+
 export function cancelResumeProbe(): void {
   newestProbe += 1;
 }
 
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms).unref());
-
-async function askWalletHeight(url: string): Promise<number | null> {
-  try {
-    const call = { url, method: "get_wallet_info", params: {}, timeoutMs: WALLET_TIMEOUT_MS };
-    return walletHeightOf((await jsonRpcCall(call)).result as WalletInfo);
-  } catch {
-    return null;
+/** `napMs` is 0 when nobody saw the machine fall asleep. */
+export function handleSystemResume(napMs: number): void {
+  const program = getLiveProgram();
+  const { status } = getSimplewalletState();
+  if (!program && (status === "running" || status === "starting")) {
+    setSimplewalletState({ status: "stopped", isSyncing: false, ...NO_LIVE_SCAN });
+    return;
   }
-}
-
-async function takeSample({ rpcUrl, launch }: Program): Promise<ResumeSample> {
-  const walletHeight = await askWalletHeight(rpcUrl);
-  return { walletHeight, daemonHeight: await fetchDaemonHeight(launch.daemonAddress) };
+  getSyncMonitor()?.noteWake();
+  sendStateNow();
+  if (!program || status !== "running" || !(napMs > RESUME_NAP_THRESHOLD_MS)) return;
+  runResumeProbe(program, napMs).catch((error: Error) => {
+    console.warn("[sw] resume probe failed:", error.message);
+  });
 }
 
 /** Two samples find a dead link long before the monitor can be sure of it. */
@@ -59,18 +61,16 @@ async function runResumeProbe(program: Program, napMs: number): Promise<void> {
   setSimplewalletState({ daemonLinkDown: true, resumeStale: true });
 }
 
-/** `napMs` is 0 when nobody saw the machine fall asleep. */
-export function handleSystemResume(napMs: number): void {
-  const program = getLiveProgram();
-  const { status } = getSimplewalletState();
-  if (!program && (status === "running" || status === "starting")) {
-    setSimplewalletState({ status: "stopped", isSyncing: false, ...NO_LIVE_SCAN });
-    return;
+async function takeSample({ rpcUrl, launch }: Program): Promise<ResumeSample> {
+  const walletHeight = await askWalletHeight(rpcUrl);
+  return { walletHeight, daemonHeight: await fetchDaemonHeight(launch.daemonAddress) };
+}
+
+async function askWalletHeight(url: string): Promise<number | null> {
+  try {
+    const call = { url, method: "get_wallet_info", params: {}, timeoutMs: WALLET_TIMEOUT_MS };
+    return walletHeightOf((await jsonRpcCall(call)).result as WalletInfo);
+  } catch {
+    return null;
   }
-  getSyncMonitor()?.noteWake();
-  sendStateNow();
-  if (!program || status !== "running" || !(napMs > RESUME_NAP_THRESHOLD_MS)) return;
-  runResumeProbe(program, napMs).catch((error: Error) => {
-    console.warn("[sw] resume probe failed:", error.message);
-  });
 }

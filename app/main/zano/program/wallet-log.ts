@@ -9,10 +9,6 @@ export function walletLogBeside(program: string): string {
   return path.join(path.dirname(program), "simplewallet.log");
 }
 
-function sizeOf(file: string): number {
-  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
-}
-
 /** The program never starts a new log by itself. */
 export function limitWalletLog(file: string): void {
   try {
@@ -38,6 +34,10 @@ export function createLogReader(file: string): () => string {
       return "";
     }
   };
+}
+
+function sizeOf(file: string): number {
+  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 }
 
 function readText(file: string, start: number, end: number): string {

@@ -58,14 +58,6 @@ export function walletHeightOf(info: WalletInfo | undefined): number {
   return typeof height === "number" && height > 0 ? height : 0;
 }
 
-/** The names and types of an answer's fields: builds of the program differ. */
-function logWalletInfoShape(info: object): void {
-  const fields = Object.entries(info).map(
-    ([name, value]) => `${name}:${Array.isArray(value) ? "array" : typeof value}`,
-  );
-  console.info("[sw] get_wallet_info fields:", fields.sort().join(" "));
-}
-
 export function createWitnesses(program: Program) {
   const { launch, instance, child, rpcUrl } = program;
   const readLog = createLogReader(walletLogBeside(launch.simplewalletExePath));
@@ -161,4 +153,12 @@ export function createWitnesses(program: Program) {
       failureStreak = 0;
     },
   };
+}
+
+/** The names and types of an answer's fields: builds of the program differ. */
+function logWalletInfoShape(info: object): void {
+  const fields = Object.entries(info).map(
+    ([name, value]) => `${name}:${Array.isArray(value) ? "array" : typeof value}`,
+  );
+  console.info("[sw] get_wallet_info fields:", fields.sort().join(" "));
 }

@@ -1,21 +1,10 @@
 // What a page asks of the open Zano wallet.
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import { broadcastsTransaction, rpcRefusal } from "../../wallets/rpc-policy.js";
-import { replyWasLost } from "../../wallet-program/send-outcome.js";
-import { getSimplewalletState, storeWallet, walletRpcCall } from "../program/index.js";
 import { handle } from "../../handle.js";
+import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
-
-function describeFailure(error: unknown): string {
-  const { status, lastExitCode, stderrTail } = getSimplewalletState();
-  return [
-    `${(error as Error).message}\n\nsimplewallet status: ${status}`,
-    lastExitCode != null && `\nlast exit code: ${lastExitCode}`,
-    stderrTail && `\n\nstderr (tail):\n${stderrTail}`,
-  ]
-    .filter(Boolean)
-    .join("");
-}
+import { broadcastsTransaction, rpcRefusal } from "../../wallets/rpc-policy.js";
+import { getSimplewalletState, storeWallet, walletRpcCall } from "../program/index.js";
 
 handle("wallet:rpc", async ({ method, params, id, timeoutMs }) => {
   const refusal = rpcRefusal("wallet:rpc", method, {
@@ -35,3 +24,14 @@ handle("wallet:rpc", async ({ method, params, id, timeoutMs }) => {
     return { ok: false, error: markSendOutcomeUnknown(failure) };
   }
 });
+
+function describeFailure(error: unknown): string {
+  const { status, lastExitCode, stderrTail } = getSimplewalletState();
+  return [
+    `${(error as Error).message}\n\nsimplewallet status: ${status}`,
+    lastExitCode != null && `\nlast exit code: ${lastExitCode}`,
+    stderrTail && `\n\nstderr (tail):\n${stderrTail}`,
+  ]
+    .filter(Boolean)
+    .join("");
+}

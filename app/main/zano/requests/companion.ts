@@ -1,21 +1,15 @@
 // The Zano Companion setting. Its secret opens the way to the wallet past the spend confirmation, so
 // a page never sees it, and turning it on or copying it always takes a fresh password.
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import type { CompanionState } from "../../../bridge/records/zano.js";
 import { desktop } from "../../../shell/index.js";
-import { getCompanionProxyState, stopCompanionProxy } from "../companion/proxy.js";
-import { generateCompanionSecret } from "../program/access-token.js";
 import { getConfig, setConfig } from "../../config/config.js";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import { handle } from "../../handle.js";
 import { hasGrantFor } from "../../wallets/password-records.js";
+import { getCompanionProxyState, stopCompanionProxy } from "../companion/proxy.js";
+import { generateCompanionSecret } from "../program/access-token.js";
 
 const refusal = { ok: false as const, error: AUTHORIZATION_REQUIRED_ERROR };
-
-function describeState(): CompanionState {
-  const { companionEnabled, companionPort } = getConfig();
-  const port = getCompanionProxyState().port ?? companionPort;
-  return { ok: true, enabled: companionEnabled, port, bindIp: "127.0.0.1" };
-}
 
 handle("companion:getState", describeState);
 
@@ -42,3 +36,9 @@ handle("companion:copySecret", async () => {
   await desktop.writeClipboard(companionSecret);
   return { ok: true };
 });
+
+function describeState(): CompanionState {
+  const { companionEnabled, companionPort } = getConfig();
+  const port = getCompanionProxyState().port ?? companionPort;
+  return { ok: true, enabled: companionEnabled, port, bindIp: "127.0.0.1" };
+}

@@ -1,9 +1,9 @@
 // What a page asks of Zano's nodes, with or without an open wallet.
 import type { NodeInfoAnswer } from "../../../bridge/records/zano.js";
-import { getAliasesByAddress, getAliasReward, resolveAlias } from "../aliases.js";
 import { getConfig } from "../../config/config.js";
-import { probeZanoNode } from "../install/compatibility.js";
 import { handle } from "../../handle.js";
+import { getAliasesByAddress, getAliasReward, resolveAlias } from "../aliases.js";
+import { probeZanoNode } from "../install/compatibility.js";
 
 handle("daemon:getinfo", async (request) => {
   const node = String(request?.daemonAddress ?? getConfig().daemonAddress).trim();

@@ -3,20 +3,20 @@ import { existsSync } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { engine } from "../engine.js";
 import { setConfig } from "../../config/config.js";
+import { handle } from "../../handle.js";
 import { wipeKeys } from "../../wallets/notes-sync.js";
-import { getSimplewalletState, onProcessEvent } from "../program/index.js";
+import { beginZanoSession, endSession } from "../../wallets/password-records.js";
 import { prove } from "../../wallets/wallet-session.js";
+import { pages } from "../../window/pages.js";
+import { engine } from "../engine.js";
 import {
   chosenSimplewallet,
   resolveSimplewalletExePath,
   simplewalletExeCandidates,
 } from "../install/find-program.js";
 import { startZanoWallet } from "../open-wallet.js";
-import { handle } from "../../handle.js";
-import { pages } from "../../window/pages.js";
-import { beginZanoSession, endSession } from "../../wallets/password-records.js";
+import { getSimplewalletState, onProcessEvent } from "../program/index.js";
 
 const PREWARM_BYTES = 8 * 1024 * 1024;
 const MAX_NAMES = 999;
@@ -57,15 +57,6 @@ handle("simplewallet:chooseExe", async () => {
   return { path: file };
 });
 
-async function readStart(file: string): Promise<void> {
-  const handle = await open(file);
-  try {
-    await handle.read(Buffer.allocUnsafe(PREWARM_BYTES), 0, PREWARM_BYTES, 0);
-  } finally {
-    await handle.close();
-  }
-}
-
 /** Lets the system cache what the next unlock reads, while the user types the password. */
 handle("wallet:prewarm", async ({ walletFile, simplewalletExePath }) => {
   const files = [walletFile, simplewalletExePath].filter((file) => typeof file === "string");
@@ -81,3 +72,12 @@ handle("wallet:suggestNewWalletPath", (wanted) => {
   for (let n = 2; n <= MAX_NAMES; n++) candidates.push(`_${n}`);
   return candidates.map(build).find((file) => !existsSync(file)) ?? build("_new");
 });
+
+async function readStart(file: string): Promise<void> {
+  const handle = await open(file);
+  try {
+    await handle.read(Buffer.allocUnsafe(PREWARM_BYTES), 0, PREWARM_BYTES, 0);
+  } finally {
+    await handle.close();
+  }
+}

@@ -1,17 +1,17 @@
 // Reads the chain again for one wallet. The wallet program does it only in a run of its own.
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import type { RescanProgress } from "../../../bridge/records/zano.js";
 import { getConfig, setConfig } from "../../config/config.js";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
+import { handle } from "../../handle.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";
-import { NODE_TIMEOUT_OPTION, parseSyncProgress, stopSimplewallet } from "../program/index.js";
+import { spendConfirmRequired } from "../../wallets/password-records.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { hasGrant } from "../../wallets/wallet-session.js";
-import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
-import { requireResolvedExe } from "../install/find-program.js";
-import { withoutStarts } from "../open-wallet.js";
-import { handle } from "../../handle.js";
 import { pages } from "../../window/pages.js";
-import { spendConfirmRequired } from "../../wallets/password-records.js";
+import { requireResolvedExe } from "../install/find-program.js";
+import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
+import { withoutStarts } from "../open-wallet.js";
+import { NODE_TIMEOUT_OPTION, parseSyncProgress, stopSimplewallet } from "../program/index.js";
 
 const PROGRESS_INTERVAL_MS = 250;
 const SILENCE_LIMIT_MS = 10 * 60_000;
@@ -28,39 +28,21 @@ const FAILURES: [RegExp, string][] = [
   ],
 ];
 
-/** Follows the output of the run, which prints a height for each block and a line for each payment. */
-function createProgressReader() {
-  const eta = createScanEta();
-  let rest = "";
-  let height = 0;
-  let target = 0;
-  let transferCount = 0;
-  return (chunk: string): RescanProgress => {
-    const text = rest + chunk;
-    const end = Math.max(text.lastIndexOf("\r"), text.lastIndexOf("\n")) + 1;
-    const lines = text.slice(0, end);
-    rest = text.slice(end);
-    const { syncHeight, targetHeight } = parseSyncProgress(lines, { syncHeight: height });
-    height = syncHeight;
-    target = targetHeight ?? target;
-    transferCount += lines.match(/^height \d+, tx /gm)?.length ?? 0;
-    const { etaMs } = eta.sample(height, target);
-    const pct = height && target ? Math.min(99, Math.floor((height / target) * 100)) : null;
-    return { height: height || null, target: target || null, transferCount, pct, etaMs };
-  };
-}
-
-function createProgressReport() {
-  const read = createProgressReader();
-  let lastSentAt = -Infinity;
-  return (chunk: string): void => {
-    const progress = read(chunk);
-    const now = performance.now();
-    if (now - lastSentAt < PROGRESS_INTERVAL_MS) return;
-    lastSentAt = now;
-    pages.getWindow()?.send("wallet:rescanProgress", progress);
-  };
-}
+handle("wallet:rescan", async ({ password, ...request }) => {
+  const { lastWalletPath, daemonAddress: configuredNode } = getConfig();
+  const { walletFile = lastWalletPath, daemonAddress = configuredNode } = request;
+  validatePasswordForSimplewallet(password);
+  if (!walletFile) throw new Error("Missing walletFile");
+  if (spendConfirmRequired() && !hasGrant({ chain: "zano", walletFile })) {
+    throw new Error(AUTHORIZATION_REQUIRED_ERROR);
+  }
+  // Nothing is stopped for a run that can't begin.
+  requireResolvedExe();
+  const output = await runExclusiveOneShot(() =>
+    withoutStarts(walletFile, () => rescan(walletFile, password, daemonAddress)),
+  );
+  return { ok: true, output };
+});
 
 async function rescan(
   walletFile: string,
@@ -97,18 +79,36 @@ async function rescan(
   throw known ? new Error(known[1]) : oneShotFailure("Rescan", result);
 }
 
-handle("wallet:rescan", async ({ password, ...request }) => {
-  const { lastWalletPath, daemonAddress: configuredNode } = getConfig();
-  const { walletFile = lastWalletPath, daemonAddress = configuredNode } = request;
-  validatePasswordForSimplewallet(password);
-  if (!walletFile) throw new Error("Missing walletFile");
-  if (spendConfirmRequired() && !hasGrant({ chain: "zano", walletFile })) {
-    throw new Error(AUTHORIZATION_REQUIRED_ERROR);
-  }
-  // Nothing is stopped for a run that can't begin.
-  requireResolvedExe();
-  const output = await runExclusiveOneShot(() =>
-    withoutStarts(walletFile, () => rescan(walletFile, password, daemonAddress)),
-  );
-  return { ok: true, output };
-});
+function createProgressReport() {
+  const read = createProgressReader();
+  let lastSentAt = -Infinity;
+  return (chunk: string): void => {
+    const progress = read(chunk);
+    const now = performance.now();
+    if (now - lastSentAt < PROGRESS_INTERVAL_MS) return;
+    lastSentAt = now;
+    pages.getWindow()?.send("wallet:rescanProgress", progress);
+  };
+}
+
+/** Follows the output of the run, which prints a height for each block and a line for each payment. */
+function createProgressReader() {
+  const eta = createScanEta();
+  let rest = "";
+  let height = 0;
+  let target = 0;
+  let transferCount = 0;
+  return (chunk: string): RescanProgress => {
+    const text = rest + chunk;
+    const end = Math.max(text.lastIndexOf("\r"), text.lastIndexOf("\n")) + 1;
+    const lines = text.slice(0, end);
+    rest = text.slice(end);
+    const { syncHeight, targetHeight } = parseSyncProgress(lines, { syncHeight: height });
+    height = syncHeight;
+    target = targetHeight ?? target;
+    transferCount += lines.match(/^height \d+, tx /gm)?.length ?? 0;
+    const { etaMs } = eta.sample(height, target);
+    const pct = height && target ? Math.min(99, Math.floor((height / target) * 100)) : null;
+    return { height: height || null, target: target || null, transferCount, pct, etaMs };
+  };
+}

@@ -25,6 +25,29 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 /** Sees the address go, in whichever way. */
 let watcher: MutationObserver | undefined;
 
+/** Marks `element`, which shows `address` shortened. An empty address takes the mark away. */
+export function setAddressTip(
+  element: HTMLElement,
+  address: string,
+  { row }: AddressTipOptions = {},
+): void {
+  if (element === anchor) hide();
+  const text = address.trim();
+  if (!text) {
+    element.removeAttribute("data-full-address");
+    element.removeAttribute("aria-description");
+    return;
+  }
+  element.dataset.fullAddress = text;
+  element.setAttribute("aria-description", text);
+  element.removeAttribute("title");
+  if (row) {
+    rowOf.set(element, row);
+    addressIn.set(row, element);
+  }
+  if (!watcher) listen();
+}
+
 function hide(): void {
   clearTimeout(timer);
   watcher?.disconnect();
@@ -36,39 +59,35 @@ function hide(): void {
   tip?.hidePopover();
 }
 
+function listen(): void {
+  watcher = new MutationObserver(hideWithAnchor);
+  document.addEventListener("pointerover", onPointerOver);
+  document.addEventListener("pointerout", onPointerOut);
+  document.addEventListener("focusin", onFocusIn);
+  document.addEventListener("focusout", ({ target }) => {
+    if (target === focused) hide();
+  });
+  addEventListener("pointerdown", hide, true);
+  addEventListener("resize", hide);
+  addEventListener("blur", hide);
+  const onKey = ({ key }: KeyboardEvent) => {
+    if (key === "Escape") hide();
+  };
+  addEventListener("keydown", onKey, true);
+  // A row that gets the focus may scroll into view before its tip shows.
+  const onScroll = () => {
+    if (tip?.matches(":popover-open")) hide();
+  };
+  addEventListener("scroll", onScroll, true);
+}
+
 function hideWithAnchor(): void {
   if (!anchor?.checkVisibility()) hide();
 }
 
-/** Above the address, or below it where there is no room. */
-function place(popup: HTMLElement, address: HTMLElement): void {
-  const box = address.getBoundingClientRect();
-  const contents = document.createRange();
-  contents.selectNodeContents(address);
-  // A block is wider than its text.
-  const text = contents.getBoundingClientRect().width ? contents.getBoundingClientRect() : box;
-  const center = (Math.max(box.left, text.left) + Math.min(box.right, text.right)) / 2;
-  const row = rowOf.get(address);
-  const keptClear = row?.contains(address) ? row.getBoundingClientRect() : box;
-
-  const { width, height } = popup.getBoundingClientRect();
-  const above = keptClear.top - GAP_PX - height;
-  const isAbove = above >= EDGE_PX;
-  const rightmost = document.documentElement.clientWidth - EDGE_PX - width;
-  const left = Math.max(EDGE_PX, Math.min(center - width / 2, rightmost));
-  popup.style.top = `${Math.round(isAbove ? above : keptClear.bottom + GAP_PX)}px`;
-  popup.style.left = `${Math.round(left)}px`;
-  popup.dataset.side = isAbove ? "top" : "bottom";
-}
-
-function createTip(): HTMLElement {
-  const popup = document.createElement("div");
-  popup.id = TIP_ID;
-  popup.className = TIP_ID;
-  popup.popover = "manual";
-  popup.role = "tooltip";
-  document.body.append(popup);
-  return popup;
+function onPointerOver({ target }: PointerEvent): void {
+  const address = (target as Element).closest<HTMLElement>(MARKED);
+  if (address && address !== anchor) showSoon(address);
 }
 
 function showSoon(address: HTMLElement, cause: HTMLElement | null = null): void {
@@ -96,9 +115,35 @@ function showSoon(address: HTMLElement, cause: HTMLElement | null = null): void 
   }, SHOW_DELAY_MS);
 }
 
-function onPointerOver({ target }: PointerEvent): void {
-  const address = (target as Element).closest<HTMLElement>(MARKED);
-  if (address && address !== anchor) showSoon(address);
+function createTip(): HTMLElement {
+  const popup = document.createElement("div");
+  popup.id = TIP_ID;
+  popup.className = TIP_ID;
+  popup.popover = "manual";
+  popup.role = "tooltip";
+  document.body.append(popup);
+  return popup;
+}
+
+/** Above the address, or below it where there is no room. */
+function place(popup: HTMLElement, address: HTMLElement): void {
+  const box = address.getBoundingClientRect();
+  const contents = document.createRange();
+  contents.selectNodeContents(address);
+  // A block is wider than its text.
+  const text = contents.getBoundingClientRect().width ? contents.getBoundingClientRect() : box;
+  const center = (Math.max(box.left, text.left) + Math.min(box.right, text.right)) / 2;
+  const row = rowOf.get(address);
+  const keptClear = row?.contains(address) ? row.getBoundingClientRect() : box;
+
+  const { width, height } = popup.getBoundingClientRect();
+  const above = keptClear.top - GAP_PX - height;
+  const isAbove = above >= EDGE_PX;
+  const rightmost = document.documentElement.clientWidth - EDGE_PX - width;
+  const left = Math.max(EDGE_PX, Math.min(center - width / 2, rightmost));
+  popup.style.top = `${Math.round(isAbove ? above : keptClear.bottom + GAP_PX)}px`;
+  popup.style.left = `${Math.round(left)}px`;
+  popup.dataset.side = isAbove ? "top" : "bottom";
 }
 
 function onPointerOut({ target, relatedTarget }: PointerEvent): void {
@@ -111,49 +156,4 @@ function onFocusIn({ target }: FocusEvent): void {
   if (!element.matches(":focus-visible")) return;
   const address = element.closest<HTMLElement>(MARKED) ?? addressIn.get(element);
   if (address?.isConnected && address.matches(MARKED)) showSoon(address, element);
-}
-
-function listen(): void {
-  watcher = new MutationObserver(hideWithAnchor);
-  document.addEventListener("pointerover", onPointerOver);
-  document.addEventListener("pointerout", onPointerOut);
-  document.addEventListener("focusin", onFocusIn);
-  document.addEventListener("focusout", ({ target }) => {
-    if (target === focused) hide();
-  });
-  addEventListener("pointerdown", hide, true);
-  addEventListener("resize", hide);
-  addEventListener("blur", hide);
-  const onKey = ({ key }: KeyboardEvent) => {
-    if (key === "Escape") hide();
-  };
-  addEventListener("keydown", onKey, true);
-  // A row that gets the focus may scroll into view before its tip shows.
-  const onScroll = () => {
-    if (tip?.matches(":popover-open")) hide();
-  };
-  addEventListener("scroll", onScroll, true);
-}
-
-/** Marks `element`, which shows `address` shortened. An empty address takes the mark away. */
-export function setAddressTip(
-  element: HTMLElement,
-  address: string,
-  { row }: AddressTipOptions = {},
-): void {
-  if (element === anchor) hide();
-  const text = address.trim();
-  if (!text) {
-    element.removeAttribute("data-full-address");
-    element.removeAttribute("aria-description");
-    return;
-  }
-  element.dataset.fullAddress = text;
-  element.setAttribute("aria-description", text);
-  element.removeAttribute("title");
-  if (row) {
-    rowOf.set(element, row);
-    addressIn.set(row, element);
-  }
-  if (!watcher) listen();
 }

@@ -21,46 +21,10 @@ export interface AddressPickerOptions {
 /** By the place of a picker, the latest call for it. */
 const latestCall = new WeakMap<Element, symbol>();
 
-function shorten(address: string): string {
-  return address.length > 16 ? `${address.slice(0, 8)}…${address.slice(-6)}` : address;
-}
-
-/** Checksums of Ethereum addresses are in the case of their letters. */
-function isSame(address: string, other: string): boolean {
-  return address.trim().toLowerCase() === other.trim().toLowerCase();
-}
-
 interface OptionProps {
   entry: KnownWalletAddress;
   isSelected: boolean;
   onChoose: () => void;
-}
-
-function Option({ entry: { chain, name, address }, isSelected, onChoose }: OptionProps) {
-  const row = useRef<HTMLButtonElement>(null);
-  const text = useRef<HTMLSpanElement>(null);
-  useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
-  return (
-    <button
-      ref={row}
-      class="topbarMenuItem"
-      type="button"
-      role="option"
-      aria-selected={isSelected}
-      onClick={onChoose}
-    >
-      <span class="walletMark" data-chain={chain}>
-        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
-      </span>
-      <span class="rowText">
-        <span class="rowTitle">{name || shorten(address)}</span>
-        <span ref={text} class="rowExplanation mono">
-          {shorten(address)}
-        </span>
-      </span>
-      <Icon of={Check} />
-    </button>
-  );
 }
 
 export interface AddressPickerProps {
@@ -121,6 +85,58 @@ export function AddressPicker({ input, entries }: AddressPickerProps) {
   );
 }
 
+/** Shows, renews or hides the picker beside a field: called whenever the field's network may have changed. */
+export async function renderWalletAddressPicker(options: AddressPickerOptions): Promise<void> {
+  const { input, chain, excludeAddress = "" } = options;
+  if (!input?.isConnected) return;
+  const host = getHost(input);
+  const call = Symbol();
+  latestCall.set(host, call);
+  const entries = chain ? await findAddresses(chain, excludeAddress) : [];
+  if (latestCall.get(host) !== call) return;
+
+  // Anew, so that an open list closes.
+  render(null, host);
+  if (entries.length) render(<AddressPicker input={input} entries={entries} />, host);
+  host.hidden = entries.length === 0;
+}
+
+function Option({ entry: { chain, name, address }, isSelected, onChoose }: OptionProps) {
+  const row = useRef<HTMLButtonElement>(null);
+  const text = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
+  return (
+    <button
+      ref={row}
+      class="topbarMenuItem"
+      type="button"
+      role="option"
+      aria-selected={isSelected}
+      onClick={onChoose}
+    >
+      <span class="walletMark" data-chain={chain}>
+        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
+      </span>
+      <span class="rowText">
+        <span class="rowTitle">{name || shorten(address)}</span>
+        <span ref={text} class="rowExplanation mono">
+          {shorten(address)}
+        </span>
+      </span>
+      <Icon of={Check} />
+    </button>
+  );
+}
+
+function shorten(address: string): string {
+  return address.length > 16 ? `${address.slice(0, 8)}…${address.slice(-6)}` : address;
+}
+
+/** Checksums of Ethereum addresses are in the case of their letters. */
+function isSame(address: string, other: string): boolean {
+  return address.trim().toLowerCase() === other.trim().toLowerCase();
+}
+
 /** The element beside the field that holds the picker. It makes room for itself on first use. */
 function getHost(input: HTMLInputElement): HTMLElement {
   const known = input
@@ -148,20 +164,4 @@ async function findAddresses(chain: Chain, excluded: string): Promise<KnownWalle
   } catch {
     return [];
   }
-}
-
-/** Shows, renews or hides the picker beside a field: called whenever the field's network may have changed. */
-export async function renderWalletAddressPicker(options: AddressPickerOptions): Promise<void> {
-  const { input, chain, excludeAddress = "" } = options;
-  if (!input?.isConnected) return;
-  const host = getHost(input);
-  const call = Symbol();
-  latestCall.set(host, call);
-  const entries = chain ? await findAddresses(chain, excludeAddress) : [];
-  if (latestCall.get(host) !== call) return;
-
-  // Anew, so that an open list closes.
-  render(null, host);
-  if (entries.length) render(<AddressPicker input={input} entries={entries} />, host);
-  host.hidden = entries.length === 0;
 }

@@ -5,6 +5,13 @@
 const DEFAULT_DECIMALS = 12;
 const AMOUNT = /^(\d+\.?\d*|\.\d+)$/;
 
+export interface AmountRefusal {
+  ok: false;
+  reason: "empty" | "format" | "decimals" | "zero";
+  /** For the user. */
+  message: string;
+}
+
 /**
  * `maxDecimals` rounds half up to fewer places. An amount that is no whole number comes back as its own
  * text.
@@ -44,20 +51,6 @@ export function parseAmountToAtomic(text: string, decimalPoint = DEFAULT_DECIMAL
   return BigInt(`${whole}${fraction.padEnd(decimalPoint, "0").slice(0, decimalPoint)}`);
 }
 
-export interface AmountRefusal {
-  ok: false;
-  reason: "empty" | "format" | "decimals" | "zero";
-  /** For the user. */
-  message: string;
-}
-
-function describeDecimals(decimalPoint: number, ticker: string): string {
-  const subject = ticker ? `${ticker} amounts` : "This amount";
-  if (decimalPoint === 0)
-    return `${subject} must be ${ticker ? "whole numbers" : "a whole number"}.`;
-  return `${subject} can have at most ${decimalPoint} decimal place${decimalPoint === 1 ? "" : "s"}.`;
-}
-
 /** Reads the amount field of a form. Nothing is cut or rounded: exactly what was typed goes out. */
 export function readAmount(
   text: string,
@@ -83,4 +76,11 @@ export function readAmount(
   const atomic = parseAmountToAtomic(amount, decimalPoint);
   if (atomic === 0n) return refuse("zero", "Amount must be greater than zero.");
   return { ok: true, atomic };
+}
+
+function describeDecimals(decimalPoint: number, ticker: string): string {
+  const subject = ticker ? `${ticker} amounts` : "This amount";
+  if (decimalPoint === 0)
+    return `${subject} must be ${ticker ? "whole numbers" : "a whole number"}.`;
+  return `${subject} can have at most ${decimalPoint} decimal place${decimalPoint === 1 ? "" : "s"}.`;
 }

@@ -15,20 +15,6 @@ export interface Brand {
 
 export const PRODUCT_NAME = "Zuderud Eviduv";
 
-function createBrand(chain: Chain): Readonly<Brand> {
-  const { tagline, logo, coinMark, ticker, accent } = NETWORKS[chain];
-  return {
-    chain,
-    walletName: PRODUCT_NAME,
-    title: PRODUCT_NAME,
-    tagline,
-    logoUrl: assetUrl(logo),
-    assetLogoUrl: assetUrl(coinMark),
-    ticker,
-    accent,
-  };
-}
-
 export const BRAND = Object.fromEntries(
   CHAINS.map((chain) => [chain, createBrand(chain)]),
 ) as Readonly<Record<Chain, Readonly<Brand>>>;
@@ -53,4 +39,18 @@ export function applyChainBranding(
   if (tagline) tagline.textContent = brand.tagline;
   document.title = brand.title;
   return brand;
+}
+
+function createBrand(chain: Chain): Readonly<Brand> {
+  const { tagline, logo, coinMark, ticker, accent } = NETWORKS[chain];
+  return {
+    chain,
+    walletName: PRODUCT_NAME,
+    title: PRODUCT_NAME,
+    tagline,
+    logoUrl: assetUrl(logo),
+    assetLogoUrl: assetUrl(coinMark),
+    ticker,
+    accent,
+  };
 }

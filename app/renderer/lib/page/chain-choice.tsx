@@ -2,11 +2,11 @@
 import { ChevronRight, KeyRound, WalletMinimal } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { type Chain, CHAINS, isChain, NETWORKS, toChain } from "../../../bridge/networks.js";
-import { assetUrl } from "./asset-url.js";
-import { switchChainWithIntent } from "./chain-switch.js";
+import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { Icon } from "../ui/icon.js";
-import { ask, renderDialog } from "../ui/built-dialog.js";
+import { assetUrl } from "./asset-url.js";
+import { switchChainWithIntent } from "./chain-switch.js";
 
 type WalletAction = "create" | "restore";
 
@@ -39,20 +39,13 @@ interface OptionProps {
   children: ComponentChildren;
 }
 
-function Option({ value, name, description, children }: OptionProps) {
-  return (
-    <button class="row" value={value}>
-      {children}
-      <span class="rowText">
-        <span class="rowTitle">{name}</span>
-        <span class="rowExplanation">{description}</span>
-      </span>
-      <Icon of={ChevronRight} />
-    </button>
-  );
-}
-
 const Cancel = () => <button class="button">Cancel</button>;
+
+interface WalletActionDialogProps {
+  /** Of the network. */
+  name: string;
+  canGoBack: boolean;
+}
 
 export function ChainChoiceDialog() {
   return (
@@ -74,12 +67,6 @@ export function ChainChoiceDialog() {
       </div>
     </Dialog>
   );
-}
-
-interface WalletActionDialogProps {
-  /** Of the network. */
-  name: string;
-  canGoBack: boolean;
 }
 
 export function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps) {
@@ -111,10 +98,6 @@ export function WalletActionDialog({ name, canGoBack }: WalletActionDialogProps)
   );
 }
 
-function currentChain(): Chain {
-  return toChain(document.documentElement.dataset.chain);
-}
-
 /** Answers "" when the user dismisses the question. */
 export async function chooseCreateChain(): Promise<Chain | ""> {
   const dialog = renderDialog(<ChainChoiceDialog />, "chainChoiceDialog");
@@ -133,21 +116,6 @@ export async function chooseWalletAction(
     "walletActionDialog",
   );
   return (await ask(dialog, "create")) as WalletAction | "back" | "";
-}
-
-/** When in doubt there are some: then the user is asked, and not held to the page that is open. */
-async function hasNoWallets(): Promise<boolean> {
-  try {
-    const wallets = await zano.listAllWallets();
-    return CHAINS.every((chain) => wallets[chain].length === 0);
-  } catch {
-    return false;
-  }
-}
-
-async function run(action: WalletAction, chain: Chain, openers: FormOpeners): Promise<void> {
-  if (chain !== currentChain()) return switchChainWithIntent(chain, action);
-  await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
 }
 
 /** For a control that names the network. */
@@ -175,4 +143,36 @@ export async function createWalletWithChainChoice(
   const chain = (await hasNoWallets()) ? currentChain() : await chooseCreateChain();
   if (chain === currentChain()) await onCreateHere();
   else if (chain) await switchChainWithIntent(chain, "create");
+}
+
+function Option({ value, name, description, children }: OptionProps) {
+  return (
+    <button class="row" value={value}>
+      {children}
+      <span class="rowText">
+        <span class="rowTitle">{name}</span>
+        <span class="rowExplanation">{description}</span>
+      </span>
+      <Icon of={ChevronRight} />
+    </button>
+  );
+}
+
+function currentChain(): Chain {
+  return toChain(document.documentElement.dataset.chain);
+}
+
+async function run(action: WalletAction, chain: Chain, openers: FormOpeners): Promise<void> {
+  if (chain !== currentChain()) return switchChainWithIntent(chain, action);
+  await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
+}
+
+/** When in doubt there are some: then the user is asked, and not held to the page that is open. */
+async function hasNoWallets(): Promise<boolean> {
+  try {
+    const wallets = await zano.listAllWallets();
+    return CHAINS.every((chain) => wallets[chain].length === 0);
+  } catch {
+    return false;
+  }
 }

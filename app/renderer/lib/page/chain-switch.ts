@@ -42,11 +42,6 @@ export async function switchChainWithIntent(chain: Chain, action: WelcomeAction)
   await switchChain(chain);
 }
 
-function consumeNote(key: string, chain: Chain): string {
-  const note = takeItem(key);
-  return note.startsWith(`${chain}:`) ? note.slice(chain.length + 1) : "";
-}
-
 export function consumeWelcomeIntent(chain: Chain): string {
   return consumeNote(WELCOME_KEY, chain);
 }
@@ -72,4 +67,9 @@ export function consumeSwapIntent(chain: Chain): SwapIntent | null {
   } catch {
     return null;
   }
+}
+
+function consumeNote(key: string, chain: Chain): string {
+  const note = takeItem(key);
+  return note.startsWith(`${chain}:`) ? note.slice(chain.length + 1) : "";
 }

@@ -5,13 +5,13 @@ import { takeTransition } from "./page-veil.js";
 
 const root = document.documentElement;
 
-function uncover(): void {
-  afterPaint(() => root.removeAttribute("data-page-veil"));
-}
-
 if (takeTransition()) {
   root.dataset.pageVeil = "1";
   root.classList.add("viaTransition");
   if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", uncover);
   else uncover();
+}
+
+function uncover(): void {
+  afterPaint(() => root.removeAttribute("data-page-veil"));
 }

@@ -3,6 +3,23 @@
 
 let pinnedAt: number | null = null;
 
+/** Called once by every page. */
+export function initDialogScrollLock(): void {
+  update();
+  // Sees every way in which a dialog opens or closes, and before the next frame is painted.
+  new MutationObserver(update).observe(document, {
+    attributeFilter: ["open", "class"],
+    childList: true,
+    subtree: true,
+  });
+}
+
+function update(): void {
+  const isCovered = document.querySelector("dialog[open], .overlay:not(.hidden)") !== null;
+  if (isCovered && pinnedAt === null) pin();
+  if (!isCovered && pinnedAt !== null) unpin(pinnedAt);
+}
+
 function pin(): void {
   pinnedAt = scrollY;
   const top = `${-pinnedAt}px`;
@@ -19,21 +36,4 @@ function unpin(offset: number): void {
   pinnedAt = null;
   Object.assign(document.body.style, { position: "", top: "", left: "", right: "", width: "" });
   scrollTo({ top: offset, behavior: "instant" });
-}
-
-function update(): void {
-  const isCovered = document.querySelector("dialog[open], .overlay:not(.hidden)") !== null;
-  if (isCovered && pinnedAt === null) pin();
-  if (!isCovered && pinnedAt !== null) unpin(pinnedAt);
-}
-
-/** Called once by every page. */
-export function initDialogScrollLock(): void {
-  update();
-  // Sees every way in which a dialog opens or closes, and before the next frame is painted.
-  new MutationObserver(update).observe(document, {
-    attributeFilter: ["open", "class"],
-    childList: true,
-    subtree: true,
-  });
 }

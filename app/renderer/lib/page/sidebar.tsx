@@ -11,8 +11,8 @@ import {
   Wallet,
 } from "lucide-static";
 import { type Chain, type NavigationKey, NETWORKS } from "../../../bridge/networks.js";
-import { Icon } from "../ui/icon.js";
 import { SyncDetailsDialog } from "../sync/sync-details-dialog.js";
+import { Icon } from "../ui/icon.js";
 
 interface NavigationItem {
   id: string;
@@ -32,6 +32,37 @@ const ITEMS: Readonly<Record<NavigationKey, NavigationItem>> = {
   swap: { id: "navSwap", label: "Swap", icon: Repeat, needsWallet: true },
   settings: { id: "navSettings", label: "Settings", icon: Settings },
 };
+
+export function Sidebar({ chain }: { chain: Chain }) {
+  const { navigation, hasWalletProgram } = NETWORKS[chain];
+  return (
+    <aside class="sidebar" aria-label="Wallet">
+      <AccountCard chain={chain} />
+      <nav aria-label="Views">
+        {navigation
+          .map((key) => ITEMS[key])
+          .map(({ id, label, icon, needsWallet }) => (
+            <button
+              id={id}
+              class={needsWallet ? "navItem walletAction" : "navItem"}
+              type="button"
+              hidden={needsWallet}
+            >
+              <Icon of={icon} />
+              {label}
+            </button>
+          ))}
+        {chain === "zano" && <div data-plugin-nav-slot="" />}
+      </nav>
+      <StatusCard chain={chain} />
+      {hasWalletProgram && <SyncDetailsDialog />}
+      <button id="navLock" class="navItem" type="button" hidden>
+        <Icon of={Lock} />
+        <span class="navLabel">Lock wallet</span>
+      </button>
+    </aside>
+  );
+}
 
 function AccountCard({ chain }: { chain: Chain }) {
   const { balanceUnit, hasWalletProgram } = NETWORKS[chain];
@@ -81,36 +112,5 @@ function StatusCard({ chain }: { chain: Chain }) {
         </>
       )}
     </div>
-  );
-}
-
-export function Sidebar({ chain }: { chain: Chain }) {
-  const { navigation, hasWalletProgram } = NETWORKS[chain];
-  return (
-    <aside class="sidebar" aria-label="Wallet">
-      <AccountCard chain={chain} />
-      <nav aria-label="Views">
-        {navigation
-          .map((key) => ITEMS[key])
-          .map(({ id, label, icon, needsWallet }) => (
-            <button
-              id={id}
-              class={needsWallet ? "navItem walletAction" : "navItem"}
-              type="button"
-              hidden={needsWallet}
-            >
-              <Icon of={icon} />
-              {label}
-            </button>
-          ))}
-        {chain === "zano" && <div data-plugin-nav-slot="" />}
-      </nav>
-      <StatusCard chain={chain} />
-      {hasWalletProgram && <SyncDetailsDialog />}
-      <button id="navLock" class="navItem" type="button" hidden>
-        <Icon of={Lock} />
-        <span class="navLabel">Lock wallet</span>
-      </button>
-    </aside>
   );
 }

@@ -1,6 +1,6 @@
-import { saveConfiguration } from "./configuration.js";
 import type { ThemePreference } from "../../../bridge/records/configuration.js";
 import { $ } from "../ui/dom.js";
+import { saveConfiguration } from "./configuration.js";
 import {
   applyTheme,
   getEffectiveTheme,
@@ -23,11 +23,6 @@ export function syncThemeUi(): void {
   toggle.title = preference === "system" ? `${action} (following System)` : action;
 }
 
-/** The page keeps the theme also when it can't be saved. */
-function save(theme: ThemePreference): void {
-  saveConfiguration({ theme }).catch(() => {});
-}
-
 /** The top bar's toggle and the choice in Settings. */
 export function initThemeControls(): void {
   onThemeChange(syncThemeUi);
@@ -38,4 +33,9 @@ export function initThemeControls(): void {
       save(getThemePref());
     });
   }
+}
+
+/** The page keeps the theme also when it can't be saved. */
+function save(theme: ThemePreference): void {
+  saveConfiguration({ theme }).catch(() => {});
 }

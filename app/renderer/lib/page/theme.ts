@@ -15,10 +15,6 @@ const listeners = new Set<ThemeListener>();
 let current: ThemePreference = "system";
 let paintedTheme: Theme | undefined;
 
-function toPreference(value: unknown): ThemePreference {
-  return value === "light" || value === "dark" ? value : "system";
-}
-
 /** The theme that a preference comes down to. Anything unknown follows the system. */
 export function resolveEffective(preference: unknown): Theme {
   const known = toPreference(preference);
@@ -38,15 +34,6 @@ export function getEffectiveTheme(): Theme {
 export function paintTheme(preference: unknown): void {
   root.dataset.theme = resolveEffective(preference);
   root.dataset.themePref = toPreference(preference);
-}
-
-/** The engine keeps scrollbars in the old theme's colours until they were hidden once. */
-function repaintScrollbars(theme: Theme): void {
-  if (paintedTheme && paintedTheme !== theme) {
-    root.classList.add("sbThemeRebuild");
-    afterPaint(() => root.classList.remove("sbThemeRebuild"));
-  }
-  paintedTheme = theme;
 }
 
 export function applyTheme(preference: unknown): void {
@@ -84,4 +71,17 @@ export function onThemeChange(listener: ThemeListener): () => void {
   if (typeof listener !== "function") return () => {};
   listeners.add(listener);
   return () => listeners.delete(listener);
+}
+
+function toPreference(value: unknown): ThemePreference {
+  return value === "light" || value === "dark" ? value : "system";
+}
+
+/** The engine keeps scrollbars in the old theme's colours until they were hidden once. */
+function repaintScrollbars(theme: Theme): void {
+  if (paintedTheme && paintedTheme !== theme) {
+    root.classList.add("sbThemeRebuild");
+    afterPaint(() => root.classList.remove("sbThemeRebuild"));
+  }
+  paintedTheme = theme;
 }

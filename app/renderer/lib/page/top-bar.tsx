@@ -1,7 +1,7 @@
 import { ChevronDown, Sun, Wallet } from "lucide-static";
 import type { Chain } from "../../../bridge/networks.js";
-import { BRAND } from "./branding.js";
 import { Icon } from "../ui/icon.js";
+import { BRAND } from "./branding.js";
 
 export function TopBar({ chain }: { chain: Chain }) {
   const { logoUrl, title, tagline } = BRAND[chain];

@@ -1,13 +1,13 @@
 import type { ComponentChildren } from "preact";
 import type { Chain } from "../../../bridge/networks.js";
-import { PRODUCT_NAME } from "./branding.js";
-import { pageFileUrl } from "./asset-url.js";
+import { PasswordDialog } from "../session/password-dialog.js";
+import { UnlockPrompt } from "../session/unlock-prompt.js";
 import { Page, type PageHosts } from "../ui/page.js";
 import { UpdateReadyDialog, WhatsNewDialog } from "../updates/application-dialogs.js";
-import { PasswordDialog } from "../session/password-dialog.js";
+import { pageFileUrl } from "./asset-url.js";
+import { PRODUCT_NAME } from "./branding.js";
 import { Sidebar } from "./sidebar.js";
 import { TopBar } from "./top-bar.js";
-import { UnlockPrompt } from "../session/unlock-prompt.js";
 
 interface FrameProps {
   chain: Chain;

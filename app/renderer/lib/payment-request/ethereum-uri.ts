@@ -7,22 +7,6 @@ const ETH_DECIMALS = 18;
 const MAX_EXPONENT = 59;
 export const EVM_ADDRESS = /^0x[0-9a-f]{40}$/i;
 
-/** An EIP-681 number: digits, or digits with an exponent that leaves no fraction. */
-function parseWeiValue(text: string | null): bigint | null {
-  if (text === null) return null;
-  if (/^\d+$/.test(text)) return BigInt(text);
-  const [, whole, fraction = "", exponentText] = /^(\d+)(?:\.(\d+))?e\+?(\d+)$/i.exec(text) ?? [];
-  if (whole === undefined) return null;
-  const exponent = Number(exponentText);
-  if (exponent > MAX_EXPONENT || exponent < fraction.length) return null;
-  return BigInt(whole + fraction) * 10n ** BigInt(exponent - fraction.length);
-}
-
-/** Leaves out the "pay-" before an address and the chain's id behind it. */
-function cleanAddress(text: string): string {
-  return splitAt(text.trim().replace(/^pay-/, ""), "@")[0].trim();
-}
-
 /** Reads what follows `ethereum:` in an EIP-681 code. */
 export function parseEthereumUri(rest: string): ParsedPaymentRequest {
   const coin = "ethereum";
@@ -49,4 +33,20 @@ export function parseEthereumUri(rest: string): ParsedPaymentRequest {
     atomicAmount: parseWeiValue(getValue(parameters, "uint256"))?.toString() ?? null,
     assetId: `ethereum:${contract.toLowerCase()}`,
   });
+}
+
+/** An EIP-681 number: digits, or digits with an exponent that leaves no fraction. */
+function parseWeiValue(text: string | null): bigint | null {
+  if (text === null) return null;
+  if (/^\d+$/.test(text)) return BigInt(text);
+  const [, whole, fraction = "", exponentText] = /^(\d+)(?:\.(\d+))?e\+?(\d+)$/i.exec(text) ?? [];
+  if (whole === undefined) return null;
+  const exponent = Number(exponentText);
+  if (exponent > MAX_EXPONENT || exponent < fraction.length) return null;
+  return BigInt(whole + fraction) * 10n ** BigInt(exponent - fraction.length);
+}
+
+/** Leaves out the "pay-" before an address and the chain's id behind it. */
+function cleanAddress(text: string): string {
+  return splitAt(text.trim().replace(/^pay-/, ""), "@")[0].trim();
 }

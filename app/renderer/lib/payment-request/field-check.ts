@@ -100,19 +100,6 @@ export function networkName(network: string): string | null {
   return NETWORK_NAMES.get(network.toUpperCase()) ?? null;
 }
 
-function withArticle(name: string): string {
-  return `${/^[aeioux]/i.test(name) ? "an" : "a"} ${name}`;
-}
-
-function requestedNetwork({ coin, scheme }: ParsedPaymentRequest): string | undefined {
-  if (!coin) return SCHEME_NETWORKS.get(scheme ?? "");
-  return isChain(coin) ? NETWORKS[coin].ticker : COIN_NETWORKS[coin];
-}
-
-function shareAddresses(one: string, other: string): boolean {
-  return one === other || (EVM_NETWORKS.includes(one) && EVM_NETWORKS.includes(other));
-}
-
 export function checkScanForField(
   request: ParsedPaymentRequest,
   { network = "", kind }: ScanTarget = {},
@@ -138,4 +125,17 @@ export function checkScanForField(
     return { error: `That doesn't look like ${withArticle(neededName)} address.` };
   }
   return { address, memo };
+}
+
+function requestedNetwork({ coin, scheme }: ParsedPaymentRequest): string | undefined {
+  if (!coin) return SCHEME_NETWORKS.get(scheme ?? "");
+  return isChain(coin) ? NETWORKS[coin].ticker : COIN_NETWORKS[coin];
+}
+
+function shareAddresses(one: string, other: string): boolean {
+  return one === other || (EVM_NETWORKS.includes(one) && EVM_NETWORKS.includes(other));
+}
+
+function withArticle(name: string): string {
+  return `${/^[aeioux]/i.test(name) ? "an" : "a"} ${name}`;
 }

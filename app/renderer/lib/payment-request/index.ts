@@ -34,12 +34,24 @@ const READERS = new Map<string, Reader>([
   ["wc", () => makeRequest({ problem: "walletConnect" })],
 ]);
 
-/** Codes for scanners write letters that have no case in upper case; the network wants them lower. */
-function normalizeAddress(address: string, coin: PaymentCoin | null): string {
-  if (coin === "bitcoin" && UPPER_CASE_BECH32.test(address)) return address.toLowerCase();
-  if (coin !== "bitcoinCash") return address;
-  const payload = address === address.toUpperCase() ? address.toLowerCase() : address;
-  return CASHADDR_PAYLOAD.test(payload) ? `bitcoincash:${payload}` : address;
+export function parsePaymentRequest(raw: string): ParsedPaymentRequest {
+  const text = raw.trim();
+  const [prefix, rest] = splitAt(text, ":");
+  if (prefix === text || !SCHEME.test(prefix)) return makeRequest({ address: text });
+
+  const scheme = prefix.toLowerCase();
+  if (scheme === "http" || scheme === "https") return { ...parseWebLink(text), scheme };
+  const read = READERS.get(scheme) ?? ((unknown) => parseSchemeUri(unknown, null));
+  return { ...read(rest), scheme };
+}
+
+function parseWebLink(link: string): ParsedPaymentRequest {
+  if (!URL.canParse(link)) return makeRequest();
+  const { hostname, search } = new URL(link);
+  // Only this host is sure to mean Zano; a guess from another one could refuse a good link.
+  const isZano = hostname === ZANO_PAY_HOST || hostname.endsWith(`.${ZANO_PAY_HOST}`);
+  const request = fromParts("", search.slice(1), isZano ? "zano" : null);
+  return request.address ? request : makeRequest();
 }
 
 function fromParts(head: string, query: string, coin: PaymentCoin | null): ParsedPaymentRequest {
@@ -68,6 +80,14 @@ function fromParts(head: string, query: string, coin: PaymentCoin | null): Parse
   });
 }
 
+/** Codes for scanners write letters that have no case in upper case; the network wants them lower. */
+function normalizeAddress(address: string, coin: PaymentCoin | null): string {
+  if (coin === "bitcoin" && UPPER_CASE_BECH32.test(address)) return address.toLowerCase();
+  if (coin !== "bitcoinCash") return address;
+  const payload = address === address.toUpperCase() ? address.toLowerCase() : address;
+  return CASHADDR_PAYLOAD.test(payload) ? `bitcoincash:${payload}` : address;
+}
+
 function parseSchemeUri(rest: string, coin: PaymentCoin | null): ParsedPaymentRequest {
   const text = stripAuthority(rest);
   // Some codes put their parameters straight after the scheme. No address holds "=".
@@ -79,24 +99,4 @@ function parseSchemeUri(rest: string, coin: PaymentCoin | null): ParsedPaymentRe
 function parseTonUri(rest: string): ParsedPaymentRequest {
   const request = parseSchemeUri(stripAuthority(rest).replace(/^transfer\//i, ""), "ton");
   return { ...request, amount: null, atomicAmount: request.amount };
-}
-
-function parseWebLink(link: string): ParsedPaymentRequest {
-  if (!URL.canParse(link)) return makeRequest();
-  const { hostname, search } = new URL(link);
-  // Only this host is sure to mean Zano; a guess from another one could refuse a good link.
-  const isZano = hostname === ZANO_PAY_HOST || hostname.endsWith(`.${ZANO_PAY_HOST}`);
-  const request = fromParts("", search.slice(1), isZano ? "zano" : null);
-  return request.address ? request : makeRequest();
-}
-
-export function parsePaymentRequest(raw: string): ParsedPaymentRequest {
-  const text = raw.trim();
-  const [prefix, rest] = splitAt(text, ":");
-  if (prefix === text || !SCHEME.test(prefix)) return makeRequest({ address: text });
-
-  const scheme = prefix.toLowerCase();
-  if (scheme === "http" || scheme === "https") return { ...parseWebLink(text), scheme };
-  const read = READERS.get(scheme) ?? ((unknown) => parseSchemeUri(unknown, null));
-  return { ...read(rest), scheme };
 }

@@ -14,35 +14,6 @@ const INDEXED_NAME = /^[^.]+\.[1-9]\d{0,3}$/;
 const UPPER_CASE_BECH32 = /^(U1|UTEST1|ZS1|ZTESTSAPLING1|TEX1|TEXTEST1)[^a-z]*$/;
 const TRANSPARENT_ADDRESS = /^(t[123m]|tex1|textest1)/i;
 
-function readParameters(query: string): Map<string, string> | PaymentProblem {
-  const parameters = new Map<string, string>();
-  for (const piece of splitPieces(query)) {
-    let key: string, value: string;
-    try {
-      [key, value] = piece.map(decodeURIComponent) as typeof piece;
-    } catch {
-      return "malformed";
-    }
-    key = key.toLowerCase();
-    if (INDEXED_NAME.test(key)) return "multipleRecipients";
-    if (key.startsWith("req-")) return "unsupportedRequirement";
-    if (parameters.has(key)) return "malformed";
-    parameters.set(key, value);
-  }
-  return parameters;
-}
-
-/** Null for a memo that is no text. */
-function decodeZip321Memo(value: string): string | null {
-  try {
-    const bytes = base64urlnopad.decode(value);
-    if (bytes.length > ZCASH_MEMO_MAX_BYTES) return null;
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return null;
-  }
-}
-
 /** Reads what follows `zcash:`. */
 export function parseZcashUri(rest: string): ParsedPaymentRequest {
   const coin = "zcash";
@@ -71,4 +42,33 @@ export function parseZcashUri(rest: string): ParsedPaymentRequest {
   const memo = decodeZip321Memo(memoCode);
   if (memo === null) return refuse("invalidMemo");
   return makeRequest({ coin, address, amount, memo: memo || null });
+}
+
+function readParameters(query: string): Map<string, string> | PaymentProblem {
+  const parameters = new Map<string, string>();
+  for (const piece of splitPieces(query)) {
+    let key: string, value: string;
+    try {
+      [key, value] = piece.map(decodeURIComponent) as typeof piece;
+    } catch {
+      return "malformed";
+    }
+    key = key.toLowerCase();
+    if (INDEXED_NAME.test(key)) return "multipleRecipients";
+    if (key.startsWith("req-")) return "unsupportedRequirement";
+    if (parameters.has(key)) return "malformed";
+    parameters.set(key, value);
+  }
+  return parameters;
+}
+
+/** Null for a memo that is no text. */
+function decodeZip321Memo(value: string): string | null {
+  try {
+    const bytes = base64urlnopad.decode(value);
+    if (bytes.length > ZCASH_MEMO_MAX_BYTES) return null;
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return null;
+  }
 }

@@ -7,6 +7,11 @@ export type FrameReader = (video: HTMLVideoElement) => string;
 /** Enough for a dense code at arm's length to keep a few pixels a module. */
 const MAX_FRAME_SIDE = 960;
 
+declare global {
+  var createFrameReader: (() => FrameReader) | undefined;
+}
+globalThis.createFrameReader = createFrameReader;
+
 /** The last frame lasts as long as the reader: use one a scan. */
 function createFrameReader(): FrameReader {
   const canvas = document.createElement("canvas");
@@ -29,8 +34,3 @@ function createFrameReader(): FrameReader {
     }
   };
 }
-
-declare global {
-  var createFrameReader: (() => FrameReader) | undefined;
-}
-globalThis.createFrameReader = createFrameReader;

@@ -1,8 +1,6 @@
 // A button inside an address field that fills it from a QR code held up to the camera.
 import { ScanQrCode } from "lucide-static";
 import { render } from "preact";
-import { renderDialog } from "../ui/built-dialog.js";
-import { Icon } from "../ui/icon.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 import {
   checkScanForField,
@@ -10,8 +8,10 @@ import {
   parsePaymentRequest,
   type ScanTarget,
 } from "../payment-request/index.js";
-import { loadFrameReader } from "./load-frame-reader.js";
+import { renderDialog } from "../ui/built-dialog.js";
+import { Icon } from "../ui/icon.js";
 import type { FrameReader } from "./frame-reader.lazy.js";
+import { loadFrameReader } from "./load-frame-reader.js";
 import { ScannerDialog, type ScannerActions, type ScannerView } from "./scanner-dialog.js";
 
 export type GetScanTarget = () => ScanTarget | undefined;
@@ -73,22 +73,52 @@ const actions: ScannerActions = {
   },
 };
 
+/** `getTarget` is asked anew for each code: the network of a swap's field follows the form. */
+export function attachQrScan(input: HTMLInputElement | null, getTarget: GetScanTarget): void {
+  if (!input || equipped.has(input)) return;
+  equipped.add(input);
+
+  const button = document.createElement("button");
+  button.type = "button";
+  button.className = "qrScanBtn button compact";
+  button.title = "Scan a QR code";
+  button.ariaLabel = "Scan an address QR code with the camera";
+  button.toggleAttribute("data-busy-disable", input.hasAttribute("data-busy-disable"));
+  render(<Icon of={ScanQrCode} />, button);
+  button.addEventListener("click", () => openScanner(input, getTarget));
+
+  const follow = () => {
+    button.disabled = input.disabled || input.readOnly;
+  };
+  follow();
+  new MutationObserver(follow).observe(input, { attributeFilter: ["disabled", "readonly"] });
+
+  const box = getBox(input);
+  box.classList.add("addrInputWrap", "hasQrScan");
+  box.append(button);
+}
+
+function openScanner(input: HTMLInputElement, getTarget: GetScanTarget): void {
+  if (openScan) return;
+  const name = networkName(getTarget()?.network ?? "");
+  const hint = `Hold the ${name ? `${name} ` : ""}address QR code up to the camera.`;
+  const dialog = show({ ...STARTING, hint });
+  const scan = { dialog, input, getTarget, attempt: new AbortController() };
+  openScan = scan;
+  // Every way out leads through here.
+  const end = () => {
+    scan.attempt.abort();
+    openScan = null;
+    show(STARTING);
+  };
+  dialog.addEventListener("close", end, { once: true });
+  dialog.showModal();
+  void beginCamera(scan);
+}
+
 function show(change: Partial<ScannerView>): HTMLDialogElement {
   view = { ...view, ...change };
   return renderDialog(<ScannerDialog view={view} actions={actions} />, "qrScanDialog");
-}
-
-function showProblem(scan: Scan, message: string, canOpenSettings = false): void {
-  scan.attempt.abort();
-  show({ message, canOpenSettings, canRetry: true, refusal: "" });
-}
-
-/** The camera of the attempt before stops. */
-function beginAttempt(scan: Scan): AbortSignal {
-  scan.attempt.abort();
-  scan.attempt = new AbortController();
-  show({ message: MESSAGES.starting, canOpenSettings: false, canRetry: false });
-  return scan.attempt.signal;
 }
 
 async function beginCamera(scan: Scan): Promise<void> {
@@ -107,6 +137,19 @@ async function beginCamera(scan: Scan): Promise<void> {
   // Without this camera any other will do.
   const remembered = readItem(CAMERA_PREF_KEY);
   await startCamera(scan, remembered ? { ideal: remembered } : undefined);
+}
+
+/** The camera of the attempt before stops. */
+function beginAttempt(scan: Scan): AbortSignal {
+  scan.attempt.abort();
+  scan.attempt = new AbortController();
+  show({ message: MESSAGES.starting, canOpenSettings: false, canRetry: false });
+  return scan.attempt.signal;
+}
+
+function showProblem(scan: Scan, message: string, canOpenSettings = false): void {
+  scan.attempt.abort();
+  show({ message, canOpenSettings, canRetry: true, refusal: "" });
 }
 
 async function startCamera(scan: Scan, deviceId?: ConstrainDOMStringParameters): Promise<void> {
@@ -156,13 +199,6 @@ function scanSoon(scan: Scan, video: HTMLVideoElement, signal: AbortSignal): voi
   }, FRAME_INTERVAL_MS);
 }
 
-/** As if the user had typed it. */
-function fill(input: HTMLInputElement, value: string): void {
-  input.value = value;
-  input.dispatchEvent(new Event("input", { bubbles: true }));
-  input.dispatchEvent(new Event("change", { bubbles: true }));
-}
-
 /** Answers whether the code fits the field. One that doesn't is explained while scanning goes on. */
 function accept({ dialog, input, getTarget }: Scan, text: string): boolean {
   const target = getTarget();
@@ -178,22 +214,11 @@ function accept({ dialog, input, getTarget }: Scan, text: string): boolean {
   return true;
 }
 
-function openScanner(input: HTMLInputElement, getTarget: GetScanTarget): void {
-  if (openScan) return;
-  const name = networkName(getTarget()?.network ?? "");
-  const hint = `Hold the ${name ? `${name} ` : ""}address QR code up to the camera.`;
-  const dialog = show({ ...STARTING, hint });
-  const scan = { dialog, input, getTarget, attempt: new AbortController() };
-  openScan = scan;
-  // Every way out leads through here.
-  const end = () => {
-    scan.attempt.abort();
-    openScan = null;
-    show(STARTING);
-  };
-  dialog.addEventListener("close", end, { once: true });
-  dialog.showModal();
-  void beginCamera(scan);
+/** As if the user had typed it. */
+function fill(input: HTMLInputElement, value: string): void {
+  input.value = value;
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+  input.dispatchEvent(new Event("change", { bubbles: true }));
 }
 
 /** The box around the field that holds its buttons. */
@@ -205,29 +230,4 @@ function getBox(input: HTMLInputElement): HTMLElement {
   input.replaceWith(box);
   box.append(input);
   return box;
-}
-
-/** `getTarget` is asked anew for each code: the network of a swap's field follows the form. */
-export function attachQrScan(input: HTMLInputElement | null, getTarget: GetScanTarget): void {
-  if (!input || equipped.has(input)) return;
-  equipped.add(input);
-
-  const button = document.createElement("button");
-  button.type = "button";
-  button.className = "qrScanBtn button compact";
-  button.title = "Scan a QR code";
-  button.ariaLabel = "Scan an address QR code with the camera";
-  button.toggleAttribute("data-busy-disable", input.hasAttribute("data-busy-disable"));
-  render(<Icon of={ScanQrCode} />, button);
-  button.addEventListener("click", () => openScanner(input, getTarget));
-
-  const follow = () => {
-    button.disabled = input.disabled || input.readOnly;
-  };
-  follow();
-  new MutationObserver(follow).observe(input, { attributeFilter: ["disabled", "readonly"] });
-
-  const box = getBox(input);
-  box.classList.add("addrInputWrap", "hasQrScan");
-  box.append(button);
 }

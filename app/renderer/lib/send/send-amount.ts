@@ -31,11 +31,6 @@ const DEFAULT_DECIMALS = 12;
 const USD_DECIMALS = 2;
 const PRICE_DECIMALS = 12;
 
-/** The price as a whole number, or 0 when there is none to reckon with. */
-function scalePrice(priceUsd: number | null | undefined): bigint {
-  return parseAmountToAtomic((priceUsd ?? 0).toFixed(PRICE_DECIMALS), PRICE_DECIMALS);
-}
-
 /** What one coin is worth, in the units that its smallest unit times a scaled price is in. */
 const scaleOf = (decimalPoint: number) => 10n ** BigInt(decimalPoint + PRICE_DECIMALS);
 const CENTS = 10n ** BigInt(USD_DECIMALS);
@@ -66,21 +61,6 @@ export function atomicToUsd(atomic: bigint, decimalPoint: number, priceUsd: numb
   return (Number(atomic) / 10 ** decimalPoint) * priceUsd;
 }
 
-/** How many decimals the field has, and the maximum in its smallest unit. */
-function measureField({
-  usdMode = false,
-  decimalPoint = DEFAULT_DECIMALS,
-  priceUsd,
-  maxAtomic = null,
-}: BoundedAmountField): { decimals: number; max: bigint | null } {
-  if (!usdMode) return { decimals: decimalPoint, max: maxAtomic };
-  const price = scalePrice(priceUsd);
-  if (maxAtomic === null || price === 0n) return { decimals: USD_DECIMALS, max: null };
-  // Rounded down, so that these dollars never buy more coins than there are.
-  const max = (maxAtomic * price * CENTS) / scaleOf(decimalPoint);
-  return { decimals: USD_DECIMALS, max };
-}
-
 /** The text to put in place of an amount above the maximum, or null. */
 export function clampAmountText(field: BoundedAmountField): string | null {
   const { decimals, max } = measureField(field);
@@ -100,4 +80,24 @@ export function stepAmountText({ up, ...field }: BoundedAmountField & { up: bool
 /** Puts a comma between the thousands of a decimal text. */
 export function groupThousands(text: string): string {
   return text.replace(/^\d+/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, ","));
+}
+
+/** The price as a whole number, or 0 when there is none to reckon with. */
+function scalePrice(priceUsd: number | null | undefined): bigint {
+  return parseAmountToAtomic((priceUsd ?? 0).toFixed(PRICE_DECIMALS), PRICE_DECIMALS);
+}
+
+/** How many decimals the field has, and the maximum in its smallest unit. */
+function measureField({
+  usdMode = false,
+  decimalPoint = DEFAULT_DECIMALS,
+  priceUsd,
+  maxAtomic = null,
+}: BoundedAmountField): { decimals: number; max: bigint | null } {
+  if (!usdMode) return { decimals: decimalPoint, max: maxAtomic };
+  const price = scalePrice(priceUsd);
+  if (maxAtomic === null || price === 0n) return { decimals: USD_DECIMALS, max: null };
+  // Rounded down, so that these dollars never buy more coins than there are.
+  const max = (maxAtomic * price * CENTS) / scaleOf(decimalPoint);
+  return { decimals: USD_DECIMALS, max };
 }

@@ -20,10 +20,6 @@ const KEPT_CHARS = 6;
 /** Outlives a lock, and ends with the page. */
 const unknownSends = new Map<string, string[]>();
 
-function keyOf({ wallet, recipient, assetId }: Recipient): string {
-  return JSON.stringify([wallet, recipient.trim(), assetId]);
-}
-
 export function rememberUnknownSend(attempt: SendAttempt): void {
   unknownSends.set(keyOf(attempt), [...findUnknownSends(attempt), attempt.amount]);
 }
@@ -41,11 +37,6 @@ export function forgetUnknownSend(attempt: SendAttempt): void {
   amounts.splice(index, 1);
   if (amounts.length) unknownSends.set(keyOf(attempt), amounts);
   else unknownSends.delete(keyOf(attempt));
-}
-
-function shorten(name: string): string {
-  if (name.length <= MAX_NAME_CHARS) return name;
-  return `${name.slice(0, KEPT_CHARS)}…${name.slice(-KEPT_CHARS)}`;
 }
 
 /** `recipient` is whom the user knows: a name, or else the address. */
@@ -66,4 +57,13 @@ export function paintRepeatSendWarning(text: string): void {
   const warning = $("confirmRepeatWarning");
   setText(warning, text);
   warning.toggleAttribute("hidden", !text);
+}
+
+function keyOf({ wallet, recipient, assetId }: Recipient): string {
+  return JSON.stringify([wallet, recipient.trim(), assetId]);
+}
+
+function shorten(name: string): string {
+  if (name.length <= MAX_NAME_CHARS) return name;
+  return `${name.slice(0, KEPT_CHARS)}…${name.slice(-KEPT_CHARS)}`;
 }

@@ -1,7 +1,7 @@
 // A payment that is being typed belongs to the session in which it is typed. Without this the next
 // wallet would open with the last one's recipient and amount, one press away from paying them.
-import { $, setText } from "../ui/dom.js";
 import { createLogger } from "../logger.js";
+import { $, setText } from "../ui/dom.js";
 
 export interface SendFormOptions {
   /** Registers a listener for every beginning and end of the page's session. */
@@ -17,14 +17,6 @@ export interface SendFormOptions {
 }
 
 const log = createLogger("send");
-
-function clear(fields: readonly string[]): void {
-  for (const id of fields) {
-    const field = $<HTMLInputElement>(id);
-    field.value = "";
-  }
-  setText($("sendLog"), "");
-}
 
 export function createSendForm({
   onSessionChange,
@@ -54,4 +46,12 @@ export function createSendForm({
 
   onSessionChange(empty);
   return { empty, typed };
+}
+
+function clear(fields: readonly string[]): void {
+  for (const id of fields) {
+    const field = $<HTMLInputElement>(id);
+    field.value = "";
+  }
+  setText($("sendLog"), "");
 }

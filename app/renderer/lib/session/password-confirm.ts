@@ -29,21 +29,31 @@ const STILL_STARTING =
 /** Until the answer is handed back, which is a moment after the dialog has closed. */
 let isWaiting = false;
 
-function setWording(element: HTMLElement | null, text?: string): void {
-  if (!element) return;
-  element.dataset.ownText ??= element.textContent;
-  element.textContent = text || element.dataset.ownText;
+/** Never fails. A locked page gets "no" without a dialog. */
+export async function askPassword(options: PasswordPromptOptions): Promise<PasswordAnswer> {
+  const { getPassword, force = false } = options;
+  const expected = getPassword();
+  if (!expected) return "no";
+  if (!force) {
+    const config = await readConfiguration().catch(() => null);
+    if (getPassword() !== expected) return "no";
+    if (config?.spendConfirm === false) return "yes";
+  }
+  const dialog = $<HTMLDialogElement>("pwdConfirmDialog");
+  const field = $<HTMLInputElement>("pwdConfirmInput");
+  if (isWaiting) return "busy";
+
+  isWaiting = true;
+  try {
+    return await prompt(dialog, field, expected, options);
+  } finally {
+    isWaiting = false;
+  }
 }
 
-/** Opens the grant, or answers what to tell the user. */
-async function authorize(password: string, walletFile: string): Promise<string> {
-  try {
-    const answer = await zano.sessionVerify({ password, walletFile });
-    if (answer.ok) return "";
-    return "starting" in answer ? STILL_STARTING : NOT_AUTHORIZED;
-  } catch {
-    return NOT_AUTHORIZED;
-  }
+/** For a condition. Who must say why nothing happened calls `askPassword`. */
+export async function confirmWithPassword(options: PasswordPromptOptions): Promise<boolean> {
+  return (await askPassword(options)) === "yes";
 }
 
 /** Answers when the dialog has closed, in whatever way. */
@@ -117,29 +127,19 @@ function prompt(
   });
 }
 
-/** Never fails. A locked page gets "no" without a dialog. */
-export async function askPassword(options: PasswordPromptOptions): Promise<PasswordAnswer> {
-  const { getPassword, force = false } = options;
-  const expected = getPassword();
-  if (!expected) return "no";
-  if (!force) {
-    const config = await readConfiguration().catch(() => null);
-    if (getPassword() !== expected) return "no";
-    if (config?.spendConfirm === false) return "yes";
-  }
-  const dialog = $<HTMLDialogElement>("pwdConfirmDialog");
-  const field = $<HTMLInputElement>("pwdConfirmInput");
-  if (isWaiting) return "busy";
-
-  isWaiting = true;
+/** Opens the grant, or answers what to tell the user. */
+async function authorize(password: string, walletFile: string): Promise<string> {
   try {
-    return await prompt(dialog, field, expected, options);
-  } finally {
-    isWaiting = false;
+    const answer = await zano.sessionVerify({ password, walletFile });
+    if (answer.ok) return "";
+    return "starting" in answer ? STILL_STARTING : NOT_AUTHORIZED;
+  } catch {
+    return NOT_AUTHORIZED;
   }
 }
 
-/** For a condition. Who must say why nothing happened calls `askPassword`. */
-export async function confirmWithPassword(options: PasswordPromptOptions): Promise<boolean> {
-  return (await askPassword(options)) === "yes";
+function setWording(element: HTMLElement | null, text?: string): void {
+  if (!element) return;
+  element.dataset.ownText ??= element.textContent;
+  element.textContent = text || element.dataset.ownText;
 }

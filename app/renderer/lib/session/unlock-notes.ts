@@ -1,11 +1,13 @@
 // Tells the owner, where the password is typed, which settings lower the protection of the wallet:
 // somebody else may have changed them.
-import { readConfiguration } from "../page/configuration.js";
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { readConfiguration } from "../page/configuration.js";
 import { $ } from "../ui/dom.js";
 
 type ProtectionSettings = Partial<Pick<WindowConfiguration, "crossChainUnlock" | "spendConfirm">>;
+
+let showings = 0;
 
 export function unlockNotesFor(config: ProtectionSettings | null, chain: Chain): string[] {
   const notes: string[] = [];
@@ -23,7 +25,14 @@ export function unlockNotesFor(config: ProtectionSettings | null, chain: Chain):
   return notes;
 }
 
-let showings = 0;
+/** Called wherever the unlock prompt is shown. Never fails: without an answer there are no notes. */
+export async function showUnlockNotes({ chain }: { chain: Chain }): Promise<void> {
+  const container = $("unlockNotes");
+  const showing = ++showings;
+  paint(container, []);
+  const config = await readConfiguration().catch(() => null);
+  if (showing === showings) paint(container, unlockNotesFor(config, chain));
+}
 
 function paint(container: HTMLElement, notes: string[]): void {
   container.replaceChildren(
@@ -35,13 +44,4 @@ function paint(container: HTMLElement, notes: string[]): void {
     }),
   );
   container.hidden = !notes.length;
-}
-
-/** Called wherever the unlock prompt is shown. Never fails: without an answer there are no notes. */
-export async function showUnlockNotes({ chain }: { chain: Chain }): Promise<void> {
-  const container = $("unlockNotes");
-  const showing = ++showings;
-  paint(container, []);
-  const config = await readConfiguration().catch(() => null);
-  if (showing === showings) paint(container, unlockNotesFor(config, chain));
 }

@@ -1,54 +1,10 @@
 import { Server } from "lucide-static";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { assetUrl } from "../page/asset-url.js";
-import { Icon } from "../ui/icon.js";
 import { SecretField } from "../ui/fields.js";
+import { Icon } from "../ui/icon.js";
 
 const DISCONNECTED = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
-
-function Heading({ chain }: { chain: Chain }) {
-  if (chain === "zano") {
-    return (
-      <div>
-        <h2 id="unlockTitle">
-          Unlock <span id="unlockWalletName" />
-        </h2>
-        <p id="unlockWalletPath" class="hint" />
-      </div>
-    );
-  }
-  return (
-    <div>
-      <p class="hint">Please enter the wallet password for</p>
-      <h2 id="unlockTitle">
-        <span id="unlockWalletLabel" />
-      </h2>
-    </div>
-  );
-}
-
-/** Only the wallets with a program of their own choose a node: Zano offers it after a failure. */
-function ChangeNode({ chain }: { chain: Chain }) {
-  if (chain === "zano") {
-    return (
-      <button id="btnUnlockChangeNode" class="button compact" type="button" hidden>
-        Change node
-      </button>
-    );
-  }
-  if (chain !== "monero") return null;
-  return (
-    <button
-      id="btnUnlockChangeNode"
-      class="button compact"
-      type="button"
-      aria-label="Change network node"
-      title="Change node — see which ones respond fastest"
-    >
-      <Icon of={Server} />
-    </button>
-  );
-}
 
 /** Lies over the whole page while its wallet is locked. */
 export function UnlockPrompt({ chain }: { chain: Chain }) {
@@ -95,5 +51,49 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
         </div>
       </div>
     </div>
+  );
+}
+
+function Heading({ chain }: { chain: Chain }) {
+  if (chain === "zano") {
+    return (
+      <div>
+        <h2 id="unlockTitle">
+          Unlock <span id="unlockWalletName" />
+        </h2>
+        <p id="unlockWalletPath" class="hint" />
+      </div>
+    );
+  }
+  return (
+    <div>
+      <p class="hint">Please enter the wallet password for</p>
+      <h2 id="unlockTitle">
+        <span id="unlockWalletLabel" />
+      </h2>
+    </div>
+  );
+}
+
+/** Only the wallets with a program of their own choose a node: Zano offers it after a failure. */
+function ChangeNode({ chain }: { chain: Chain }) {
+  if (chain === "zano") {
+    return (
+      <button id="btnUnlockChangeNode" class="button compact" type="button" hidden>
+        Change node
+      </button>
+    );
+  }
+  if (chain !== "monero") return null;
+  return (
+    <button
+      id="btnUnlockChangeNode"
+      class="button compact"
+      type="button"
+      aria-label="Change network node"
+      title="Change node — see which ones respond fastest"
+    >
+      <Icon of={Server} />
+    </button>
   );
 }

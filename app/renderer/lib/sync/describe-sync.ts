@@ -49,18 +49,37 @@ const PROBE_DETAILS = {
   checking: "Checking the node…",
 };
 
-function count(value: number | null | undefined): string {
-  return value?.toLocaleString() ?? "";
-}
+export function describeSync(
+  record: SyncRecord,
+  { now = Date.now(), nodeLabel = "" }: DescribeSyncOptions = {},
+): SyncDescriptor {
+  const figures = readFigures(record);
+  const { knownHeight, blocksRemaining, pct } = figures;
+  const rows = [
+    { label: "Wallet block", value: count(knownHeight) },
+    { label: "Network block", value: count(record.daemonHeight) },
+    { label: "Blocks remaining", value: count(blocksRemaining) },
+    { label: "Estimated time", value: formatScanEta(record.scanEtaMs) },
+    { label: "Speed", value: formatRate(record.scanBlocksPerSec ?? 0) },
+    { label: "Transfers found", value: count(record.transfersCount) },
+    { label: "Last response", value: formatSince(record.lastAnswerAt, now) },
+    { label: "Last block progress", value: formatSince(record.lastHeightProgressAt, now) },
+    { label: "Node", value: nodeLabel },
+  ].filter(({ value }) => value);
 
-function formatRate(blocksPerSec: number): string {
-  if (blocksPerSec <= 0) return "";
-  if (blocksPerSec >= 10) return `${count(Math.round(blocksPerSec))} blocks/sec`;
-  return `${blocksPerSec.toFixed(blocksPerSec >= 1 ? 1 : 2)} blocks/sec`;
-}
-
-function scanHeadline(pct: number | null): string {
-  return pct === null ? "Scanning…" : `Scanning ${pct}%`;
+  return {
+    detail: "",
+    advice: "",
+    tone: "warn",
+    stale: false,
+    canRetry: false,
+    pct,
+    ...judge(record, figures, now),
+    rows,
+    fragile: Boolean(record.scanIsFullScan) && !knownHeight,
+    knownHeight,
+    blocksRemaining,
+  };
 }
 
 function readFigures(record: SyncRecord) {
@@ -78,6 +97,36 @@ function readFigures(record: SyncRecord) {
     if (daemonHeight > knownHeight) blocksRemaining ??= daemonHeight - knownHeight;
   }
   return { startupHeight, knownHeight, pct, blocksRemaining };
+}
+
+function count(value: number | null | undefined): string {
+  return value?.toLocaleString() ?? "";
+}
+
+function formatRate(blocksPerSec: number): string {
+  if (blocksPerSec <= 0) return "";
+  if (blocksPerSec >= 10) return `${count(Math.round(blocksPerSec))} blocks/sec`;
+  return `${blocksPerSec.toFixed(blocksPerSec >= 1 ? 1 : 2)} blocks/sec`;
+}
+
+/** The first of these that applies. */
+function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
+  if (record.nodeProbe) return describeProbe(record.nodeProbe);
+  if (record.status !== "running" && record.status !== "starting") {
+    const hint = "The wallet backend is not running.";
+    return { headline: "Offline", hint, tone: "bad", pct: null };
+  }
+  const trouble = describeTrouble(record, now);
+  if (trouble) return trouble;
+  if (record.isScanning) return describeScan(record, figures);
+  if (record.status === "starting") return describeStart(record, figures.startupHeight);
+  return {
+    headline: "Connected",
+    detail: record.walletHeight ? `Block ${count(record.walletHeight)}` : "Up to date",
+    hint: "The wallet is up to date with the network.",
+    tone: "ok",
+    pct: null,
+  };
 }
 
 function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
@@ -167,6 +216,10 @@ function describeScan(record: SyncRecord, { pct, blocksRemaining }: Figures): Pa
   };
 }
 
+function scanHeadline(pct: number | null): string {
+  return pct === null ? "Scanning…" : `Scanning ${pct}%`;
+}
+
 function describeStart(record: SyncRecord, startupHeight: number | null): PartialVerdict {
   const { daemonHeight, syncTransferCount } = record;
   if (!startupHeight) {
@@ -184,58 +237,5 @@ function describeStart(record: SyncRecord, startupHeight: number | null): Partia
     detail: `Block ${count(startupHeight)}${transfers}`,
     hint: "The wallet is reading the chain as it opens. Balances and history fill in when it finishes.",
     pct,
-  };
-}
-
-/** The first of these that applies. */
-function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
-  if (record.nodeProbe) return describeProbe(record.nodeProbe);
-  if (record.status !== "running" && record.status !== "starting") {
-    const hint = "The wallet backend is not running.";
-    return { headline: "Offline", hint, tone: "bad", pct: null };
-  }
-  const trouble = describeTrouble(record, now);
-  if (trouble) return trouble;
-  if (record.isScanning) return describeScan(record, figures);
-  if (record.status === "starting") return describeStart(record, figures.startupHeight);
-  return {
-    headline: "Connected",
-    detail: record.walletHeight ? `Block ${count(record.walletHeight)}` : "Up to date",
-    hint: "The wallet is up to date with the network.",
-    tone: "ok",
-    pct: null,
-  };
-}
-
-export function describeSync(
-  record: SyncRecord,
-  { now = Date.now(), nodeLabel = "" }: DescribeSyncOptions = {},
-): SyncDescriptor {
-  const figures = readFigures(record);
-  const { knownHeight, blocksRemaining, pct } = figures;
-  const rows = [
-    { label: "Wallet block", value: count(knownHeight) },
-    { label: "Network block", value: count(record.daemonHeight) },
-    { label: "Blocks remaining", value: count(blocksRemaining) },
-    { label: "Estimated time", value: formatScanEta(record.scanEtaMs) },
-    { label: "Speed", value: formatRate(record.scanBlocksPerSec ?? 0) },
-    { label: "Transfers found", value: count(record.transfersCount) },
-    { label: "Last response", value: formatSince(record.lastAnswerAt, now) },
-    { label: "Last block progress", value: formatSince(record.lastHeightProgressAt, now) },
-    { label: "Node", value: nodeLabel },
-  ].filter(({ value }) => value);
-
-  return {
-    detail: "",
-    advice: "",
-    tone: "warn",
-    stale: false,
-    canRetry: false,
-    pct,
-    ...judge(record, figures, now),
-    rows,
-    fragile: Boolean(record.scanIsFullScan) && !knownHeight,
-    knownHeight,
-    blocksRemaining,
   };
 }

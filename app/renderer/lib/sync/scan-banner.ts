@@ -5,24 +5,6 @@ import { formatScanEta } from "./scan-format.js";
 
 const count = (value: number) => value.toLocaleString();
 
-function describeStatus({ headline, stale, pct }: SyncDescriptor, record: SyncRecord): string {
-  if (stale) return headline;
-  if (pct !== null) return [`${pct}%`, formatScanEta(record.scanEtaMs)].filter(Boolean).join(" · ");
-  return record.daemonHeight ? "Starting scan…" : "Connecting to the network…";
-}
-
-function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height: number): string {
-  if (!height) return "";
-  if (!knownHeight) return `${count(height)} blocks to read`;
-  const left = blocksRemaining ? ` · ${count(blocksRemaining)} to go` : "";
-  return `Block ${count(knownHeight)} of ${count(height)}${left}`;
-}
-
-/** Nothing can be asked of a user who closes the window. */
-function describeCost({ fragile }: SyncDescriptor): string {
-  return fragile ? "Closing the application now would start this scan from the beginning." : "";
-}
-
 /** Called with every report of the backend. */
 export function renderScanBanner(record: SyncRecord): void {
   const banner = $("scanBanner");
@@ -41,4 +23,22 @@ export function renderScanBanner(record: SyncRecord): void {
   setText($("scanBannerStatus"), describeStatus(sync, record));
   const lines = [describeBlocks(sync, daemonHeight ?? 0), describeCost(sync)];
   setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));
+}
+
+function describeStatus({ headline, stale, pct }: SyncDescriptor, record: SyncRecord): string {
+  if (stale) return headline;
+  if (pct !== null) return [`${pct}%`, formatScanEta(record.scanEtaMs)].filter(Boolean).join(" · ");
+  return record.daemonHeight ? "Starting scan…" : "Connecting to the network…";
+}
+
+function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height: number): string {
+  if (!height) return "";
+  if (!knownHeight) return `${count(height)} blocks to read`;
+  const left = blocksRemaining ? ` · ${count(blocksRemaining)} to go` : "";
+  return `Block ${count(knownHeight)} of ${count(height)}${left}`;
+}
+
+/** Nothing can be asked of a user who closes the window. */
+function describeCost({ fragile }: SyncDescriptor): string {
+  return fragile ? "Closing the application now would start this scan from the beginning." : "";
 }

@@ -3,10 +3,6 @@
 const MINUTE_MS = 60_000;
 type Maybe<T> = T | null | undefined;
 
-function isDuration(ms: Maybe<number>): ms is number {
-  return Number.isFinite(ms) && ms! >= 0;
-}
-
 export function formatDuration(ms: Maybe<number>): string {
   if (!isDuration(ms)) return "";
   if (ms < 45_000) return "under a minute";
@@ -32,4 +28,8 @@ export function formatScanEta(ms: Maybe<number>): string {
   if (minutes < 90) return `~${5 * Math.round(minutes / 5)} min left`;
   const hours = Math.round(minutes / 60);
   return hours < 24 ? `~${hours} h left` : "over a day left";
+}
+
+function isDuration(ms: Maybe<number>): ms is number {
+  return Number.isFinite(ms) && ms! >= 0;
 }

@@ -20,39 +20,31 @@ let retry: (() => Promise<void>) | undefined;
 let retryStep: keyof typeof RETRY_LABELS = "ready";
 let panelTimer: ReturnType<typeof setInterval> | undefined;
 
+const isPanelOpen = () => $<HTMLDialogElement>("syncDetailsDialog").open;
+
 export function describeCurrentSync(): SyncDescriptor {
   return describeSync(lastRecord, { nodeLabel: lastNodeLabel });
 }
 
-function paintDot(dot: HTMLElement | null, { tone, stale }: SyncDescriptor): void {
-  for (const known of ["ok", "warn", "bad"]) dot?.classList.toggle(known, known === tone);
-  dot?.classList.toggle("is-static", stale);
-}
-
-function setRetryStep(step: typeof retryStep): void {
-  retryStep = step;
-  const button = $<HTMLButtonElement>("btnSyncRetry");
-  button.textContent = RETRY_LABELS[step];
-  button.classList.toggle("danger", step === "armed");
-  button.disabled = step === "running";
-}
-
-function disarmRetry(): void {
-  if (retryStep === "armed") setRetryStep("ready");
-}
-
-const isPanelOpen = () => $<HTMLDialogElement>("syncDetailsDialog").open;
-
-function paintPanel(): void {
+/** Shows what a backend reports, or what the page knows. Without a label the node is the last one. */
+export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string): SyncDescriptor {
+  lastRecord = record ?? {};
+  lastNodeLabel = nodeLabel ?? lastNodeLabel;
   const sync = describeCurrentSync();
-  paintDot($("syncDetailsDot"), sync);
-  setText($("syncDetailsHeadline"), sync.headline);
-  const rows = sync.rows.length ? sync.rows : [{ label: "No sync information yet.", value: "" }];
-  render(<SummaryRows rows={rows} />, $("syncDetailsRows"));
-  setText($("syncDetailsAdvice"), sync.advice);
-  $("syncDetailsAdvice").toggleAttribute("hidden", !sync.advice);
-  $("btnSyncRetry").toggleAttribute("hidden", !sync.canRetry || !retry);
-  if (!sync.fragile) disarmRetry();
+  paintSidebar(sync);
+  if (isPanelOpen()) paintPanel();
+  return sync;
+}
+
+/** Called once at the start of a page. `onRetry` starts the backend again. */
+export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
+  retry = onRetry;
+  $("sidebarSyncDetail").addEventListener("click", openPanel);
+  $("btnSyncRetry").addEventListener("click", () => void restartBackend());
+  $("syncDetailsDialog").addEventListener("close", () => {
+    clearInterval(panelTimer);
+    disarmRetry();
+  });
 }
 
 function paintSidebar(sync: SyncDescriptor): void {
@@ -74,14 +66,33 @@ function paintSidebar(sync: SyncDescriptor): void {
   if (Number.isFinite(pct)) $("sidebarSyncBar").style.setProperty("--sync-pct", `${pct}%`);
 }
 
-/** Shows what a backend reports, or what the page knows. Without a label the node is the last one. */
-export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string): SyncDescriptor {
-  lastRecord = record ?? {};
-  lastNodeLabel = nodeLabel ?? lastNodeLabel;
+function paintDot(dot: HTMLElement | null, { tone, stale }: SyncDescriptor): void {
+  for (const known of ["ok", "warn", "bad"]) dot?.classList.toggle(known, known === tone);
+  dot?.classList.toggle("is-static", stale);
+}
+
+function paintPanel(): void {
   const sync = describeCurrentSync();
-  paintSidebar(sync);
-  if (isPanelOpen()) paintPanel();
-  return sync;
+  paintDot($("syncDetailsDot"), sync);
+  setText($("syncDetailsHeadline"), sync.headline);
+  const rows = sync.rows.length ? sync.rows : [{ label: "No sync information yet.", value: "" }];
+  render(<SummaryRows rows={rows} />, $("syncDetailsRows"));
+  setText($("syncDetailsAdvice"), sync.advice);
+  $("syncDetailsAdvice").toggleAttribute("hidden", !sync.advice);
+  $("btnSyncRetry").toggleAttribute("hidden", !sync.canRetry || !retry);
+  if (!sync.fragile) disarmRetry();
+}
+
+function disarmRetry(): void {
+  if (retryStep === "armed") setRetryStep("ready");
+}
+
+function setRetryStep(step: typeof retryStep): void {
+  retryStep = step;
+  const button = $<HTMLButtonElement>("btnSyncRetry");
+  button.textContent = RETRY_LABELS[step];
+  button.classList.toggle("danger", step === "armed");
+  button.disabled = step === "running";
 }
 
 function openPanel(): void {
@@ -98,15 +109,4 @@ async function restartBackend(): Promise<void> {
   // What became of it is in the backend's next report.
   await retry().catch(() => {});
   setRetryStep("ready");
-}
-
-/** Called once at the start of a page. `onRetry` starts the backend again. */
-export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
-  retry = onRetry;
-  $("sidebarSyncDetail").addEventListener("click", openPanel);
-  $("btnSyncRetry").addEventListener("click", () => void restartBackend());
-  $("syncDetailsDialog").addEventListener("close", () => {
-    clearInterval(panelTimer);
-    disarmRetry();
-  });
 }

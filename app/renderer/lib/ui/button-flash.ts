@@ -14,27 +14,6 @@ export interface FlashOptions {
 const DEFAULT_DURATION_MS = 1200;
 const flashes = new WeakMap<HTMLElement, Flash>();
 
-/** Moves the button's content into an element of its own, which is then its label for good. */
-function prepare(button: HTMLElement): Flash {
-  const known = flashes.get(button);
-  if (known && button.contains(known.label)) return known;
-  const label = document.createElement("span");
-  label.className = "btnLabel";
-  const flash = { label, ownContent: [...button.childNodes] };
-  label.append(...flash.ownContent);
-  button.append(label);
-  flashes.set(button, flash);
-  return flash;
-}
-
-function addTick(button: HTMLElement): void {
-  if (button.querySelector(".btnFlashIcon")) return;
-  const tick = document.createElement("span");
-  tick.className = "btnFlashIcon";
-  tick.ariaHidden = "true";
-  button.append(tick);
-}
-
 /** Shows on the button for a moment what became of the click. */
 export function flashButtonText(
   button: HTMLElement | null,
@@ -56,4 +35,25 @@ export function flashButtonText(
     button.classList.remove(...classes);
     flash.label.replaceChildren(...flash.ownContent);
   };
+}
+
+/** Moves the button's content into an element of its own, which is then its label for good. */
+function prepare(button: HTMLElement): Flash {
+  const known = flashes.get(button);
+  if (known && button.contains(known.label)) return known;
+  const label = document.createElement("span");
+  label.className = "btnLabel";
+  const flash = { label, ownContent: [...button.childNodes] };
+  label.append(...flash.ownContent);
+  button.append(label);
+  flashes.set(button, flash);
+  return flash;
+}
+
+function addTick(button: HTMLElement): void {
+  if (button.querySelector(".btnFlashIcon")) return;
+  const tick = document.createElement("span");
+  tick.className = "btnFlashIcon";
+  tick.ariaHidden = "true";
+  button.append(tick);
 }

@@ -1,8 +1,8 @@
 import { ChevronDown } from "lucide-static";
 import { render, type ComponentChildren } from "preact";
 import { closeAllAssetDropdownsExcept } from "./dropdowns.js";
-import { watchOpenPanel } from "./open-panel.js";
 import { Icon } from "./icon.js";
+import { watchOpenPanel } from "./open-panel.js";
 
 export interface DropdownOption {
   value: string;
@@ -21,24 +21,26 @@ interface DropdownProps {
 
 let stopWatching: (() => void) | undefined;
 
+/**
+ * Fills the wrapper of a dropdown. Its `data-value` holds the choice, and a pick raises a "change"
+ * event on it, as a plain select does.
+ */
+export function showDropdown(wrapper: HTMLElement, options: DropdownOption[], value: string): void {
+  wrapper.dataset.value = value;
+  const pick = (picked: string) => {
+    showDropdown(wrapper, options, picked);
+    close();
+    wrapper.querySelector<HTMLElement>(".assetDropdownTrigger")!.focus();
+    wrapper.dispatchEvent(new Event("change", { bubbles: true }));
+  };
+  render(<Dropdown options={options} value={value} onPick={pick} />, wrapper);
+}
+
 /** The panels themselves keep which one is open: others close them too, without knowing them. */
 function close(): void {
   stopWatching?.();
   stopWatching = undefined;
   closeAllAssetDropdownsExcept();
-}
-
-function toggle({ currentTarget: button }: { currentTarget: HTMLElement }): void {
-  const panel = button.nextElementSibling as HTMLElement;
-  const wasOpen = !panel.hidden;
-  close();
-  if (wasOpen) return;
-  panel.hidden = false;
-  panel.classList.add("open");
-  panel.scrollIntoView({ block: "nearest" });
-  button.ariaExpanded = "true";
-  const rows = () => [...panel.querySelectorAll<HTMLElement>(".assetOption")];
-  stopWatching = watchOpenPanel({ button, panel, rows, close });
 }
 
 function Dropdown({ options, value, onPick }: DropdownProps) {
@@ -83,17 +85,15 @@ function Dropdown({ options, value, onPick }: DropdownProps) {
   );
 }
 
-/**
- * Fills the wrapper of a dropdown. Its `data-value` holds the choice, and a pick raises a "change"
- * event on it, as a plain select does.
- */
-export function showDropdown(wrapper: HTMLElement, options: DropdownOption[], value: string): void {
-  wrapper.dataset.value = value;
-  const pick = (picked: string) => {
-    showDropdown(wrapper, options, picked);
-    close();
-    wrapper.querySelector<HTMLElement>(".assetDropdownTrigger")!.focus();
-    wrapper.dispatchEvent(new Event("change", { bubbles: true }));
-  };
-  render(<Dropdown options={options} value={value} onPick={pick} />, wrapper);
+function toggle({ currentTarget: button }: { currentTarget: HTMLElement }): void {
+  const panel = button.nextElementSibling as HTMLElement;
+  const wasOpen = !panel.hidden;
+  close();
+  if (wasOpen) return;
+  panel.hidden = false;
+  panel.classList.add("open");
+  panel.scrollIntoView({ block: "nearest" });
+  button.ariaExpanded = "true";
+  const rows = () => [...panel.querySelectorAll<HTMLElement>(".assetOption")];
+  stopWatching = watchOpenPanel({ button, panel, rows, close });
 }

@@ -11,36 +11,7 @@ const LINE_COLOURS: [RegExp, colour: string][] = [
   [/exit code|stopped|stop requested/i, "var(--muted)"],
 ];
 
-function makeLine(text: string): Node | string {
-  const colour = LINE_COLOURS.find(([pattern]) => pattern.test(text))?.[1];
-  if (!colour) return text;
-  const line = document.createElement("span");
-  line.style.color = colour;
-  line.textContent = text;
-  return line;
-}
-
 let tailWatcher: ResizeObserver | undefined;
-
-/** Shows the last line with the next frame that shows the panel: a panel in a hidden tab can't scroll. */
-function scrollToTail(panel: HTMLElement): void {
-  tailWatcher ??= new ResizeObserver((entries, watcher) => {
-    for (const { target } of entries) {
-      if (!target.clientHeight) continue;
-      target.scrollTop = target.scrollHeight;
-      watcher.unobserve(target);
-    }
-  });
-  tailWatcher.observe(panel);
-}
-
-/** Drops the oldest lines of a text that has grown too long, and never half a line if it can. */
-function trim(text: string): string {
-  if (text.length <= LOG_CAP_CHARS) return text;
-  const cut = text.length - LOG_KEPT_CHARS;
-  const lineBreak = text.indexOf("\n", cut);
-  return text.slice(lineBreak < 0 ? cut : lineBreak + 1);
-}
 
 /** Adds lines to a panel that shows a program's output, and shows the last one. */
 export function appendLog(panel: HTMLElement | null, entry: string | object): void {
@@ -58,4 +29,33 @@ export function appendLog(panel: HTMLElement | null, entry: string | object): vo
   scrollToTail(panel);
   // In a hidden tab a long scan would otherwise move the page with each of its thousands of lines.
   if (panel.offsetParent) panel.scrollIntoView({ behavior: "smooth", block: "nearest" });
+}
+
+/** Drops the oldest lines of a text that has grown too long, and never half a line if it can. */
+function trim(text: string): string {
+  if (text.length <= LOG_CAP_CHARS) return text;
+  const cut = text.length - LOG_KEPT_CHARS;
+  const lineBreak = text.indexOf("\n", cut);
+  return text.slice(lineBreak < 0 ? cut : lineBreak + 1);
+}
+
+function makeLine(text: string): Node | string {
+  const colour = LINE_COLOURS.find(([pattern]) => pattern.test(text))?.[1];
+  if (!colour) return text;
+  const line = document.createElement("span");
+  line.style.color = colour;
+  line.textContent = text;
+  return line;
+}
+
+/** Shows the last line with the next frame that shows the panel: a panel in a hidden tab can't scroll. */
+function scrollToTail(panel: HTMLElement): void {
+  tailWatcher ??= new ResizeObserver((entries, watcher) => {
+    for (const { target } of entries) {
+      if (!target.clientHeight) continue;
+      target.scrollTop = target.scrollHeight;
+      watcher.unobserve(target);
+    }
+  });
+  tailWatcher.observe(panel);
 }

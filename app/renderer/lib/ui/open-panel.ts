@@ -6,12 +6,6 @@ interface OpenPanel {
   close: () => void;
 }
 
-/** From either end on to the other. */
-function moveFocus(rows: HTMLElement[], isDown: boolean): void {
-  const focused = rows.indexOf(document.activeElement as HTMLElement);
-  rows.at(isDown ? (focused + 1) % rows.length : Math.max(focused, 0) - 1)?.focus();
-}
-
 /** Keys and clicks for a panel that hangs open under its button. Answers how to stop watching them. */
 export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () => void {
   const watch = new AbortController();
@@ -36,4 +30,10 @@ export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () =>
   document.addEventListener("pointerdown", onPress, options);
   document.addEventListener("keydown", onKey, options);
   return () => watch.abort();
+}
+
+/** From either end on to the other. */
+function moveFocus(rows: HTMLElement[], isDown: boolean): void {
+  const focused = rows.indexOf(document.activeElement as HTMLElement);
+  rows.at(isDown ? (focused + 1) % rows.length : Math.max(focused, 0) - 1)?.focus();
 }

@@ -9,21 +9,6 @@ export interface PageHosts {
   images?: string[];
 }
 
-function contentPolicy({ requests = [], images = [] }: PageHosts): string {
-  return [
-    "default-src 'self'",
-    "script-src 'self'",
-    "style-src 'self' 'unsafe-inline'",
-    ["img-src 'self' data: blob:", ...images].join(" "),
-    "media-src 'self' data: blob:",
-    "font-src 'self' data: blob:",
-    ["connect-src 'self'", ...requests].join(" "),
-    "object-src 'none'",
-    "base-uri 'none'",
-    "form-action 'none'",
-  ].join("; ");
-}
-
 interface PageProps {
   title: string;
   /** For a page that belongs to one: it wears the chain's colour from the start. */
@@ -65,4 +50,19 @@ export function Page({
       <body>{children}</body>
     </html>
   );
+}
+
+function contentPolicy({ requests = [], images = [] }: PageHosts): string {
+  return [
+    "default-src 'self'",
+    "script-src 'self'",
+    "style-src 'self' 'unsafe-inline'",
+    ["img-src 'self' data: blob:", ...images].join(" "),
+    "media-src 'self' data: blob:",
+    "font-src 'self' data: blob:",
+    ["connect-src 'self'", ...requests].join(" "),
+    "object-src 'none'",
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join("; ");
 }

@@ -11,18 +11,6 @@ export interface SingleFlightOptions {
 
 const running = new Set<string>();
 
-function holdButton(id: string, pendingLabel?: string): () => void {
-  const button = $<HTMLButtonElement>(id);
-  const { disabled } = button;
-  const content = [...button.childNodes];
-  button.disabled = true;
-  if (pendingLabel) button.textContent = pendingLabel;
-  return () => {
-    button.disabled = disabled;
-    if (pendingLabel) button.replaceChildren(...content);
-  };
-}
-
 /** Answers false, without a run, while an action with the same key runs. */
 export async function runSingleFlight(
   key: string,
@@ -39,4 +27,16 @@ export async function runSingleFlight(
     for (const release of releases) release();
     running.delete(key);
   }
+}
+
+function holdButton(id: string, pendingLabel?: string): () => void {
+  const button = $<HTMLButtonElement>(id);
+  const { disabled } = button;
+  const content = [...button.childNodes];
+  button.disabled = true;
+  if (pendingLabel) button.textContent = pendingLabel;
+  return () => {
+    button.disabled = disabled;
+    if (pendingLabel) button.replaceChildren(...content);
+  };
 }

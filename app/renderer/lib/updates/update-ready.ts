@@ -20,44 +20,7 @@ let pendingVersion = "";
 let handledVersion = "";
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-function retryAfter(ms: number): void {
-  clearTimeout(retryTimer);
-  retryTimer = setTimeout(() => void tryToShow(), ms);
-}
-
 const retryAfterDialog = () => retryAfter(RETRY_AFTER_DIALOG_MS);
-
-function canOffer(version: string): boolean {
-  return version === pendingVersion && version !== handledVersion && gates.isUnlocked();
-}
-
-/** Tests every gate at the moment of showing: a retry may have been planned long ago. */
-async function tryToShow(): Promise<void> {
-  clearTimeout(retryTimer);
-  const version = pendingVersion;
-  const dialog = $<HTMLDialogElement>("updateReadyDialog");
-  if (!version || !canOffer(version)) return;
-
-  const config = await readConfiguration().catch(() => null);
-  if (!canOffer(version)) return;
-  if (config?.updateReadyDismissedVersion?.trim() === version) {
-    handledVersion = version;
-    return;
-  }
-  const openDialog = document.querySelector("dialog[open]");
-  if (openDialog) return openDialog.addEventListener("close", retryAfterDialog, { once: true });
-  if (!gates.canPrompt()) return retryAfter(RETRY_WHILE_BUSY_MS);
-
-  handledVersion = version;
-  setText($("updateReadyText"), `Wallet v${version} has been downloaded and is ready to install.`);
-  $("btnUpdateReadyRestart").removeAttribute("disabled");
-  dialog.showModal();
-}
-
-function offer(version: string): void {
-  pendingVersion = version;
-  void tryToShow();
-}
 
 /** Called once at the start of every chain page. */
 export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
@@ -91,4 +54,41 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
 export async function maybeShowUpdateReady(): Promise<void> {
   const status = await zano.updaterStatus().catch(() => null);
   if (status?.downloadedVersion) offer(status.downloadedVersion);
+}
+
+function offer(version: string): void {
+  pendingVersion = version;
+  void tryToShow();
+}
+
+/** Tests every gate at the moment of showing: a retry may have been planned long ago. */
+async function tryToShow(): Promise<void> {
+  clearTimeout(retryTimer);
+  const version = pendingVersion;
+  const dialog = $<HTMLDialogElement>("updateReadyDialog");
+  if (!version || !canOffer(version)) return;
+
+  const config = await readConfiguration().catch(() => null);
+  if (!canOffer(version)) return;
+  if (config?.updateReadyDismissedVersion?.trim() === version) {
+    handledVersion = version;
+    return;
+  }
+  const openDialog = document.querySelector("dialog[open]");
+  if (openDialog) return openDialog.addEventListener("close", retryAfterDialog, { once: true });
+  if (!gates.canPrompt()) return retryAfter(RETRY_WHILE_BUSY_MS);
+
+  handledVersion = version;
+  setText($("updateReadyText"), `Wallet v${version} has been downloaded and is ready to install.`);
+  $("btnUpdateReadyRestart").removeAttribute("disabled");
+  dialog.showModal();
+}
+
+function canOffer(version: string): boolean {
+  return version === pendingVersion && version !== handledVersion && gates.isUnlocked();
+}
+
+function retryAfter(ms: number): void {
+  clearTimeout(retryTimer);
+  retryTimer = setTimeout(() => void tryToShow(), ms);
 }

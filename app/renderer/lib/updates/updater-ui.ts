@@ -1,15 +1,10 @@
 // The "App version" row of Settings.
-import type { UpdaterEvent, UpdaterStatus } from "../../../bridge/records/application.js";
 import { PRODUCT_SITE } from "../../../bridge/build-settings.js";
+import type { UpdaterEvent, UpdaterStatus } from "../../../bridge/records/application.js";
 import { $, setText } from "../ui/dom.js";
 import { restartIntoUpdate } from "./restart.js";
 
 const MAX_ERROR_CHARS = 160;
-
-function shorten(error = "unknown"): string {
-  const [line = ""] = error.split(/\r?\n/);
-  return line.length > MAX_ERROR_CHARS ? `${line.slice(0, MAX_ERROR_CHARS - 3)}…` : line;
-}
 
 const readyText = (version: string) => `v${version} downloaded — ready to install.`;
 
@@ -47,20 +42,40 @@ export function describeStatus(status: UpdaterStatus): string {
   return `Up to date · checked ${time}`;
 }
 
-function say(text: string): void {
-  setText($("settingsUpdateStatus"), text);
-}
-
-function offerInstall(isReady: boolean): void {
-  $("btnApplyUpdate").toggleAttribute("hidden", !isReady);
-}
-
 /** Called each time Settings opens. */
 export async function refreshUpdaterStatus(): Promise<void> {
   const status = await zano.updaterStatus().catch(() => null);
   if (!status) return;
   say(describeStatus(status));
   if (status.downloadedVersion) offerInstall(true);
+}
+
+/** Called once at the start of every chain page. */
+export function initUpdaterUi(): void {
+  zano.onUpdaterEvent((event) => {
+    say(describeEvent(event));
+    if (event.kind !== "error") offerInstall(event.kind === "downloaded");
+  });
+  const checkButton = $<HTMLButtonElement>("btnCheckForUpdates");
+  checkButton.addEventListener("click", () => void check(checkButton));
+  const installButton = $<HTMLButtonElement>("btnApplyUpdate");
+  installButton.addEventListener("click", () => {
+    say("Preparing to restart…");
+    void restartIntoUpdate(installButton).then((problem) => problem && say(problem));
+  });
+}
+
+function shorten(error = "unknown"): string {
+  const [line = ""] = error.split(/\r?\n/);
+  return line.length > MAX_ERROR_CHARS ? `${line.slice(0, MAX_ERROR_CHARS - 3)}…` : line;
+}
+
+function say(text: string): void {
+  setText($("settingsUpdateStatus"), text);
+}
+
+function offerInstall(isReady: boolean): void {
+  $("btnApplyUpdate").toggleAttribute("hidden", !isReady);
 }
 
 async function check(button: HTMLButtonElement): Promise<void> {
@@ -77,19 +92,4 @@ async function check(button: HTMLButtonElement): Promise<void> {
   } finally {
     button.disabled = false;
   }
-}
-
-/** Called once at the start of every chain page. */
-export function initUpdaterUi(): void {
-  zano.onUpdaterEvent((event) => {
-    say(describeEvent(event));
-    if (event.kind !== "error") offerInstall(event.kind === "downloaded");
-  });
-  const checkButton = $<HTMLButtonElement>("btnCheckForUpdates");
-  checkButton.addEventListener("click", () => void check(checkButton));
-  const installButton = $<HTMLButtonElement>("btnApplyUpdate");
-  installButton.addEventListener("click", () => {
-    say("Preparing to restart…");
-    void restartIntoUpdate(installButton).then((problem) => problem && say(problem));
-  });
 }

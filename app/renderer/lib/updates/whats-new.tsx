@@ -1,7 +1,7 @@
 // Tells the user once what a new version brings: updates install silently.
-import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { render } from "preact";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 import { WHATS_NEW, type ReleaseNotes } from "./release-notes.js";
 import { compareVersions } from "./versions.js";
@@ -56,15 +56,6 @@ export function ReleaseList({ releases }: { releases: Release[] }) {
   ));
 }
 
-function showNotes(version: string, releases: Release[]): void {
-  setText($("whatsNewVersion"), `Wallet has been updated to v${version}.`);
-  $("whatsNewVersion").toggleAttribute("hidden", releases.length > 1);
-  const list = $("whatsNewList");
-  render(<ReleaseList releases={releases} />, list);
-  list.toggleAttribute("hidden", !releases.length);
-  $<HTMLDialogElement>("whatsNewDialog").showModal();
-}
-
 /** Called at the start of a page. On a fresh install nothing is new. */
 export async function initWhatsNew(config: WindowConfiguration): Promise<void> {
   const { whatsNewSeenVersion, lastWalletPath, monero } = config;
@@ -90,4 +81,13 @@ export async function maybeShowWhatsNew(): Promise<void> {
   await saveConfiguration({ whatsNewSeenVersion: version }).catch(() => {});
   if (compareVersions(seen, version) === 1) return;
   showNotes(version, collectNotesSince(seen, version));
+}
+
+function showNotes(version: string, releases: Release[]): void {
+  setText($("whatsNewVersion"), `Wallet has been updated to v${version}.`);
+  $("whatsNewVersion").toggleAttribute("hidden", releases.length > 1);
+  const list = $("whatsNewList");
+  render(<ReleaseList releases={releases} />, list);
+  list.toggleAttribute("hidden", !releases.length);
+  $<HTMLDialogElement>("whatsNewDialog").showModal();
 }

@@ -1,14 +1,18 @@
 // Keeps the balances and the history of an open wallet fresh.
-import { readProgramState } from "./program-state.js";
 import { createLogger } from "../../lib/logger.js";
-import { AUTO_REFRESH_MS } from "../constants.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { AUTO_REFRESH_MS } from "../constants.js";
+import { refreshHistoryAuto } from "../history/refresh.js";
 import { getSessionPassword, state } from "../state.js";
 import { isUnlockInProgress } from "../unlock-state.js";
-import { refreshHistoryAuto } from "../history/refresh.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
+import { readProgramState } from "./program-state.js";
 
 const log = createLogger("wallet");
+
+export function initAutoRefresh(): void {
+  setInterval(() => void runSingleFlight("auto-refresh", refresh), AUTO_REFRESH_MS);
+}
 
 async function refresh(): Promise<void> {
   // While an unlock begins, the program of the last wallet may still run.
@@ -21,8 +25,4 @@ async function refresh(): Promise<void> {
   } catch (error) {
     log.warn("refresh failed:", (error as Error).message);
   }
-}
-
-export function initAutoRefresh(): void {
-  setInterval(() => void runSingleFlight("auto-refresh", refresh), AUTO_REFRESH_MS);
 }

@@ -1,99 +1,28 @@
 // Keeps the page in step with what the wallet backend reports.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
-import { $, appendLog } from "../../lib/ui/dom.js";
 import { renderScanBanner } from "../../lib/sync/scan-banner.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { refreshHistory } from "../history/refresh.js";
+import { getSessionPassword, state } from "../state.js";
+import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
+import { setConnectionStatus, setStatus } from "../views.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
 import { noteProgramState } from "./program-state.js";
 import { cancelReconnectTimer, noteLinkDown, noteLinkUp, scheduleReconnect } from "./reconnect.js";
 import { finishPendingFullScan } from "./rescan.js";
-import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { showSleepDisconnectNotice } from "./sleep-notice.js";
-import { getSessionPassword, state } from "../state.js";
+import { noteLiveBackend } from "./start-stop.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
 import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
-import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
-import { setConnectionStatus, setStatus } from "../views.js";
-import { noteLiveBackend } from "./start-stop.js";
-import { refreshHistory } from "../history/refresh.js";
-import { refreshBalance } from "../wallet/balances/refresh.js";
 
 const tell = (line: string) => appendLog($("logArea"), line);
 
 let last: SimplewalletState = { status: "stopped" };
 let isLinkDownLogged = false;
-
-function paintDetails(backend: SimplewalletState): void {
-  paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
-}
-
-function showLinkDown(backend: SimplewalletState): void {
-  noteLinkDown(backend);
-  setConnectionStatus({ phase: "connecting" });
-  paintDetails(backend);
-  if (isLinkDownLogged) return;
-  isLinkDownLogged = true;
-  const [wallet, network] = [backend.walletHeight, backend.daemonHeight].map((height) =>
-    (height ?? 0).toLocaleString(),
-  );
-  tell(
-    `Lost connection to the Zano node (wallet at height ${wallet}, network at ${network}). The wallet reconnects automatically and switches nodes if this one stays unreachable.`,
-  );
-}
-
-/** What was read during a scan was only a part. */
-async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolean): Promise<void> {
-  // While an unlock begins, this may still be the program of the last wallet.
-  if (isUnlockInProgress()) return;
-  const { walletHeight, daemonHeight } = backend;
-  const isRepainted = await finishPendingFullScan({ walletHeight, daemonHeight });
-  if (isRepainted || !hasJustEnded || !getSessionPassword()) return;
-  await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
-}
-
-function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
-  if (backend.daemonLinkDown) return showLinkDown(backend);
-  isLinkDownLogged = false;
-  noteLinkUp(backend);
-  if (backend.isScanning) {
-    state.walletHeight = backend.walletHeight || state.walletHeight;
-    state.daemonHeight = backend.daemonHeight || state.daemonHeight;
-    setConnectionStatus({ phase: "scanning", gate: backend.scanConfident });
-  } else {
-    setConnectionStatus({ phase: "connected" });
-    clearSyncPreviews();
-    void repaintAfterScan(backend, hasScanEnded);
-  }
-  paintDetails(backend);
-}
-
-/** The state may not know the network's height while the wallet opens; the node does. */
-async function askNetworkHeight(): Promise<void> {
-  const node = await zano.daemonGetinfo().catch(() => null);
-  if (node?.ok && node.height) state.daemonHeight = node.height;
-}
-
-function showTransition(backend: SimplewalletState): void {
-  const { status, syncHeight, syncPreviewTxs = [] } = backend;
-  state.daemonHeight = backend.daemonHeight || state.daemonHeight;
-  const isCatchingUp = status === "starting" && Boolean(syncHeight);
-  if (isCatchingUp && !state.daemonHeight) void runSingleFlight("network-height", askNetworkHeight);
-
-  const isScan = status === "starting" && (isCatchingUp || backend.isScanning);
-  setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
-  paintDetails({ ...backend, daemonHeight: state.daemonHeight });
-  // A program that stops may be that of another wallet than the page is on by now.
-  if (status === "starting" && syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
-}
-
-function showStopped(backend: SimplewalletState): void {
-  setConnectionStatus({ phase: "offline" });
-  paintDetails(backend);
-  if (!getSessionPassword()) void startDaemonPreflight();
-  // After a stop by the user the preflight's "Connecting" would take the Start button away.
-  else if (!state.intentionalBackendStop) scheduleReconnect("stopped");
-}
 
 const DISPLAYS = {
   running: showRunning,
@@ -102,9 +31,15 @@ const DISPLAYS = {
   stopped: showStopped,
 };
 
-function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
-  if (lastError) tell(`simplewallet error: ${lastError}`);
-  if (lastExitCode) tell(`simplewallet exit code: ${lastExitCode}`);
+/** Shows the backend as it is now, and then every change. */
+export async function initBackendDisplay(): Promise<void> {
+  let isKnown = false;
+  zano.onSimplewalletState((backend) => {
+    isKnown = true;
+    handleBackendState(backend);
+  });
+  const backend = await zano.simplewalletState().catch(() => last);
+  if (!isKnown) handleBackendState(backend);
 }
 
 function handleBackendState(backend: SimplewalletState): void {
@@ -134,13 +69,78 @@ function handleBackendState(backend: SimplewalletState): void {
   setStatus(status);
 }
 
-/** Shows the backend as it is now, and then every change. */
-export async function initBackendDisplay(): Promise<void> {
-  let isKnown = false;
-  zano.onSimplewalletState((backend) => {
-    isKnown = true;
-    handleBackendState(backend);
-  });
-  const backend = await zano.simplewalletState().catch(() => last);
-  if (!isKnown) handleBackendState(backend);
+function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
+  if (lastError) tell(`simplewallet error: ${lastError}`);
+  if (lastExitCode) tell(`simplewallet exit code: ${lastExitCode}`);
+}
+
+function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
+  if (backend.daemonLinkDown) return showLinkDown(backend);
+  isLinkDownLogged = false;
+  noteLinkUp(backend);
+  if (backend.isScanning) {
+    state.walletHeight = backend.walletHeight || state.walletHeight;
+    state.daemonHeight = backend.daemonHeight || state.daemonHeight;
+    setConnectionStatus({ phase: "scanning", gate: backend.scanConfident });
+  } else {
+    setConnectionStatus({ phase: "connected" });
+    clearSyncPreviews();
+    void repaintAfterScan(backend, hasScanEnded);
+  }
+  paintDetails(backend);
+}
+
+function showLinkDown(backend: SimplewalletState): void {
+  noteLinkDown(backend);
+  setConnectionStatus({ phase: "connecting" });
+  paintDetails(backend);
+  if (isLinkDownLogged) return;
+  isLinkDownLogged = true;
+  const [wallet, network] = [backend.walletHeight, backend.daemonHeight].map((height) =>
+    (height ?? 0).toLocaleString(),
+  );
+  tell(
+    `Lost connection to the Zano node (wallet at height ${wallet}, network at ${network}). The wallet reconnects automatically and switches nodes if this one stays unreachable.`,
+  );
+}
+
+function paintDetails(backend: SimplewalletState): void {
+  paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
+}
+
+/** What was read during a scan was only a part. */
+async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolean): Promise<void> {
+  // While an unlock begins, this may still be the program of the last wallet.
+  if (isUnlockInProgress()) return;
+  const { walletHeight, daemonHeight } = backend;
+  const isRepainted = await finishPendingFullScan({ walletHeight, daemonHeight });
+  if (isRepainted || !hasJustEnded || !getSessionPassword()) return;
+  await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
+}
+
+function showTransition(backend: SimplewalletState): void {
+  const { status, syncHeight, syncPreviewTxs = [] } = backend;
+  state.daemonHeight = backend.daemonHeight || state.daemonHeight;
+  const isCatchingUp = status === "starting" && Boolean(syncHeight);
+  if (isCatchingUp && !state.daemonHeight) void runSingleFlight("network-height", askNetworkHeight);
+
+  const isScan = status === "starting" && (isCatchingUp || backend.isScanning);
+  setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
+  paintDetails({ ...backend, daemonHeight: state.daemonHeight });
+  // A program that stops may be that of another wallet than the page is on by now.
+  if (status === "starting" && syncPreviewTxs.length) renderSyncPreviews(syncPreviewTxs);
+}
+
+/** The state may not know the network's height while the wallet opens; the node does. */
+async function askNetworkHeight(): Promise<void> {
+  const node = await zano.daemonGetinfo().catch(() => null);
+  if (node?.ok && node.height) state.daemonHeight = node.height;
+}
+
+function showStopped(backend: SimplewalletState): void {
+  setConnectionStatus({ phase: "offline" });
+  paintDetails(backend);
+  if (!getSessionPassword()) void startDaemonPreflight();
+  // After a stop by the user the preflight's "Connecting" would take the Start button away.
+  else if (!state.intentionalBackendStop) scheduleReconnect("stopped");
 }

@@ -2,13 +2,6 @@ import { readConfiguration, saveConfiguration } from "../../lib/page/configurati
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { nextCompatibleNode, pickFastestNode } from "./nodes.js";
 
-async function findOtherNode(current: string, mayPick: boolean): Promise<string | null> {
-  const fastest = mayPick ? await pickFastestNode().catch(() => null) : null;
-  if (fastest && fastest !== current) return fastest;
-  const next = await nextCompatibleNode(current);
-  return next && next.address !== current ? next.address : null;
-}
-
 /** Sets another node when the one that is set doesn't answer. Never fails. */
 export async function failoverNodeIfUnreachable(): Promise<void> {
   try {
@@ -24,4 +17,11 @@ export async function failoverNodeIfUnreachable(): Promise<void> {
   } catch {
     // The next attempt goes to the same node and may fail too.
   }
+}
+
+async function findOtherNode(current: string, mayPick: boolean): Promise<string | null> {
+  const fastest = mayPick ? await pickFastestNode().catch(() => null) : null;
+  if (fastest && fastest !== current) return fastest;
+  const next = await nextCompatibleNode(current);
+  return next && next.address !== current ? next.address : null;
 }

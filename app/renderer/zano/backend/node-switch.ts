@@ -1,19 +1,40 @@
 // The arrows beside the sync status: on to the next node.
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { $, appendLog } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
-import { paintSyncDetails } from "../../lib/sync/sync-details.js";
-import { restartWallet } from "./restart.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
-import { loadSettingsIntoView } from "../settings/index.js";
+import { paintSyncDetails } from "../../lib/sync/sync-details.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { loadSettingsIntoView } from "../settings/index.js";
 import { getSessionPassword } from "../state.js";
 import { setConnectionStatus } from "../views.js";
-import { nextCompatibleNode } from "./nodes.js";
-import { stopWalletRpc } from "./start-stop.js";
 import { currentSession } from "../wallet/calls.js";
+import { nextCompatibleNode } from "./nodes.js";
+import { restartWallet } from "./restart.js";
+import { stopWalletRpc } from "./start-stop.js";
 
 const log = createLogger("ui");
+
+export function initNodeSwitch(): void {
+  const button = $<HTMLButtonElement>("sidebarSwitchNode");
+  button.addEventListener("click", () => {
+    void runSingleFlight("sidebar-switch-node", () => switchNode(button));
+  });
+}
+
+async function switchNode(button: HTMLButtonElement): Promise<void> {
+  if (!getSessionPassword() || !(await confirmScanLoss(NODE_CHANGE))) return;
+  button.disabled = true;
+  button.classList.add("spinning");
+  try {
+    await switchToNextNode();
+  } catch (error) {
+    log.warn("node switch failed:", (error as Error).message);
+  } finally {
+    button.classList.remove("spinning");
+    button.disabled = false;
+  }
+}
 
 async function switchToNextNode(): Promise<void> {
   const isCurrent = currentSession();
@@ -32,25 +53,4 @@ async function switchToNextNode(): Promise<void> {
   await restartWallet();
   // Its fields are saved by themselves, and would bring the old node back.
   if ($("settingsView").checkVisibility()) await loadSettingsIntoView();
-}
-
-async function switchNode(button: HTMLButtonElement): Promise<void> {
-  if (!getSessionPassword() || !(await confirmScanLoss(NODE_CHANGE))) return;
-  button.disabled = true;
-  button.classList.add("spinning");
-  try {
-    await switchToNextNode();
-  } catch (error) {
-    log.warn("node switch failed:", (error as Error).message);
-  } finally {
-    button.classList.remove("spinning");
-    button.disabled = false;
-  }
-}
-
-export function initNodeSwitch(): void {
-  const button = $<HTMLButtonElement>("sidebarSwitchNode");
-  button.addEventListener("click", () => {
-    void runSingleFlight("sidebar-switch-node", () => switchNode(button));
-  });
 }

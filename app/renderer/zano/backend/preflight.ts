@@ -14,20 +14,6 @@ export function nodeLabelOf(address = ""): string {
   return KNOWN_NODES.find((node) => node.address === address)?.label ?? (address || "node");
 }
 
-async function probe(isCurrent: () => boolean, label: string): Promise<void> {
-  const node = await zano.daemonGetinfo().catch(() => null);
-  if (!isCurrent()) return;
-  unlockState.lastPreflightOkAt = node?.ok ? Date.now() : 0;
-  if (!node?.ok) {
-    setConnectionStatus({ phase: "offline" });
-    paintSyncDetails({ nodeProbe: "unreachable" }, label);
-    return;
-  }
-  state.daemonHeight = node.height ?? null;
-  setConnectionStatus({ phase: "connecting" });
-  paintSyncDetails({ nodeProbe: "reachable", daemonHeight: state.daemonHeight }, label);
-}
-
 /** Probes until it is stopped. Takes the place of an earlier preflight. */
 export async function startDaemonPreflight(): Promise<void> {
   const own = ++generation;
@@ -45,4 +31,18 @@ export async function startDaemonPreflight(): Promise<void> {
 
 export function stopDaemonPreflight(): void {
   generation += 1;
+}
+
+async function probe(isCurrent: () => boolean, label: string): Promise<void> {
+  const node = await zano.daemonGetinfo().catch(() => null);
+  if (!isCurrent()) return;
+  unlockState.lastPreflightOkAt = node?.ok ? Date.now() : 0;
+  if (!node?.ok) {
+    setConnectionStatus({ phase: "offline" });
+    paintSyncDetails({ nodeProbe: "unreachable" }, label);
+    return;
+  }
+  state.daemonHeight = node.height ?? null;
+  setConnectionStatus({ phase: "connecting" });
+  paintSyncDetails({ nodeProbe: "reachable", daemonHeight: state.daemonHeight }, label);
 }

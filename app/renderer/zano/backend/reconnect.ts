@@ -1,15 +1,15 @@
 // Starts the wallet backend again when an open wallet has lost it. Only the page can: the main process
 // doesn't keep the password.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
-import { $, appendLog } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
-import { failoverNodeIfUnreachable } from "./node-failover.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
+import { refreshHistory } from "../history/refresh.js";
 import { getSessionPassword, state } from "../state.js";
 import { isUnlockInProgress } from "../unlock-state.js";
-import { startWalletRpc } from "./start-stop.js";
-import { refreshHistory } from "../history/refresh.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { currentSession } from "../wallet/calls.js";
+import { failoverNodeIfUnreachable } from "./node-failover.js";
+import { startWalletRpc } from "./start-stop.js";
 
 type Reason =
   /** The program has ended, and the page didn't ask for it. */
@@ -51,13 +51,6 @@ const STILL_HOLDS: Record<Reason, (backend: SimplewalletState) => boolean> = {
   manual: () => true,
 };
 
-/** An unlock has the backend to itself, and so has a rescan. */
-function mayRestart(): boolean {
-  const { intentionalBackendStop, rescanInProgress } = state;
-  const isFree = !intentionalBackendStop && !rescanInProgress && !isUnlockInProgress();
-  return isFree && Boolean(getSessionPassword());
-}
-
 export function cancelReconnectTimer(): void {
   clearTimeout(timer);
   timer = undefined;
@@ -73,24 +66,38 @@ export function scheduleReconnect(reason: Reason): void {
   }, delay);
 }
 
-/** Answers false when the backend was left stopped. */
-async function restartBackend(reason: Reason, { status }: SimplewalletState): Promise<boolean> {
-  const isCurrent = currentSession();
-  // What is wrong with the wallet program itself says nothing about the node.
-  const isSameNode = reason === "stuck" || reason === "manual";
-  if (!isSameNode && attempts > FAILOVER_AFTER_ATTEMPTS) await failoverNodeIfUnreachable();
-  log.info(`reconnect attempt ${attempts} (${reason})`);
-  const action = isSameNode ? "Restarting the wallet backend" : "Reconnecting to the Zano node";
-  tell(`${action}… (attempt ${attempts})`);
+/** For the user, who doesn't want to wait. */
+export function retrySyncNow(): Promise<void> {
+  cancelReconnectTimer();
+  return attemptReconnect("manual");
+}
 
-  if (!isCurrent() || !mayRestart()) return true;
-  // Not the page's own stop, which would keep the backend down. The start waits for the program's end.
-  if (status !== "stopped") await zano.simplewalletStop().catch(() => {});
-  if (!isCurrent() || !mayRestart()) return true;
-  const answer = await startWalletRpc();
-  if (!answer?.ok) return answer?.stopped ?? false;
-  await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
-  return true;
+/** The backend runs but has no node. It may find it again by itself. */
+export function noteLinkDown({ resumeStale }: SimplewalletState): void {
+  linkDownSince ||= Date.now();
+  // After a sleep the main process has made sure that the link is dead.
+  if (resumeStale || Date.now() - linkDownSince > LINK_DOWN_RESTART_MS) {
+    scheduleReconnect("linkdown");
+  }
+}
+
+/** The backend runs and has its node. */
+export function noteLinkUp(backend: SimplewalletState): void {
+  cancelReconnectTimer();
+  linkDownSince = 0;
+  if (Date.now() - lastAttemptAt > HEALTHY_RESET_MS) attempts = 0;
+
+  if (!isStuck(backend)) {
+    stuckRetries = 0;
+    isStuckLogged = false;
+    return;
+  }
+  if (!isStuckLogged) tell(describeStandstill(backend));
+  isStuckLogged = true;
+  if (!backend.recoveryAdvised || stuckRetries >= STUCK_AUTO_RETRY_LIMIT) return;
+  stuckRetries += 1;
+  tell("Restarting the wallet backend on the same node to clear the stall…");
+  scheduleReconnect("stuck");
 }
 
 async function attemptReconnect(reason: Reason): Promise<void> {
@@ -115,19 +122,31 @@ async function attemptReconnect(reason: Reason): Promise<void> {
   if (!isDone) scheduleReconnect("stopped");
 }
 
-/** For the user, who doesn't want to wait. */
-export function retrySyncNow(): Promise<void> {
-  cancelReconnectTimer();
-  return attemptReconnect("manual");
+/** An unlock has the backend to itself, and so has a rescan. */
+function mayRestart(): boolean {
+  const { intentionalBackendStop, rescanInProgress } = state;
+  const isFree = !intentionalBackendStop && !rescanInProgress && !isUnlockInProgress();
+  return isFree && Boolean(getSessionPassword());
 }
 
-/** The backend runs but has no node. It may find it again by itself. */
-export function noteLinkDown({ resumeStale }: SimplewalletState): void {
-  linkDownSince ||= Date.now();
-  // After a sleep the main process has made sure that the link is dead.
-  if (resumeStale || Date.now() - linkDownSince > LINK_DOWN_RESTART_MS) {
-    scheduleReconnect("linkdown");
-  }
+/** Answers false when the backend was left stopped. */
+async function restartBackend(reason: Reason, { status }: SimplewalletState): Promise<boolean> {
+  const isCurrent = currentSession();
+  // What is wrong with the wallet program itself says nothing about the node.
+  const isSameNode = reason === "stuck" || reason === "manual";
+  if (!isSameNode && attempts > FAILOVER_AFTER_ATTEMPTS) await failoverNodeIfUnreachable();
+  log.info(`reconnect attempt ${attempts} (${reason})`);
+  const action = isSameNode ? "Restarting the wallet backend" : "Reconnecting to the Zano node";
+  tell(`${action}… (attempt ${attempts})`);
+
+  if (!isCurrent() || !mayRestart()) return true;
+  // Not the page's own stop, which would keep the backend down. The start waits for the program's end.
+  if (status !== "stopped") await zano.simplewalletStop().catch(() => {});
+  if (!isCurrent() || !mayRestart()) return true;
+  const answer = await startWalletRpc();
+  if (!answer?.ok) return answer?.stopped ?? false;
+  await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
+  return true;
 }
 
 function describeStandstill(backend: SimplewalletState): string {
@@ -139,23 +158,4 @@ function describeStandstill(backend: SimplewalletState): string {
   const lastLine = stdoutTail.trimEnd().split("\n").at(-1)!.trim();
   const output = lastLine && ` Last backend output: ${lastLine}`;
   return `${event} at height ${(walletHeight ?? 0).toLocaleString()}${network}.${output}`;
-}
-
-/** The backend runs and has its node. */
-export function noteLinkUp(backend: SimplewalletState): void {
-  cancelReconnectTimer();
-  linkDownSince = 0;
-  if (Date.now() - lastAttemptAt > HEALTHY_RESET_MS) attempts = 0;
-
-  if (!isStuck(backend)) {
-    stuckRetries = 0;
-    isStuckLogged = false;
-    return;
-  }
-  if (!isStuckLogged) tell(describeStandstill(backend));
-  isStuckLogged = true;
-  if (!backend.recoveryAdvised || stuckRetries >= STUCK_AUTO_RETRY_LIMIT) return;
-  stuckRetries += 1;
-  tell("Restarting the wallet backend on the same node to clear the stall…");
-  scheduleReconnect("stuck");
 }

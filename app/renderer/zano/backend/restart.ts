@@ -1,9 +1,9 @@
-import { scheduleReconnect } from "./reconnect.js";
-import { state } from "../state.js";
-import { startWalletRpc } from "./start-stop.js";
 import { refreshHistory } from "../history/refresh.js";
+import { state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
+import { scheduleReconnect } from "./reconnect.js";
+import { startWalletRpc } from "./start-stop.js";
 
 /**
  * Starts the wallet program again that the page has stopped, and shows what the wallet then holds. After

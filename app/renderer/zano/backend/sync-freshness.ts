@@ -15,6 +15,11 @@ export function noteStateBroadcast(backend: SimplewalletState): void {
   silentSince = Date.now();
 }
 
+/** Reports, and restarts nothing. */
+export function startSyncFreshnessWatchdog(): void {
+  setInterval(check, FRESHNESS_CHECK_MS);
+}
+
 function check(): void {
   const now = Date.now();
   // Nothing is reported while the computer sleeps.
@@ -26,9 +31,4 @@ function check(): void {
   // What the last report said of the node is as old as the rest.
   const silence = { daemonLinkDown: false, walletUnresponsive: true, lastAnswerAt: silentSince };
   paintSyncDetails({ ...lastState, ...silence });
-}
-
-/** Reports, and restarts nothing. */
-export function startSyncFreshnessWatchdog(): void {
-  setInterval(check, FRESHNESS_CHECK_MS);
 }

@@ -1,23 +1,10 @@
 // Transfers that the wallet program finds while it opens, shown until the history can be read.
 import { render } from "preact";
 import type { SyncPreviewTx } from "../../../bridge/records/zano.js";
-import { $ } from "../../lib/ui/dom.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
+import { $ } from "../../lib/ui/dom.js";
 import { renderHistoryModels } from "../history/rows.js";
 import { state } from "../state.js";
-
-function Preview({ direction, amount, height }: SyncPreviewTx) {
-  return (
-    <HistoryRow
-      direction={direction}
-      title={direction === "in" ? "Received" : "Sent"}
-      status="Syncing"
-      tone="warning"
-      amount={`${amount} ZANO`}
-      time={`height ${height.toLocaleString()}`}
-    />
-  );
-}
 
 /** Never over the real history. */
 export function renderSyncPreviews(previews: SyncPreviewTx[]): void {
@@ -37,4 +24,17 @@ export function renderSyncPreviews(previews: SyncPreviewTx[]): void {
 
 export function clearSyncPreviews(): void {
   if ($("history").querySelector(".syncBanner")) renderHistoryModels([]);
+}
+
+function Preview({ direction, amount, height }: SyncPreviewTx) {
+  return (
+    <HistoryRow
+      direction={direction}
+      title={direction === "in" ? "Received" : "Sent"}
+      status="Syncing"
+      tone="warning"
+      amount={`${amount} ZANO`}
+      time={`height ${height.toLocaleString()}`}
+    />
+  );
 }

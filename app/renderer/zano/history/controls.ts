@@ -1,12 +1,12 @@
 import { $, flashButtonText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { state } from "../state.js";
-import { initTxNoteDialog } from "./tx-notes-dialog.js";
-import { refreshBalance } from "../wallet/balances/refresh.js";
-import { refreshHistory } from "./refresh.js";
 import { onHistoryCleared } from "../backend/start-stop.js";
+import { state } from "../state.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
 import { updateHistoryPager } from "./pager.js";
+import { refreshHistory } from "./refresh.js";
 import { redrawHistory, renderHistoryModels, showRefreshing } from "./rows.js";
+import { initTxNoteDialog } from "./tx-notes-dialog.js";
 
 const SEARCH_PAUSE_MS = 220;
 /** A wallet program that is busy gets no more work from an impatient user. */
@@ -16,22 +16,6 @@ let lastRefreshAt = -Infinity;
 
 /** A failure leaves the list as it is, and the periodic refresh tries again. */
 const showPage = (page: number) => void refreshHistory(page).catch(() => {});
-
-async function refreshAll(): Promise<void> {
-  if (performance.now() - lastRefreshAt < REFRESH_PAUSE_MS) return;
-  lastRefreshAt = performance.now();
-  const buttonId = "btnRefreshHistory";
-  let outcome = "";
-  const refresh = async () => {
-    showRefreshing();
-    const results = await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
-    // Whatever could not be read anew comes back.
-    redrawHistory();
-    outcome = results.every(({ status }) => status === "fulfilled") ? "Refreshed!" : "Failed";
-  };
-  await runSingleFlight("refresh-history", refresh, { buttonId, pendingLabel: "Refreshing…" });
-  flashButtonText($(buttonId), outcome);
-}
 
 export function initHistory(): void {
   initTxNoteDialog();
@@ -62,4 +46,20 @@ export function initHistory(): void {
       showPage(0);
     }, SEARCH_PAUSE_MS);
   });
+}
+
+async function refreshAll(): Promise<void> {
+  if (performance.now() - lastRefreshAt < REFRESH_PAUSE_MS) return;
+  lastRefreshAt = performance.now();
+  const buttonId = "btnRefreshHistory";
+  let outcome = "";
+  const refresh = async () => {
+    showRefreshing();
+    const results = await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
+    // Whatever could not be read anew comes back.
+    redrawHistory();
+    outcome = results.every(({ status }) => status === "fulfilled") ? "Refreshed!" : "Failed";
+  };
+  await runSingleFlight("refresh-history", refresh, { buttonId, pendingLabel: "Refreshing…" });
+  flashButtonText($(buttonId), outcome);
 }

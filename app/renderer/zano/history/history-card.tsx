@@ -1,7 +1,7 @@
+import { Pager, RefreshButton, SearchField } from "../../lib/history/history-controls.js";
 import { Card } from "../../lib/ui/card.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { TextField } from "../../lib/ui/fields.js";
-import { Pager, RefreshButton, SearchField } from "../../lib/history/history-controls.js";
 import { MAX_NOTE_LENGTH, sendNoteHint } from "./tx-comment.js";
 
 export function HistoryCard() {

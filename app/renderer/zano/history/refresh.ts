@@ -16,35 +16,19 @@ const MAX_SEARCH_BATCHES = 50;
 /** Where each page begins among all transfers, as far as the pages have been read. */
 let pageOffsets = [0];
 
-/** Answers whether the page still asks for what it asks for now. */
-function watchRequest(): () => boolean {
-  const isCurrent = currentSession();
-  const describe = () =>
-    [state.historyPage, state.hideMiningTxs, state.historyAssetFilter, state.historySearch].join();
-  const wanted = describe();
-  return () => isCurrent() && describe() === wanted;
+/** Shows a page of the history, counted from 0. Fails when the wallet program doesn't answer. */
+export async function refreshHistory(page = state.historyPage): Promise<void> {
+  state.historyPage = page;
+  const refresh = historyFiltersActive() ? refreshFilteredHistory : refreshPlainHistory;
+  await refresh(page, watchRequest());
 }
 
-async function refreshPlainHistory(page: number, isWanted: () => boolean): Promise<void> {
-  if (page === 0) pageOffsets = [0];
-  const offsets = pageOffsets;
-  const withHeight = page === 0 || !state.walletHeight;
-  // Mostly a single step: only a page that is two further on has one before it that isn't known yet.
-  for (let step = Math.min(page, offsets.length - 1); ; step++) {
-    const answer = await fetchRecentTxs({ offset: offsets[step]!, withHeight });
-    if (!isWanted()) return;
-    const nextOffset = getNextOffset(answer, offsets[step]!);
-    offsets[step + 1] = nextOffset;
-    if (step < page) continue;
-
-    const { transfers = [], total_transfers } = answer;
-    const hasNext = transfers.length >= HISTORY_PAGE_SIZE;
-    // The total counts hidden transfers too, so it says nothing once some have been skipped.
-    const isComplete = hasNext && nextOffset <= (page + 1) * HISTORY_PAGE_SIZE;
-    processHistorySideEffects(answer, transfers, page === 0);
-    renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
-    return updateHistoryPager(page, hasNext, isComplete ? total_transfers : undefined);
-  }
+/** The periodic refresh. It doesn't repeat a search, which can take many calls. */
+export async function refreshHistoryAuto(): Promise<void> {
+  if (!historyFiltersActive()) return refreshHistory();
+  const isCurrent = currentSession();
+  const answer = await fetchRecentTxs({ offset: 0, withHeight: true });
+  if (isCurrent()) processHistorySideEffects(answer, answer.transfers ?? []);
 }
 
 async function refreshFilteredHistory(page: number, isWanted: () => boolean): Promise<void> {
@@ -72,17 +56,33 @@ async function refreshFilteredHistory(page: number, isWanted: () => boolean): Pr
   updateHistoryPager(page, matches.length > end || hasMore);
 }
 
-/** Shows a page of the history, counted from 0. Fails when the wallet program doesn't answer. */
-export async function refreshHistory(page = state.historyPage): Promise<void> {
-  state.historyPage = page;
-  const refresh = historyFiltersActive() ? refreshFilteredHistory : refreshPlainHistory;
-  await refresh(page, watchRequest());
+async function refreshPlainHistory(page: number, isWanted: () => boolean): Promise<void> {
+  if (page === 0) pageOffsets = [0];
+  const offsets = pageOffsets;
+  const withHeight = page === 0 || !state.walletHeight;
+  // Mostly a single step: only a page that is two further on has one before it that isn't known yet.
+  for (let step = Math.min(page, offsets.length - 1); ; step++) {
+    const answer = await fetchRecentTxs({ offset: offsets[step]!, withHeight });
+    if (!isWanted()) return;
+    const nextOffset = getNextOffset(answer, offsets[step]!);
+    offsets[step + 1] = nextOffset;
+    if (step < page) continue;
+
+    const { transfers = [], total_transfers } = answer;
+    const hasNext = transfers.length >= HISTORY_PAGE_SIZE;
+    // The total counts hidden transfers too, so it says nothing once some have been skipped.
+    const isComplete = hasNext && nextOffset <= (page + 1) * HISTORY_PAGE_SIZE;
+    processHistorySideEffects(answer, transfers, page === 0);
+    renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
+    return updateHistoryPager(page, hasNext, isComplete ? total_transfers : undefined);
+  }
 }
 
-/** The periodic refresh. It doesn't repeat a search, which can take many calls. */
-export async function refreshHistoryAuto(): Promise<void> {
-  if (!historyFiltersActive()) return refreshHistory();
+/** Answers whether the page still asks for what it asks for now. */
+function watchRequest(): () => boolean {
   const isCurrent = currentSession();
-  const answer = await fetchRecentTxs({ offset: 0, withHeight: true });
-  if (isCurrent()) processHistorySideEffects(answer, answer.transfers ?? []);
+  const describe = () =>
+    [state.historyPage, state.hideMiningTxs, state.historyAssetFilter, state.historySearch].join();
+  const wanted = describe();
+  return () => isCurrent() && describe() === wanted;
 }

@@ -1,8 +1,8 @@
 // What the page learns from every answer about the history, whichever rows it shows.
 import { getConfirmations, toFiniteNumber } from "../../lib/amounts/confirmations.js";
-import { $ } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
+import { $ } from "../../lib/ui/dom.js";
 import { CONFIRMATION_THRESHOLD } from "../constants.js";
 import { state, type LockedUnlock } from "../state.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
@@ -24,6 +24,19 @@ export function noteWalletHeight(answer: RecentTxs): void {
   state.walletHeight = getResultWalletHeight(answer) ?? state.walletHeight;
 }
 
+/** Only the newest transfers tell whether any is still pending. */
+export function processHistorySideEffects(
+  answer: RecentTxs,
+  transfers: Transfer[],
+  isNewest = true,
+): void {
+  noteWalletHeight(answer);
+  if (isNewest) state.lockedUnlock = computeLockedUnlock(transfers);
+  renderSidebarAccountCard();
+  announceIncome(transfers);
+  state.historyInitialized = true;
+}
+
 function computeLockedUnlock(transfers: Transfer[]): LockedUnlock | null {
   const remaining = transfers
     .filter((transfer) => !transfer.is_failed)
@@ -32,15 +45,6 @@ function computeLockedUnlock(transfers: Transfer[]): LockedUnlock | null {
   if (!remaining.length) return null;
   const blocksRemaining = Math.max(...remaining);
   return { blocksRemaining, pendingCount: remaining.length, computedAtMs: Date.now() };
-}
-
-/** Lets the wallet light up for a moment. */
-function glow(): void {
-  const view = $("walletView");
-  view.classList.remove("recvGlow");
-  // The animation begins anew only if the page has been laid out without it.
-  void view.offsetWidth;
-  view.classList.add("recvGlow");
 }
 
 function announceIncome(transfers: Transfer[]): void {
@@ -60,15 +64,11 @@ function announceIncome(transfers: Transfer[]): void {
   if (newest) writeItem(LAST_INCOME_KEY, String(newest));
 }
 
-/** Only the newest transfers tell whether any is still pending. */
-export function processHistorySideEffects(
-  answer: RecentTxs,
-  transfers: Transfer[],
-  isNewest = true,
-): void {
-  noteWalletHeight(answer);
-  if (isNewest) state.lockedUnlock = computeLockedUnlock(transfers);
-  renderSidebarAccountCard();
-  announceIncome(transfers);
-  state.historyInitialized = true;
+/** Lets the wallet light up for a moment. */
+function glow(): void {
+  const view = $("walletView");
+  view.classList.remove("recvGlow");
+  // The animation begins anew only if the page has been laid out without it.
+  void view.offsetWidth;
+  view.classList.add("recvGlow");
 }

@@ -63,10 +63,6 @@ export function toAtomic(amount: number | string = 0): bigint | string {
   }
 }
 
-function getTransferGroups(transfer: Transfer): PaymentGroup[] {
-  return transfer.subtransfers_by_pid?.length ? transfer.subtransfers_by_pid : [transfer];
-}
-
 export function getTransferSubtransfers(transfer: Transfer): Leg[] {
   return getTransferGroups(transfer)
     .flatMap(({ subtransfers }) => subtransfers ?? [])
@@ -98,4 +94,8 @@ export function getTransferKey(transfer: Transfer): string {
 /** Of the wallet's top block, or null where the answer doesn't tell. */
 export function getResultWalletHeight({ pi }: RecentTxs): number | null {
   return toFiniteNumber(pi?.curent_height || pi?.current_height) || null;
+}
+
+function getTransferGroups(transfer: Transfer): PaymentGroup[] {
+  return transfer.subtransfers_by_pid?.length ? transfer.subtransfers_by_pid : [transfer];
 }

@@ -15,12 +15,6 @@ const UNDECODABLE = "\uFFFD";
 
 const graphemes = new Intl.Segmenter();
 
-/** Never splits what the reader sees as one character. */
-function cut(text: string, maxLength: number): string {
-  if (text.length <= maxLength) return text;
-  return text.slice(0, graphemes.segment(text).containing(maxLength)!.index);
-}
-
 const squash = (text: string) => text.replace(/\s+/g, " ").trim();
 
 /** What a payment carries of the note that was typed with it. */
@@ -67,4 +61,10 @@ export function sendNoteHint({ toRecipient = false, seedSync = false } = {}): st
   return seedSync
     ? "End-to-end encrypted and shared with anyone holding this wallet's seed — never sent on-chain."
     : "Private and stored only on this device — never sent on-chain.";
+}
+
+/** Never splits what the reader sees as one character. */
+function cut(text: string, maxLength: number): string {
+  if (text.length <= maxLength) return text;
+  return text.slice(0, graphemes.segment(text).containing(maxLength)!.index);
 }

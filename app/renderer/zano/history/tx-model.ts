@@ -1,12 +1,9 @@
 // What the history shows of one transfer.
+import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
-import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { state } from "../state.js";
-import { cleanIncomingComment, isUnreadableComment } from "./tx-comment.js";
-import { getTxNote } from "./tx-notes.js";
-import { getSentRecipient } from "./tx-recipients.js";
 import {
   getResultWalletHeight,
   getTransferKey,
@@ -17,6 +14,9 @@ import {
   type RecentTxs,
   type Transfer,
 } from "./transfer.js";
+import { cleanIncomingComment, isUnreadableComment } from "./tx-comment.js";
+import { getTxNote } from "./tx-notes.js";
+import { getSentRecipient } from "./tx-recipients.js";
 
 const TYPE_LABELS = {
   sent: "Sent",
@@ -70,107 +70,9 @@ const longDate = new Intl.DateTimeFormat(undefined, {
   hour12: true,
 });
 
-function formatHistoryDate(timestamp = 0): { dateShort: string; dateLong: string } {
-  const date = new Date(timestamp * 1000);
-  if (!timestamp || Number.isNaN(date.getTime())) return { dateShort: "", dateLong: "" };
-  return {
-    dateShort: `${shortDay.format(date)} • ${shortTime.format(date)}`,
-    dateLong: longDate.format(date),
-  };
-}
-
-function formatLeg({ assetId, amount }: Leg): string {
-  // Known assets first: a faulty node must never shift their amounts.
-  const asset = KNOWN_ASSETS[assetId] ?? state.assetsById.get(assetId);
-  const ticker = asset?.ticker || assetId.slice(0, 8) || "ASSET";
-  return `${atomicToDisplayString(amount, asset?.decimalPoint)} ${ticker}`;
-}
-
 const formatLegs = (legs: Leg[]) => legs.map(formatLeg).join(" + ");
 
 const isZano = ({ assetId }: Leg) => assetId === ZANO_ASSET_ID;
-
-/** ZANO that leaves the wallet beside another asset is the fee. */
-function splitPrincipalAndFee(legs: Leg[]): { principal: Leg[]; feeLegs: Leg[] } {
-  if (legs.every(isZano)) return { principal: legs, feeLegs: [] };
-  return { principal: legs.filter((leg) => !isZano(leg)), feeLegs: legs.filter(isZano) };
-}
-
-/** A payment of ZANO leaves the wallet in one sum with its fee. */
-function takeOffFee(legs: Leg[], fee: bigint): Leg[] {
-  const payer = legs.find(
-    (leg) => isZano(leg) && typeof leg.amount === "bigint" && leg.amount >= fee,
-  );
-  return legs.map((leg) => (leg === payer ? { ...leg, amount: BigInt(leg.amount) - fee } : leg));
-}
-
-function describeAmounts(transfer: Transfer, legs: Leg[], type: HistoryTxModel["type"]) {
-  const outLegs = legs.filter(({ isIncome }) => isIncome === false);
-  const isSwap = type === "swap";
-  if (!isSwap && legs[0]?.isIncome) return { amountText: formatLegs(legs), feeText: "—" };
-
-  const { principal, feeLegs } = splitPrincipalAndFee(isSwap ? outLegs : legs);
-  // Not every program tells the fee.
-  const fee = toAtomic(transfer.fee) || FEE_ATOMIC;
-  const ownFee = outLegs.length ? formatLeg({ assetId: ZANO_ASSET_ID, amount: fee }) : "—";
-  const feeText = formatLegs(feeLegs) || ownFee;
-  if (!isSwap) {
-    const paid = typeof fee === "bigint" && transfer.fee ? takeOffFee(principal, fee) : principal;
-    return { amountText: formatLegs(paid) || "—", feeText };
-  }
-  const swapFromText = formatLegs(principal);
-  const swapToText = formatLegs(legs.filter(({ isIncome }) => isIncome));
-  return { amountText: `${swapFromText} → ${swapToText}`, swapFromText, swapToText, feeText };
-}
-
-/** A transfer that was mined counts as a reward too. */
-function isHighConfidenceStakeReward(transfer: Transfer): boolean {
-  if (transfer.is_stake_reward || transfer.is_pos || transfer.is_mining) return true;
-  const label = transfer.tx_type_label || transfer.type || transfer.category || "";
-  return /stake|reward/i.test(label);
-}
-
-function getType(transfer: Transfer, legs: Leg[]): HistoryTxModel["type"] {
-  const has = (isIncome: boolean) => legs.some((leg) => leg.isIncome === isIncome);
-  if (has(true) && has(false)) return "swap";
-  if (isHighConfidenceStakeReward(transfer)) return "stake";
-  return legs[0]?.isIncome ? "received" : "sent";
-}
-
-function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
-  // Of a payment between two wallets on this computer it would name the receiver to itself.
-  const remembered = isIncome ? undefined : getSentRecipient(transfer.tx_hash ?? "");
-  const address = transfer.remote_addresses?.[0] || remembered?.address || "";
-  const alias = (transfer.remote_aliases?.[0] || remembered?.alias || "").replace(/^@/, "");
-  const contact =
-    (address && state.contacts.find((entry) => entry.address === address)) ||
-    (alias && state.contacts.find((entry) => entry.alias === alias)) ||
-    undefined;
-
-  const shownAlias = contact?.alias || alias;
-  const names = [contact?.name, shownAlias && `@${shownAlias}`].filter(Boolean).join(" ");
-  const shortAddress = address && `${address.slice(0, 8)}…${address.slice(-8)}`;
-  return {
-    label: names || shortAddress,
-    address,
-    searchTexts: [address, alias, contact?.name, contact?.alias, contact?.address],
-  };
-}
-
-function getStatus(transfer: Transfer, answer: RecentTxs) {
-  // The node reports a chain size, one more than the height of the top block.
-  const nodeHeight = state.daemonHeight ? state.daemonHeight - 1 : null;
-  const height = getResultWalletHeight(answer) ?? state.walletHeight ?? nodeHeight;
-  const confirmations = getConfirmations(transfer, height);
-  if (transfer.is_failed || /fail/i.test(transfer.status || transfer.state || "")) {
-    return { statusLabel: "Failed", statusText: "Failed" } as const;
-  }
-  if (confirmations >= CONFIRMATION_THRESHOLD) {
-    return { statusLabel: "Confirmed", statusText: "Confirmed" } as const;
-  }
-  const statusText = `Pending (${confirmations}/${CONFIRMATION_THRESHOLD} confirmations)`;
-  return { statusLabel: "Pending", statusText } as const;
-}
 
 const toSearchText = (texts: (string | undefined)[]) =>
   texts.filter(Boolean).join(" ").toLowerCase();
@@ -216,4 +118,102 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
       message,
     ]),
   });
+}
+
+function getType(transfer: Transfer, legs: Leg[]): HistoryTxModel["type"] {
+  const has = (isIncome: boolean) => legs.some((leg) => leg.isIncome === isIncome);
+  if (has(true) && has(false)) return "swap";
+  if (isHighConfidenceStakeReward(transfer)) return "stake";
+  return legs[0]?.isIncome ? "received" : "sent";
+}
+
+/** A transfer that was mined counts as a reward too. */
+function isHighConfidenceStakeReward(transfer: Transfer): boolean {
+  if (transfer.is_stake_reward || transfer.is_pos || transfer.is_mining) return true;
+  const label = transfer.tx_type_label || transfer.type || transfer.category || "";
+  return /stake|reward/i.test(label);
+}
+
+function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
+  // Of a payment between two wallets on this computer it would name the receiver to itself.
+  const remembered = isIncome ? undefined : getSentRecipient(transfer.tx_hash ?? "");
+  const address = transfer.remote_addresses?.[0] || remembered?.address || "";
+  const alias = (transfer.remote_aliases?.[0] || remembered?.alias || "").replace(/^@/, "");
+  const contact =
+    (address && state.contacts.find((entry) => entry.address === address)) ||
+    (alias && state.contacts.find((entry) => entry.alias === alias)) ||
+    undefined;
+
+  const shownAlias = contact?.alias || alias;
+  const names = [contact?.name, shownAlias && `@${shownAlias}`].filter(Boolean).join(" ");
+  const shortAddress = address && `${address.slice(0, 8)}…${address.slice(-8)}`;
+  return {
+    label: names || shortAddress,
+    address,
+    searchTexts: [address, alias, contact?.name, contact?.alias, contact?.address],
+  };
+}
+
+function describeAmounts(transfer: Transfer, legs: Leg[], type: HistoryTxModel["type"]) {
+  const outLegs = legs.filter(({ isIncome }) => isIncome === false);
+  const isSwap = type === "swap";
+  if (!isSwap && legs[0]?.isIncome) return { amountText: formatLegs(legs), feeText: "—" };
+
+  const { principal, feeLegs } = splitPrincipalAndFee(isSwap ? outLegs : legs);
+  // Not every program tells the fee.
+  const fee = toAtomic(transfer.fee) || FEE_ATOMIC;
+  const ownFee = outLegs.length ? formatLeg({ assetId: ZANO_ASSET_ID, amount: fee }) : "—";
+  const feeText = formatLegs(feeLegs) || ownFee;
+  if (!isSwap) {
+    const paid = typeof fee === "bigint" && transfer.fee ? takeOffFee(principal, fee) : principal;
+    return { amountText: formatLegs(paid) || "—", feeText };
+  }
+  const swapFromText = formatLegs(principal);
+  const swapToText = formatLegs(legs.filter(({ isIncome }) => isIncome));
+  return { amountText: `${swapFromText} → ${swapToText}`, swapFromText, swapToText, feeText };
+}
+
+/** ZANO that leaves the wallet beside another asset is the fee. */
+function splitPrincipalAndFee(legs: Leg[]): { principal: Leg[]; feeLegs: Leg[] } {
+  if (legs.every(isZano)) return { principal: legs, feeLegs: [] };
+  return { principal: legs.filter((leg) => !isZano(leg)), feeLegs: legs.filter(isZano) };
+}
+
+function formatLeg({ assetId, amount }: Leg): string {
+  // Known assets first: a faulty node must never shift their amounts.
+  const asset = KNOWN_ASSETS[assetId] ?? state.assetsById.get(assetId);
+  const ticker = asset?.ticker || assetId.slice(0, 8) || "ASSET";
+  return `${atomicToDisplayString(amount, asset?.decimalPoint)} ${ticker}`;
+}
+
+/** A payment of ZANO leaves the wallet in one sum with its fee. */
+function takeOffFee(legs: Leg[], fee: bigint): Leg[] {
+  const payer = legs.find(
+    (leg) => isZano(leg) && typeof leg.amount === "bigint" && leg.amount >= fee,
+  );
+  return legs.map((leg) => (leg === payer ? { ...leg, amount: BigInt(leg.amount) - fee } : leg));
+}
+
+function formatHistoryDate(timestamp = 0): { dateShort: string; dateLong: string } {
+  const date = new Date(timestamp * 1000);
+  if (!timestamp || Number.isNaN(date.getTime())) return { dateShort: "", dateLong: "" };
+  return {
+    dateShort: `${shortDay.format(date)} • ${shortTime.format(date)}`,
+    dateLong: longDate.format(date),
+  };
+}
+
+function getStatus(transfer: Transfer, answer: RecentTxs) {
+  // The node reports a chain size, one more than the height of the top block.
+  const nodeHeight = state.daemonHeight ? state.daemonHeight - 1 : null;
+  const height = getResultWalletHeight(answer) ?? state.walletHeight ?? nodeHeight;
+  const confirmations = getConfirmations(transfer, height);
+  if (transfer.is_failed || /fail/i.test(transfer.status || transfer.state || "")) {
+    return { statusLabel: "Failed", statusText: "Failed" } as const;
+  }
+  if (confirmations >= CONFIRMATION_THRESHOLD) {
+    return { statusLabel: "Confirmed", statusText: "Confirmed" } as const;
+  }
+  const statusText = `Pending (${confirmations}/${CONFIRMATION_THRESHOLD} confirmations)`;
+  return { statusLabel: "Pending", statusText } as const;
 }

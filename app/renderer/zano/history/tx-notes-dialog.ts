@@ -5,12 +5,6 @@ import { getTxNote, setTxNote } from "./tx-notes.js";
 
 let edited: { txId: string; onSave: () => void } | undefined;
 
-function save(text: string): void {
-  if (!edited) return;
-  setTxNote(edited.txId, text);
-  edited.onSave();
-}
-
 export function openTxNoteDialog(txId: string, onSave: () => void): void {
   const dialog = $<HTMLDialogElement>("txNoteDialog");
   if (!txId) return;
@@ -31,4 +25,10 @@ export function initTxNoteDialog(): void {
   $("btnTxNoteSave").onclick = () => save($<HTMLTextAreaElement>("txNoteInput").value);
   $("btnTxNoteRemove").onclick = () => save("");
   onSessionChange(() => dialog.close());
+}
+
+function save(text: string): void {
+  if (!edited) return;
+  setTxNote(edited.txId, text);
+  edited.onSave();
 }

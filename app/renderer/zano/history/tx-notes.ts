@@ -14,15 +14,6 @@ const STORAGE_KEY = "zuderud_eviduv_tx_notes";
 /** By transaction. A text alone is a note whose wallet was not written down. */
 let notes: Map<string, WrittenNote | string> | undefined;
 
-function readNotes() {
-  try {
-    const stored = JSON.parse(readItem(STORAGE_KEY)) as Record<string, WrittenNote | string>;
-    return new Map(Object.entries(stored));
-  } catch {
-    return new Map<string, WrittenNote | string>();
-  }
-}
-
 export function getTxNote(txId: string): string {
   notes ??= readNotes();
   const stored = notes.get(txId);
@@ -37,4 +28,13 @@ export function setTxNote(txId: string, text: string, walletFile = state.current
   if (!note) changed.delete(txId);
   // What can't be kept must not look as if it were.
   if (writeItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(changed)))) notes = changed;
+}
+
+function readNotes() {
+  try {
+    const stored = JSON.parse(readItem(STORAGE_KEY)) as Record<string, WrittenNote | string>;
+    return new Map(Object.entries(stored));
+  } catch {
+    return new Map<string, WrittenNote | string>();
+  }
 }

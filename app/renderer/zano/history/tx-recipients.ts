@@ -19,20 +19,6 @@ const MAX_ENTRIES = 1000;
 /** The history asks for every payment that it shows, so the stored text is parsed only when it changed. */
 let lastRead = { text: "", recipients: new Map<string, StoredRecipient>() };
 
-function parse(text: string): Map<string, StoredRecipient> {
-  try {
-    return new Map(Object.entries(JSON.parse(text) as Record<string, StoredRecipient>));
-  } catch {
-    return new Map();
-  }
-}
-
-function readAll(): ReadonlyMap<string, StoredRecipient> {
-  const text = readItem(STORAGE_KEY);
-  if (text !== lastRead.text) lastRead = { text, recipients: parse(text) };
-  return lastRead.recipients;
-}
-
 export function recordSentRecipient(
   txId: string,
   { address = "", alias = "" }: Partial<SentRecipient>,
@@ -46,4 +32,18 @@ export function recordSentRecipient(
 
 export function getSentRecipient(txHash: string): SentRecipient | undefined {
   return readAll().get(txHash);
+}
+
+function readAll(): ReadonlyMap<string, StoredRecipient> {
+  const text = readItem(STORAGE_KEY);
+  if (text !== lastRead.text) lastRead = { text, recipients: parse(text) };
+  return lastRead.recipients;
+}
+
+function parse(text: string): Map<string, StoredRecipient> {
+  try {
+    return new Map(Object.entries(JSON.parse(text) as Record<string, StoredRecipient>));
+  } catch {
+    return new Map();
+  }
 }

@@ -1,14 +1,15 @@
+import { getAssetsFor } from "../../../bridge/zano-assets.js";
+import { assetUrl } from "../../lib/page/asset-url.js";
 import { Card } from "../../lib/ui/card.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
-import { getAssetsFor } from "../../../bridge/zano-assets.js";
-import { assetUrl } from "../../lib/page/asset-url.js";
 
-function CopyButton({ id, disabled }: { id: string; disabled?: boolean }) {
+export function ReceiveView() {
   return (
-    <button id={id} class="button compact" type="button" disabled={disabled}>
-      Copy
-    </button>
+    <View name="receive" title="Receive">
+      <AddressCard />
+      <RequestCard />
+    </View>
   );
 }
 
@@ -47,6 +48,14 @@ function AddressCard() {
   );
 }
 
+function CopyButton({ id, disabled }: { id: string; disabled?: boolean }) {
+  return (
+    <button id={id} class="button compact" type="button" disabled={disabled}>
+      Copy
+    </button>
+  );
+}
+
 function RequestCard() {
   return (
     <Card title="Request payment">
@@ -66,14 +75,5 @@ function RequestCard() {
         actions={<CopyButton id="btnCopyRequestLink" disabled />}
       />
     </Card>
-  );
-}
-
-export function ReceiveView() {
-  return (
-    <View name="receive" title="Receive">
-      <AddressCard />
-      <RequestCard />
-    </View>
   );
 }

@@ -1,8 +1,8 @@
 // Shows a wallet's seed: to write it down when the wallet is new, and later, with its keys, on request.
 import { h, render } from "preact";
-import { $, copyText, setText } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
 import { SeedWords } from "../../lib/seed/seed-words.js";
+import { $, copyText, setText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { getSessionPassword, state } from "../state.js";
 
@@ -29,9 +29,10 @@ let panelValues: Partial<PanelValues> = {};
 let openings = 0;
 let isExporting = false;
 
-function readWords(line: string): string[] {
-  const pieces = line.trim().toLowerCase().split(/\s+/);
-  return pieces.every((piece) => SEED_WORD_RE.test(piece)) ? pieces : [];
+export interface NewWallet {
+  walletFile: string;
+  password: string;
+  name: string;
 }
 
 /**
@@ -53,25 +54,6 @@ export function extractSeedWords(stdoutText: string): string[] {
   return seed && !other ? seed.split(" ") : [];
 }
 
-function renderSeedWordsInto(element: HTMLElement | null, words: string[]): void {
-  // Rendered apart: what it is rendered into remembers the words, also after it was emptied.
-  const list = document.createElement("ol");
-  render(h(SeedWords, { words }), list);
-  element?.replaceChildren(...list.childNodes);
-}
-
-/** Shows or hides a line that says something only at times. */
-function setLine(id: string, text: string): void {
-  setText($(id), text);
-  $(id).toggleAttribute("hidden", !text);
-}
-
-export interface NewWallet {
-  walletFile: string;
-  password: string;
-  name: string;
-}
-
 /** Fills the view in which the user writes the seed down. */
 export async function showSeedBackupForWallet(wallet: NewWallet): Promise<void> {
   const { walletFile, password, name } = wallet;
@@ -85,17 +67,6 @@ export async function showSeedBackupForWallet(wallet: NewWallet): Promise<void> 
   const words = extractSeedWords(output);
   if (!words.length) throw new Error("Could not parse seed phrase output safely.");
   renderSeedWordsInto($("seedBackupWords"), words);
-}
-
-function updateSeedConfirmEnabled(): void {
-  const isTyped = $<HTMLInputElement>("seedConfirmPassword").value !== "";
-  $("btnConfirmViewSeed").toggleAttribute("disabled", !isTyped || isExporting);
-}
-
-function emptyWarning(): void {
-  $<HTMLInputElement>("seedConfirmPassword").value = "";
-  setLine("seedConfirmError", "");
-  updateSeedConfirmEnabled();
 }
 
 /** Asks for the password before anything is shown. */
@@ -115,36 +86,6 @@ export function wipeSeedKeysPanel(): void {
   setLine("seedKeysStatus", "");
 }
 
-function fillSeedKeysPanel(values: PanelValues): void {
-  panelValues = values;
-  renderSeedWordsInto($("skSeedWords"), values.seed ? values.seed.split(" ") : []);
-  if (!values.seed) setLine("seedKeysStatus", "Could not parse the seed phrase output.");
-  for (const [key, id] of Object.entries(PANEL_TEXTS)) {
-    setText($(id), values[key as keyof PanelValues]);
-  }
-}
-
-async function exportSecrets(password: string): Promise<void> {
-  const opening = openings;
-  const warning = $<HTMLDialogElement>("seedWarningDialog");
-  const isWanted = () => warning.open && opening === openings;
-  $("seedLoadingRow").toggleAttribute("hidden", false);
-  try {
-    const walletFile = state.currentWalletFile || (await zano.getPaths()).walletPath;
-    const { seedOutput, ...keys } = await zano.walletShowSecrets({ walletFile, password });
-    if (!isWanted()) return;
-    const seed = extractSeedWords(seedOutput).join(" ");
-    fillSeedKeysPanel({ ...keys, seed, address: state.walletAddress });
-    warning.close();
-    $<HTMLDialogElement>("seedKeysDialog").showModal();
-  } catch (error) {
-    log.warn("export failed:", error);
-    if (isWanted()) setLine("seedConfirmError", (error as Error).message);
-  } finally {
-    if (opening === openings) $("seedLoadingRow").toggleAttribute("hidden", true);
-  }
-}
-
 export async function handleConfirmViewSeed(): Promise<void> {
   const password = getSessionPassword();
   if (!password) return;
@@ -160,16 +101,6 @@ export async function handleConfirmViewSeed(): Promise<void> {
     : "Enter your wallet password to continue.";
   setLine("seedConfirmError", problem);
   field.focus();
-}
-
-async function confirmOnce(): Promise<void> {
-  isExporting = true;
-  await runSingleFlight("view-seed", handleConfirmViewSeed, {
-    buttonId: "btnConfirmViewSeed",
-    pendingLabel: "Loading...",
-  });
-  isExporting = false;
-  updateSeedConfirmEnabled();
 }
 
 export function initSeedViews(): void {
@@ -200,4 +131,73 @@ export function initSeedViews(): void {
     const key = button?.dataset.copy as keyof PanelValues | undefined;
     if (key) void copyText(panelValues[key] ?? "", button);
   });
+}
+
+function readWords(line: string): string[] {
+  const pieces = line.trim().toLowerCase().split(/\s+/);
+  return pieces.every((piece) => SEED_WORD_RE.test(piece)) ? pieces : [];
+}
+
+function renderSeedWordsInto(element: HTMLElement | null, words: string[]): void {
+  // Rendered apart: what it is rendered into remembers the words, also after it was emptied.
+  const list = document.createElement("ol");
+  render(h(SeedWords, { words }), list);
+  element?.replaceChildren(...list.childNodes);
+}
+
+function emptyWarning(): void {
+  $<HTMLInputElement>("seedConfirmPassword").value = "";
+  setLine("seedConfirmError", "");
+  updateSeedConfirmEnabled();
+}
+
+/** Shows or hides a line that says something only at times. */
+function setLine(id: string, text: string): void {
+  setText($(id), text);
+  $(id).toggleAttribute("hidden", !text);
+}
+
+function updateSeedConfirmEnabled(): void {
+  const isTyped = $<HTMLInputElement>("seedConfirmPassword").value !== "";
+  $("btnConfirmViewSeed").toggleAttribute("disabled", !isTyped || isExporting);
+}
+
+async function exportSecrets(password: string): Promise<void> {
+  const opening = openings;
+  const warning = $<HTMLDialogElement>("seedWarningDialog");
+  const isWanted = () => warning.open && opening === openings;
+  $("seedLoadingRow").toggleAttribute("hidden", false);
+  try {
+    const walletFile = state.currentWalletFile || (await zano.getPaths()).walletPath;
+    const { seedOutput, ...keys } = await zano.walletShowSecrets({ walletFile, password });
+    if (!isWanted()) return;
+    const seed = extractSeedWords(seedOutput).join(" ");
+    fillSeedKeysPanel({ ...keys, seed, address: state.walletAddress });
+    warning.close();
+    $<HTMLDialogElement>("seedKeysDialog").showModal();
+  } catch (error) {
+    log.warn("export failed:", error);
+    if (isWanted()) setLine("seedConfirmError", (error as Error).message);
+  } finally {
+    if (opening === openings) $("seedLoadingRow").toggleAttribute("hidden", true);
+  }
+}
+
+function fillSeedKeysPanel(values: PanelValues): void {
+  panelValues = values;
+  renderSeedWordsInto($("skSeedWords"), values.seed ? values.seed.split(" ") : []);
+  if (!values.seed) setLine("seedKeysStatus", "Could not parse the seed phrase output.");
+  for (const [key, id] of Object.entries(PANEL_TEXTS)) {
+    setText($(id), values[key as keyof PanelValues]);
+  }
+}
+
+async function confirmOnce(): Promise<void> {
+  isExporting = true;
+  await runSingleFlight("view-seed", handleConfirmViewSeed, {
+    buttonId: "btnConfirmViewSeed",
+    pendingLabel: "Loading...",
+  });
+  isExporting = false;
+  updateSeedConfirmEnabled();
 }

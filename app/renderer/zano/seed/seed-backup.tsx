@@ -3,6 +3,14 @@ import { SecretField } from "../../lib/ui/fields.js";
 import { ProgressLine } from "../../lib/ui/progress.js";
 import { FormView } from "../../lib/ui/view.js";
 
+const KEYS = [
+  { key: "address", label: "Primary address", id: "skAddress" },
+  { key: "viewSecret", label: "Secret view key", id: "skViewSecret" },
+  { key: "viewPublic", label: "Public view key", id: "skViewPublic" },
+  { key: "spendSecret", label: "Secret spend key", id: "skSpendSecret" },
+  { key: "spendPublic", label: "Public spend key", id: "skSpendPublic" },
+];
+
 export function SeedBackupView() {
   return (
     <FormView
@@ -27,22 +35,6 @@ export function SeedBackupView() {
         <input id="seedBackupAck" type="checkbox" />I have securely saved my seed phrase.
       </label>
     </FormView>
-  );
-}
-
-const KEYS = [
-  { key: "address", label: "Primary address", id: "skAddress" },
-  { key: "viewSecret", label: "Secret view key", id: "skViewSecret" },
-  { key: "viewPublic", label: "Public view key", id: "skViewPublic" },
-  { key: "spendSecret", label: "Secret spend key", id: "skSpendSecret" },
-  { key: "spendPublic", label: "Public spend key", id: "skSpendPublic" },
-];
-
-function CopyButton({ of, label }: { of: string; label: string }) {
-  return (
-    <button class="button compact" type="button" data-copy={of} aria-label={`Copy: ${label}`}>
-      Copy
-    </button>
   );
 }
 
@@ -98,5 +90,13 @@ export function SeedDialogs() {
         ))}
       </Dialog>
     </>
+  );
+}
+
+function CopyButton({ of, label }: { of: string; label: string }) {
+  return (
+    <button class="button compact" type="button" data-copy={of} aria-label={`Copy: ${label}`}>
+      Copy
+    </button>
   );
 }

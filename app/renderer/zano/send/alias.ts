@@ -2,8 +2,8 @@
 // address. What was found is used for paying, so it never outlives the text that it was found for.
 import type { AliasAnswer } from "../../../bridge/records/zano.js";
 import { setAddressTip } from "../../lib/addresses/address-tip.js";
-import { $ } from "../../lib/ui/dom.js";
 import { createLogger } from "../../lib/logger.js";
+import { $ } from "../../lib/ui/dom.js";
 import { state } from "../state.js";
 import { currentSession } from "../wallet/calls.js";
 
@@ -22,21 +22,33 @@ const aliasByAddress = new Map<string, string>();
 let calls = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-function remember(cache: Map<string, string>, key: string, value: string): void {
-  cache.delete(key);
-  cache.set(key, value);
-  if (cache.size > CACHE_MAX) cache.delete(cache.keys().next().value!);
+/** For every change of the field's text. */
+export function resolveAliasDebounced(text: string): void {
+  const recipient = text.trim();
+  clearTimeout(timer);
+  calls += 1;
+  state.resolvedAlias = null;
+  if (ZANO_ADDRESS_RE.test(recipient)) return lookUpAddress(recipient);
+  if (!recipient.startsWith("@")) return hideStatus();
+  const alias = recipient.slice(1).toLowerCase();
+  if (!alias) return setStatus("idle", "Type a name");
+  if (!ALIAS_RE.test(alias)) return setStatus("invalid", "Invalid alias");
+  lookUpAlias(alias);
 }
 
-function shorten(address: string): string {
-  return `${address.slice(0, ADDRESS_END_CHARS)}...${address.slice(-ADDRESS_END_CHARS)}`;
-}
-
-function setStatus(status: AliasStatus, ...content: (Node | string)[]): void {
-  const chip = $("sendAliasStatus");
-  chip.hidden = false;
-  chip.dataset.state = status;
-  chip.replaceChildren(...content);
+function lookUpAddress(address: string): void {
+  hideStatus();
+  const known = aliasByAddress.get(address);
+  if (known !== undefined) return showAlias(known, address);
+  askLater(
+    () => zano.getAliasByAddress(address),
+    (answer) => {
+      if (!answer?.ok) return;
+      const alias = answer.aliases.find((name) => ALIAS_RE.test(name)) ?? "";
+      remember(aliasByAddress, address, alias);
+      showAlias(alias, address);
+    },
+  );
 }
 
 function hideStatus(): void {
@@ -44,6 +56,19 @@ function hideStatus(): void {
   chip.hidden = true;
   delete chip.dataset.state;
   chip.replaceChildren();
+}
+
+function showAlias(alias: string, address: string): void {
+  if (!alias) return;
+  state.resolvedAlias = { alias, address };
+  setStatus("resolved", makeTip(`@${alias}`, address));
+}
+
+function setStatus(status: AliasStatus, ...content: (Node | string)[]): void {
+  const chip = $("sendAliasStatus");
+  chip.hidden = false;
+  chip.dataset.state = status;
+  chip.replaceChildren(...content);
 }
 
 function makeTip(text: string, address: string): HTMLElement {
@@ -68,9 +93,10 @@ function askLater<Answer>(
   timer = setTimeout(() => void ask(), DEBOUNCE_MS);
 }
 
-function showAddress(alias: string, address: string): void {
-  state.resolvedAlias = { alias, address };
-  setStatus("resolved", "→ ", makeTip(shorten(address), address));
+function remember(cache: Map<string, string>, key: string, value: string): void {
+  cache.delete(key);
+  cache.set(key, value);
+  if (cache.size > CACHE_MAX) cache.delete(cache.keys().next().value!);
 }
 
 function lookUpAlias(alias: string): void {
@@ -88,37 +114,11 @@ function lookUpAlias(alias: string): void {
   askLater(() => zano.resolveAlias(alias), use);
 }
 
-function showAlias(alias: string, address: string): void {
-  if (!alias) return;
+function showAddress(alias: string, address: string): void {
   state.resolvedAlias = { alias, address };
-  setStatus("resolved", makeTip(`@${alias}`, address));
+  setStatus("resolved", "→ ", makeTip(shorten(address), address));
 }
 
-function lookUpAddress(address: string): void {
-  hideStatus();
-  const known = aliasByAddress.get(address);
-  if (known !== undefined) return showAlias(known, address);
-  askLater(
-    () => zano.getAliasByAddress(address),
-    (answer) => {
-      if (!answer?.ok) return;
-      const alias = answer.aliases.find((name) => ALIAS_RE.test(name)) ?? "";
-      remember(aliasByAddress, address, alias);
-      showAlias(alias, address);
-    },
-  );
-}
-
-/** For every change of the field's text. */
-export function resolveAliasDebounced(text: string): void {
-  const recipient = text.trim();
-  clearTimeout(timer);
-  calls += 1;
-  state.resolvedAlias = null;
-  if (ZANO_ADDRESS_RE.test(recipient)) return lookUpAddress(recipient);
-  if (!recipient.startsWith("@")) return hideStatus();
-  const alias = recipient.slice(1).toLowerCase();
-  if (!alias) return setStatus("idle", "Type a name");
-  if (!ALIAS_RE.test(alias)) return setStatus("invalid", "Invalid alias");
-  lookUpAlias(alias);
+function shorten(address: string): string {
+  return `${address.slice(0, ADDRESS_END_CHARS)}...${address.slice(-ADDRESS_END_CHARS)}`;
 }

@@ -1,14 +1,9 @@
 // The payment in full, for a last look.
 import { $, setText } from "../../lib/ui/dom.js";
-import { describeWorth } from "../wallet/asset-price.js";
 import { sendNoteHint } from "../history/tx-comment.js";
+import { describeWorth } from "../wallet/asset-price.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 import { confirmSendText, type SendPlan } from "./plan.js";
-
-function setOptionalText(id: string, text: string): void {
-  setText($(id), text);
-  $(id).toggleAttribute("hidden", !text);
-}
 
 export function paintConfirmation(plan: SendPlan): void {
   const { amount, total } = confirmSendText(plan);
@@ -28,4 +23,9 @@ export function paintConfirmation(plan: SendPlan): void {
   setText($("confirmNote"), note);
   setText($("confirmNoteLabel"), plan.comment ? "Note (sent to recipient)" : "Note (private)");
   setOptionalText("confirmNoteReach", plan.comment && sendNoteHint({ toRecipient: true }));
+}
+
+function setOptionalText(id: string, text: string): void {
+  setText($(id), text);
+  $(id).toggleAttribute("hidden", !text);
 }

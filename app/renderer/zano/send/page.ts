@@ -1,12 +1,12 @@
 // The Zano page's steps of a send: its dialogs, its messages, and its form.
-import { $, setText } from "../../lib/ui/dom.js";
+import { QUSD_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { createLogger } from "../../lib/logger.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { createSendForm } from "../../lib/send/send-form.js";
-import { resolveAliasDebounced } from "./alias.js";
-import { QUSD_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { onSessionChange, state } from "../state.js";
+import { resolveAliasDebounced } from "./alias.js";
 import { paintConfirmation } from "./confirmation.js";
 import { keepNotePrivate } from "./note.js";
 import { confirmSendText, readSendForm, repeatWarningFor, type SendPlan } from "./plan.js";
@@ -29,44 +29,6 @@ const SENT_BEAT_MS = 1400;
 
 const log = createLogger("send");
 const getDialog = (id: string) => $<HTMLDialogElement>(id);
-
-function showStatus(status: "sending" | "sent", title: string, detail: string): void {
-  const body = getDialog("sendStatusDialog").querySelector<HTMLElement>(".sendStatusBody");
-  if (body) body.dataset.state = status;
-  setText($("sendStatusTitle"), title);
-  setText($("sendStatusDetail"), detail);
-}
-
-function showModal(id: string): void {
-  const dialog = getDialog(id);
-  if (!dialog.open) dialog.showModal();
-}
-
-function makeLine(label: string, value: Node | string): HTMLElement {
-  const line = document.createElement("p");
-  const name = document.createElement("b");
-  name.textContent = label;
-  line.append(name, ": ", value);
-  return line;
-}
-
-function showResult(plan: SendPlan): void {
-  const { ticker, toRaw, aliasLabel } = plan;
-  const recipient = document.createElement("span");
-  recipient.className = "mono";
-  recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
-  $("sendLog").classList.remove("error");
-  $("sendLog").replaceChildren(
-    makeLine("Asset", ticker),
-    makeLine("Amount", confirmSendText(plan).amount),
-    makeLine("To", recipient),
-  );
-}
-
-function forgetRecipient(): void {
-  keepNotePrivate();
-  resolveAliasDebounced("");
-}
 
 const closeStatus = () => getDialog("sendStatusDialog").close();
 
@@ -138,4 +100,42 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     repaint: repaintForm,
   });
   return flow;
+}
+
+function showModal(id: string): void {
+  const dialog = getDialog(id);
+  if (!dialog.open) dialog.showModal();
+}
+
+function showStatus(status: "sending" | "sent", title: string, detail: string): void {
+  const body = getDialog("sendStatusDialog").querySelector<HTMLElement>(".sendStatusBody");
+  if (body) body.dataset.state = status;
+  setText($("sendStatusTitle"), title);
+  setText($("sendStatusDetail"), detail);
+}
+
+function showResult(plan: SendPlan): void {
+  const { ticker, toRaw, aliasLabel } = plan;
+  const recipient = document.createElement("span");
+  recipient.className = "mono";
+  recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
+  $("sendLog").classList.remove("error");
+  $("sendLog").replaceChildren(
+    makeLine("Asset", ticker),
+    makeLine("Amount", confirmSendText(plan).amount),
+    makeLine("To", recipient),
+  );
+}
+
+function makeLine(label: string, value: Node | string): HTMLElement {
+  const line = document.createElement("p");
+  const name = document.createElement("b");
+  name.textContent = label;
+  line.append(name, ": ", value);
+  return line;
+}
+
+function forgetRecipient(): void {
+  keepNotePrivate();
+  resolveAliasDebounced("");
 }

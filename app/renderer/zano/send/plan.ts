@@ -1,18 +1,18 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
 // so that the two can't differ.
+import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { $ } from "../../lib/ui/dom.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
   repeatSendWarning,
   type SendAttempt,
 } from "../../lib/send/send-attempts.js";
-import { getAssetPriceUsd } from "../wallet/asset-price.js";
+import { $ } from "../../lib/ui/dom.js";
 import { FEE_ATOMIC } from "../constants.js";
-import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { state } from "../state.js";
 import { outgoingComment } from "../history/tx-comment.js";
+import { state } from "../state.js";
+import { getAssetPriceUsd } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
 import { SendRefusal } from "./refusals.js";
 
@@ -49,17 +49,6 @@ export function sendAmountField() {
   const { ticker, decimalPoint } = describeAsset(assetId);
   const usdMode = assetId === ZANO_ASSET_ID && sendAmountMode === "USD";
   return { assetId, usdMode, decimalPoint, ticker, priceUsd: getAssetPriceUsd("ZANO") };
-}
-
-function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {
-  const found = state.resolvedAlias;
-  if (!typed.startsWith("@")) {
-    return { toRaw: typed, aliasLabel: found?.address === typed ? `@${found.alias}` : "" };
-  }
-  if (found?.alias !== typed.slice(1).toLowerCase()) {
-    throw new SendRefusal("Alias not yet resolved — wait a moment, or check the spelling.");
-  }
-  return { toRaw: found.address, aliasLabel: `@${found.alias}` };
 }
 
 /** Fails with a `SendRefusal` that says what to change. */
@@ -118,4 +107,15 @@ export function repeatWarningFor(plan: SendPlan): string {
   const amounts = findUnknownSends(toAttempt(plan));
   if (!amounts.length) return "";
   return repeatSendWarning({ amounts, recipient: plan.aliasLabel || plan.toRaw });
+}
+
+function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {
+  const found = state.resolvedAlias;
+  if (!typed.startsWith("@")) {
+    return { toRaw: typed, aliasLabel: found?.address === typed ? `@${found.alias}` : "" };
+  }
+  if (found?.alias !== typed.slice(1).toLowerCase()) {
+    throw new SendRefusal("Alias not yet resolved — wait a moment, or check the spelling.");
+  }
+  return { toRaw: found.address, aliasLabel: `@${found.alias}` };
 }

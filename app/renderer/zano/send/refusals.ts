@@ -1,7 +1,7 @@
 // Why a payment didn't go out, in words for the user.
 import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import type { SendFailure } from "../../lib/send/send-flow.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { failureText } from "../wallet/calls.js";
 
 /** The payment was stopped before the wallet was asked. The message is for the user. */
@@ -39,15 +39,6 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
 ];
 
-function humanizeTransferError(error: unknown): string {
-  const failure = failureText(error);
-  const wording = WORDINGS.find(([words]) => words.test(failure));
-  if (wording) return wording[1];
-  const wholeText = error instanceof Error ? error.message : String(error);
-  // The program may name missing money only in its output. What nobody knows is shown as it came.
-  return MISSING_MONEY.test(wholeText) ? MISSING_MONEY_TEXT : wholeText;
-}
-
 /** Nothing thrown means that the wallet answered without a transaction's id. */
 export function describeSendFailure(error?: unknown): SendFailure {
   if (error === undefined || isSendOutcomeUnknown(error)) {
@@ -55,4 +46,13 @@ export function describeSendFailure(error?: unknown): SendFailure {
   }
   const message = error instanceof SendRefusal ? error.message : humanizeTransferError(error);
   return { outcome: "refused", message };
+}
+
+function humanizeTransferError(error: unknown): string {
+  const failure = failureText(error);
+  const wording = WORDINGS.find(([words]) => words.test(failure));
+  if (wording) return wording[1];
+  const wholeText = error instanceof Error ? error.message : String(error);
+  // The program may name missing money only in its output. What nobody knows is shown as it came.
+  return MISSING_MONEY.test(wholeText) ? MISSING_MONEY_TEXT : wholeText;
 }

@@ -1,6 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import {
   clampAmountText,
@@ -11,20 +11,20 @@ import {
 } from "../../lib/send/send-amount.js";
 import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
-import { resolveAliasDebounced } from "./alias.js";
-import { describeWorth } from "../wallet/asset-price.js";
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
-import { loadPricesAndRender } from "../wallet/price-refresh.js";
-import { keepNotePrivate, paintSendNoteHint } from "./note.js";
-import { createSendPage } from "./page.js";
-import { sendAmountField } from "./plan.js";
+import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
+import { refreshHistory } from "../history/refresh.js";
 import { getSessionPassword, state } from "../state.js";
 import { switchView } from "../views.js";
-import { refreshHistory } from "../history/refresh.js";
+import { describeWorth } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
+import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
+import { loadPricesAndRender } from "../wallet/price-refresh.js";
+import { resolveAliasDebounced } from "./alias.js";
+import { keepNotePrivate, paintSendNoteHint } from "./note.js";
+import { createSendPage } from "./page.js";
+import { sendAmountField } from "./plan.js";
 
 /** Of the coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
@@ -36,90 +36,6 @@ const readField = () => ({
   text: getInput("sendAmount").value,
   maxAtomic: getMaxSendableAtomic(),
 });
-
-function describeAmount(reading: AmountReading, decimalPoint: number): string {
-  if (reading.ok) return groupThousands(atomicToDisplayString(reading.atomic, decimalPoint));
-  return reading.reason === "price" ? "—" : "0";
-}
-
-/** What the typed amount is worth, and what the recipient gets. */
-function paintAmount(): void {
-  const field = readField();
-  const { ticker, decimalPoint, usdMode } = field;
-  const reading = readSendAmount(field);
-  const worth = reading.ok ? describeWorth(reading.atomic, decimalPoint, ticker) : "";
-  const coins =
-    reading.ok && usdMode
-      ? `≈ ${atomicToDisplayString(reading.atomic, decimalPoint, EQUIVALENT_DECIMALS)} ${ticker}`
-      : "";
-  setText($("sendAmountEq"), coins || worth);
-  setText($("summaryAmount"), describeAmount(reading, decimalPoint));
-  setText($("summaryTicker"), ticker);
-  setText($("summaryUsdEq"), worth);
-}
-
-/** Only ZANO can be typed in dollars. */
-function paintUnit(): void {
-  const isZano = state.selectedAssetId === ZANO_ASSET_ID;
-  if (!isZano) state.sendAmountMode = "ASSET";
-  const { usdMode, ticker } = sendAmountField();
-  const unit = usdMode ? "USD" : ticker;
-  setText($("sendAmountTicker"), unit);
-  setText($("btnSendAmountMode"), unit);
-  $("btnSendAmountMode").toggleAttribute("disabled", !isZano);
-}
-
-function paintAsset(): void {
-  updateSendDialogBalances();
-  paintUnit();
-  paintAmount();
-}
-
-function repaintSendForm(): void {
-  populateAssetSelector($("sendAssetSelect"));
-  paintAsset();
-}
-
-function writeAmount(text: string | null): void {
-  if (text !== null) getInput("sendAmount").value = text;
-  paintAmount();
-}
-
-function toggleMode(): void {
-  state.sendAmountMode = state.sendAmountMode === "USD" ? "ASSET" : "USD";
-  paintUnit();
-  // The same number is another amount now.
-  writeAmount(clampAmountText(readField()));
-}
-
-function writeMax(): void {
-  state.sendAmountMode = "ASSET";
-  paintUnit();
-  const { maxAtomic, decimalPoint } = readField();
-  writeAmount(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
-}
-
-function onWheel(event: WheelEvent): void {
-  event.preventDefault();
-  writeAmount(stepAmountText({ ...readField(), up: event.deltaY <= 0 }));
-}
-
-/** An address and an amount stay when the user looks at another view and comes back. */
-function resetSendForm(): void {
-  // Was said when the form was out of sight.
-  if ($("sendLog").textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
-  getInput("sendNote").value = "";
-  keepNotePrivate();
-  resolveAliasDebounced(getInput("sendAddress").value);
-}
-
-function openSend(): void {
-  switchView("send");
-  resetSendForm();
-  repaintSendForm();
-  getInput("sendAddress").focus();
-  refreshBalance().catch(() => {});
-}
 
 const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
 
@@ -166,4 +82,88 @@ export function initSend(): void {
     };
     void page.confirm(() => confirmWithPassword(prompt));
   });
+}
+
+function repaintSendForm(): void {
+  populateAssetSelector($("sendAssetSelect"));
+  paintAsset();
+}
+
+function paintAsset(): void {
+  updateSendDialogBalances();
+  paintUnit();
+  paintAmount();
+}
+
+/** Only ZANO can be typed in dollars. */
+function paintUnit(): void {
+  const isZano = state.selectedAssetId === ZANO_ASSET_ID;
+  if (!isZano) state.sendAmountMode = "ASSET";
+  const { usdMode, ticker } = sendAmountField();
+  const unit = usdMode ? "USD" : ticker;
+  setText($("sendAmountTicker"), unit);
+  setText($("btnSendAmountMode"), unit);
+  $("btnSendAmountMode").toggleAttribute("disabled", !isZano);
+}
+
+/** What the typed amount is worth, and what the recipient gets. */
+function paintAmount(): void {
+  const field = readField();
+  const { ticker, decimalPoint, usdMode } = field;
+  const reading = readSendAmount(field);
+  const worth = reading.ok ? describeWorth(reading.atomic, decimalPoint, ticker) : "";
+  const coins =
+    reading.ok && usdMode
+      ? `≈ ${atomicToDisplayString(reading.atomic, decimalPoint, EQUIVALENT_DECIMALS)} ${ticker}`
+      : "";
+  setText($("sendAmountEq"), coins || worth);
+  setText($("summaryAmount"), describeAmount(reading, decimalPoint));
+  setText($("summaryTicker"), ticker);
+  setText($("summaryUsdEq"), worth);
+}
+
+function describeAmount(reading: AmountReading, decimalPoint: number): string {
+  if (reading.ok) return groupThousands(atomicToDisplayString(reading.atomic, decimalPoint));
+  return reading.reason === "price" ? "—" : "0";
+}
+
+function openSend(): void {
+  switchView("send");
+  resetSendForm();
+  repaintSendForm();
+  getInput("sendAddress").focus();
+  refreshBalance().catch(() => {});
+}
+
+/** An address and an amount stay when the user looks at another view and comes back. */
+function resetSendForm(): void {
+  // Was said when the form was out of sight.
+  if ($("sendLog").textContent !== SESSION_ENDED_TEXT) setText($("sendLog"), "");
+  getInput("sendNote").value = "";
+  keepNotePrivate();
+  resolveAliasDebounced(getInput("sendAddress").value);
+}
+
+function toggleMode(): void {
+  state.sendAmountMode = state.sendAmountMode === "USD" ? "ASSET" : "USD";
+  paintUnit();
+  // The same number is another amount now.
+  writeAmount(clampAmountText(readField()));
+}
+
+function writeAmount(text: string | null): void {
+  if (text !== null) getInput("sendAmount").value = text;
+  paintAmount();
+}
+
+function writeMax(): void {
+  state.sendAmountMode = "ASSET";
+  paintUnit();
+  const { maxAtomic, decimalPoint } = readField();
+  writeAmount(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
+}
+
+function onWheel(event: WheelEvent): void {
+  event.preventDefault();
+  writeAmount(stepAmountText({ ...readField(), up: event.deltaY <= 0 }));
 }

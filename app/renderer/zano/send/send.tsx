@@ -7,6 +7,36 @@ import { MAX_NOTE_LENGTH, sendNoteHint } from "../history/tx-comment.js";
 
 const FEE = "0.01 ZANO";
 
+export function SendView() {
+  return (
+    <View
+      name="send"
+      title="Send"
+      actions={<p class="muted">Send funds from this wallet to any Zano address.</p>}
+    >
+      <div class="columns">
+        <SendForm />
+        <SendSummary />
+      </div>
+    </View>
+  );
+}
+
+export function SendDialogs() {
+  return (
+    <>
+      <SendConfirmDialog
+        recipientNameId="confirmAlias"
+        rows={[
+          { label: "Network fee", id: "confirmFee", value: FEE },
+          { label: "Total", id: "confirmTotal", isTotal: true },
+        ]}
+      />
+      <SendStatusDialog network="Zano" />
+    </>
+  );
+}
+
 function SendForm() {
   return (
     <div class="card cardBody">
@@ -85,35 +115,5 @@ function SendSummary() {
       </button>
       <div id="sendLog" class="messageLine" role="status" />
     </Card>
-  );
-}
-
-export function SendView() {
-  return (
-    <View
-      name="send"
-      title="Send"
-      actions={<p class="muted">Send funds from this wallet to any Zano address.</p>}
-    >
-      <div class="columns">
-        <SendForm />
-        <SendSummary />
-      </div>
-    </View>
-  );
-}
-
-export function SendDialogs() {
-  return (
-    <>
-      <SendConfirmDialog
-        recipientNameId="confirmAlias"
-        rows={[
-          { label: "Network fee", id: "confirmFee", value: FEE },
-          { label: "Total", id: "confirmTotal", isTotal: true },
-        ]}
-      />
-      <SendStatusDialog network="Zano" />
-    </>
   );
 }

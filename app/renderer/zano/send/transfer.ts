@@ -1,14 +1,14 @@
 // Pays a plan, once all that can be checked without paying has been checked.
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
 import { rememberUnknownSend } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
-import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { state } from "../state.js";
 import { setTxNote } from "../history/tx-notes.js";
 import { recordSentRecipient } from "../history/tx-recipients.js";
+import { state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
@@ -26,10 +26,38 @@ const STANDARD_ZANO_ADDRESS_RE = /^Zx[1-9A-HJ-NP-Za-km-z]{90,120}$/;
 
 const log = createLogger("send");
 
-/** Answers "" where the wallet can't tell. */
-async function askWallet(method: string, params: object, field: string): Promise<string> {
-  const reply = await walletRpc<Record<string, string>>(method, params).catch(() => null);
-  return reply?.result?.[field] ?? "";
+interface TransferResult {
+  tx_details?: { id?: string };
+  tx_hash?: string;
+}
+
+/**
+ * Fails with a `SendRefusal`, with the wallet's own refusal, or with an error that is marked when the
+ * payment may have gone out.
+ */
+export async function send(
+  plan: SendPlan,
+  { repeatConfirmed, sessionEnded }: Pick<SendOptions, "repeatConfirmed" | "sessionEnded">,
+): Promise<SentPayment> {
+  const warning = repeatConfirmed ? "" : repeatWarningFor(plan);
+  if (warning) throw new SendRefusal(warning);
+
+  const checkSession = () => {
+    if (sessionEnded() || state.currentWalletFile !== plan.walletFile) {
+      throw new SendRefusal(SESSION_ENDED_TEXT);
+    }
+  };
+  const destStandard = await checkRecipient(plan, checkSession);
+  checkFunds(plan);
+  const { toRaw, aliasLabel } = plan;
+  log.info("sending", confirmSendText(plan).amount, "to", toRaw);
+  const txId = await transfer(plan, checkSession);
+  log.info("send ok, txId:", txId);
+
+  const payment = { txId, toRaw, aliasLabel, destStandard };
+  keepRecord(plan, payment);
+  refreshBalance().catch(() => {});
+  return payment;
 }
 
 /** Answers the standard address behind the recipient's. */
@@ -47,6 +75,12 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
   const destStandard = standard || toRaw;
   if (destStandard === own) throw new SendRefusal("Refusing to send to your own wallet address.");
   return destStandard;
+}
+
+/** Answers "" where the wallet can't tell. */
+async function askWallet(method: string, params: object, field: string): Promise<string> {
+  const reply = await walletRpc<Record<string, string>>(method, params).catch(() => null);
+  return reply?.result?.[field] ?? "";
 }
 
 /** What isn't known is left to the wallet. */
@@ -71,11 +105,6 @@ function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): void {
     `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.\n` +
       "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.",
   );
-}
-
-interface TransferResult {
-  tx_details?: { id?: string };
-  tx_hash?: string;
 }
 
 /** Answers the transaction's id. */
@@ -118,33 +147,4 @@ function keepRecord(
       log.warn(`after send: could not ${name}:`, (error as Error).message);
     }
   }
-}
-
-/**
- * Fails with a `SendRefusal`, with the wallet's own refusal, or with an error that is marked when the
- * payment may have gone out.
- */
-export async function send(
-  plan: SendPlan,
-  { repeatConfirmed, sessionEnded }: Pick<SendOptions, "repeatConfirmed" | "sessionEnded">,
-): Promise<SentPayment> {
-  const warning = repeatConfirmed ? "" : repeatWarningFor(plan);
-  if (warning) throw new SendRefusal(warning);
-
-  const checkSession = () => {
-    if (sessionEnded() || state.currentWalletFile !== plan.walletFile) {
-      throw new SendRefusal(SESSION_ENDED_TEXT);
-    }
-  };
-  const destStandard = await checkRecipient(plan, checkSession);
-  checkFunds(plan);
-  const { toRaw, aliasLabel } = plan;
-  log.info("sending", confirmSendText(plan).amount, "to", toRaw);
-  const txId = await transfer(plan, checkSession);
-  log.info("send ok, txId:", txId);
-
-  const payment = { txId, toRaw, aliasLabel, destStandard };
-  keepRecord(plan, payment);
-  refreshBalance().catch(() => {});
-  return payment;
 }

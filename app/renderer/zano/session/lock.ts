@@ -1,20 +1,25 @@
 // Leaves the open wallet. The lock of the sidebar and of the auto-lock keeps the wallet program running,
 // so that the next unlock needs no restart; a hard lock and the one in Settings stop it.
 import { readConfiguration } from "../../lib/page/configuration.js";
-import { $, setText } from "../../lib/ui/dom.js";
 import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
-import { secretForms } from "./secret-forms.js";
-import { wipeSeedKeysPanel } from "../seed/index.js";
-import { getSessionPassword, setSessionPassword, state } from "../state.js";
-import { cancelWarmup, endUnlock, unlockState } from "../unlock-state.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import {
   clearBalanceState,
   clearWalletHistoryState,
   showUnlockOverlay,
   stopWalletRpc,
 } from "../backend/start-stop.js";
+import { wipeSeedKeysPanel } from "../seed/index.js";
+import { getSessionPassword, setSessionPassword, state } from "../state.js";
+import { cancelWarmup, endUnlock, unlockState } from "../unlock-state.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { currentSession } from "../wallet/calls.js";
+import { secretForms } from "./secret-forms.js";
+
+const STOP_BY_LOCK = {
+  action: "Lock",
+  cost: "This lock stops the wallet, which would start that scan from the beginning next time.",
+};
 
 /** Repaints the sidebar's Lock button, which is an Unlock button while the wallet is locked. */
 export async function refreshLockButtonState(): Promise<void> {
@@ -63,19 +68,6 @@ export async function lockWallet(): Promise<void> {
   await Promise.allSettled(requests);
 }
 
-const STOP_BY_LOCK = {
-  action: "Lock",
-  cost: "This lock stops the wallet, which would start that scan from the beginning next time.",
-};
-
-async function lockAndStop(): Promise<void> {
-  if (!getSessionPassword() && !state.currentWalletFile) return;
-  const isCurrent = currentSession();
-  if (!(await confirmScanLoss(STOP_BY_LOCK)) || !isCurrent()) return;
-  lockPage();
-  await stopWalletRpc().catch(() => {});
-}
-
 /** For a wallet that gives way to a new one. Its file stays as it is. */
 export async function teardownWalletSession(): Promise<void> {
   leaveWallet();
@@ -85,4 +77,12 @@ export async function teardownWalletSession(): Promise<void> {
 
 export function initLock(): void {
   $("btnSettingsLockWallet").addEventListener("click", () => void lockAndStop());
+}
+
+async function lockAndStop(): Promise<void> {
+  if (!getSessionPassword() && !state.currentWalletFile) return;
+  const isCurrent = currentSession();
+  if (!(await confirmScanLoss(STOP_BY_LOCK)) || !isCurrent()) return;
+  lockPage();
+  await stopWalletRpc().catch(() => {});
 }

@@ -1,14 +1,14 @@
 // From one wallet file to another, with the way back while nothing has replaced the first one's program.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
+import { prewarmStartupCache, showUnlockOverlay } from "../backend/start-stop.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { type PendingWalletSwitch, unlockState } from "../unlock-state.js";
 import { switchView } from "../views.js";
-import { prewarmStartupCache, showUnlockOverlay } from "../backend/start-stop.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { currentSession } from "../wallet/calls.js";
+import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 
 /** On Windows, the only system with drives, letter case makes no difference. */
@@ -40,14 +40,6 @@ export function showUnlockedWallet(): void {
   renderHeaderBalanceFromCache();
   switchView("wallet");
   void refreshLockButtonState();
-}
-
-/** The auto-lock doesn't watch a wallet that the page isn't on, so the session ends by itself. */
-function stashSession(autoLockMinutes: number): PendingWalletSwitch | null {
-  const password = getSessionPassword();
-  if (!password) return null;
-  const expiresAt = autoLockMinutes > 0 ? Date.now() + autoLockMinutes * 60_000 : Infinity;
-  return { walletFile: state.currentWalletFile, password, expiresAt };
 }
 
 /** A wallet picked from those in the wallets folder. The open one keeps its program for a return. */
@@ -88,4 +80,12 @@ export function restorePendingWalletSwitch(): boolean {
   showUnlockedWallet();
   queuePostUnlockWarmup();
   return true;
+}
+
+/** The auto-lock doesn't watch a wallet that the page isn't on, so the session ends by itself. */
+function stashSession(autoLockMinutes: number): PendingWalletSwitch | null {
+  const password = getSessionPassword();
+  if (!password) return null;
+  const expiresAt = autoLockMinutes > 0 ? Date.now() + autoLockMinutes * 60_000 : Infinity;
+  return { walletFile: state.currentWalletFile, password, expiresAt };
 }

@@ -1,16 +1,15 @@
 // One attempt to unlock, from a password to an open wallet.
-import { readProgramState } from "../backend/program-state.js";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
+import { readProgramState } from "../backend/program-state.js";
+import { clearSleepDisconnectNotice } from "../backend/sleep-notice.js";
+import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
+import { getSessionPassword, setSessionPassword, state } from "../state.js";
+import { beginUnlock, endUnlock, unlockState } from "../unlock-state.js";
+import { failureText } from "../wallet/calls.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
 import { showUnlockedWallet } from "./open-wallet.js";
-import { clearSleepDisconnectNotice } from "../backend/sleep-notice.js";
-import { getSessionPassword, setSessionPassword, state } from "../state.js";
-import { beginUnlock, endUnlock, unlockState } from "../unlock-state.js";
-import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
-import { failureText } from "../wallet/calls.js";
-import { queuePostUnlockWarmup } from "./warmup.js";
 import { findNodeProblem, warnOfSilentNode } from "./unlock-node-check.js";
 import {
   closePrompt,
@@ -21,6 +20,7 @@ import {
   showCancelling,
   showHint,
 } from "./unlock-prompt.js";
+import { queuePostUnlockWarmup } from "./warmup.js";
 
 const SILENT_START_MS = 2000;
 const MAX_PROBLEM_LENGTH = 200;
@@ -31,10 +31,53 @@ let cancelStart: (() => void) | null = null;
 
 const tellLog = (line: string) => appendLog($("logArea"), line);
 
-function refuse(problem: string): void {
+/** Never fails. Does nothing while another attempt runs. */
+export async function unlockAndAutoStart(password: string): Promise<void> {
+  const signal = beginUnlock();
+  if (!signal) return;
+  signal.addEventListener("abort", () => {
+    cancelStart = null;
+    releasePrompt();
+  });
+  try {
+    await attemptUnlock(password, signal);
+  } catch (error) {
+    if (error === signal.reason) return;
+    console.error("[unlock] unexpected failure:", error);
+    tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);
+  } finally {
+    if (!signal.aborted) endUnlock();
+  }
+}
+
+/** Ends the attempt under way. A program that was not started by it goes on. */
+export function cancelUnlock(): void {
+  if (cancelStart) return cancelStart();
   endUnlock();
-  passwordField().value = "";
-  showHint(problem, "error");
+  showHint("");
+}
+
+/** After every wait the attempt may be over: its signal then ends it with an error. */
+async function attemptUnlock(password: string, signal: AbortSignal): Promise<void> {
+  if (!password) return showHint("Password required.", "error");
+  holdPrompt();
+  showHint("Verifying password…");
+  const problem = await findNodeProblem(signal);
+  if (problem) {
+    unlockState.tryAnyway = true;
+    offerChangeNode(true);
+    return showHint(problem, "error");
+  }
+
+  showHint("Verifying password…");
+  const verdict = await verifyRunningWallet(password);
+  signal.throwIfAborted();
+  if (verdict === "wrong") return refuse(WRONG_PASSWORD);
+  if (verdict === "unknown") return startWallet(password, signal);
+  unlockState.pendingWalletSwitch = null;
+  setSessionPassword(password);
+  openWallet();
+  finishUnlock();
 }
 
 /** A soft lock has left the wallet program running: it is asked nothing, only its password compared. */
@@ -48,44 +91,10 @@ async function verifyRunningWallet(password: string): Promise<"right" | "wrong" 
   return answer && "reason" in answer && answer.reason === "wrong_password" ? "wrong" : "unknown";
 }
 
-function describeProgress(record: SimplewalletState): string | null {
-  const { isSyncing, syncHeight, syncTransferCount, stdoutTail, stderrTail } = record;
-  if (!isSyncing || !syncHeight) return parseSimplewalletMilestone(stdoutTail, stderrTail);
-  const transfers = syncTransferCount ? ` · ${syncTransferCount} transfers` : "";
-  return `Syncing… height ${syncHeight.toLocaleString()}${transfers}`;
-}
-
-function openWallet(): void {
-  closePrompt();
-  clearSleepDisconnectNotice();
-  showUnlockedWallet();
-}
-
-/** Shows how the start goes until it is aborted, and tells when the program has taken the password. */
-function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
-  let isNewRun = false;
-  const silence = setTimeout(() => showHint("Initializing…"), SILENT_START_MS);
-  const unsubscribe = zano.onSimplewalletState((record) => {
-    // The password that the records call verified may still be that of the last run.
-    isNewRun ||= record.status === "starting" || record.passwordVerified === false;
-    if (!isNewRun) return;
-    if (record.passwordVerified) return onPasswordTaken();
-    const progress = describeProgress(record);
-    if (!progress) return;
-    clearTimeout(silence);
-    showHint(progress);
-  });
-  signal.addEventListener("abort", () => {
-    clearTimeout(silence);
-    unsubscribe();
-  });
-}
-
-function describeFailure(error: unknown): string {
-  if (isWrongPasswordError(error)) return WRONG_PASSWORD;
-  const line = failureText(error).split("\n", 1)[0]!;
-  if (line.length <= MAX_PROBLEM_LENGTH) return line || "Couldn't unlock.";
-  return `${line.slice(0, MAX_PROBLEM_LENGTH - 3)}…`;
+function refuse(problem: string): void {
+  endUnlock();
+  passwordField().value = "";
+  showHint(problem, "error");
 }
 
 async function startWallet(password: string, signal: AbortSignal): Promise<void> {
@@ -132,56 +141,47 @@ async function startWallet(password: string, signal: AbortSignal): Promise<void>
   }
 }
 
+function openWallet(): void {
+  closePrompt();
+  clearSleepDisconnectNotice();
+  showUnlockedWallet();
+}
+
+/** Shows how the start goes until it is aborted, and tells when the program has taken the password. */
+function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
+  let isNewRun = false;
+  const silence = setTimeout(() => showHint("Initializing…"), SILENT_START_MS);
+  const unsubscribe = zano.onSimplewalletState((record) => {
+    // The password that the records call verified may still be that of the last run.
+    isNewRun ||= record.status === "starting" || record.passwordVerified === false;
+    if (!isNewRun) return;
+    if (record.passwordVerified) return onPasswordTaken();
+    const progress = describeProgress(record);
+    if (!progress) return;
+    clearTimeout(silence);
+    showHint(progress);
+  });
+  signal.addEventListener("abort", () => {
+    clearTimeout(silence);
+    unsubscribe();
+  });
+}
+
+function describeProgress(record: SimplewalletState): string | null {
+  const { isSyncing, syncHeight, syncTransferCount, stdoutTail, stderrTail } = record;
+  if (!isSyncing || !syncHeight) return parseSimplewalletMilestone(stdoutTail, stderrTail);
+  const transfers = syncTransferCount ? ` · ${syncTransferCount} transfers` : "";
+  return `Syncing… height ${syncHeight.toLocaleString()}${transfers}`;
+}
+
 function finishUnlock(): void {
   unlockState.tryAnyway = false;
   queuePostUnlockWarmup();
 }
 
-/** After every wait the attempt may be over: its signal then ends it with an error. */
-async function attemptUnlock(password: string, signal: AbortSignal): Promise<void> {
-  if (!password) return showHint("Password required.", "error");
-  holdPrompt();
-  showHint("Verifying password…");
-  const problem = await findNodeProblem(signal);
-  if (problem) {
-    unlockState.tryAnyway = true;
-    offerChangeNode(true);
-    return showHint(problem, "error");
-  }
-
-  showHint("Verifying password…");
-  const verdict = await verifyRunningWallet(password);
-  signal.throwIfAborted();
-  if (verdict === "wrong") return refuse(WRONG_PASSWORD);
-  if (verdict === "unknown") return startWallet(password, signal);
-  unlockState.pendingWalletSwitch = null;
-  setSessionPassword(password);
-  openWallet();
-  finishUnlock();
-}
-
-/** Never fails. Does nothing while another attempt runs. */
-export async function unlockAndAutoStart(password: string): Promise<void> {
-  const signal = beginUnlock();
-  if (!signal) return;
-  signal.addEventListener("abort", () => {
-    cancelStart = null;
-    releasePrompt();
-  });
-  try {
-    await attemptUnlock(password, signal);
-  } catch (error) {
-    if (error === signal.reason) return;
-    console.error("[unlock] unexpected failure:", error);
-    tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);
-  } finally {
-    if (!signal.aborted) endUnlock();
-  }
-}
-
-/** Ends the attempt under way. A program that was not started by it goes on. */
-export function cancelUnlock(): void {
-  if (cancelStart) return cancelStart();
-  endUnlock();
-  showHint("");
+function describeFailure(error: unknown): string {
+  if (isWrongPasswordError(error)) return WRONG_PASSWORD;
+  const line = failureText(error).split("\n", 1)[0]!;
+  if (line.length <= MAX_PROBLEM_LENGTH) return line || "Couldn't unlock.";
+  return `${line.slice(0, MAX_PROBLEM_LENGTH - 3)}…`;
 }

@@ -1,6 +1,6 @@
 // The wallet program waits long for a node that doesn't answer, so the node is asked before.
-import { readProgramState } from "../backend/program-state.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
+import { readProgramState } from "../backend/program-state.js";
 import { unlockState } from "../unlock-state.js";
 import { showHint } from "./unlock-prompt.js";
 
@@ -9,10 +9,6 @@ const NODE_RETRY_MS = 1500;
 const SLOW_NODE_RETRY_MS = 2000;
 
 const wait = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-
-async function askNode(): Promise<{ ok: boolean; outdated?: boolean }> {
-  return zano.daemonGetinfo().catch(() => ({ ok: false }));
-}
 
 /** Answers what is wrong with the node that the wallet program would have to use, or "". */
 export async function findNodeProblem(signal: AbortSignal): Promise<string> {
@@ -46,4 +42,8 @@ export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
     "Daemon not reachable — wallet startup will be slow or may fail. Check your network or daemon address in Settings.",
     "error",
   );
+}
+
+async function askNode(): Promise<{ ok: boolean; outdated?: boolean }> {
+  return zano.daemonGetinfo().catch(() => ({ ok: false }));
 }

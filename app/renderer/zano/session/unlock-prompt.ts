@@ -8,10 +8,6 @@ export function showHint(text: string, tone: "progress" | "error" = "progress"):
   $("unlockHint").classList.toggle("error", tone === "error");
 }
 
-function setDisabled(id: string, isDisabled: boolean): void {
-  $(id).toggleAttribute("disabled", isDisabled);
-}
-
 /** After a failure that another node could mend. */
 export function offerChangeNode(isOffered: boolean): void {
   $("btnUnlockChangeNode").toggleAttribute("hidden", !isOffered);
@@ -42,4 +38,8 @@ export function closePrompt(): void {
   showHint("");
   offerChangeNode(false);
   $("unlockOverlay").classList.add("hidden");
+}
+
+function setDisabled(id: string, isDisabled: boolean): void {
+  $(id).toggleAttribute("disabled", isDisabled);
 }

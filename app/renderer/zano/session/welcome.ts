@@ -1,10 +1,16 @@
 // The user's Zano wallets, each one click away.
-import { readConfiguration } from "../../lib/page/configuration.js";
 import { h, render } from "preact";
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { WelcomeWallets } from "./welcome-markup.js";
-import { isSameWalletFile, openWalletFromLauncher } from "./open-wallet.js";
 import { onViewShown } from "../views.js";
+import { isSameWalletFile, openWalletFromLauncher } from "./open-wallet.js";
+import { WelcomeWallets } from "./welcome-markup.js";
+
+export function initWelcome(): void {
+  onViewShown((view) => {
+    if (view === "welcome") void renderWelcomeWallets();
+  });
+}
 
 async function renderWelcomeWallets(): Promise<void> {
   const [entries, config] = await Promise.all([
@@ -23,10 +29,4 @@ async function renderWelcomeWallets(): Promise<void> {
   list.hidden = !wallets.length;
   setText($("welcomeHeading"), wallets.length ? "Your wallets" : "Welcome to Zuderud Eviduv");
   $("welcomeSubtitle").toggleAttribute("hidden", wallets.length > 0);
-}
-
-export function initWelcome(): void {
-  onViewShown((view) => {
-    if (view === "welcome") void renderWelcomeWallets();
-  });
 }

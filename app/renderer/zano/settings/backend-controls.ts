@@ -1,11 +1,9 @@
 // The wallet program by hand: which one it is, what it prints, starting and stopping it.
-import { readProgramState } from "../backend/program-state.js";
 import { saveConfiguration } from "../../lib/page/configuration.js";
-import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
+import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { getSessionPassword } from "../state.js";
-import { setStatus } from "../views.js";
+import { readProgramState } from "../backend/program-state.js";
 import {
   locateSimplewallet,
   paintExeOverride,
@@ -13,6 +11,8 @@ import {
   resolveExePath,
 } from "../backend/program.js";
 import { startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
+import { getSessionPassword } from "../state.js";
+import { setStatus } from "../views.js";
 
 const SCAN_LOSS = {
   action: "Stop",
@@ -20,6 +20,42 @@ const SCAN_LOSS = {
 };
 
 const tell = (line: string) => appendLog($("logArea"), line);
+
+/** Shows which wallet program is used, and answers it in the same words. */
+export async function showProgram(): Promise<string> {
+  const program = await resolveExePath().catch(() => null);
+  const path = program?.resolved ?? "";
+  const text = path || "(not found)";
+  const line = $("settingsInfoExePath");
+  line.textContent = text;
+  line.title = path;
+  await refreshLocateButtonVis();
+  return text;
+}
+
+export function initBackendControls(): void {
+  const actions = {
+    btnStartWallet: () => control("btnStartWallet", "Starting...", start),
+    btnStopWallet: () => control("btnStopWallet", "Stopping...", stop),
+    btnBrowseExe: chooseProgram,
+    btnLocateSimplewallet: chooseProgram,
+    btnClearExe: clearProgram,
+    btnDevLogs: showDeveloperLogs,
+    btnDevLogsClear: async () => setText($("devLogArea"), ""),
+  };
+  for (const [id, action] of Object.entries(actions)) {
+    $(id).addEventListener("click", () => {
+      action().catch((error: unknown) => tell((error as Error).message));
+    });
+  }
+}
+
+async function control(id: string, pendingLabel: string, action: () => Promise<void>) {
+  const attempt = () => action().catch((error: unknown) => tell((error as Error).message));
+  await runSingleFlight(id, attempt, { buttonId: id, pendingLabel });
+  // The buttons are as they were before, which may no longer be right.
+  setStatus((await readProgramState()).status);
+}
 
 async function start(): Promise<void> {
   if (!getSessionPassword()) {
@@ -33,25 +69,6 @@ async function stop(): Promise<void> {
   if (!(await confirmScanLoss(SCAN_LOSS))) return;
   await stopWalletRpc();
   tell("Stop requested.");
-}
-
-async function control(id: string, pendingLabel: string, action: () => Promise<void>) {
-  const attempt = () => action().catch((error: unknown) => tell((error as Error).message));
-  await runSingleFlight(id, attempt, { buttonId: id, pendingLabel });
-  // The buttons are as they were before, which may no longer be right.
-  setStatus((await readProgramState()).status);
-}
-
-/** Shows which wallet program is used, and answers it in the same words. */
-export async function showProgram(): Promise<string> {
-  const program = await resolveExePath().catch(() => null);
-  const path = program?.resolved ?? "";
-  const text = path || "(not found)";
-  const line = $("settingsInfoExePath");
-  line.textContent = text;
-  line.title = path;
-  await refreshLocateButtonVis();
-  return text;
 }
 
 async function chooseProgram(): Promise<void> {
@@ -75,21 +92,4 @@ async function showDeveloperLogs(): Promise<void> {
   panel.textContent = backend?.stdoutTail || "(no backend output yet)";
   $<HTMLDialogElement>("devLogsDialog").showModal();
   panel.scrollTop = panel.scrollHeight;
-}
-
-export function initBackendControls(): void {
-  const actions = {
-    btnStartWallet: () => control("btnStartWallet", "Starting...", start),
-    btnStopWallet: () => control("btnStopWallet", "Stopping...", stop),
-    btnBrowseExe: chooseProgram,
-    btnLocateSimplewallet: chooseProgram,
-    btnClearExe: clearProgram,
-    btnDevLogs: showDeveloperLogs,
-    btnDevLogsClear: async () => setText($("devLogArea"), ""),
-  };
-  for (const [id, action] of Object.entries(actions)) {
-    $(id).addEventListener("click", () => {
-      action().catch((error: unknown) => tell((error as Error).message));
-    });
-  }
 }

@@ -1,25 +1,17 @@
 // The Settings view.
 import { readConfiguration } from "../../lib/page/configuration.js";
-import { $, setText } from "../../lib/ui/dom.js";
-import { clearRowNotes } from "../../lib/settings/settings-note.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
+import { clearRowNotes } from "../../lib/settings/settings-note.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
+import { paintExeOverride } from "../backend/program.js";
 import { getSessionPassword } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
-import { paintExeOverride } from "../backend/program.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
 import { initNetwork, showNetwork } from "./network.js";
 import { probeNodes } from "./node-picker.js";
 import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
-
-function showSeedRow(): void {
-  const row = $<HTMLButtonElement>("btnViewSeed");
-  row.disabled = !getSessionPassword();
-  row.title = row.disabled
-    ? "Unlock the wallet first to view its seed phrase."
-    : "Reveal this wallet's seed phrase (requires confirmation)";
-}
 
 /** Brings every control in line with the configuration. */
 export async function loadSettingsIntoView(): Promise<void> {
@@ -28,18 +20,6 @@ export async function loadSettingsIntoView(): Promise<void> {
   showNetwork(config);
   showSecurity(config);
   paintExeOverride(config.simplewalletExePath.trim());
-}
-
-async function showVersion(): Promise<void> {
-  const version = await zano.appGetVersion().catch(() => "");
-  setText($("settingsInfoVersion"), version ? `v${version}` : "—");
-}
-
-function enterSettings(): void {
-  loadSettingsIntoView().then(probeNodes, () => {});
-  void showVersion();
-  void showProgram();
-  void refreshUpdaterStatus();
 }
 
 export function initSettings(): void {
@@ -58,4 +38,24 @@ export function initSettings(): void {
     clearRowNotes();
     if (view === "settings") enterSettings();
   });
+}
+
+function showSeedRow(): void {
+  const row = $<HTMLButtonElement>("btnViewSeed");
+  row.disabled = !getSessionPassword();
+  row.title = row.disabled
+    ? "Unlock the wallet first to view its seed phrase."
+    : "Reveal this wallet's seed phrase (requires confirmation)";
+}
+
+function enterSettings(): void {
+  loadSettingsIntoView().then(probeNodes, () => {});
+  void showVersion();
+  void showProgram();
+  void refreshUpdaterStatus();
+}
+
+async function showVersion(): Promise<void> {
+  const version = await zano.appGetVersion().catch(() => "");
+  setText($("settingsInfoVersion"), version ? `v${version}` : "—");
 }

@@ -1,21 +1,21 @@
 // The node, and where the wallet program listens. Each field saves itself while the user types; a
 // running wallet moves to another node once the user has chosen it.
-import { readProgramState } from "../backend/program-state.js";
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
-import { $, appendLog, copyText } from "../../lib/ui/dom.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
+import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
+import { $, appendLog, copyText } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { pickFastestNode } from "../backend/nodes.js";
+import { readProgramState } from "../backend/program-state.js";
+import { restartWallet } from "../backend/restart.js";
+import { stopWalletRpc } from "../backend/start-stop.js";
 import {
   DEFAULT_DAEMON_ADDRESS,
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
-import { restartWallet } from "../backend/restart.js";
-import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
-import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { getSessionPassword } from "../state.js";
-import { pickFastestNode } from "../backend/nodes.js";
-import { stopWalletRpc } from "../backend/start-stop.js";
 import { currentSession } from "../wallet/calls.js";
 import { CUSTOM_NODE, showNode } from "./node-picker.js";
 
@@ -35,11 +35,7 @@ type FieldId = keyof typeof FIELDS;
 const tell = (line: string) => appendLog($("logArea"), line);
 const getField = (id: FieldId | "autoNodeToggle") => $<HTMLInputElement>(id);
 
-function holdNodeControls(isHeld: boolean): void {
-  $("cfgNodeSelect").inert = isHeld;
-  getField("cfgDaemon").disabled = isHeld;
-  $<HTMLButtonElement>("btnCopyDaemon").disabled = isHeld;
-}
+const useSavedNode = () => runSingleFlight("settings-node-restart", moveToSavedNode);
 
 export function showNetwork(config: WindowConfiguration): void {
   for (const [id, { key, read }] of Object.entries(FIELDS)) {
@@ -50,62 +46,28 @@ export function showNetwork(config: WindowConfiguration): void {
   holdNodeControls(config.autoSelectNode);
 }
 
-/** In the log too, where the user looks for what the wallet program makes of it. */
-function tellProblem(id: FieldId | "autoNode", action: string, error: unknown): void {
-  const text = `${action}: ${(error as Error).message}`;
-  tell(text);
-  sayInRow(`${id}Message`, text, { problem: true });
+export function initNetwork(): void {
+  for (const id of Object.keys(FIELDS)) bindField(id as FieldId);
+  const daemonField = getField("cfgDaemon");
+  daemonField.addEventListener("input", () => showNode(daemonField.value.trim()));
+
+  const picker = $("cfgNodeSelect");
+  picker.addEventListener("change", () => {
+    const { value } = picker.dataset;
+    if (!value || value === CUSTOM_NODE) return daemonField.focus();
+    daemonField.value = value;
+    void finish("cfgDaemon");
+  });
+  getField("autoNodeToggle").addEventListener("change", () => void switchAutoNode());
+  $("btnCopyDaemon").addEventListener("click", ({ currentTarget }) => {
+    void copyText(daemonField.value.trim(), currentTarget as HTMLElement);
+  });
 }
 
-/** Compares with the node of the running program: the one saved before may never have been in use. */
-async function moveToSavedNode(): Promise<void> {
-  if (!getSessionPassword()) return;
-  const isCurrent = currentSession();
-  const [{ daemonAddress }, backend] = await Promise.all([readConfiguration(), readProgramState()]);
-  const isLive = backend.status === "running" || backend.status === "starting";
-  const node = backend.daemonAddress;
-  if (!isLive || !node || node === daemonAddress.trim()) return;
-  if (!(await confirmScanLoss(NODE_CHANGE))) {
-    return showNetwork(await saveConfiguration({ daemonAddress: node }));
-  }
-  if (!isCurrent()) return;
-  tell(`Node changed — reconnecting to ${daemonAddress}…`);
-  await stopWalletRpc().catch(() => {});
-  if (!isCurrent()) return;
-  await restartWallet();
-  // The user may have chosen another one meanwhile.
-  if (isCurrent()) await moveToSavedNode();
-}
-
-const useSavedNode = () => runSingleFlight("settings-node-restart", moveToSavedNode);
-
-/** Answers what was saved: an empty field stands for the default. */
-async function save(id: FieldId): Promise<string | null> {
-  const { key, read } = FIELDS[id];
-  const value = read(getField(id).value.trim());
-  try {
-    await saveConfiguration({ [key]: value });
-    sayInRow(`${id}Message`, "");
-    tell("Saved settings.");
-    return String(value);
-  } catch (error) {
-    tellProblem(id, "Settings save failed", error);
-    return null;
-  }
-}
-
-/** The user is done with the field. */
-async function finish(id: FieldId): Promise<void> {
-  const saved = await save(id);
-  if (saved === null) return;
-  getField(id).value = saved;
-  if (id !== "cfgDaemon") return;
-  showNode(saved);
-  try {
-    await useSavedNode();
-  } catch (error) {
-    tellProblem(id, "Could not connect to the node", error);
-  }
+function holdNodeControls(isHeld: boolean): void {
+  $("cfgNodeSelect").inert = isHeld;
+  getField("cfgDaemon").disabled = isHeld;
+  $<HTMLButtonElement>("btnCopyDaemon").disabled = isHeld;
 }
 
 function bindField(id: FieldId): void {
@@ -128,13 +90,40 @@ function bindField(id: FieldId): void {
   field.addEventListener("blur", leave);
 }
 
-async function useFastestNode(): Promise<void> {
-  tell("Finding the fastest node…");
-  const daemonAddress = await pickFastestNode();
-  if (!daemonAddress) return tell("No node responded; keeping the current node.");
-  showNetwork(await saveConfiguration({ daemonAddress }));
-  tell(`Fastest node selected (${daemonAddress}).`);
-  await useSavedNode();
+/** Answers what was saved: an empty field stands for the default. */
+async function save(id: FieldId): Promise<string | null> {
+  const { key, read } = FIELDS[id];
+  const value = read(getField(id).value.trim());
+  try {
+    await saveConfiguration({ [key]: value });
+    sayInRow(`${id}Message`, "");
+    tell("Saved settings.");
+    return String(value);
+  } catch (error) {
+    tellProblem(id, "Settings save failed", error);
+    return null;
+  }
+}
+
+/** In the log too, where the user looks for what the wallet program makes of it. */
+function tellProblem(id: FieldId | "autoNode", action: string, error: unknown): void {
+  const text = `${action}: ${(error as Error).message}`;
+  tell(text);
+  sayInRow(`${id}Message`, text, { problem: true });
+}
+
+/** The user is done with the field. */
+async function finish(id: FieldId): Promise<void> {
+  const saved = await save(id);
+  if (saved === null) return;
+  getField(id).value = saved;
+  if (id !== "cfgDaemon") return;
+  showNode(saved);
+  try {
+    await useSavedNode();
+  } catch (error) {
+    tellProblem(id, "Could not connect to the node", error);
+  }
 }
 
 async function switchAutoNode(): Promise<void> {
@@ -156,20 +145,31 @@ async function switchAutoNode(): Promise<void> {
   }
 }
 
-export function initNetwork(): void {
-  for (const id of Object.keys(FIELDS)) bindField(id as FieldId);
-  const daemonField = getField("cfgDaemon");
-  daemonField.addEventListener("input", () => showNode(daemonField.value.trim()));
+async function useFastestNode(): Promise<void> {
+  tell("Finding the fastest node…");
+  const daemonAddress = await pickFastestNode();
+  if (!daemonAddress) return tell("No node responded; keeping the current node.");
+  showNetwork(await saveConfiguration({ daemonAddress }));
+  tell(`Fastest node selected (${daemonAddress}).`);
+  await useSavedNode();
+}
 
-  const picker = $("cfgNodeSelect");
-  picker.addEventListener("change", () => {
-    const { value } = picker.dataset;
-    if (!value || value === CUSTOM_NODE) return daemonField.focus();
-    daemonField.value = value;
-    void finish("cfgDaemon");
-  });
-  getField("autoNodeToggle").addEventListener("change", () => void switchAutoNode());
-  $("btnCopyDaemon").addEventListener("click", ({ currentTarget }) => {
-    void copyText(daemonField.value.trim(), currentTarget as HTMLElement);
-  });
+/** Compares with the node of the running program: the one saved before may never have been in use. */
+async function moveToSavedNode(): Promise<void> {
+  if (!getSessionPassword()) return;
+  const isCurrent = currentSession();
+  const [{ daemonAddress }, backend] = await Promise.all([readConfiguration(), readProgramState()]);
+  const isLive = backend.status === "running" || backend.status === "starting";
+  const node = backend.daemonAddress;
+  if (!isLive || !node || node === daemonAddress.trim()) return;
+  if (!(await confirmScanLoss(NODE_CHANGE))) {
+    return showNetwork(await saveConfiguration({ daemonAddress: node }));
+  }
+  if (!isCurrent()) return;
+  tell(`Node changed — reconnecting to ${daemonAddress}…`);
+  await stopWalletRpc().catch(() => {});
+  if (!isCurrent()) return;
+  await restartWallet();
+  // The user may have chosen another one meanwhile.
+  if (isCurrent()) await moveToSavedNode();
 }

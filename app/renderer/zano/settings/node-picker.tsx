@@ -2,8 +2,8 @@
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { $ } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
-import { KNOWN_NODES } from "../constants.js";
 import { type NodeProbe, probeNode } from "../backend/nodes.js";
+import { KNOWN_NODES } from "../constants.js";
 
 /** For an address that the user typed. */
 export const CUSTOM_NODE = "custom";
@@ -12,23 +12,6 @@ const OUTDATED = "This node hasn't installed Zano's emergency upgrade (v2.2.3.60
 
 /** By address. Each showing of Settings begins anew. */
 let probes = new Map<string, NodeProbe>();
-
-function Latency({ probe }: { probe?: NodeProbe }) {
-  if (!probe) return <span class="nodeLatency">…</span>;
-  if (!probe.ok) {
-    return (
-      <span class="nodeLatency bad" title={probe.outdated ? OUTDATED : undefined}>
-        {probe.outdated ? "outdated" : "unreachable"}
-      </span>
-    );
-  }
-  const ms = Math.round(probe.latencyMs);
-  return (
-    <span class={ms < OK_BELOW_MS ? "nodeLatency ok" : "nodeLatency slow"}>
-      {ms < 1000 ? `${ms} ms` : `${(ms / 1000).toFixed(1)} s`}
-    </span>
-  );
-}
 
 /** Shows the address as the choice. One that isn't on the list is the user's own. */
 export function showNode(address: string): void {
@@ -58,4 +41,21 @@ export function probeNodes(): void {
       if (own === probes) repaint();
     });
   }
+}
+
+function Latency({ probe }: { probe?: NodeProbe }) {
+  if (!probe) return <span class="nodeLatency">…</span>;
+  if (!probe.ok) {
+    return (
+      <span class="nodeLatency bad" title={probe.outdated ? OUTDATED : undefined}>
+        {probe.outdated ? "outdated" : "unreachable"}
+      </span>
+    );
+  }
+  const ms = Math.round(probe.latencyMs);
+  return (
+    <span class={ms < OK_BELOW_MS ? "nodeLatency ok" : "nodeLatency slow"}>
+      {ms < 1000 ? `${ms} ms` : `${(ms / 1000).toFixed(1)} s`}
+    </span>
+  );
 }

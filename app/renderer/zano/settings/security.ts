@@ -1,13 +1,13 @@
 // What guards the open wallet. Each choice is saved at once, and its row shows what is in force.
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import type {
   ConfigurationChange,
   WindowConfiguration,
 } from "../../../bridge/records/configuration.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
+import { sayInRow } from "../../lib/settings/settings-note.js";
 import { $, flashButtonText } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
-import { sayInRow } from "../../lib/settings/settings-note.js";
-import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import { refreshLockButtonState } from "../session/lock.js";
 import { getSessionPassword, state } from "../state.js";
 
@@ -33,10 +33,26 @@ export function showSecurity(config: WindowConfiguration): void {
   showDropdown($("autoLockSelect"), AUTO_LOCK_OPTIONS, isOffered ? minutes : "0");
 }
 
-/** Shows why a choice did not take effect, and what is in force instead. */
-async function refuse(setting: Setting, problem: string): Promise<void> {
-  sayInRow(`${setting}Note`, problem, { problem: true });
-  showSecurity(await readConfiguration());
+export function initSecurity(): void {
+  const onSwitch = (setting: Setting, change: (isOn: boolean) => Promise<void>) => {
+    const toggle = getSwitch(setting);
+    toggle.addEventListener("change", () => void change(toggle.checked));
+  };
+  onSwitch("hardLock", async (hardLock) => {
+    await save("hardLock", { hardLock });
+    await refreshLockButtonState();
+  });
+  onSwitch("spendConfirm", changeSpendConfirm);
+  onSwitch("rememberAddresses", (rememberWalletAddresses) =>
+    save("rememberAddresses", { rememberWalletAddresses }),
+  );
+
+  const autoLock = $("autoLockSelect");
+  autoLock.addEventListener("change", () => {
+    void save("autoLock", { autoLockMinutes: Number(autoLock.dataset.value) });
+  });
+  const clearButton = $("btnClearKnownAddresses");
+  clearButton.addEventListener("click", () => void clearKnownAddresses(clearButton));
 }
 
 async function save(setting: Setting, change: ConfigurationChange): Promise<void> {
@@ -46,6 +62,12 @@ async function save(setting: Setting, change: ConfigurationChange): Promise<void
   } catch (error) {
     await refuse(setting, `Not saved: ${(error as Error).message}`);
   }
+}
+
+/** Shows why a choice did not take effect, and what is in force instead. */
+async function refuse(setting: Setting, problem: string): Promise<void> {
+  sayInRow(`${setting}Note`, problem, { problem: true });
+  showSecurity(await readConfiguration());
 }
 
 async function changeSpendConfirm(spendConfirm: boolean): Promise<void> {
@@ -69,26 +91,4 @@ async function clearKnownAddresses(button: HTMLElement): Promise<void> {
   } catch {
     flashButtonText(button, "Failed");
   }
-}
-
-export function initSecurity(): void {
-  const onSwitch = (setting: Setting, change: (isOn: boolean) => Promise<void>) => {
-    const toggle = getSwitch(setting);
-    toggle.addEventListener("change", () => void change(toggle.checked));
-  };
-  onSwitch("hardLock", async (hardLock) => {
-    await save("hardLock", { hardLock });
-    await refreshLockButtonState();
-  });
-  onSwitch("spendConfirm", changeSpendConfirm);
-  onSwitch("rememberAddresses", (rememberWalletAddresses) =>
-    save("rememberAddresses", { rememberWalletAddresses }),
-  );
-
-  const autoLock = $("autoLockSelect");
-  autoLock.addEventListener("change", () => {
-    void save("autoLock", { autoLockMinutes: Number(autoLock.dataset.value) });
-  });
-  const clearButton = $("btnClearKnownAddresses");
-  clearButton.addEventListener("click", () => void clearKnownAddresses(clearButton));
 }

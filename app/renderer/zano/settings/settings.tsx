@@ -1,8 +1,4 @@
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
-import { Card } from "../../lib/ui/card.js";
-import { Choice } from "../../lib/ui/choice.js";
-import { Dialog } from "../../lib/ui/dialog.js";
-import { SelectField, TextField } from "../../lib/ui/fields.js";
 import {
   ActionRow,
   SelectRow,
@@ -10,6 +6,10 @@ import {
   SettingsTabs,
   SwitchRow,
 } from "../../lib/settings/settings.js";
+import { Card } from "../../lib/ui/card.js";
+import { Choice } from "../../lib/ui/choice.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
 import {
   DEFAULT_DAEMON_ADDRESS,
@@ -61,6 +61,36 @@ const WALLET_ACTIONS = [
   },
 ];
 
+const THEMES = [
+  { value: "light", label: "Light" },
+  { value: "dark", label: "Dark" },
+  { value: "system", label: "System" },
+];
+
+export function SettingsView() {
+  return (
+    <View name="settings" title="Settings">
+      <SettingsTabs
+        tabs={[
+          { tab: "wallet", label: "Wallet", content: <WalletTab /> },
+          { tab: "interface", label: "Interface", content: <InterfaceTab /> },
+          { tab: "log", label: "Log", content: <LogTab /> },
+          { tab: "info", label: "Info", content: <InfoTab /> },
+        ]}
+      />
+    </View>
+  );
+}
+
+export function SettingsDialogs() {
+  return (
+    <>
+      <RescanDialog />
+      <DeveloperLogsDialog />
+    </>
+  );
+}
+
 function WalletTab() {
   return (
     <>
@@ -103,12 +133,6 @@ function WalletTab() {
   );
 }
 
-const THEMES = [
-  { value: "light", label: "Light" },
-  { value: "dark", label: "Dark" },
-  { value: "system", label: "System" },
-];
-
 function InterfaceTab() {
   return (
     <div class="card">
@@ -142,6 +166,23 @@ function LogTab() {
     >
       <pre id="logArea" class="logPanel" role="log" aria-label="Wallet backend" tabIndex={0} />
     </Card>
+  );
+}
+
+function InfoTab() {
+  return (
+    <>
+      <div class="card">
+        <AppVersionRow />
+        <SettingsRow title="Wallet file" text={<span id="currentWalletPathDisplay">—</span>} />
+        <SettingsRow
+          title="Resolved simplewallet binary"
+          text={<span id="settingsInfoExePath">—</span>}
+        />
+      </div>
+      <NetworkCard />
+      <ProgramCard />
+    </>
   );
 }
 
@@ -216,38 +257,6 @@ function ProgramCard() {
   );
 }
 
-function InfoTab() {
-  return (
-    <>
-      <div class="card">
-        <AppVersionRow />
-        <SettingsRow title="Wallet file" text={<span id="currentWalletPathDisplay">—</span>} />
-        <SettingsRow
-          title="Resolved simplewallet binary"
-          text={<span id="settingsInfoExePath">—</span>}
-        />
-      </div>
-      <NetworkCard />
-      <ProgramCard />
-    </>
-  );
-}
-
-export function SettingsView() {
-  return (
-    <View name="settings" title="Settings">
-      <SettingsTabs
-        tabs={[
-          { tab: "wallet", label: "Wallet", content: <WalletTab /> },
-          { tab: "interface", label: "Interface", content: <InterfaceTab /> },
-          { tab: "log", label: "Log", content: <LogTab /> },
-          { tab: "info", label: "Info", content: <InfoTab /> },
-        ]}
-      />
-    </View>
-  );
-}
-
 function RescanDialog() {
   return (
     <Dialog
@@ -300,14 +309,5 @@ function DeveloperLogsDialog() {
     >
       <pre id="devLogArea" class="logPanel" aria-label="Backend output" tabIndex={0} />
     </Dialog>
-  );
-}
-
-export function SettingsDialogs() {
-  return (
-    <>
-      <RescanDialog />
-      <DeveloperLogsDialog />
-    </>
   );
 }

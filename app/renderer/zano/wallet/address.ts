@@ -18,29 +18,6 @@ interface Lookup {
 
 let shared: Lookup | null = null;
 
-async function askAddress(isCurrent: () => boolean): Promise<string> {
-  const { result } = await walletRpc<{ address?: string }>("getaddress");
-  if (!isCurrent()) throw new Error("The wallet was locked or changed meanwhile.");
-  if (!result?.address) throw new Error("getaddress returned no address");
-  state.walletAddress = result.address;
-  const detail = { address: result.address };
-  dispatchEvent(new CustomEvent("zuderud-eviduv:address-ready", { detail }));
-  return result.address;
-}
-
-/** Rides out the moments in which the wallet program is not ready. */
-async function lookUp(isCurrent: () => boolean, retries: number, delayMs: number): Promise<string> {
-  for (let attempt = 0; ; attempt++) {
-    try {
-      return await askAddress(isCurrent);
-    } catch (error) {
-      const isPassing = /backend is not running|returned no address/i.test(failureText(error));
-      if (!isPassing || attempt >= retries || !isCurrent()) throw error;
-    }
-    await new Promise((resolve) => setTimeout(resolve, delayMs * (attempt + 1)));
-  }
-}
-
 /** The known address, or else the wallet program's answer, which all who ask meanwhile share. */
 export async function showBaseAddress({
   force = false,
@@ -58,4 +35,27 @@ export async function showBaseAddress({
   } finally {
     if (shared === lookup) shared = null;
   }
+}
+
+/** Rides out the moments in which the wallet program is not ready. */
+async function lookUp(isCurrent: () => boolean, retries: number, delayMs: number): Promise<string> {
+  for (let attempt = 0; ; attempt++) {
+    try {
+      return await askAddress(isCurrent);
+    } catch (error) {
+      const isPassing = /backend is not running|returned no address/i.test(failureText(error));
+      if (!isPassing || attempt >= retries || !isCurrent()) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, delayMs * (attempt + 1)));
+  }
+}
+
+async function askAddress(isCurrent: () => boolean): Promise<string> {
+  const { result } = await walletRpc<{ address?: string }>("getaddress");
+  if (!isCurrent()) throw new Error("The wallet was locked or changed meanwhile.");
+  if (!result?.address) throw new Error("getaddress returned no address");
+  state.walletAddress = result.address;
+  const detail = { address: result.address };
+  dispatchEvent(new CustomEvent("zuderud-eviduv:address-ready", { detail }));
+  return result.address;
 }

@@ -1,7 +1,7 @@
 // What the page knows of an asset's worth, in dollars. Only to be shown.
+import { formatUsd } from "../../lib/amounts/number-text.js";
 import { atomicToUsd } from "../../lib/send/send-amount.js";
 import { state } from "../state.js";
-import { formatUsd } from "../../lib/amounts/number-text.js";
 
 /** Null where there is no price. */
 export function getAssetPriceUsd(ticker: string): number | null {

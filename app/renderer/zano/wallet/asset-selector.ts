@@ -10,15 +10,6 @@ export function getAssetLogoUrl(assetId: string): string | undefined {
   return logo && assetUrl(logo);
 }
 
-/** The whole balance, as in the wallet's other views, and how much of it can't be spent yet. */
-function describeHolding(assetId: string): string {
-  const { fullName, ticker } = describeAsset(assetId);
-  const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
-  const pending = totalAtomic - unlockedAtomic;
-  const pendingText = pending > 0n ? ` · ${toAmountText(assetId, pending)} pending` : "";
-  return `${fullName} (${toAmountText(assetId, totalAtomic)} ${ticker}${pendingText})`;
-}
-
 export function populateAssetSelector(wrapper: HTMLElement | null): void {
   if (!wrapper) return;
   // The chosen one may have left the wallet: what is shown is always what the form means.
@@ -33,4 +24,13 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
     icon: getAssetLogoUrl(assetId),
   }));
   showDropdown(wrapper, options, state.selectedAssetId);
+}
+
+/** The whole balance, as in the wallet's other views, and how much of it can't be spent yet. */
+function describeHolding(assetId: string): string {
+  const { fullName, ticker } = describeAsset(assetId);
+  const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
+  const pending = totalAtomic - unlockedAtomic;
+  const pendingText = pending > 0n ? ` · ${toAmountText(assetId, pending)} pending` : "";
+  return `${fullName} (${toAmountText(assetId, totalAtomic)} ${ticker}${pendingText})`;
 }

@@ -1,7 +1,7 @@
 // The page's calls to Zano's wallet program, and what guards their answers.
-import { readProgramState } from "../backend/program-state.js";
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
 import { createLogger } from "../../lib/logger.js";
+import { readProgramState } from "../backend/program-state.js";
 import { getSessionPassword, onSessionChange, state } from "../state.js";
 
 export interface WalletRpcOptions {

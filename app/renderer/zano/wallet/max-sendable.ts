@@ -1,5 +1,5 @@
-import { FEE_ATOMIC } from "../constants.js";
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { FEE_ATOMIC } from "../constants.js";
 import { state } from "../state.js";
 
 /** The most of an asset that one transfer can move, or null while that can't be told. */

@@ -1,9 +1,9 @@
 // Brings new prices onto the page.
 import { createLogger } from "../../lib/logger.js";
 import { PRICE_REFRESH_MS } from "../constants.js";
-import { fetchInitialPrices, refreshZanoPrice, type PriceMap } from "./prices.js";
 import { state } from "../state.js";
 import { renderHeaderBalance } from "./balances/header.js";
+import { fetchInitialPrices, refreshZanoPrice, type PriceMap } from "./prices.js";
 
 const PRICE_UPDATED_EVENT = "zuderud-eviduv:prices-updated";
 /** A restored window is focused and becomes visible: two events, one request. */
@@ -12,15 +12,22 @@ const BURST_MS = 1000;
 const log = createLogger("prices");
 let lastRefreshAt = 0;
 
+/** Never fails. */
+export async function loadPricesAndRender(): Promise<void> {
+  applyPrices(await fetchInitialPrices().catch(() => null));
+}
+
+export function initZanoPriceRefresh(): void {
+  const refresh = () => void refreshWhileVisible();
+  setInterval(refresh, PRICE_REFRESH_MS);
+  addEventListener("focus", refresh);
+  document.addEventListener("visibilitychange", refresh);
+}
+
 function applyPrices(prices: PriceMap | null): void {
   if (prices) state.usdPrices = { ...state.usdPrices, ...prices };
   renderHeaderBalance();
   if (prices) document.dispatchEvent(new Event(PRICE_UPDATED_EVENT));
-}
-
-/** Never fails. */
-export async function loadPricesAndRender(): Promise<void> {
-  applyPrices(await fetchInitialPrices().catch(() => null));
 }
 
 async function refreshWhileVisible(): Promise<void> {
@@ -32,11 +39,4 @@ async function refreshWhileVisible(): Promise<void> {
   } catch (error) {
     log.debug("ZANO price refresh failed:", error);
   }
-}
-
-export function initZanoPriceRefresh(): void {
-  const refresh = () => void refreshWhileVisible();
-  setInterval(refresh, PRICE_REFRESH_MS);
-  addEventListener("focus", refresh);
-  document.addEventListener("visibilitychange", refresh);
 }

@@ -1,11 +1,11 @@
 // Dollar prices of the Zano page's assets. The bridge-wrapped coins keep the price of the first load;
 // only ZANO is asked for again.
-import type { PriceSnapshot } from "../../../bridge/records/prices.js";
-import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
 import { ZANO_EXPLORER_URL } from "../../../bridge/build-settings.js";
+import type { PriceSnapshot } from "../../../bridge/records/prices.js";
+import { getAssetsFor } from "../../../bridge/zano-assets.js";
+import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
 import { createLogger } from "../../lib/logger.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
-import { getAssetsFor } from "../../../bridge/zano-assets.js";
 
 /** By ticker. */
 export type PriceMap = Record<string, PriceSnapshot>;
@@ -20,9 +20,46 @@ let isLoaded = false;
 let initialLoad: Promise<PriceMap | null> | undefined;
 let zanoRequest: Promise<PriceSnapshot | null> | undefined;
 
-function withStablecoin(known: PriceMap): PriceMap {
-  const terms = { source: "explorer", quoteCurrency: "USD", fetchedAt: Date.now() } as const;
-  return { ...known, qUSD: { usd: 1, changePct24: 0, ...terms } };
+/** All prices, fetched once. Null when nothing usable is known; the next call then tries again. */
+export async function fetchInitialPrices(): Promise<PriceMap | null> {
+  if (isLoaded) return prices;
+  initialLoad ??= load().finally(() => {
+    initialLoad = undefined;
+  });
+  return initialLoad;
+}
+
+/** All prices with a new one for ZANO, or null when there is none. */
+export async function refreshZanoPrice(): Promise<PriceMap | null> {
+  const price = await fetchZanoPrice();
+  return price && merge({ ZANO: price });
+}
+
+async function load(): Promise<PriceMap | null> {
+  const requests = [
+    fetchZanoPrice().then((price) => ["ZANO", price] as const),
+    ...getAssetsFor("price").map(
+      async ({ id, ticker }) => [ticker, await fetchAssetPrice(id)] as const,
+    ),
+  ];
+  const fresh: PriceMap = {};
+  for (const [ticker, price] of await Promise.all(requests)) if (price) fresh[ticker] = price;
+
+  if (Object.keys(fresh).length) merge(fresh);
+  else prices ??= readCache();
+  isLoaded = prices !== null;
+  if (!isLoaded) log.warn("no prices available");
+  return prices;
+}
+
+function fetchZanoPrice(): Promise<PriceSnapshot | null> {
+  zanoRequest ??= zano
+    .priceZano()
+    .catch(() => null)
+    .finally(() => {
+      zanoRequest = undefined;
+    });
+  return zanoRequest;
 }
 
 async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {
@@ -45,14 +82,15 @@ async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {
   }
 }
 
-function fetchZanoPrice(): Promise<PriceSnapshot | null> {
-  zanoRequest ??= zano
-    .priceZano()
-    .catch(() => null)
-    .finally(() => {
-      zanoRequest = undefined;
-    });
-  return zanoRequest;
+function merge(fresh: PriceMap): PriceMap {
+  prices = withStablecoin({ ...(prices ?? readCache()), ...fresh });
+  writeItem(CACHE_KEY, JSON.stringify(prices));
+  return prices;
+}
+
+function withStablecoin(known: PriceMap): PriceMap {
+  const terms = { source: "explorer", quoteCurrency: "USD", fetchedAt: Date.now() } as const;
+  return { ...known, qUSD: { usd: 1, changePct24: 0, ...terms } };
 }
 
 /** The last prices written down, while they are fresh. */
@@ -68,42 +106,4 @@ function readCache(): PriceMap | null {
       ticker !== "qUSD" && price?.usd > 0 && Date.now() - price.fetchedAt <= CACHE_MAX_AGE_MS,
   );
   return fresh.length ? withStablecoin(Object.fromEntries(fresh)) : null;
-}
-
-function merge(fresh: PriceMap): PriceMap {
-  prices = withStablecoin({ ...(prices ?? readCache()), ...fresh });
-  writeItem(CACHE_KEY, JSON.stringify(prices));
-  return prices;
-}
-
-async function load(): Promise<PriceMap | null> {
-  const requests = [
-    fetchZanoPrice().then((price) => ["ZANO", price] as const),
-    ...getAssetsFor("price").map(
-      async ({ id, ticker }) => [ticker, await fetchAssetPrice(id)] as const,
-    ),
-  ];
-  const fresh: PriceMap = {};
-  for (const [ticker, price] of await Promise.all(requests)) if (price) fresh[ticker] = price;
-
-  if (Object.keys(fresh).length) merge(fresh);
-  else prices ??= readCache();
-  isLoaded = prices !== null;
-  if (!isLoaded) log.warn("no prices available");
-  return prices;
-}
-
-/** All prices, fetched once. Null when nothing usable is known; the next call then tries again. */
-export async function fetchInitialPrices(): Promise<PriceMap | null> {
-  if (isLoaded) return prices;
-  initialLoad ??= load().finally(() => {
-    initialLoad = undefined;
-  });
-  return initialLoad;
-}
-
-/** All prices with a new one for ZANO, or null when there is none. */
-export async function refreshZanoPrice(): Promise<PriceMap | null> {
-  const price = await fetchZanoPrice();
-  return price && merge({ ZANO: price });
 }

@@ -1,14 +1,41 @@
 // A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
 import { $, copyText, setText } from "../../lib/ui/dom.js";
-import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
-import { showSeedBackupForWallet } from "../seed/index.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { startWalletRpc } from "../backend/start-stop.js";
+import { showSeedBackupForWallet } from "../seed/index.js";
+import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
+import { queuePostUnlockWarmup } from "../session/warmup.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { onViewShown, setUiBusy, switchView } from "../views.js";
-import { startWalletRpc } from "../backend/start-stop.js";
-import { queuePostUnlockWarmup } from "../session/warmup.js";
 import type { WalletForm } from "./wallet-form.js";
+
+export function initCreateWallet(form: WalletForm): void {
+  $("addWalletPassword").addEventListener("input", checkPassword);
+  onViewShown((view) => {
+    if (view === "addWallet") checkPassword();
+  });
+  $("btnCreateWalletWizard").addEventListener("click", () => {
+    void runSingleFlight("create-wallet", () => createWallet(form), {
+      buttonId: "btnCreateWalletWizard",
+      pendingLabel: "Creating...",
+    });
+  });
+
+  const continueButton = $("btnSeedBackupContinue");
+  const acknowledgement = $<HTMLInputElement>("seedBackupAck");
+  acknowledgement.addEventListener("change", () => {
+    continueButton.toggleAttribute("disabled", !acknowledgement.checked);
+  });
+  continueButton.addEventListener("click", () => {
+    void runSingleFlight("seed-backup-continue", openNewWallet, {
+      buttonId: "btnSeedBackupContinue",
+      pendingLabel: "Starting...",
+    });
+  });
+  const copyButton = $("btnCopySeedBackup");
+  copyButton.addEventListener("click", () => copySeed(copyButton));
+}
 
 /** Answers whether the wallet program takes the password, and says so below the field. */
 function checkPassword(): boolean {
@@ -61,31 +88,4 @@ function copySeed(button: HTMLElement): void {
   const chips = [...document.querySelectorAll("#seedBackupWords .seedChip")];
   const words = chips.map((chip) => chip.textContent.replace(/^\d+\.?\s*/, "").trim());
   void copyText(words.join(" "), button);
-}
-
-export function initCreateWallet(form: WalletForm): void {
-  $("addWalletPassword").addEventListener("input", checkPassword);
-  onViewShown((view) => {
-    if (view === "addWallet") checkPassword();
-  });
-  $("btnCreateWalletWizard").addEventListener("click", () => {
-    void runSingleFlight("create-wallet", () => createWallet(form), {
-      buttonId: "btnCreateWalletWizard",
-      pendingLabel: "Creating...",
-    });
-  });
-
-  const continueButton = $("btnSeedBackupContinue");
-  const acknowledgement = $<HTMLInputElement>("seedBackupAck");
-  acknowledgement.addEventListener("change", () => {
-    continueButton.toggleAttribute("disabled", !acknowledgement.checked);
-  });
-  continueButton.addEventListener("click", () => {
-    void runSingleFlight("seed-backup-continue", openNewWallet, {
-      buttonId: "btnSeedBackupContinue",
-      pendingLabel: "Starting...",
-    });
-  });
-  const copyButton = $("btnCopySeedBackup");
-  copyButton.addEventListener("click", () => copySeed(copyButton));
 }

@@ -13,28 +13,14 @@ let createForm: WalletForm;
 let restoreForm: WalletForm;
 let returnChain: Chain | "" = "";
 
-/** For a form that another chain's page has asked for: its Cancel leads back there. */
-export function setWelcomeReturnChain(chain: Chain | ""): void {
-  returnChain = chain;
-}
-
 export const openCreateForm = () => createForm.open();
 export const openRestoreForm = () => restoreForm.open();
 
 const isWalletOpen = () => Boolean(getSessionPassword() && state.currentWalletFile);
 
-function cancelWalletWizard(): void {
-  secretForms.clearAll();
-  const chain = returnChain;
-  returnChain = "";
-  if (isWalletOpen()) switchView("wallet");
-  else if (chain) void switchChain(chain);
-  else switchView("welcome");
-}
-
-function leaveWelcome(): void {
-  if (isWalletOpen()) switchView("wallet");
-  else void zano.showNetworkSelector();
+/** For a form that another chain's page has asked for: its Cancel leads back there. */
+export function setWelcomeReturnChain(chain: Chain | ""): void {
+  returnChain = chain;
 }
 
 export function initWizards(): void {
@@ -65,4 +51,18 @@ export function initWizards(): void {
   onViewShown((view) => {
     if (view === "wallet") returnChain = "";
   });
+}
+
+function cancelWalletWizard(): void {
+  secretForms.clearAll();
+  const chain = returnChain;
+  returnChain = "";
+  if (isWalletOpen()) switchView("wallet");
+  else if (chain) void switchChain(chain);
+  else switchView("welcome");
+}
+
+function leaveWelcome(): void {
+  if (isWalletOpen()) switchView("wallet");
+  else void zano.showNetworkSelector();
 }

@@ -2,48 +2,26 @@
 // wallet view.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
-import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
-import { markPendingFullScan } from "../backend/rescan.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { setSessionPassword } from "../state.js";
 import { pickFastestNode } from "../backend/nodes.js";
+import { markPendingFullScan } from "../backend/rescan.js";
 import { startWalletRpc } from "../backend/start-stop.js";
+import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { queuePostUnlockWarmup } from "../session/warmup.js";
+import { setSessionPassword } from "../state.js";
 import type { WalletForm } from "./wallet-form.js";
 
 const SEED_LENGTHS = [25, 26];
 
 const read = (id: string) => $<HTMLInputElement>(id).value;
 
-/** Also for a seed that was copied with commas or line breaks. */
-function readSeed(): string {
-  return read("restoreSeedPhrase")
-    .replace(/[^\w\s]/g, " ")
-    .trim()
-    .replace(/\s+/g, " ")
-    .toLowerCase();
-}
-
-function findSeedProblem(seed: string): string {
-  if (!seed) return "Enter your seed phrase.";
-  const count = seed.split(" ").length;
-  if (SEED_LENGTHS.includes(count)) return "";
-  return `Seed phrase must be 25 or 26 words. You entered ${count} words.`;
-}
-
-/** Before the wallet program starts, which reads the node from the configuration. */
-async function useNode(address: string | null, current: string): Promise<void> {
-  if (!address || address === current.trim()) return;
-  await saveConfiguration({ daemonAddress: address }).catch(() => {});
-}
-
-async function startScan(): Promise<void> {
-  try {
-    const answer = await startWalletRpc();
-    if (answer?.ok) queuePostUnlockWarmup();
-  } catch (error) {
-    appendLog($("logArea"), (error as Error).message);
-  }
+export function initRestoreWallet(form: WalletForm): void {
+  $("btnRestoreWalletWizard").addEventListener("click", () => {
+    void runSingleFlight("restore-wallet", () => restoreWallet(form), {
+      buttonId: "btnRestoreWalletWizard",
+      pendingLabel: "Restoring...",
+    });
+  });
 }
 
 async function restoreWallet(form: WalletForm): Promise<void> {
@@ -74,11 +52,33 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   });
 }
 
-export function initRestoreWallet(form: WalletForm): void {
-  $("btnRestoreWalletWizard").addEventListener("click", () => {
-    void runSingleFlight("restore-wallet", () => restoreWallet(form), {
-      buttonId: "btnRestoreWalletWizard",
-      pendingLabel: "Restoring...",
-    });
-  });
+/** Also for a seed that was copied with commas or line breaks. */
+function readSeed(): string {
+  return read("restoreSeedPhrase")
+    .replace(/[^\w\s]/g, " ")
+    .trim()
+    .replace(/\s+/g, " ")
+    .toLowerCase();
+}
+
+function findSeedProblem(seed: string): string {
+  if (!seed) return "Enter your seed phrase.";
+  const count = seed.split(" ").length;
+  if (SEED_LENGTHS.includes(count)) return "";
+  return `Seed phrase must be 25 or 26 words. You entered ${count} words.`;
+}
+
+/** Before the wallet program starts, which reads the node from the configuration. */
+async function useNode(address: string | null, current: string): Promise<void> {
+  if (!address || address === current.trim()) return;
+  await saveConfiguration({ daemonAddress: address }).catch(() => {});
+}
+
+async function startScan(): Promise<void> {
+  try {
+    const answer = await startWalletRpc();
+    if (answer?.ok) queuePostUnlockWarmup();
+  } catch (error) {
+    appendLog($("logArea"), (error as Error).message);
+  }
 }

@@ -1,11 +1,11 @@
 // What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
 // a password, and a log of how it goes.
-import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
-import { teardownWalletSession } from "../session/lock.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
+import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
+import { resolveExePath, suggestWalletPath } from "../backend/program.js";
+import { teardownWalletSession } from "../session/lock.js";
 import { secretForms } from "../session/secret-forms.js";
 import { setUiBusy, switchView } from "../views.js";
-import { resolveExePath, suggestWalletPath } from "../backend/program.js";
 
 interface WalletFormOptions {
   view: "addWallet" | "restoreWallet";

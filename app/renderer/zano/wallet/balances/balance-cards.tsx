@@ -1,17 +1,29 @@
 // The row of balances in the wallet view.
 import { render } from "preact";
-import { assetUrl } from "../../../lib/page/asset-url.js";
-import { $ } from "../../../lib/ui/dom.js";
-import { BalanceCard } from "../../../lib/ui/balance-card.js";
-import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { formatSpotPrice, formatUsd } from "../../../lib/amounts/number-text.js";
+import { assetUrl } from "../../../lib/page/asset-url.js";
+import { BalanceCard } from "../../../lib/ui/balance-card.js";
+import { $ } from "../../../lib/ui/dom.js";
+import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { areBalancesKnown, BALANCE_TILES, getPrice, getTotal, toAmountText } from "./holdings.js";
-import { formatSpotPrice, formatUsd } from "../../../lib/amounts/number-text.js";
 
 /** The twelve decimals of ZANO would not fit. */
 const maxDecimals = (assetId: string) =>
   assetId === ZANO_ASSET_ID ? ZANO_DISPLAY_DECIMALS : undefined;
+
+export function renderWalletBalances(): void {
+  const grid = $("walletBalancesGrid");
+  const card = $("walletBalancesCard");
+  // No zeros while the wallet program hasn't answered yet.
+  card.hidden = !state.currentWalletFile || !areBalancesKnown();
+  if (card.hidden) return;
+  render(
+    BALANCE_TILES.map((tile) => <Tile {...tile} />),
+    grid,
+  );
+}
 
 function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   const total = getTotal(assetId);
@@ -25,17 +37,5 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
       amount={toAmountText(assetId, total, maxDecimals(assetId))}
       value={value > 0 ? `≈ ${formatUsd(value)}` : undefined}
     />
-  );
-}
-
-export function renderWalletBalances(): void {
-  const grid = $("walletBalancesGrid");
-  const card = $("walletBalancesCard");
-  // No zeros while the wallet program hasn't answered yet.
-  card.hidden = !state.currentWalletFile || !areBalancesKnown();
-  if (card.hidden) return;
-  render(
-    BALANCE_TILES.map((tile) => <Tile {...tile} />),
-    grid,
   );
 }

@@ -1,11 +1,11 @@
 // Everything outside the forms that shows balances.
-import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { formatTokenAmount, formatUsd } from "../../../lib/amounts/number-text.js";
+import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
 import { renderWalletBalances } from "./balance-cards.js";
 import { readHeaderSnapshot, saveHeaderSnapshot } from "./header-snapshot.js";
 import { areBalancesKnown, getPrice, getTotal, portfolioText, toAmountText } from "./holdings.js";
-import { formatTokenAmount, formatUsd } from "../../../lib/amounts/number-text.js";
 import { renderSidebarAccountCard } from "./sidebar-card.js";
 
 /** Called with new balances and with new prices. */

@@ -19,33 +19,6 @@ export interface LockedSummary {
 const SHOWN_AMOUNTS = 2;
 const MINUTE_MS = 60_000;
 
-function formatUnlockEta(blocksRemaining: number, sampledAt: number): string {
-  const elapsed = Math.max(Date.now() - sampledAt, 0);
-  const remaining = blocksRemaining * ZANO_BLOCK_SECONDS * 1000 - elapsed;
-  if (remaining >= MINUTE_MS) return `in ~${Math.round(remaining / MINUTE_MS)} min`;
-  return remaining > 0 ? "in under a minute" : "any moment now";
-}
-
-function listLockedAmounts(): string[] {
-  return [...state.balancesById]
-    .filter(([, entry]) => getLocked(entry) > 0n)
-    .map(([assetId, entry]) => {
-      const amount = toAmountText(assetId, getLocked(entry), ZANO_DISPLAY_DECIMALS);
-      return `${amount} ${describeAsset(assetId).ticker}`;
-    });
-}
-
-/** Of the portfolio's value; empty when everything locked is without a price. */
-function computeLockedShare(): string {
-  const locked = computePortfolioUsdTotal(getLocked).total;
-  const { total } = computePortfolioUsdTotal();
-  if (locked <= 0) return "";
-  const pct = (locked / total) * 100;
-  if (pct < 1) return "<1%";
-  if (pct >= 99.5) return locked >= total ? "100%" : "99%";
-  return `${Math.round(pct)}%`;
-}
-
 /** Null when nothing is locked. */
 export function computeLockedSummary(): LockedSummary | null {
   const amounts = listLockedAmounts();
@@ -68,4 +41,31 @@ export function computeLockedSummary(): LockedSummary | null {
     progress = Math.min(Math.max(confirmations / CONFIRMATION_THRESHOLD, 0), 1);
   }
   return { pctText, tooltip: lines.join("\n"), ariaLabel: lines.join(". "), progress };
+}
+
+function listLockedAmounts(): string[] {
+  return [...state.balancesById]
+    .filter(([, entry]) => getLocked(entry) > 0n)
+    .map(([assetId, entry]) => {
+      const amount = toAmountText(assetId, getLocked(entry), ZANO_DISPLAY_DECIMALS);
+      return `${amount} ${describeAsset(assetId).ticker}`;
+    });
+}
+
+/** Of the portfolio's value; empty when everything locked is without a price. */
+function computeLockedShare(): string {
+  const locked = computePortfolioUsdTotal(getLocked).total;
+  const { total } = computePortfolioUsdTotal();
+  if (locked <= 0) return "";
+  const pct = (locked / total) * 100;
+  if (pct < 1) return "<1%";
+  if (pct >= 99.5) return locked >= total ? "100%" : "99%";
+  return `${Math.round(pct)}%`;
+}
+
+function formatUnlockEta(blocksRemaining: number, sampledAt: number): string {
+  const elapsed = Math.max(Date.now() - sampledAt, 0);
+  const remaining = blocksRemaining * ZANO_BLOCK_SECONDS * 1000 - elapsed;
+  if (remaining >= MINUTE_MS) return `in ~${Math.round(remaining / MINUTE_MS)} min`;
+  return remaining > 0 ? "in under a minute" : "any moment now";
 }

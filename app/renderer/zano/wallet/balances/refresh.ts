@@ -15,6 +15,29 @@ interface WalletBalance {
   awaiting_out?: Amount;
 }
 
+export async function refreshBalance(): Promise<void> {
+  const isCurrent = currentSession();
+  const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
+  if (!isCurrent()) return;
+  populateBalanceMaps(result?.balances ?? []);
+  renderHeaderBalance();
+  dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
+  // The first try, right after the unlock, may have come too early for the wallet program.
+  if (!state.balancesById.has(QUSD_ASSET_ID)) ensureAssetWhitelisted(QUSD_ASSET_ID).catch(() => {});
+}
+
+function populateBalanceMaps(balances: WalletBalance[]): void {
+  state.balancesById.clear();
+  state.assetsById.clear();
+  balances.forEach(addBalance);
+  for (const [assetId, asset] of Object.entries(KNOWN_ASSETS)) {
+    if (!state.assetsById.has(assetId)) state.assetsById.set(assetId, asset);
+  }
+  const zano = state.balancesById.get(ZANO_ASSET_ID);
+  state.lastZanoUnlockedAtomic = zano?.unlockedAtomic ?? null;
+  state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
+}
+
 function addBalance(balance: WalletBalance): void {
   const { asset_info: assetInfo = {} } = balance;
   const assetId = assetInfo.asset_id;
@@ -39,27 +62,4 @@ function addBalance(balance: WalletBalance): void {
   } catch {
     // No whole number: better no balance than a wrong one.
   }
-}
-
-function populateBalanceMaps(balances: WalletBalance[]): void {
-  state.balancesById.clear();
-  state.assetsById.clear();
-  balances.forEach(addBalance);
-  for (const [assetId, asset] of Object.entries(KNOWN_ASSETS)) {
-    if (!state.assetsById.has(assetId)) state.assetsById.set(assetId, asset);
-  }
-  const zano = state.balancesById.get(ZANO_ASSET_ID);
-  state.lastZanoUnlockedAtomic = zano?.unlockedAtomic ?? null;
-  state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
-}
-
-export async function refreshBalance(): Promise<void> {
-  const isCurrent = currentSession();
-  const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
-  if (!isCurrent()) return;
-  populateBalanceMaps(result?.balances ?? []);
-  renderHeaderBalance();
-  dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
-  // The first try, right after the unlock, may have come too early for the wallet program.
-  if (!state.balancesById.has(QUSD_ASSET_ID)) ensureAssetWhitelisted(QUSD_ASSET_ID).catch(() => {});
 }

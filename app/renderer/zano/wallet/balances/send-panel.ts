@@ -1,14 +1,9 @@
 // What the Send form says about the balance of the chosen asset.
-import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
-import { getMaxSendableAtomic } from "../max-sendable.js";
+import { $, setText } from "../../../lib/ui/dom.js";
 import { state } from "../../state.js";
+import { getMaxSendableAtomic } from "../max-sendable.js";
 import { describeAsset, getLocked, toAmountText } from "./holdings.js";
-
-function describeFeeReserve(): string {
-  const unlocked = state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? 0n;
-  return `ZANO fee reserve: ${toAmountText(ZANO_ASSET_ID, unlocked)} ZANO`;
-}
 
 export function updateSendDialogBalances(): void {
   const { selectedAssetId } = state;
@@ -24,4 +19,9 @@ export function updateSendDialogBalances(): void {
   const pending = entry ? getLocked(entry) : 0n;
   $("sendBalancePendingRow").toggleAttribute("hidden", !pending);
   setText($("sendBalancePending"), pending ? withTicker(pending) : "—");
+}
+
+function describeFeeReserve(): string {
+  const unlocked = state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? 0n;
+  return `ZANO fee reserve: ${toAmountText(ZANO_ASSET_ID, unlocked)} ZANO`;
 }

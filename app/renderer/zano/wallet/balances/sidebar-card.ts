@@ -1,7 +1,7 @@
 // The card of the open wallet in the sidebar.
+import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
-import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
 import { state } from "../../state.js";
 import { walletNameOf } from "../wallet-path.js";
 import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";
@@ -15,29 +15,6 @@ interface SidebarAmounts {
 
 const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive"];
 let walletOfFigures = "";
-
-function paintName(): void {
-  const { currentWalletFile, myAlias } = state;
-  const name = $("sidebarWalletName");
-  setText(name, myAlias ? `@${myAlias}` : walletNameOf(currentWalletFile));
-  name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
-}
-
-function paintLockedBadge(): void {
-  const badge = $("sidebarLockedBadge");
-  const summary = computeLockedSummary();
-  badge.hidden = !summary;
-  badge.title = summary?.tooltip ?? "";
-  badge.ariaLabel = summary?.ariaLabel ?? null;
-  badge.style.setProperty("--progress", String(summary?.progress ?? 0));
-  setText($("sidebarLockedPct"), summary?.pctText);
-}
-
-function showFigures(balance: string, zano: string): void {
-  walletOfFigures = state.currentWalletFile;
-  setText($("sidebarBalanceAmount"), balance);
-  setText($("sidebarBalanceSub"), zano);
-}
 
 /** Without amounts those of the known balances are shown, or what is on screen of this wallet stays. */
 export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
@@ -55,4 +32,27 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
     $("sidebarLockedBadge").toggleAttribute("hidden", true);
     showFigures("—", "");
   }
+}
+
+function paintName(): void {
+  const { currentWalletFile, myAlias } = state;
+  const name = $("sidebarWalletName");
+  setText(name, myAlias ? `@${myAlias}` : walletNameOf(currentWalletFile));
+  name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
+}
+
+function showFigures(balance: string, zano: string): void {
+  walletOfFigures = state.currentWalletFile;
+  setText($("sidebarBalanceAmount"), balance);
+  setText($("sidebarBalanceSub"), zano);
+}
+
+function paintLockedBadge(): void {
+  const badge = $("sidebarLockedBadge");
+  const summary = computeLockedSummary();
+  badge.hidden = !summary;
+  badge.title = summary?.tooltip ?? "";
+  badge.ariaLabel = summary?.ariaLabel ?? null;
+  badge.style.setProperty("--progress", String(summary?.progress ?? 0));
+  setText($("sidebarLockedPct"), summary?.pctText);
 }
