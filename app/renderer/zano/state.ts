@@ -3,8 +3,7 @@
 import type { ContactRecord } from "../../bridge/records/contacts.js";
 import type { PriceSnapshot } from "../../bridge/records/prices.js";
 import { QUSD_ASSET_ID, type AssetDescription } from "../../bridge/zano-assets.js";
-import { createLogger } from "../lib/logger.js";
-import { createSessionListeners } from "../lib/session/session-listeners.js";
+import { createSession } from "../lib/session/session.js";
 
 export interface BalanceEntry {
   totalAtomic: bigint;
@@ -96,24 +95,11 @@ export const state: ZanoPageState = {
   externalSwap: null,
 };
 
-const log = createLogger("state");
-const listeners = createSessionListeners();
-let sessionPassword: string | null = null;
-
-/** The wallet counts as unlocked exactly while this is a non-empty text. */
-export function getSessionPassword(): string | null {
-  return sessionPassword;
-}
-
-/** Tells the session's listeners, even when nothing changes. */
-export function setSessionPassword(password: string | null = null): void {
-  sessionPassword = password;
-  log.debug(password === null ? "session password cleared" : "session password set");
-  listeners.tell();
-}
-
-/** The listener drops what belongs to one session, before the next one can see it. */
-export const onSessionChange = listeners.add;
-
-/** The page lets go of the wallet it showed, which may leave the password in place. */
-export const walletLeft = listeners.tell;
+export const {
+  getSessionPassword,
+  setSessionPassword,
+  currentSession,
+  isUnlocked,
+  onSessionChange,
+  walletLeft,
+} = createSession(state);

@@ -1,19 +1,12 @@
 // Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
 // of the sync status are not set here.
 import type { ProcessStatus } from "../../bridge/records/zano.js";
-import { createListeners } from "../lib/listeners.js";
 import { createLogger } from "../lib/logger.js";
 import { readConfiguration } from "../lib/page/configuration.js";
+import { createViews, type ViewTraits } from "../lib/page/views.js";
 import { $ } from "../lib/ui/dom.js";
 import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
 import { state } from "./state.js";
-
-interface ViewTraits {
-  /** The navigation item that stands for the view. */
-  item?: string;
-  /** Shown while no wallet is open, without the sidebar. */
-  isPreWallet?: boolean;
-}
 
 const VIEWS = {
   wallet: { item: "navWallet" },
@@ -40,11 +33,13 @@ const WALLET_ACTIONS = [
 ];
 
 const log = createLogger("ui");
-const viewListeners = createListeners<[view: ZanoView]>("ui");
 let isWalletReady = false;
 
-/** Called with each view that is shown, also when it was on screen already. */
-export const onViewShown = viewListeners.add;
+export const { switchView, onViewShown } = createViews<ZanoView>(VIEWS);
+
+onViewShown((view) => {
+  if (view === "settings") void showWalletPath();
+});
 
 export interface ConnectionStatus {
   phase: ConnectionPhase;
@@ -52,22 +47,6 @@ export interface ConnectionStatus {
   pct?: number | null;
   /** False for a scan that is only suspected: the wallet's actions stay as they are. */
   gate?: boolean;
-}
-
-export function switchView(view: ZanoView): void {
-  log.info("view →", view);
-  const { item, isPreWallet = false }: ViewTraits = VIEWS[view];
-  document.body.classList.toggle("welcomeMode", isPreWallet);
-  for (const element of document.querySelectorAll(".view")) {
-    element.classList.toggle("hidden", element.id !== `${view}View`);
-  }
-  for (const element of document.querySelectorAll(".navItem")) {
-    element.classList.toggle("active", element.id === item);
-  }
-  // All views scroll in the same element.
-  document.querySelector("main")?.scrollTo(0, 0);
-  if (view === "settings") void showWalletPath();
-  viewListeners.tell(view);
 }
 
 export function setSettingsActiveTab(tab: string): void {

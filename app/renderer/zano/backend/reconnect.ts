@@ -4,10 +4,9 @@ import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { createLogger } from "../../lib/logger.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/refresh.js";
-import { getSessionPassword, state } from "../state.js";
+import { getSessionPassword, state, currentSession } from "../state.js";
 import { isUnlockInProgress } from "../unlock-state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
-import { currentSession } from "../wallet/calls.js";
 import { failoverNodeIfUnreachable } from "./node-failover.js";
 import { startWalletRpc } from "./start-stop.js";
 

@@ -6,9 +6,15 @@ import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { showUnlockNotes } from "../../lib/session/unlock-notes.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
-import { getSessionPassword, state, walletLeft, type ZanoPageState } from "../state.js";
+import {
+  getSessionPassword,
+  state,
+  walletLeft,
+  type ZanoPageState,
+  currentSession,
+} from "../state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
-import { currentSession, failureText } from "../wallet/calls.js";
+import { failureText } from "../wallet/calls.js";
 import { compactWalletPath, walletNameOf } from "../wallet/wallet-path.js";
 import { pickFastestNode } from "./nodes.js";
 import { getDefaultWalletPath, resolveExePath } from "./program.js";

@@ -1,7 +1,6 @@
 // Reads the page of the history that the user looks at.
 import { HISTORY_PAGE_SIZE } from "../constants.js";
-import { state } from "../state.js";
-import { currentSession } from "../wallet/calls.js";
+import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
 import { updateHistoryPager } from "./pager.js";
 import { fetchRecentTxs, getNextOffset } from "./recent-txs.js";

@@ -6,11 +6,10 @@ import { createLogger } from "../../lib/logger.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { $, copyText, setText } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
-import { onSessionChange, state } from "../state.js";
+import { onSessionChange, state, currentSession } from "../state.js";
 import { switchView } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
-import { currentSession } from "../wallet/calls.js";
 
 export interface PaymentRequest {
   /** The address to pay. */

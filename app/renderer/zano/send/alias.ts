@@ -4,8 +4,7 @@ import type { AliasAnswer } from "../../../bridge/records/zano.js";
 import { setAddressTip } from "../../lib/addresses/address-tip.js";
 import { createLogger } from "../../lib/logger.js";
 import { $ } from "../../lib/ui/dom.js";
-import { state } from "../state.js";
-import { currentSession } from "../wallet/calls.js";
+import { state, currentSession } from "../state.js";
 
 type AliasStatus = "idle" | "invalid" | "resolving" | "resolved" | "not-found" | "error";
 

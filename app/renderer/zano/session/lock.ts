@@ -10,10 +10,9 @@ import {
   stopWalletRpc,
 } from "../backend/start-stop.js";
 import { wipeSeedKeysPanel } from "../seed/index.js";
-import { getSessionPassword, setSessionPassword, state } from "../state.js";
+import { getSessionPassword, setSessionPassword, state, currentSession } from "../state.js";
 import { cancelWarmup, endUnlock, unlockState } from "../unlock-state.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
-import { currentSession } from "../wallet/calls.js";
 import { secretForms } from "./secret-forms.js";
 
 const STOP_BY_LOCK = {

@@ -2,12 +2,11 @@
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { prewarmStartupCache, showUnlockOverlay } from "../backend/start-stop.js";
-import { getSessionPassword, setSessionPassword, state } from "../state.js";
+import { getSessionPassword, setSessionPassword, state, currentSession } from "../state.js";
 import { type PendingWalletSwitch, unlockState } from "../unlock-state.js";
 import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
-import { currentSession } from "../wallet/calls.js";
 import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 

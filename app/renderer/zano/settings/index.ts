@@ -1,7 +1,6 @@
 // The Settings view.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
-import { clearRowNotes } from "../../lib/settings/settings-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
 import { paintExeOverride } from "../backend/program.js";
@@ -35,7 +34,6 @@ export function initSettings(): void {
     tab.addEventListener("click", () => setSettingsActiveTab(tab.dataset.tab!));
   }
   onViewShown((view) => {
-    clearRowNotes();
     if (view === "settings") enterSettings();
   });
 }

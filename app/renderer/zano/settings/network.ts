@@ -15,8 +15,7 @@ import {
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
-import { getSessionPassword } from "../state.js";
-import { currentSession } from "../wallet/calls.js";
+import { getSessionPassword, currentSession } from "../state.js";
 import { CUSTOM_NODE, showNode } from "./node-picker.js";
 
 const AUTOSAVE_DELAY_MS = 350;

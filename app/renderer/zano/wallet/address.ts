@@ -1,6 +1,6 @@
 // The address of the open wallet.
-import { state } from "../state.js";
-import { currentSession, failureText, walletRpc } from "./calls.js";
+import { state, currentSession } from "../state.js";
+import { failureText, walletRpc } from "./calls.js";
 
 export interface AddressOptions {
   /** Asks the wallet program although the address is known. */

@@ -2,7 +2,7 @@
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
 import { createLogger } from "../../lib/logger.js";
 import { readProgramState } from "../backend/program-state.js";
-import { getSessionPassword, onSessionChange, state } from "../state.js";
+import { currentSession, getSessionPassword } from "../state.js";
 
 export interface WalletRpcOptions {
   /** Runs right before the call leaves the page. What it throws ends the call unsent. */
@@ -31,18 +31,6 @@ const RPC_TIMEOUT_OVERRIDES = new Map([
 ]);
 
 const log = createLogger("wallet");
-let sessionChanges = 0;
-onSessionChange(() => sessionChanges++);
-
-/**
- * Notes the wallet and its session. The function that it answers tells whether both are still the same:
- * an answer that comes later belongs to nobody.
- */
-export function currentSession(): () => boolean {
-  const { currentWalletFile } = state;
-  const changesBefore = sessionChanges;
-  return () => state.currentWalletFile === currentWalletFile && sessionChanges === changesBefore;
-}
 
 /**
  * What went wrong, for tests of its words. The main process appends the backend's status and its last

@@ -1,7 +1,7 @@
 // Reads the balances from the wallet program.
 import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
-import { state } from "../../state.js";
-import { currentSession, ensureAssetWhitelisted, walletRpc } from "../calls.js";
+import { state, currentSession } from "../../state.js";
+import { ensureAssetWhitelisted, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
 
 /** A whole number of the smallest unit, as decimal text where a number can't hold it. */

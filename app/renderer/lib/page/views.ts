@@ -1,0 +1,39 @@
+// One view of a page shows at a time, with the item of the sidebar that stands for it.
+import { createListeners } from "../listeners.js";
+import { createLogger } from "../logger.js";
+import { clearRowNotes } from "../settings/settings-note.js";
+
+export interface ViewTraits {
+  /** The id of the navigation item that stands for the view. */
+  item?: string;
+  /** Shown while no wallet is open, without the sidebar. */
+  isPreWallet?: boolean;
+}
+
+/** `views` by their keys: the element of a view is its key followed by "View". */
+export function createViews<View extends string>(views: Readonly<Record<View, ViewTraits>>) {
+  const log = createLogger("ui");
+  const listeners = createListeners<[view: View]>("ui");
+
+  function switchView(view: View): void {
+    log.info("view →", view);
+    const { item, isPreWallet = false } = views[view];
+    document.body.classList.toggle("welcomeMode", isPreWallet);
+    for (const element of document.querySelectorAll(".view")) {
+      element.classList.toggle("hidden", element.id !== `${view}View`);
+    }
+    for (const element of document.querySelectorAll(".navItem")) {
+      element.classList.toggle("active", element.id === item);
+    }
+    // All views scroll in the same element.
+    document.querySelector("main")?.scrollTo(0, 0);
+    clearRowNotes();
+    listeners.tell(view);
+  }
+
+  return {
+    switchView,
+    /** The listener is called with each view that is shown, also when it was on screen already. */
+    onViewShown: listeners.add,
+  };
+}
