@@ -8,10 +8,16 @@ import * as esbuild from "esbuild";
 
 export const root = path.resolve(import.meta.dirname, "..");
 const outdir = path.join(root, "dist/app");
-const jsx = { jsx: "automatic", jsxImportSource: "preact" };
+/** @satisfies {import("esbuild").BuildOptions} */
+const jsx = { jsx: /** @type {const} */ ("automatic"), jsxImportSource: "preact" };
+/** @type {import("esbuild").BuildOptions} */
 const shared = { outbase: path.join(root, "app"), outdir, logLevel: "warning", charset: "utf8" };
 
-/** Every file below `folder` whose name ends in one of `endings`, as absolute paths. */
+/**
+ * Every file below `folder` whose name ends in one of `endings`, as absolute paths.
+ * @param {string} folder
+ * @param {string[]} endings
+ */
 async function findFiles(folder, endings) {
   const entries = await readdir(path.join(root, folder), { recursive: true, withFileTypes: true });
   return entries
@@ -87,7 +93,7 @@ async function buildPages() {
     mainFields: ["module", "main"],
     ...jsx,
   });
-  const code = Buffer.from(rendered.outputFiles[0].contents).toString("base64");
+  const code = Buffer.from(rendered.outputFiles[0]?.contents ?? []).toString("base64");
   const { default: bodies } = await import(`data:text/javascript;base64,${code}`);
 
   // What a page loads only when it needs it.

@@ -9,10 +9,19 @@ import path from "node:path";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
-const readJson = (file) => JSON.parse(readFileSync(path.join(root, file), "utf8"));
-const importBuilt = (file) => import(`../dist/app/main/${file}`);
+const readJson = (/** @type {string} */ file) =>
+  JSON.parse(readFileSync(path.join(root, file), "utf8"));
+/** The built modules are those of the source. */
+const importBuilt = (/** @type {string} */ file) => import(`../dist/app/${file}`);
+const importFacility = () =>
+  /** @type {Promise<typeof import("../app/main/updater/installation.ts")>} */ (
+    importBuilt("main/updater/installation.js")
+  );
 
-/** Starts the version that the installation names; it stays as it is through every update. */
+/**
+ * Starts the version that the installation names; it stays as it is through every update.
+ * @param {typeof import("../app/main/updater/installation.ts")} layout
+ */
 function launcher({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE }) {
   if (process.platform !== "win32") {
     const text = `#!/bin/sh
@@ -32,7 +41,11 @@ CreateObject("WScript.Shell").Run program, 0
   return { name: "zuderud-eviduv.vbs", text };
 }
 
-/** The build, the packages that it needs at run time, and the mark of a packaged copy. */
+/**
+ * The build, the packages that it needs at run time, and the mark of a packaged copy.
+ * @param {string} folder
+ * @param {string} version
+ */
 async function copyApplication(folder, version) {
   const { name, productName, type } = readJson("package.json");
   const about = { name, productName, version, type, packaged: true };
@@ -50,9 +63,10 @@ async function copyApplication(folder, version) {
   }
 }
 
+/** @param {{ output: string, installation: string, version: string, signingKey: import("node:crypto").KeyObject }} options */
 async function writeFeed({ output, installation, version, signingKey }) {
-  const { archiveName, feedEntryName } = await importBuilt("updater/release.js");
-  const { hashFile, systemTar } = await importBuilt("updater/archive.js");
+  const { archiveName, feedEntryName } = await importBuilt("main/updater/release.js");
+  const { hashFile, systemTar } = await importBuilt("main/updater/archive.js");
   const feed = path.join(output, "feed");
   const archive = path.join(feed, archiveName(version));
   await mkdir(feed, { recursive: true });
@@ -69,10 +83,16 @@ async function writeFeed({ output, installation, version, signingKey }) {
   await writeFile(path.join(feed, feedEntryName), JSON.stringify({ release, signature }));
 }
 
-/** Answers the folder of the packaged copy. Without a signing key there is no feed. */
+/**
+ * Answers the folder of the packaged copy. Without a signing key there is no feed.
+ * @param {{
+ *   output: string, version: string, feed: { url: string, publicKey: string },
+ *   signingKey?: import("node:crypto").KeyObject, nodeProgram?: string,
+ * }} options
+ */
 export async function packageApplication(options) {
   const { output, version, feed, signingKey, nodeProgram = process.execPath } = options;
-  const layout = await importBuilt("updater/installation.js");
+  const layout = await importFacility();
   const installation = path.join(output, layout.INSTALLATION);
   const folder = path.join(installation, layout.VERSIONS, version);
   await rm(installation, { recursive: true, force: true });
@@ -93,7 +113,11 @@ export async function packageApplication(options) {
   return installation;
 }
 
-/** A key that installed copies don't know would make a release that all of them refuse. */
+/**
+ * A key that installed copies don't know would make a release that all of them refuse.
+ * @param {string} file
+ * @param {string} publicKey
+ */
 function readSigningKey(file, publicKey) {
   const key = createPrivateKey(readFileSync(file));
   const publicHalf = createPublicKey(key)
@@ -113,15 +137,14 @@ function warnOfSharedLibraries() {
 
 if (process.argv[1] === import.meta.filename) {
   await setup();
-  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } =
-    await import("../dist/app/bridge/build-settings.js");
+  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("bridge/build-settings.js");
   const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
   warnOfSharedLibraries();
   const folder = await packageApplication({
     output: path.join(root, "release"),
     version: readJson("package.json").version,
     feed: { url: RELEASE_FEED_URL, publicKey: RELEASE_PUBLIC_KEY },
-    signingKey: keyFile && readSigningKey(keyFile, RELEASE_PUBLIC_KEY),
+    signingKey: keyFile ? readSigningKey(keyFile, RELEASE_PUBLIC_KEY) : undefined,
   });
   console.log(`Packaged: ${folder}`);
   if (!keyFile) console.log("Unsigned and without a feed: ZUDERUD_EVIDUV_SIGNING_KEY is not set.");

@@ -13,6 +13,7 @@ const BLOCK_MS = 10_000;
 /**
  * Each stand-in answers the settings and the environment by which the application finds it, what the
  * user should know, and how to end it.
+ * @param {{ walletsDir: string }} paths
  */
 async function provideZano({ walletsDir }) {
   const { startZanoNetwork } = await import("../peers/zano-network.ts");
@@ -34,7 +35,7 @@ async function provideZano({ walletsDir }) {
       _networkSelectionSeen: true,
       daemonAddress: network.nodeAddress,
       autoSelectNode: false,
-      lastWalletPath: wallets[0].file,
+      lastWalletPath: wallets[0]?.file,
       simplewalletExePath: network.program,
     },
     env: network.env,
@@ -66,7 +67,8 @@ const env = Object.assign({}, process.env, ...standIns.map((standIn) => standIn.
 const start = path.join(import.meta.dirname, "start.mjs");
 const application = spawn(process.execPath, [start], { env, stdio: "inherit" });
 // The application ends by these too, and everything else with it.
-for (const signal of ["SIGINT", "SIGTERM"]) process.on(signal, () => application.kill(signal));
+for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"]))
+  process.on(signal, () => application.kill(signal));
 application.on("exit", async (code) => {
   await Promise.all(standIns.map((standIn) => standIn.stop()));
   rmSync(profile, { recursive: true, force: true, maxRetries: 5 });

@@ -10,6 +10,11 @@ const lockFile = path.join(root, "package-lock.json");
 const installedLock = path.join(root, "node_modules/.installed-lock.json");
 const buildStamp = path.join(root, "dist/.built");
 
+/**
+ * @param {string} command
+ * @param {string[]} args
+ * @param {import("node:child_process").ExecFileSyncOptions} options
+ */
 function run(command, args, options = {}) {
   execFileSync(command, args, { cwd: root, stdio: "inherit", ...options });
 }
@@ -26,7 +31,7 @@ function installPackages() {
 
 function newestSource() {
   const folders = ["app", "scripts"].flatMap((folder) =>
-    readdirSync(path.join(root, folder), { recursive: true }).map((name) =>
+    readdirSync(path.join(root, folder), { recursive: true, encoding: "utf8" }).map((name) =>
       path.join(root, folder, name),
     ),
   );
@@ -47,9 +52,11 @@ function canInstallDebianPackages() {
   return process.getuid?.() === 0 && existsSync("/usr/bin/apt-get");
 }
 
+/** @param {string[]} packages */
 function installDebianPackages(packages) {
   console.log(`Installing ${packages.join(" and ")}…`);
   const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  /** @type {import("node:child_process").ExecFileSyncOptions} */
   const quiet = { env, stdio: ["ignore", "ignore", "inherit"] };
   run("apt-get", ["update", "-qq"], quiet);
   run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], quiet);

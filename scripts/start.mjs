@@ -4,7 +4,7 @@ import { setup } from "./setup.mjs";
 try {
   await setup();
 } catch (error) {
-  console.error(error.message);
+  console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }
-await import("../dist/app/main/main.js");
+await import(new URL("../dist/app/main/main.js", import.meta.url).href);

@@ -9,7 +9,14 @@ import { setup } from "./setup.mjs";
 const root = path.resolve(import.meta.dirname, "..");
 const filters = process.argv.slice(2);
 
-/** Runs a program and answers its exit code. Its output is shown when it ended, so that programs that run side by side don't mix theirs. */
+/**
+ * Runs a program and answers its exit code. Its output is shown when it ended, so that programs that run
+ * side by side don't mix theirs.
+ * @param {string} name
+ * @param {string} command
+ * @param {string[]} args
+ * @returns {Promise<number>}
+ */
 function run(name, command, args, { live = false, env = process.env } = {}) {
   return new Promise((resolve) => {
     const started = performance.now();
@@ -18,6 +25,7 @@ function run(name, command, args, { live = false, env = process.env } = {}) {
       env,
       stdio: live ? "inherit" : ["ignore", "pipe", "pipe"],
     });
+    /** @type {Buffer[]} */
     const output = [];
     child.stdout?.on("data", (data) => output.push(data));
     child.stderr?.on("data", (data) => output.push(data));
@@ -30,7 +38,7 @@ function run(name, command, args, { live = false, env = process.env } = {}) {
   });
 }
 
-const bin = (name) => path.join(root, "node_modules/.bin", name);
+const bin = (/** @type {string} */ name) => path.join(root, "node_modules/.bin", name);
 await setup({ forTests: true });
 
 const checks = filters.length
@@ -42,7 +50,7 @@ const checks = filters.length
     ];
 let failures = (await Promise.all(checks)).filter((code) => code !== 0).length;
 
-const files = readdirSync(path.join(root, "test"), { recursive: true })
+const files = readdirSync(path.join(root, "test"), { recursive: true, encoding: "utf8" })
   .filter((file) => /\.test\.tsx?$/.test(file))
   .map((file) => path.join("test", file))
   .filter((file) => !filters.length || filters.some((filter) => file.includes(filter)))
@@ -51,7 +59,7 @@ if (!files.length) {
   console.error(`No test's path holds ${filters.join(" or ")}`);
   process.exit(1);
 }
-const isFlow = (file) => file.startsWith(path.join("test", "flows"));
+const isFlow = (/** @type {string} */ file) => file.startsWith(path.join("test", "flows"));
 // A flow waits for windows and wallet programs as a user does, so it gets more of the machine.
 const rounds = [
   { name: "Tests", files: files.filter((file) => !isFlow(file)), concurrency: 6 },
