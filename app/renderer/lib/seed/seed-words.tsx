@@ -1,4 +1,7 @@
-/** The words of a seed, to be rendered into an `ol` of the class `seedWords`. */
+// The words of a seed, numbered for whoever writes them down.
+import { render } from "preact";
+
+/** To be rendered into an `ol` of the class `seedWords`. */
 export function SeedWords({ words }: { words: string[] }) {
   return (
     <>
@@ -9,4 +12,11 @@ export function SeedWords({ words }: { words: string[] }) {
       ))}
     </>
   );
+}
+
+export function renderSeedWordsInto(element: HTMLElement, words: string[]): void {
+  // Rendered apart: what it is rendered into remembers the words, also after it was emptied.
+  const list = document.createElement("ol");
+  render(<SeedWords words={words} />, list);
+  element.replaceChildren(...list.childNodes);
 }

@@ -56,6 +56,17 @@ export async function confirmWithPassword(options: PasswordPromptOptions): Promi
   return (await askPassword(options)) === "yes";
 }
 
+/** Opens the grant, or answers what to tell the user. */
+export async function authorize(password: string, walletFile: string): Promise<string> {
+  try {
+    const answer = await zano.sessionVerify({ password, walletFile });
+    if (answer.ok) return "";
+    return "starting" in answer ? STILL_STARTING : NOT_AUTHORIZED;
+  } catch {
+    return NOT_AUTHORIZED;
+  }
+}
+
 /** Answers when the dialog has closed, in whatever way. */
 function prompt(
   dialog: HTMLDialogElement,
@@ -125,17 +136,6 @@ function prompt(
       end();
     }
   });
-}
-
-/** Opens the grant, or answers what to tell the user. */
-async function authorize(password: string, walletFile: string): Promise<string> {
-  try {
-    const answer = await zano.sessionVerify({ password, walletFile });
-    if (answer.ok) return "";
-    return "starting" in answer ? STILL_STARTING : NOT_AUTHORIZED;
-  } catch {
-    return NOT_AUTHORIZED;
-  }
 }
 
 function setWording(element: HTMLElement | null, text?: string): void {

@@ -1,31 +1,27 @@
 import { getAssetsFor } from "../../../bridge/zano-assets.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
-import { Card } from "../../lib/ui/card.js";
+import { AddressCard, RequestCard } from "../../lib/receive/receive.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
+
+export const RECEIVE_IDS = {
+  address: "recvAddress",
+  copyAddress: "btnCopyRecvAddress",
+  qr: "recvQrFrame",
+  qrImage: "recvQr",
+  qrLogo: "recvQrLogo",
+  caption: "recvQrCaption",
+};
 
 export function ReceiveView() {
   return (
     <View name="receive" title="Receive">
-      <AddressCard />
-      <RequestCard />
-    </View>
-  );
-}
-
-function AddressCard() {
-  return (
-    <div class="card cardBody columns">
-      <div class="stack">
-        <TextField
-          id="recvAddress"
-          label="Your address"
-          lines={3}
-          class="mono"
-          placeholder="—"
-          readOnly
-          actions={<CopyButton id="btnCopyRecvAddress" />}
-        />
+      <AddressCard
+        ids={RECEIVE_IDS}
+        alt="QR code for address"
+        logo="qusd.svg"
+        caption="Scan to send to this wallet"
+      >
         <ul id="recvSupportedAssets" class="assetTags" aria-label="Assets this address receives">
           {getAssetsFor("receive").map(({ ticker, logo }) => (
             <li class="chip">
@@ -34,46 +30,13 @@ function AddressCard() {
             </li>
           ))}
         </ul>
-      </div>
-      <figure class="qrFigure">
-        <div class="qrWrap">
-          <img id="recvQr" alt="QR code for address" />
-          <img id="recvQrLogo" src={assetUrl("qusd.svg")} alt="" />
+      </AddressCard>
+      <RequestCard hint="Pre-fill an amount in a shareable Zano payment link. The QR code above updates to match what you request.">
+        <div class="columns">
+          <SelectField id="recvRequestAsset" label="Asset" />
+          <TextField id="recvRequestAmount" label="Amount" inputMode="decimal" placeholder="0.00" />
         </div>
-        <figcaption id="recvQrCaption" class="muted">
-          Scan to send to this wallet
-        </figcaption>
-      </figure>
-    </div>
-  );
-}
-
-function CopyButton({ id, disabled }: { id: string; disabled?: boolean }) {
-  return (
-    <button id={id} class="button compact" type="button" disabled={disabled}>
-      Copy
-    </button>
-  );
-}
-
-function RequestCard() {
-  return (
-    <Card title="Request payment">
-      <p class="hint">
-        Pre-fill an amount in a shareable Zano payment link. The QR code above updates to match what
-        you request.
-      </p>
-      <div class="columns">
-        <SelectField id="recvRequestAsset" label="Asset" />
-        <TextField id="recvRequestAmount" label="Amount" inputMode="decimal" placeholder="0.00" />
-      </div>
-      <TextField
-        id="recvRequestLink"
-        label="Payment link"
-        placeholder="Enter an amount above to generate a link…"
-        readOnly
-        actions={<CopyButton id="btnCopyRequestLink" disabled />}
-      />
-    </Card>
+      </RequestCard>
+    </View>
   );
 }

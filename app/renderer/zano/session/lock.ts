@@ -9,7 +9,6 @@ import {
   showUnlockOverlay,
   stopWalletRpc,
 } from "../backend/start-stop.js";
-import { wipeSeedKeysPanel } from "../seed/index.js";
 import { getSessionPassword, setSessionPassword, state, currentSession } from "../state.js";
 import { cancelWarmup, endUnlock, unlockState } from "../unlock-state.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
@@ -43,7 +42,6 @@ export function leaveWallet(): void {
   cancelWarmup();
   Object.assign(unlockState, { pendingWalletSwitch: null, tryAnyway: false });
   setSessionPassword();
-  wipeSeedKeysPanel();
   clearBalanceState();
   clearWalletHistoryState();
   renderHeaderBalanceFromCache();

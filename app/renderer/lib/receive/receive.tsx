@@ -1,0 +1,172 @@
+// What every Receive view has: the wallet's address, and a link for whoever is to pay it a certain amount.
+import type { ComponentChildren } from "preact";
+import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
+import { groupThousands } from "../send/send-amount.js";
+import { Card } from "../ui/card.js";
+import { $, copyText, setText } from "../ui/dom.js";
+import { TextField } from "../ui/fields.js";
+import { createQrCode, QrFigure } from "./qr-code.js";
+
+/** The elements that have names of their own on some pages. */
+export interface ReceiveIds {
+  address: string;
+  copyAddress: string;
+  qr: string;
+  qrImage?: string;
+  qrLogo?: string;
+  caption: string;
+}
+
+interface AddressCardProps {
+  ids?: ReceiveIds;
+  /** Of the code, for those who don't see it. */
+  alt: string;
+  /** In the centre of the code: a file in the pages' assets. */
+  logo: string;
+  /** Below the code, while no amount is asked for. */
+  caption: string;
+  /** What the address receives. */
+  children?: ComponentChildren;
+}
+
+interface RequestCardProps {
+  hint: string;
+  /** The fields that say what is asked for. */
+  children: ComponentChildren;
+}
+
+export interface PaymentRequest {
+  /** Empty where there is nothing to ask for. */
+  link: string;
+  /** As typed. */
+  amount: string;
+  ticker: string;
+}
+
+export interface ReceiveOptions {
+  ids?: ReceiveIds;
+  /** The ids of the fields in which the request is typed. */
+  fields: readonly string[];
+  /** Reads what is asked for, and builds the link that pays it to this address. */
+  readRequest: (address: string) => PaymentRequest;
+  /** Stands before the address in a code without a link, where scanners expect it: "bitcoin:". */
+  scheme?: string;
+  /** The most that the caption shows of an amount. */
+  captionDecimals?: number;
+  /** Registers a listener for every beginning and end of the page's session. */
+  onSessionChange: (listener: () => void) => void;
+}
+
+const DEFAULT_IDS: ReceiveIds = {
+  address: "receiveAddress",
+  copyAddress: "btnCopyAddress",
+  qr: "receiveQr",
+  caption: "receiveQrCaption",
+};
+const TYPING_PAUSE_MS = 220;
+/** No coin has more. */
+const MAX_DECIMALS = 18;
+
+export function AddressCard(props: AddressCardProps) {
+  const { ids = DEFAULT_IDS, alt, logo, caption, children } = props;
+  return (
+    <div class="card cardBody columns">
+      <div class="stack">
+        <TextField
+          id={ids.address}
+          label="Your address"
+          lines={3}
+          class="mono"
+          placeholder="—"
+          readOnly
+          actions={<CopyButton id={ids.copyAddress} />}
+        />
+        {children}
+      </div>
+      <QrFigure
+        id={ids.qr}
+        imageId={ids.qrImage}
+        alt={alt}
+        logo={logo}
+        logoId={ids.qrLogo}
+        captionId={ids.caption}
+        caption={caption}
+      />
+    </div>
+  );
+}
+
+export function RequestCard({ hint, children }: RequestCardProps) {
+  return (
+    <Card title="Request payment">
+      <p class="hint">{hint}</p>
+      {children}
+      <TextField
+        id="recvRequestLink"
+        label="Payment link"
+        placeholder="Enter an amount above to generate a link…"
+        readOnly
+        actions={<CopyButton id="btnCopyRequestLink" disabled />}
+      />
+    </Card>
+  );
+}
+
+function CopyButton({ id, disabled }: { id: string; disabled?: boolean }) {
+  return (
+    <button id={id} class="button compact" type="button" disabled={disabled}>
+      Copy
+    </button>
+  );
+}
+
+export function createReceive({
+  ids = DEFAULT_IDS,
+  fields,
+  readRequest,
+  scheme = "",
+  captionDecimals = 8,
+  onSessionChange,
+}: ReceiveOptions) {
+  const addressField = $<HTMLInputElement>(ids.address);
+  const linkField = $<HTMLInputElement>("recvRequestLink");
+  const copyLink = $<HTMLButtonElement>("btnCopyRequestLink");
+  const caption = $(ids.caption);
+  const plainCaption = caption.textContent;
+  const { renderReceiveQr, setLoading } = createQrCode($(ids.qr));
+  let typingTimer: ReturnType<typeof setTimeout> | undefined;
+
+  function showAddress(address: string, placeholder = "—"): void {
+    Object.assign(addressField, { value: address, placeholder });
+    refresh();
+  }
+
+  /** The code always holds what the view shows: the link, or without one the address. */
+  function refresh(): void {
+    const address = addressField.value;
+    const { link, amount, ticker } = readRequest(address);
+    linkField.value = link;
+    copyLink.disabled = !link;
+    const atomic = parseAmountToAtomic(amount, MAX_DECIMALS);
+    const figure = groupThousands(atomicToDisplayString(atomic, MAX_DECIMALS, captionDecimals));
+    setText(caption, link && atomic ? `Scan to pay ${figure} ${ticker}` : plainCaption);
+    void renderReceiveQr(link || (address && scheme + address));
+  }
+
+  function refreshAfterTyping(): void {
+    clearTimeout(typingTimer);
+    typingTimer = setTimeout(refresh, TYPING_PAUSE_MS);
+  }
+
+  for (const id of fields) $(id).addEventListener("input", refreshAfterTyping);
+  for (const [id, field] of [
+    [ids.copyAddress, addressField],
+    [copyLink.id, linkField],
+  ] as const) {
+    const button = $(id);
+    button.addEventListener("click", () => void copyText(field.value, button));
+  }
+  // Nobody may be shown the address of the wallet before.
+  onSessionChange(() => showAddress(""));
+  return { showAddress, refresh, setLoading };
+}

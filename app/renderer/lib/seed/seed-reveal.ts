@@ -1,0 +1,42 @@
+// Shows the secrets of the open wallet to whoever has just typed its password, and to nobody after them.
+import type { createSession } from "../session/session.js";
+import { createSeedPanel, type RevealedSecrets, type Secret } from "./seed-panel.js";
+import { createSeedWarning, type SeedWarningOptions } from "./seed-warning.js";
+
+type Session = Pick<ReturnType<typeof createSession>, "currentSession" | "onSessionChange">;
+
+export interface SeedRevealOptions<Key extends string> extends Session, SeedWarningOptions {
+  /** As the page's panel lists them. */
+  secrets: readonly Secret<Key>[];
+  /** Asks the main process for them. Fails with what to tell the user. */
+  fetchSecrets: (password: string) => Promise<RevealedSecrets<NoInfer<Key>>>;
+}
+
+export function createSeedReveal<Key extends string>({
+  secrets,
+  fetchSecrets,
+  currentSession,
+  onSessionChange,
+  ...options
+}: SeedRevealOptions<Key>) {
+  const panel = createSeedPanel(secrets);
+  const warning = createSeedWarning(options, revealSeedDialog);
+
+  /** Needs no warning where the user has just chosen the password, as for a new wallet. */
+  async function revealSeedDialog(isAwaited = () => true): Promise<void> {
+    const password = options.getSessionPassword();
+    if (!password) return;
+    panel.close();
+    const isCurrent = currentSession();
+    const revealed = await fetchSecrets(password);
+    if (!isCurrent() || !isAwaited()) return;
+    warning.close();
+    panel.show(revealed);
+  }
+
+  onSessionChange(() => {
+    warning.close();
+    panel.close();
+  });
+  return { revealSeedDialog };
+}

@@ -1,0 +1,160 @@
+// The warning before a wallet's secrets are shown. It lets only those pass who know the wallet's password.
+import { createLogger } from "../logger.js";
+import { authorize } from "../session/password-confirm.js";
+import { Dialog } from "../ui/dialog.js";
+import { $, find, setText } from "../ui/dom.js";
+import { SecretField } from "../ui/fields.js";
+import { ProgressLine } from "../ui/progress.js";
+import { runSingleFlight } from "../ui/single-flight.js";
+
+interface SeedWarningProps {
+  text: string;
+  /** Of the button that shows the secrets. */
+  confirmLabel: string;
+  /** What takes its time before they show. */
+  progress: string;
+}
+
+export interface SeedWarningOptions {
+  /** The password of the page's session, or null while the page is locked. */
+  getSessionPassword: () => string | null;
+  /**
+   * For a wallet whose secrets the main process hands out only after it has checked the password itself.
+   * Elsewhere the request for the secrets carries the password.
+   */
+  getWalletFile?: () => string;
+  /** Takes the place of the button's label while the secrets are on their way. */
+  pendingLabel?: string;
+}
+
+const LOCKED = "Unlock this wallet before viewing the seed phrase.";
+const NO_PASSWORD = "Enter your wallet password to continue.";
+const WRONG_PASSWORD = "Incorrect password. Please try again.";
+
+const log = createLogger("seed");
+
+export function SeedWarning({ text, confirmLabel, progress }: SeedWarningProps) {
+  return (
+    <Dialog
+      id="seedWarningDialog"
+      title="For Your Eyes Only"
+      text={text}
+      actions={
+        <>
+          <button class="button">Cancel</button>
+          <button id="btnConfirmViewSeed" class="button primary" type="button" disabled>
+            {confirmLabel}
+          </button>
+        </>
+      }
+    >
+      <SecretField
+        id="seedConfirmPassword"
+        label="Wallet password"
+        placeholder="Enter wallet password to continue"
+        autocomplete="current-password"
+        messageId="seedConfirmError"
+      />
+      <ProgressLine id="seedLoadingRow" text={progress} />
+    </Dialog>
+  );
+}
+
+/**
+ * `showSecrets` is called once the password has proved right. `isAwaited` tells it whether the user still
+ * waits for them, and what it fails with is told to the user.
+ */
+export function createSeedWarning(
+  { getSessionPassword, getWalletFile, pendingLabel }: SeedWarningOptions,
+  showSecrets: (isAwaited: () => boolean) => Promise<void>,
+) {
+  const dialog = $<HTMLDialogElement>("seedWarningDialog");
+  const field = $<HTMLInputElement>("seedConfirmPassword");
+  const button = $<HTMLButtonElement>("btnConfirmViewSeed");
+  const progress = $("seedLoadingRow");
+  /** Secrets are fetched for one opening of the dialog. */
+  let openings = 0;
+  let isBusy = false;
+
+  function viewSeedPhraseFlow(): void {
+    if (!getSessionPassword()) return setText(find("settingsLog"), LOCKED);
+    openings += 1;
+    empty();
+    progress.hidden = true;
+    dialog.showModal();
+    field.focus();
+  }
+
+  function close(): void {
+    dialog.close();
+    empty();
+  }
+
+  function empty(): void {
+    field.value = "";
+    showProblem("");
+    updateSeedConfirmEnabled();
+  }
+
+  function showProblem(text: string): void {
+    setText($("seedConfirmError"), text);
+    $("seedConfirmError").hidden = !text;
+  }
+
+  function updateSeedConfirmEnabled(): void {
+    button.disabled = !field.value || isBusy;
+  }
+
+  async function handleConfirmViewSeed(): Promise<void> {
+    const password = getSessionPassword();
+    if (!password) return;
+    const typed = field.value;
+    empty();
+    if (typed !== password) {
+      showProblem(typed ? WRONG_PASSWORD : NO_PASSWORD);
+      return field.focus();
+    }
+    const opening = openings;
+    const isAwaited = () => dialog.open && opening === openings;
+    try {
+      const refusal = getWalletFile ? await authorize(password, getWalletFile()) : "";
+      if (!isAwaited()) return;
+      if (refusal) return showProblem(refusal);
+      progress.hidden = false;
+      await showSecrets(isAwaited);
+    } catch (error) {
+      log.warn("export failed:", error);
+      if (isAwaited()) showProblem((error as Error).message);
+    } finally {
+      if (opening === openings) progress.hidden = true;
+    }
+  }
+
+  async function confirmOnce(): Promise<void> {
+    isBusy = true;
+    await runSingleFlight("view-seed", handleConfirmViewSeed, {
+      buttonId: button.id,
+      pendingLabel,
+    });
+    isBusy = false;
+    updateSeedConfirmEnabled();
+  }
+
+  $("btnViewSeed").addEventListener("click", viewSeedPhraseFlow);
+  button.addEventListener("click", () => void confirmOnce());
+  field.addEventListener("input", () => {
+    showProblem("");
+    updateSeedConfirmEnabled();
+  });
+  field.addEventListener("keydown", (event) => {
+    if (event.key !== "Enter") return;
+    // It would press the form's first button, which is Cancel.
+    event.preventDefault();
+    button.click();
+  });
+  dialog.addEventListener("close", () => {
+    // The event may come after the next opening.
+    if (!dialog.open) empty();
+  });
+  return { close };
+}

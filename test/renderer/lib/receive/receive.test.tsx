@@ -1,0 +1,98 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { renderToString } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { AddressCard, RequestCard } from "../../../../app/renderer/lib/receive/receive.js";
+import type * as receiveModule from "../../../../app/renderer/lib/receive/receive.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+declare const receiving: typeof receiveModule;
+declare global {
+  var receive: ReturnType<typeof receiveModule.createReceive>;
+  /** By the text that a code was asked for. */
+  var answerQr: Record<string, (answer: object) => void>;
+}
+
+let page: Page;
+
+/** A page whose links can also ask without an amount, and whose codes are answered by the test. */
+beforeEach(async () => {
+  page = await openPage("start/get-started.html");
+  await loadModule(page, "lib/receive/receive.tsx", "receiving");
+  const markup = (
+    <>
+      <AddressCard alt="Receive QR" logo="btc.svg" caption="Scan to send BTC" />
+      <RequestCard hint="Pre-fill an amount.">
+        <input id="recvRequestAmount" />
+        <input id="recvRequestName" />
+      </RequestCard>
+    </>
+  );
+  await page.evaluate((html) => {
+    document.body.innerHTML = html;
+    globalThis.answerQr = {};
+    const walletQr = (text: string) => new Promise((resolve) => (answerQr[text] = resolve));
+    Object.assign(globalThis, { zano: { walletQr } });
+    const read = (id: string) => document.querySelector<HTMLInputElement>(`#${id}`)!.value;
+    globalThis.receive = receiving.createReceive({
+      fields: ["recvRequestAmount", "recvRequestName"],
+      readRequest(address) {
+        const amount = read("recvRequestAmount");
+        const request = amount + read("recvRequestName");
+        return { link: request && `bitcoin:${address}?${request}`, amount, ticker: "BTC" };
+      },
+      scheme: "bitcoin:",
+      onSessionChange() {},
+    });
+  }, renderToString(markup));
+});
+
+const show = (address: string) => page.evaluate((text) => receive.showAddress(text), address);
+const answer = (text: string, given: object) =>
+  page.evaluate((asked, value) => answerQr[asked]!(value), text, given);
+const code = () =>
+  page.$eval("#receiveQr", (frame) => [
+    frame.querySelector(".qrImg")!.getAttribute("src"),
+    frame.classList.contains("loading"),
+  ]);
+
+test("the code is the one asked for last, or none", async () => {
+  await show("first");
+  await show("second");
+  await answer("bitcoin:second", { ok: true, dataUrl: "data:,2" });
+  await answer("bitcoin:first", { ok: true, dataUrl: "data:,1" });
+  assert.deepEqual(await code(), ["data:,2", false]);
+
+  await show("third");
+  assert.equal((await code())[1], true);
+  await answer("bitcoin:third", { ok: false, error: "Too long" });
+  assert.deepEqual(await code(), [null, false]);
+
+  await show("fourth");
+  await show("");
+  await answer("bitcoin:fourth", { ok: true, dataUrl: "data:,4" });
+  assert.deepEqual(await code(), [null, false]);
+});
+
+test("the caption names what is asked for, and only that", async () => {
+  const cases = [
+    ["", "", "Scan to send BTC"],
+    ["", "John", "Scan to send BTC"],
+    ["1234.123456789", "", "Scan to pay 1,234.12345679 BTC"],
+    ["0.000000001", "John", "Scan to pay 0 BTC"],
+  ] as const;
+  for (const [amount, name, caption] of cases) {
+    const shown = await page.evaluate(
+      (...typed) => {
+        ["recvRequestAmount", "recvRequestName"].forEach((id, index) => {
+          document.querySelector<HTMLInputElement>(`#${id}`)!.value = typed[index]!;
+        });
+        receive.showAddress("bc1q");
+        return document.getElementById("receiveQrCaption")!.textContent;
+      },
+      amount,
+      name,
+    );
+    assert.equal(shown, caption);
+  }
+});
