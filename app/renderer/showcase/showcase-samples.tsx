@@ -1,6 +1,7 @@
 // Made-up content for the showcase, composed as the wallet pages compose theirs.
-import { Pager, RefreshButton, SearchField } from "../lib/history/history-controls.js";
+import { RefreshButton, SearchField } from "../lib/history/history-controls.js";
 import { HistoryRow } from "../lib/history/history-row.js";
+import { Pager } from "../lib/history/pager.js";
 import { AppVersionRow } from "../lib/page/app-version-row.js";
 import { SeedWords } from "../lib/seed/seed-words.js";
 import { SendConfirmDialog, SendStatusDialog } from "../lib/send/send-dialogs.js";

@@ -1,8 +1,9 @@
 import { ZANO_EXPLORER_URL } from "../../bridge/build-settings.js";
+import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
 import { View } from "../lib/ui/view.js";
-import { HistoryCard, TxNoteDialog } from "./history/history-card.js";
+import { HistoryCard } from "./history/history-card.js";
 import { ReceiveView } from "./receive/receive.js";
 import { SeedBackupView, SeedDialogs } from "./seed/seed-backup.js";
 import { SendDialogs, SendView } from "./send/send.js";

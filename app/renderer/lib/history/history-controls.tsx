@@ -24,24 +24,3 @@ export function RefreshButton({ id }: { id: string }) {
     </button>
   );
 }
-
-/** The page puts numbered buttons between the two. */
-export function Pager() {
-  return (
-    <nav class="pager" aria-label="History pages">
-      <button
-        id="btnHistoryPrev"
-        class="button compact"
-        type="button"
-        aria-label="Previous"
-        disabled
-      >
-        ←
-      </button>
-      <span id="historyPageNums" class="figures" />
-      <button id="btnHistoryNext" class="button compact" type="button" aria-label="Next" disabled>
-        →
-      </button>
-    </nav>
-  );
-}

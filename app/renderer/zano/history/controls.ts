@@ -1,12 +1,12 @@
+import { initPager, updateHistoryPager } from "../../lib/history/pager.js";
+import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { $, flashButtonText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { onHistoryCleared } from "../backend/start-stop.js";
-import { state } from "../state.js";
+import { onSessionChange, state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
-import { updateHistoryPager } from "./pager.js";
 import { refreshHistory } from "./refresh.js";
 import { redrawHistory, renderHistoryModels, showRefreshing } from "./rows.js";
-import { initTxNoteDialog } from "./tx-notes-dialog.js";
 
 const SEARCH_PAUSE_MS = 220;
 /** A wallet program that is busy gets no more work from an impatient user. */
@@ -18,18 +18,13 @@ let lastRefreshAt = -Infinity;
 const showPage = (page: number) => void refreshHistory(page).catch(() => {});
 
 export function initHistory(): void {
-  initTxNoteDialog();
+  initTxNoteDialog(onSessionChange);
+  initPager({ getPage: () => state.historyPage, showPage });
   onHistoryCleared(() => {
     renderHistoryModels([]);
     updateHistoryPager(0, false);
   });
   $("btnRefreshHistory").addEventListener("click", () => void refreshAll());
-  $("btnHistoryPrev").addEventListener("click", () => showPage(Math.max(0, state.historyPage - 1)));
-  $("btnHistoryNext").addEventListener("click", () => showPage(state.historyPage + 1));
-  $("historyPageNums").addEventListener("click", ({ target }) => {
-    const { page } = (target as HTMLElement).dataset;
-    if (page) showPage(Number(page));
-  });
 
   const mining = $<HTMLInputElement>("hideMiningToggle");
   mining.addEventListener("change", () => {

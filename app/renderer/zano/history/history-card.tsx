@@ -1,8 +1,6 @@
-import { Pager, RefreshButton, SearchField } from "../../lib/history/history-controls.js";
+import { RefreshButton, SearchField } from "../../lib/history/history-controls.js";
+import { Pager } from "../../lib/history/pager.js";
 import { Card } from "../../lib/ui/card.js";
-import { Dialog } from "../../lib/ui/dialog.js";
-import { TextField } from "../../lib/ui/fields.js";
-import { MAX_NOTE_LENGTH, sendNoteHint } from "./tx-comment.js";
 
 export function HistoryCard() {
   return (
@@ -29,36 +27,5 @@ export function HistoryCard() {
         <Pager />
       </div>
     </Card>
-  );
-}
-
-export function TxNoteDialog() {
-  return (
-    <Dialog
-      id="txNoteDialog"
-      title="Transaction note"
-      text={sendNoteHint()}
-      actions={
-        <>
-          <button id="btnTxNoteRemove" class="button danger">
-            Remove
-          </button>
-          <button id="btnTxNoteCancel" class="button">
-            Cancel
-          </button>
-          <button id="btnTxNoteSave" class="button primary">
-            Save note
-          </button>
-        </>
-      }
-    >
-      <TextField
-        id="txNoteInput"
-        label="Note"
-        lines={3}
-        maxLength={MAX_NOTE_LENGTH}
-        placeholder="Private note for this transaction"
-      />
-    </Dialog>
   );
 }

@@ -1,8 +1,8 @@
 // Reads the page of the history that the user looks at.
+import { updateHistoryPager } from "../../lib/history/pager.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
-import { updateHistoryPager } from "./pager.js";
 import { fetchRecentTxs, getNextOffset } from "./recent-txs.js";
 import { renderHistoryModels } from "./rows.js";
 import { noteWalletHeight, processHistorySideEffects } from "./side-effects.js";
@@ -71,9 +71,11 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
     const hasNext = transfers.length >= HISTORY_PAGE_SIZE;
     // The total counts hidden transfers too, so it says nothing once some have been skipped.
     const isComplete = hasNext && nextOffset <= (page + 1) * HISTORY_PAGE_SIZE;
+    const pageCount =
+      isComplete && total_transfers ? Math.ceil(total_transfers / HISTORY_PAGE_SIZE) : undefined;
     processHistorySideEffects(answer, transfers, page === 0);
     renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
-    return updateHistoryPager(page, hasNext, isComplete ? total_transfers : undefined);
+    return updateHistoryPager(page, hasNext, pageCount);
   }
 }
 

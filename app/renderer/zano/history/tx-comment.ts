@@ -1,9 +1,9 @@
 // The message that travels with a Zano payment. The wallet encrypts it, and the payment's recipient and
 // whoever holds the sender's seed can read it. One that was received is written by whoever paid: it is
 // shown as text, and without the characters that could disguise it.
+import { MAX_NOTE_LENGTH, PRIVATE_NOTE_HINT } from "../../lib/notes/tx-notes.js";
 
-/** Of a note, sent or not, in UTF-16 units as the next one. */
-export const MAX_NOTE_LENGTH = 200;
+/** In UTF-16 units. */
 const MAX_INCOMING = 1000;
 const MAX_INCOMING_LINES = 20;
 
@@ -60,7 +60,7 @@ export function sendNoteHint({ toRecipient = false, seedSync = false } = {}): st
   }
   return seedSync
     ? "End-to-end encrypted and shared with anyone holding this wallet's seed — never sent on-chain."
-    : "Private and stored only on this device — never sent on-chain.";
+    : PRIVATE_NOTE_HINT;
 }
 
 /** Never splits what the reader sees as one character. */

@@ -1,9 +1,10 @@
+import { MAX_NOTE_LENGTH } from "../../lib/notes/tx-notes.js";
 import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
 import { Card } from "../../lib/ui/card.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { View } from "../../lib/ui/view.js";
-import { MAX_NOTE_LENGTH, sendNoteHint } from "../history/tx-comment.js";
+import { sendNoteHint } from "../history/tx-comment.js";
 
 const FEE = "0.01 ZANO";
 

@@ -1,6 +1,5 @@
 // What the test puts into a page together, so that the modules share their state.
 export { initHistory } from "../../../../app/renderer/zano/history/controls.js";
-export { updateHistoryPager } from "../../../../app/renderer/zano/history/pager.js";
 export {
   refreshHistory,
   refreshHistoryAuto,

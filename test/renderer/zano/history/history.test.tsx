@@ -333,6 +333,10 @@ test("a note is kept with the wallet that wrote it, and shown at once", async ()
   await edit("", "#btnTxNoteRemove");
   assert.equal((await noteLines())[0], "Message: Dinner on Friday");
   assert.deepEqual(await stored(), { "hash-2": "From an older version" });
+
+  await page.click("#history [title='Edit private note']");
+  await page.evaluate(() => zanoHistory.setSessionPassword(null));
+  assert.equal(await page.$("#txNoteDialog[open]"), null);
 });
 
 test("a refresh that fails brings the rows back, and can't be asked for again at once", async () => {

@@ -1,0 +1,67 @@
+// Leads through a history that is read page by page. Pages count from 0.
+import { render } from "preact";
+import { $ } from "../ui/dom.js";
+
+interface PagerOptions {
+  getPage: () => number;
+  showPage: (page: number) => void;
+}
+
+/** Pages that can be reached directly on each side of the current one. */
+const NEIGHBOURS = 2;
+
+export function Pager() {
+  return (
+    <nav class="pager" aria-label="History pages">
+      <button
+        id="btnHistoryPrev"
+        class="button compact"
+        type="button"
+        aria-label="Previous"
+        disabled
+      >
+        ←
+      </button>
+      <span id="historyPageNums" class="figures" />
+      <button id="btnHistoryNext" class="button compact" type="button" aria-label="Next" disabled>
+        →
+      </button>
+    </nav>
+  );
+}
+
+/** Called once at the start of a page. */
+export function initPager({ getPage, showPage }: PagerOptions): void {
+  $("btnHistoryPrev").addEventListener("click", () => showPage(Math.max(0, getPage() - 1)));
+  $("btnHistoryNext").addEventListener("click", () => showPage(getPage() + 1));
+  $("historyPageNums").addEventListener("click", ({ target }) => {
+    const { page } = (target as HTMLElement).dataset;
+    if (page) showPage(Number(page));
+  });
+}
+
+/** Without `pageCount` the pages end with the next one, if there is one. */
+export function updateHistoryPager(
+  page: number,
+  hasNext: boolean,
+  pageCount = page + (hasNext ? 2 : 1),
+): void {
+  $<HTMLButtonElement>("btnHistoryPrev").disabled = page === 0;
+  $<HTMLButtonElement>("btnHistoryNext").disabled = !hasNext;
+
+  const pages = Array.from({ length: pageCount }, (_, index) => index);
+  const shown = pages.slice(Math.max(0, page - NEIGHBOURS), page + NEIGHBOURS + 1);
+  const buttons = shown.map((index) => (
+    <button
+      key={index}
+      class="button compact"
+      type="button"
+      data-page={index}
+      aria-current={index === page ? "page" : undefined}
+      disabled={index === page}
+    >
+      {index + 1}
+    </button>
+  ));
+  render(buttons, $("historyPageNums"));
+}
