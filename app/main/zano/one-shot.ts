@@ -5,8 +5,8 @@ import { once } from "node:events";
 import { waitForLastWords } from "../wallet-program/child-process.js";
 import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
 import { requireResolvedExe } from "./install/find-program.js";
-import { waitForStart } from "./open-wallet.js";
 import { createCpuWatch, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
+import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
 const LAST_WORDS_MS = 1_000;
