@@ -2,7 +2,11 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { QUSD_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import { setSessionPassword, state, currentSession } from "../../../../app/renderer/zano/state.js";
-import { ensureAssetWhitelisted, failureText, walletRpc } from "../../../../app/renderer/zano/wallet/calls.js";
+import {
+  ensureAssetWhitelisted,
+  failureText,
+  walletRpc,
+} from "../../../../app/renderer/zano/wallet/calls.js";
 
 const sent: { method: string; params?: unknown; timeoutMs?: number }[] = [];
 let status = "running";
