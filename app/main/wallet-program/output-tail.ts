@@ -27,7 +27,8 @@ export function createOutputTail(redact: (text: string) => string) {
     },
     /** Counts on when the text itself has reached its bound. */
     received: (): number => received,
-    includes: (words: string): boolean => text.includes(words),
+    /** With its secrets, as far as it was never cut. */
+    raw: (): string => text,
     /** Cut after the secrets are gone, or a piece of one could remain at the cut. */
     shown: (): string => redact(text).slice(-SHOWN_CHARACTERS),
     /** To be called while the secrets are still known. */

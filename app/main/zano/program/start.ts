@@ -170,7 +170,7 @@ function listen(program: Program): void {
     const lines = wholeLines(chunk);
     if (scanMarkers(lines).syncing) program.syncing = true;
     // Printed right after the wallet was decrypted, long before its first scan ends.
-    if (stdout.includes("Loaded wallet file ")) notePasswordAccepted(instance);
+    if (stdout.raw().includes("Loaded wallet file ")) notePasswordAccepted(instance);
     const { targetHeight, ...parsed } = parseSyncProgress(lines, progress);
     progress = parsed;
     const record = getSimplewalletState();
