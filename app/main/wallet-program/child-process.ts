@@ -2,6 +2,8 @@
 import type { ChildProcess } from "node:child_process";
 import path from "node:path";
 
+const KILL_WAIT_MS = 1_000;
+
 /** A child is gone when it has an exit code or a signal, or when it never came to be. */
 export function isAlive(child: ChildProcess | null | undefined): child is ChildProcess {
   return child?.pid !== undefined && child.exitCode === null && child.signalCode === null;
@@ -13,6 +15,30 @@ export async function waitForExit(
   timeoutMs: number,
 ): Promise<boolean> {
   return !isAlive(child) || waitForEvent(child, "exit", timeoutMs);
+}
+
+/**
+ * Ends the child with a signal that lets it save, and kills it when it is still there after the time.
+ * Answers whether it has ended.
+ */
+export async function endChild(
+  child: ChildProcess,
+  { graceMs, tag }: { graceMs: number; /** Of the log's lines. */ tag: string },
+): Promise<boolean> {
+  sendSignal(child, "SIGTERM", tag);
+  if (await waitForExit(child, graceMs)) return true;
+  console.warn(`[${tag}] no exit after ${graceMs}ms — escalating to SIGKILL`);
+  sendSignal(child, "SIGKILL", tag);
+  return waitForExit(child, KILL_WAIT_MS);
+}
+
+/** A signal that can't be sent is only logged. */
+export function sendSignal(child: ChildProcess, signal: NodeJS.Signals, tag: string): void {
+  try {
+    child.kill(signal);
+  } catch (error) {
+    console.warn(`[${tag}] kill failed:`, (error as Error).message);
+  }
 }
 
 /** A child's last words may still be in its pipes when it has ended. */

@@ -2,7 +2,6 @@
 import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
 import { stopCompanionProxy } from "./companion/proxy.js";
-import { cancelStart } from "./open-wallet.js";
 import {
   getProcessInstance,
   handleSystemResume,
@@ -11,6 +10,7 @@ import {
   isStopRequested,
   stopSimplewallet,
 } from "./program/index.js";
+import { cancelStart } from "./start-in-turn.js";
 
 export const engine: Engine = {
   label: "simplewallet",

@@ -1,17 +1,16 @@
 // Short runs of Zano's wallet program, for what it does only from its command line. Secrets go to its
 // standard input: other users of the machine can read a command line.
-import { type ChildProcess, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { waitForLastWords } from "../wallet-program/child-process.js";
+import { createOutputTail } from "../wallet-program/output-tail.js";
 import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
 import { requireResolvedExe } from "./install/find-program.js";
-import { waitForStart } from "./open-wallet.js";
 import { createCpuWatch, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
+import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
 const LAST_WORDS_MS = 1_000;
-const MAX_OUTPUT_CHARACTERS = 200_000;
-const KEPT_OUTPUT_CHARACTERS = 64_000;
 
 export interface OneShot {
   args: string[];
@@ -71,22 +70,26 @@ export async function runOneShot({
     else timedOut = child.kill("SIGKILL");
   }
   const timer = timeout && setTimeout(() => void expire(), timeout.ms);
-  const hear = (text: string) => {
-    if (timeout?.restartsWithWork) timer?.refresh();
-    onOutput?.(text);
-  };
+  const redact = (text: string) => redactWalletOutput(text, ...input);
 
   try {
     // A program that ends at once leaves its input unread.
     for (const pipe of child.stdio) pipe?.on("error", () => {});
+    const outputs = [child.stdout, child.stderr].map((stream) => {
+      const output = createOutputTail(redact);
+      stream.setEncoding("utf8").on("data", (chunk: string) => {
+        if (timeout?.restartsWithWork) timer?.refresh();
+        output.append(chunk);
+        onOutput?.(chunk);
+      });
+      return output;
+    });
     child.stdin.end(input.map((line) => `${line}\n`).join(""));
-    const stdout = collect(child.stdout, input, hear);
-    const stderr = collect(child.stderr, input, hear);
     const [code] = (await once(child, "exit")) as [number | null];
     await waitForLastWords(child, LAST_WORDS_MS);
-    const printed = [stdout(), stderr()].filter(Boolean).join("\n");
-    const redacted = redactWalletOutput(printed, ...input);
-    return { code, timedOut, stdout: stdout(), printed, redacted };
+    const [stdout, stderr] = outputs.map(({ raw }) => raw()) as [string, string];
+    const printed = [stdout, stderr].filter(Boolean).join("\n");
+    return { code, timedOut, stdout, printed, redacted: redact(printed) };
   } finally {
     clearTimeout(timer);
     process.off("exit", kill);
@@ -132,21 +135,4 @@ export function parseSimplewalletKeyPair(text: string): { secret: string; public
   const find = (label: string) =>
     new RegExp(`${label}[ \\t]*:[ \\t]*([0-9a-f]{64})(?![0-9a-f])`, "i").exec(text)?.[1] ?? "";
   return { secret: find("secret").toLowerCase(), public: find("public").toLowerCase() };
-}
-
-function collect(
-  stream: ChildProcess["stdout"],
-  secrets: string[],
-  onOutput: (text: string) => void,
-) {
-  let text = "";
-  stream!.setEncoding("utf8").on("data", (chunk: string) => {
-    text += chunk;
-    // Cut after the secrets are gone, or a piece of one could remain at the cut.
-    if (text.length > MAX_OUTPUT_CHARACTERS) {
-      text = redactWalletOutput(text, ...secrets).slice(-KEPT_OUTPUT_CHARACTERS);
-    }
-    onOutput(chunk);
-  });
-  return () => text;
 }

@@ -49,5 +49,4 @@ export const HISTORY_PAGE_SIZE = 10;
 /** The outputs of a transfer can be spent from here on. */
 export const CONFIRMATION_THRESHOLD = 10;
 export const ZANO_BLOCK_SECONDS = 60;
-export const AUTO_REFRESH_MS = 15_000;
 export const PRICE_REFRESH_MS = 60_000;

@@ -2,8 +2,8 @@
 // here learn from this one whether that program is alive and which one it is.
 import type { ChildProcess } from "node:child_process";
 import { isAlive } from "../../wallet-program/child-process.js";
+import type { OutputTail } from "../../wallet-program/output-tail.js";
 import { WALLET_RPC_ORIGIN } from "../install/compatibility.js";
-import type { OutputTail } from "./output-tail.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 
 export interface LaunchArguments {

@@ -3,7 +3,6 @@ import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { shouldAcceptBusyReady } from "../../wallet-program/sync-phase.js";
 import { isRestartArmed } from "./auto-restart.js";
-import { startSimplewallet } from "./launch.js";
 import {
   getProcessInstance,
   getProgram,
@@ -13,6 +12,7 @@ import {
   walletRpcUrl,
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
+import { startSimplewallet } from "./start.js";
 import { getSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { getSyncMonitor } from "./sync-monitor.js";

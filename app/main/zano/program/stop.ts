@@ -1,4 +1,4 @@
-import { waitForExit } from "../../wallet-program/child-process.js";
+import { endChild, sendSignal } from "../../wallet-program/child-process.js";
 import { cancelAutoRestart } from "./auto-restart.js";
 import { getLiveProgram, getStopRequests, noteStopRequest, type Program } from "./program.js";
 import { abortInFlightCalls, jsonRpcCall } from "./rpc.js";
@@ -10,7 +10,6 @@ import { cancelResumeProbe } from "./wake.js";
 const EXIT_GRACE_MS = 6_000;
 /** A scanning program hears the signal only between two batches of blocks. */
 const EXIT_GRACE_SCANNING_MS = 30_000;
-const KILL_WAIT_MS = 1_000;
 
 export interface StopResult {
   exited: boolean;
@@ -41,7 +40,7 @@ export async function stopSimplewallet({ save = true } = {}): Promise<StopResult
 
   setSimplewalletState({ status: "stopping", ...NO_LIVE_SCAN });
   if (!save) {
-    signal(program, "SIGTERM");
+    sendSignal(program.child, "SIGTERM", "sw");
     return { exited: false, ms: 0 };
   }
   const graceMs = isScanning || isSyncing ? EXIT_GRACE_SCANNING_MS : EXIT_GRACE_MS;
@@ -59,14 +58,6 @@ export async function stopForRestart(): Promise<{ exited: boolean; wanted: boole
   return { exited, wanted: getStopRequests() === before + 1 };
 }
 
-function signal({ child }: Program, name: NodeJS.Signals): void {
-  try {
-    child.kill(name);
-  } catch (error) {
-    console.warn("[sw] kill failed:", (error as Error).message);
-  }
-}
-
 async function endProgram(program: Program, graceMs: number): Promise<StopResult> {
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
@@ -74,13 +65,10 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
   abortInFlightCalls();
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, graceMs);
-  signal(program, "SIGTERM");
-  let exited = await waitForExit(program.child, Math.max(0, graceMs - elapsed()));
-  if (!exited) {
-    console.warn(`[sw] no exit after ${graceMs}ms — escalating to SIGKILL`);
-    signal(program, "SIGKILL");
-    exited = await waitForExit(program.child, KILL_WAIT_MS);
-  }
+  const exited = await endChild(program.child, {
+    graceMs: Math.max(0, graceMs - elapsed()),
+    tag: "sw",
+  });
   return { exited, ms: elapsed() };
 }
 

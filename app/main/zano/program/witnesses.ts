@@ -1,5 +1,6 @@
 // What can be learned about a running wallet program. It answers no calls during a scan, so its log, its
 // processor time and the node are heard as well.
+import { createLineReader } from "../../wallet-program/output-tail.js";
 import {
   countRefreshPasses,
   type ProbeOutcome,
@@ -8,7 +9,6 @@ import {
 } from "../../wallet-program/sync-phase.js";
 import { createCpuWatch } from "./cpu-time.js";
 import { markSelfDeclaredFullScan } from "./full-scan.js";
-import { createLineReader } from "./output-tail.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState } from "./state.js";

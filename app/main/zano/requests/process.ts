@@ -15,8 +15,8 @@ import {
   resolveSimplewalletExePath,
   simplewalletExeCandidates,
 } from "../install/find-program.js";
-import { startZanoWallet } from "../open-wallet.js";
 import { getSimplewalletState, onProcessEvent } from "../program/index.js";
+import { startInTurn } from "../start-in-turn.js";
 
 const PREWARM_BYTES = 8 * 1024 * 1024;
 const MAX_NAMES = 999;
@@ -26,7 +26,7 @@ onProcessEvent((event) => {
   else prove({ chain: "zano", instance: event.instance });
 });
 
-handle("simplewallet:start", startZanoWallet);
+handle("simplewallet:start", startInTurn);
 
 handle("simplewallet:stop", () => {
   endSession("zano");

@@ -10,8 +10,8 @@ import { hasGrant } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
 import { requireResolvedExe } from "../install/find-program.js";
 import { oneShotFailure, runExclusiveOneShot, runOneShot } from "../one-shot.js";
-import { withoutStarts } from "../open-wallet.js";
 import { NODE_TIMEOUT_OPTION, parseSyncProgress, stopSimplewallet } from "../program/index.js";
+import { withoutStarts } from "../start-in-turn.js";
 
 const PROGRESS_INTERVAL_MS = 250;
 const SILENCE_LIMIT_MS = 10 * 60_000;

@@ -40,7 +40,7 @@ export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string)
 export function initSyncDetails({ onRetry }: { onRetry?: () => Promise<void> }): void {
   retry = onRetry;
   $("sidebarSyncDetail").addEventListener("click", openPanel);
-  $("btnSyncRetry").addEventListener("click", () => void restartBackend());
+  $("btnSyncRetry").addEventListener("click", () => void retryOrWarn());
   $("syncDetailsDialog").addEventListener("close", () => {
     clearInterval(panelTimer);
     disarmRetry();
@@ -102,7 +102,7 @@ function openPanel(): void {
   panelTimer = setInterval(paintPanel, PANEL_REPAINT_MS);
 }
 
-async function restartBackend(): Promise<void> {
+async function retryOrWarn(): Promise<void> {
   if (!retry) return;
   if (describeCurrentSync().fragile && retryStep === "ready") return setRetryStep("armed");
   setRetryStep("running");

@@ -4,6 +4,7 @@ import { renderScanBanner } from "../../lib/sync/scan-banner.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { showSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { refreshHistory } from "../history/refresh.js";
 import { getSessionPassword, state } from "../state.js";
 import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
@@ -12,12 +13,13 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
 import { noteProgramState } from "./program-state.js";
-import { cancelReconnectTimer, noteLinkDown, noteLinkUp, scheduleReconnect } from "./reconnect.js";
 import { finishPendingFullScan } from "./rescan.js";
-import { showSleepDisconnectNotice } from "./sleep-notice.js";
+import { keepProgramRunning } from "./restart.js";
 import { noteLiveBackend } from "./start-stop.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
 import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
+
+const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept. Unlock to reconnect.";
 
 const tell = (line: string) => appendLog($("logArea"), line);
 
@@ -56,14 +58,16 @@ function handleBackendState(backend: SimplewalletState): void {
   if (state.rescanInProgress) return;
 
   if (status === "running" || status === "starting") noteLiveBackend();
-  if (status === "starting" || status === "stopping") cancelReconnectTimer();
   if (status !== "running") cancelWarmup();
   const isLost = hasStopped || (status === "running" && backend.resumeStale);
   const isUnexpected = !state.intentionalBackendStop && !isUnlockInProgress();
-  if (isLost && isUnexpected && !getSessionPassword()) showSleepDisconnectNotice();
+  if (isLost && isUnexpected && !getSessionPassword()) {
+    showSleepDisconnectNotice(SLEEP_NOTICE);
+  }
 
   streamBackendOutput(backend);
   if (hasStopped) explainEnd(backend);
+  keepProgramRunning(backend);
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
   // What stands behind the buttons is the program, not its connection.
   setStatus(status);
@@ -77,7 +81,6 @@ function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
 function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
   if (backend.daemonLinkDown) return showLinkDown(backend);
   isLinkDownLogged = false;
-  noteLinkUp(backend);
   if (backend.isScanning) {
     state.walletHeight = backend.walletHeight || state.walletHeight;
     state.daemonHeight = backend.daemonHeight || state.daemonHeight;
@@ -91,7 +94,6 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
 }
 
 function showLinkDown(backend: SimplewalletState): void {
-  noteLinkDown(backend);
   setConnectionStatus({ phase: "connecting" });
   paintDetails(backend);
   if (isLinkDownLogged) return;
@@ -140,7 +142,6 @@ async function askNetworkHeight(): Promise<void> {
 function showStopped(backend: SimplewalletState): void {
   setConnectionStatus({ phase: "offline" });
   paintDetails(backend);
-  if (!getSessionPassword()) void startDaemonPreflight();
   // After a stop by the user the preflight's "Connecting" would take the Start button away.
-  else if (!state.intentionalBackendStop) scheduleReconnect("stopped");
+  if (!getSessionPassword()) void startDaemonPreflight();
 }

@@ -10,7 +10,6 @@ import { getSessionPassword, currentSession } from "../state.js";
 import { setConnectionStatus } from "../views.js";
 import { nextCompatibleNode } from "./nodes.js";
 import { restartWallet } from "./restart.js";
-import { stopWalletRpc } from "./start-stop.js";
 
 const log = createLogger("ui");
 
@@ -45,10 +44,9 @@ async function switchToNextNode(): Promise<void> {
     return appendLog($("logArea"), problem);
   }
   await saveConfiguration({ daemonAddress: node.address });
+  if (!isCurrent()) return;
   setConnectionStatus({ phase: "connecting" });
   paintSyncDetails({ nodeProbe: "switching" }, node.label);
-  await stopWalletRpc().catch(() => {});
-  if (!isCurrent()) return;
   await restartWallet();
   // Its fields are saved by themselves, and would bring the old node back.
   if ($("settingsView").checkVisibility()) await loadSettingsIntoView();

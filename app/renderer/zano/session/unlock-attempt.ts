@@ -1,8 +1,8 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
+import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { readProgramState } from "../backend/program-state.js";
-import { clearSleepDisconnectNotice } from "../backend/sleep-notice.js";
 import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { beginUnlock, endUnlock, unlockState } from "../unlock-state.js";

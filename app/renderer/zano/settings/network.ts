@@ -9,7 +9,6 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { pickFastestNode } from "../backend/nodes.js";
 import { readProgramState } from "../backend/program-state.js";
 import { restartWallet } from "../backend/restart.js";
-import { stopWalletRpc } from "../backend/start-stop.js";
 import {
   DEFAULT_DAEMON_ADDRESS,
   DEFAULT_RPC_BIND_IP,
@@ -166,8 +165,6 @@ async function moveToSavedNode(): Promise<void> {
   }
   if (!isCurrent()) return;
   tell(`Node changed — reconnecting to ${daemonAddress}…`);
-  await stopWalletRpc().catch(() => {});
-  if (!isCurrent()) return;
   await restartWallet();
   // The user may have chosen another one meanwhile.
   if (isCurrent()) await moveToSavedNode();

@@ -11,6 +11,7 @@ import { Choice } from "../../lib/ui/choice.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
+import { RescanDialog } from "../../lib/wallet-program/rescan-dialog.js";
 import {
   DEFAULT_DAEMON_ADDRESS,
   DEFAULT_RPC_BIND_IP,
@@ -85,7 +86,7 @@ export function SettingsView() {
 export function SettingsDialogs() {
   return (
     <>
-      <RescanDialog />
+      <RescanDialog cost="The wallet will be unavailable until the scan finishes, which can take a while on a large wallet." />
       <DeveloperLogsDialog />
     </>
   );
@@ -254,40 +255,6 @@ function ProgramCard() {
         }
       />
     </Card>
-  );
-}
-
-function RescanDialog() {
-  return (
-    <Dialog
-      id="rescanDialog"
-      title="Rescan wallet"
-      text="Zuderud Eviduv will re-read the blockchain from the start of this wallet’s history and rebuild its transaction list. Use this if a restored wallet is missing funds or transactions."
-      actions={
-        <>
-          <button id="btnRescanCancel" class="button">
-            Cancel
-          </button>
-          <button id="btnConfirmRescan" class="button primary" type="button">
-            Rescan wallet
-          </button>
-        </>
-      }
-    >
-      <p class="hint">
-        Your seed phrase, keys and coins are not affected — only the local copy of your history is
-        rebuilt. The wallet will be unavailable until the scan finishes, which can take a while on a
-        large wallet.
-      </p>
-      <p id="rescanScanLoss" class="notice" hidden>
-        This wallet is still reading the chain. A rescan starts that scan from the beginning.
-      </p>
-      <p id="rescanProgressRow" class="progressLine" hidden>
-        <span class="spinner" />
-        <span id="rescanProgressText" />
-      </p>
-      <p id="rescanProblem" class="error" role="alert" hidden />
-    </Dialog>
   );
 }
 

@@ -7,7 +7,7 @@ import type { AddressInfo } from "node:net";
 import os from "node:os";
 import path from "node:path";
 import type { TestContext } from "node:test";
-import { createOutputTail } from "../../../../app/main/zano/program/output-tail.js";
+import { createOutputTail } from "../../../../app/main/wallet-program/output-tail.js";
 import {
   noteLaunch,
   noteProgram,
@@ -70,8 +70,8 @@ export async function createStubProgram(t: TestContext) {
     child,
     launch,
     rpcUrl: `http://${walletAddress}/json_rpc`,
-    stdout: createOutputTail(() => []),
-    stderr: createOutputTail(() => []),
+    stdout: createOutputTail((text) => text),
+    stderr: createOutputTail((text) => text),
     syncing: false,
   };
   noteLaunch(launch);

@@ -3,12 +3,7 @@ import assert from "node:assert/strict";
 import { beforeEach, test, type TestContext } from "node:test";
 import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
 import { KNOWN_NODES } from "../../../../app/renderer/zano/constants.js";
-import {
-  noteLinkDown,
-  noteLinkUp,
-  retrySyncNow,
-  scheduleReconnect,
-} from "../../../../app/renderer/zano/backend/reconnect.js";
+import { keepProgramRunning, retrySyncNow } from "../../../../app/renderer/zano/backend/restart.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 
 const config = { lastWalletPath: "/w/a.zan", daemonAddress: "", autoSelectNode: false };
@@ -57,7 +52,7 @@ async function pass(t: TestContext, seconds: number): Promise<void> {
 function begin(t: TestContext): void {
   t.mock.method(console, "warn", () => {});
   t.mock.timers.enable({ apis: ["setTimeout", "Date"], now: beganAt });
-  noteLinkUp({ status: "running" });
+  keepProgramRunning({ status: "running" });
 }
 
 beforeEach(() => {
@@ -76,7 +71,7 @@ test("a lost backend is started until it runs, from the third time on with a nod
   begin(t);
   canStart = false;
   reachable = [KNOWN_NODES[2]!.address];
-  scheduleReconnect("stopped");
+  keepProgramRunning({ status: "stopped" });
   await pass(t, 20);
   assert.deepEqual(asked, ["start 2", "start 7"]);
   assert.equal(config.daemonAddress, KNOWN_NODES[0]!.address);
@@ -88,9 +83,9 @@ test("a lost backend is started until it runs, from the third time on with a nod
   await pass(t, 120);
   assert.deepEqual(asked.slice(6), ["start 232"]);
   // A start on a dead node looks healthy for a while.
-  noteLinkUp(backend);
+  keepProgramRunning(backend);
   backend = { status: "stopped" };
-  scheduleReconnect("stopped");
+  keepProgramRunning({ status: "stopped" });
   await pass(t, 59);
   assert.equal(asked.length, 7);
   await pass(t, 1);
@@ -107,7 +102,7 @@ for (const [what, happen] of Object.entries(reasonsToWait)) {
   test(`a backend is left alone when ${what}`, async (t) => {
     t.after(() => (state.rescanInProgress = false));
     begin(t);
-    scheduleReconnect("stopped");
+    keepProgramRunning({ status: "stopped" });
     happen();
     await pass(t, 10);
     assert.deepEqual(asked, []);
@@ -119,16 +114,16 @@ test("a dead link gets ninety seconds, after a sleep none", async (t) => {
   backend = { status: "running", daemonLinkDown: true };
   for (const seconds of [0, 90]) {
     await pass(t, seconds);
-    noteLinkDown(backend);
+    keepProgramRunning(backend);
   }
   await pass(t, 3);
   assert.deepEqual(asked, []);
-  noteLinkDown(backend);
+  keepProgramRunning(backend);
   await pass(t, 3);
   assert.deepEqual(asked, ["stop 95", "start 95"]);
 
   backend = { status: "running", daemonLinkDown: true, resumeStale: true };
-  noteLinkDown(backend);
+  keepProgramRunning(backend);
   await pass(t, 6);
   assert.deepEqual(asked.slice(2), ["stop 101", "start 101"]);
 });
@@ -138,12 +133,12 @@ test("a wallet that stands still is restarted once by itself, then by the user, 
   reachable = [];
   const stuck = { status: "running", syncStalled: true, recoveryAdvised: true } as const;
   backend = stuck;
-  noteLinkUp(backend);
+  keepProgramRunning(backend);
   await pass(t, 3);
   assert.deepEqual(asked, ["stop 2", "start 2"]);
 
   backend = stuck;
-  noteLinkUp(backend);
+  keepProgramRunning(backend);
   await pass(t, 60);
   assert.equal(asked.length, 2);
   for (let retry = 0; retry < 3; retry++) await retrySyncNow();

@@ -5,10 +5,10 @@ import path from "node:path";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
 import { environmentFor, isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
+import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
 import { scanMarkers } from "../../wallet-program/sync-phase.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
-import { createLineReader, createOutputTail } from "./output-tail.js";
 import {
   forgetPassword,
   getProcessInstance,
@@ -23,6 +23,7 @@ import {
   tellProcessEvent,
   walletRpcUrl,
 } from "./program.js";
+import { redactWalletOutput } from "./redact.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
@@ -66,7 +67,7 @@ export async function startSimplewallet(
   setSimplewalletState(launchState(launch));
   limitWalletLog(walletLogBeside(launch.simplewalletExePath));
   try {
-    openProgram(launch);
+    spawnProgram(launch);
   } catch (error) {
     noteLaunchFailure(launch, error as Error);
     throw error;
@@ -117,18 +118,18 @@ function launchState({ daemonAddress }: LaunchArguments): Partial<SimplewalletSt
   };
 }
 
-function openProgram(launch: LaunchArguments): void {
+function spawnProgram(launch: LaunchArguments): void {
   const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
   // Not detached: the system takes it down with the application.
   const child = spawn(launch.simplewalletExePath, commandLine(launch), opts);
-  const secrets = () => [launch.password, launch.jwtSecret];
+  const redact = (text: string) => redactWalletOutput(text, launch.password, launch.jwtSecret);
   const program: Program = {
     instance: getProcessInstance() + 1,
     child,
     launch,
     rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
-    stdout: createOutputTail(secrets),
-    stderr: createOutputTail(secrets),
+    stdout: createOutputTail(redact),
+    stderr: createOutputTail(redact),
     syncing: false,
   };
   noteProgram(program);
@@ -169,7 +170,7 @@ function listen(program: Program): void {
     const lines = wholeLines(chunk);
     if (scanMarkers(lines).syncing) program.syncing = true;
     // Printed right after the wallet was decrypted, long before its first scan ends.
-    if (stdout.includes("Loaded wallet file ")) notePasswordAccepted(instance);
+    if (stdout.raw().includes("Loaded wallet file ")) notePasswordAccepted(instance);
     const { targetHeight, ...parsed } = parseSyncProgress(lines, progress);
     progress = parsed;
     const record = getSimplewalletState();

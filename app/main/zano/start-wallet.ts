@@ -40,7 +40,7 @@ interface Wallet {
   password: string;
 }
 
-interface LaunchControl {
+interface StartControl {
   /** Asked until the program exists; from then on a stop reaches the program itself. */
   isCancelled: () => boolean;
   noteLaunched: () => void;
@@ -66,9 +66,9 @@ export function findOpening(wallet: Wallet): { instance: number } | null {
   return opening;
 }
 
-export async function launchZanoWallet(
+export async function startZanoWallet(
   request: SimplewalletStartOptions & Wallet,
-  { isCancelled, noteLaunched }: LaunchControl,
+  { isCancelled, noteLaunched }: StartControl,
 ): Promise<SimplewalletStartAnswer> {
   const launch = completeRequest(request);
   const { rpcBindIp, rpcBindPort, daemonAddress, walletFile } = launch;

@@ -6,7 +6,7 @@ import type {
 import { getConfig, getUserDataPaths } from "../config/config.js";
 import { validatePasswordForSimplewallet } from "../wallets/validators.js";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
-import { findOpening, launchZanoWallet, stoppedAnswer } from "./launch.js";
+import { findOpening, startZanoWallet, stoppedAnswer } from "./start-wallet.js";
 
 interface StartInFlight {
   wallet: string;
@@ -42,7 +42,7 @@ export async function withoutStarts<T>(walletFile: string, task: () => Promise<T
   }
 }
 
-export async function startZanoWallet(
+export async function startInTurn(
   options: SimplewalletStartOptions,
 ): Promise<SimplewalletStartAnswer> {
   const { password } = options;
@@ -71,7 +71,7 @@ export async function startZanoWallet(
 
   const launched = createSignal();
   const control = { isCancelled, noteLaunched: launched.set };
-  const answer = launchZanoWallet({ ...options, walletFile }, control).finally(() => {
+  const answer = startZanoWallet({ ...options, walletFile }, control).finally(() => {
     launched.set();
     inFlight = null;
   });

@@ -1,4 +1,4 @@
-import { redactWalletOutput } from "./redact.js";
+// What a wallet program prints, as it comes from its pipes.
 
 const MAX_CHARACTERS = 200_000;
 const KEPT_CHARACTERS = 64_000;
@@ -15,25 +15,25 @@ export function createLineReader() {
   };
 }
 
-/** The last output of a program: bounded, and shown without its secrets. */
-export function createOutputTail(secrets: () => (string | undefined)[]) {
+/** The last output of a program: bounded, and shown without the secrets that `redact` takes out. */
+export function createOutputTail(redact: (text: string) => string) {
   let text = "";
   let received = 0;
-  const redacted = () => redactWalletOutput(text, ...secrets());
   return {
     append(chunk: string): void {
       text += chunk;
       received += chunk.length;
-      if (text.length > MAX_CHARACTERS) text = redacted().slice(-KEPT_CHARACTERS);
+      if (text.length > MAX_CHARACTERS) text = redact(text).slice(-KEPT_CHARACTERS);
     },
     /** Counts on when the text itself has reached its bound. */
     received: (): number => received,
-    includes: (words: string): boolean => text.includes(words),
+    /** With its secrets, as far as it was never cut. */
+    raw: (): string => text,
     /** Cut after the secrets are gone, or a piece of one could remain at the cut. */
-    shown: (): string => redacted().slice(-SHOWN_CHARACTERS),
+    shown: (): string => redact(text).slice(-SHOWN_CHARACTERS),
     /** To be called while the secrets are still known. */
     redact(): void {
-      text = redacted();
+      text = redact(text);
     },
   };
 }

@@ -1,0 +1,155 @@
+// Starts a wallet program again that an open wallet has lost. Only the page can: the main process
+// doesn't keep the password.
+import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { createLogger } from "../logger.js";
+
+export type ProgramReport = Pick<
+  SimplewalletState,
+  "status" | "daemonLinkDown" | "resumeStale" | "syncStalled" | "walletUnresponsive"
+>;
+
+export type RestartReason =
+  /** The program has ended, and the page didn't ask for it. */
+  | "stopped"
+  /** The program lives but has lost its node. */
+  | "linkdown"
+  /** The program lives but no longer answers, or no longer advances. */
+  | "stuck"
+  /** The user asked for a restart. */
+  | "manual";
+
+export interface RestartAttempt {
+  reason: RestartReason;
+  /** Counts the attempts since the program was last known to be well, from 1. */
+  number: number;
+  /** What is wrong with the wallet program itself says nothing about the node. */
+  keepsNode: boolean;
+}
+
+export interface ReconnectOptions {
+  /** False while the wallet is locked, was stopped by the user, or is in the hands of an unlock. */
+  mayRestart: () => boolean;
+  currentSession: () => () => boolean;
+  readState: () => Promise<ProgramReport>;
+  /** Sets another node if the one that is set doesn't answer. Never fails. */
+  leaveDeadNode: () => Promise<unknown>;
+  announce: (attempt: RestartAttempt) => void;
+  /** Not noted as the page's own stop, which would keep the program down. */
+  stop: () => Promise<unknown>;
+  /** Opens the wallet and shows it. Answers false when the wallet is left without its program. */
+  start: () => Promise<boolean>;
+  /** Whether a restart by the user makes the next attempts come later. */
+  countsManual?: boolean;
+}
+
+/** Before the next attempt; the last one repeats for ever. */
+const RECONNECT_BACKOFF_MS = [2000, 5000, 15_000, 30_000, 60_000];
+const LINK_DOWN_RESTART_MS = 90_000;
+const FAILOVER_AFTER_ATTEMPTS = 2;
+/** A program that was started on a dead node looks healthy too, until it notices. */
+const HEALTHY_RESET_MS = 5 * 60_000;
+
+const log = createLogger("reconnect");
+
+export const isStuck = ({ syncStalled, walletUnresponsive }: ProgramReport) =>
+  Boolean(syncStalled || walletUnresponsive);
+
+/** Whether what the attempt was planned for is still so. */
+const STILL_HOLDS: Record<RestartReason, (report: ProgramReport) => boolean> = {
+  stopped: ({ status }) => status === "stopped",
+  linkdown: ({ status, daemonLinkDown }) => status === "running" && daemonLinkDown === true,
+  stuck: (report) => report.status === "running" && isStuck(report),
+  manual: () => true,
+};
+
+export function createReconnect(options: ReconnectOptions) {
+  const { mayRestart, countsManual = true } = options;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isInFlight = false;
+  let attempts = 0;
+  let lastAttemptAt = 0;
+  let linkDownSince = 0;
+
+  /** For every report of the program. */
+  function noteReport(report: ProgramReport): void {
+    const { status, daemonLinkDown } = report;
+    if (status === "stopped") return scheduleReconnect("stopped");
+    if (status === "running" && daemonLinkDown) return noteLinkDown(report);
+    cancelReconnectTimer();
+    if (status !== "running") return;
+    linkDownSince = 0;
+    if (Date.now() - lastAttemptAt > HEALTHY_RESET_MS) attempts = 0;
+  }
+
+  /** The program may find its node again by itself. */
+  function noteLinkDown({ resumeStale }: ProgramReport): void {
+    linkDownSince ||= Date.now();
+    // After a sleep the main process has made sure that the link is dead.
+    if (resumeStale || Date.now() - linkDownSince > LINK_DOWN_RESTART_MS) {
+      scheduleReconnect("linkdown");
+    }
+  }
+
+  function cancelReconnectTimer(): void {
+    clearTimeout(timer);
+    timer = undefined;
+  }
+
+  /** The first reason wins while an attempt is planned or under way. */
+  function scheduleReconnect(reason: RestartReason): void {
+    if (timer || isInFlight || !mayRestart()) return;
+    const delay = RECONNECT_BACKOFF_MS[attempts] ?? RECONNECT_BACKOFF_MS.at(-1);
+    timer = setTimeout(() => {
+      timer = undefined;
+      void attemptReconnect(reason);
+    }, delay);
+  }
+
+  /** For the user, who doesn't want to wait. */
+  function retrySyncNow(): Promise<void> {
+    cancelReconnectTimer();
+    return attemptReconnect("manual");
+  }
+
+  async function attemptReconnect(reason: RestartReason): Promise<void> {
+    if (isInFlight || !mayRestart()) return;
+    isInFlight = true;
+    let isDone: boolean;
+    try {
+      const report = await options.readState().catch((): ProgramReport => ({ status: "stopped" }));
+      if (!STILL_HOLDS[reason](report)) return;
+      if (reason !== "manual" || countsManual) {
+        attempts += 1;
+        lastAttemptAt = Date.now();
+      }
+      linkDownSince = 0;
+      isDone = await restartProgram(reason, report);
+    } catch (error) {
+      log.warn("reconnect attempt failed:", (error as Error).message);
+      isDone = false;
+    } finally {
+      isInFlight = false;
+    }
+    if (!isDone) scheduleReconnect("stopped");
+  }
+
+  /** Answers false when the wallet is left without its program. */
+  async function restartProgram(
+    reason: RestartReason,
+    { status }: ProgramReport,
+  ): Promise<boolean> {
+    const isCurrent = options.currentSession();
+    const keepsNode = reason === "stuck" || reason === "manual";
+    if (!keepsNode && attempts > FAILOVER_AFTER_ATTEMPTS) await options.leaveDeadNode();
+    log.info(`reconnect attempt ${attempts} (${reason})`);
+    options.announce({ reason, number: attempts, keepsNode });
+
+    if (!isCurrent() || !mayRestart()) return true;
+    // The start waits for the program's end.
+    if (status !== "stopped") await options.stop().catch(() => {});
+    if (!isCurrent() || !mayRestart()) return true;
+    return options.start();
+  }
+
+  return { noteReport, scheduleReconnect, retrySyncNow };
+}

@@ -1,0 +1,101 @@
+// The scan of the whole chain that the user asks for in Settings.
+import { confirmWithPassword } from "../session/password-confirm.js";
+import { describeCurrentSync } from "../sync/sync-details.js";
+import { Dialog } from "../ui/dialog.js";
+import { $, setText } from "../ui/dom.js";
+
+export interface RescanRequest {
+  walletFile: string;
+  password: string;
+  /** Shows how the scan goes. */
+  say: (progress: string) => void;
+}
+
+export interface RescanDialogOptions {
+  /** The password of the page's session, or null while the page is locked. */
+  getPassword: () => string | null;
+  getWalletFile: () => string;
+  /** Answers what went wrong, or "". The dialog stays on screen until then. */
+  rescan: (request: RescanRequest) => Promise<string>;
+}
+
+/** `cost` says what the user has to do without until the scan has ended. */
+export function RescanDialog({ cost }: { cost: string }) {
+  return (
+    <Dialog
+      id="rescanDialog"
+      title="Rescan wallet"
+      text="Zuderud Eviduv will re-read the blockchain from the start of this wallet’s history and rebuild its transaction list. Use this if a restored wallet is missing funds or transactions."
+      actions={
+        <>
+          <button id="btnRescanCancel" class="button">
+            Cancel
+          </button>
+          <button id="btnConfirmRescan" class="button primary" type="button">
+            Rescan wallet
+          </button>
+        </>
+      }
+    >
+      <p class="hint">
+        Your seed phrase, keys and coins are not affected — only the local copy of your history is
+        rebuilt. {cost}
+      </p>
+      <p id="rescanScanLoss" class="notice" hidden>
+        This wallet is still reading the chain. A rescan starts that scan from the beginning.
+      </p>
+      <p id="rescanProgressRow" class="progressLine" hidden>
+        <span class="spinner" />
+        <span id="rescanProgressText" />
+      </p>
+      <p id="rescanProblem" class="error" role="alert" hidden />
+    </Dialog>
+  );
+}
+
+export function initRescanDialog(options: RescanDialogOptions): void {
+  $("btnSettingsRescanWallet").addEventListener("click", () => {
+    if (options.getPassword()) openDialog();
+  });
+  $("btnConfirmRescan").addEventListener("click", () => void confirmRescan(options));
+}
+
+function openDialog(): void {
+  const { fragile, pct } = describeCurrentSync();
+  $("rescanScanLoss").hidden = !fragile && pct === null;
+  showProblem("");
+  setRunning(false);
+  $<HTMLDialogElement>("rescanDialog").showModal();
+}
+
+async function confirmRescan(options: RescanDialogOptions): Promise<void> {
+  const { getPassword, getWalletFile, rescan } = options;
+  const walletFile = getWalletFile();
+  const password = getPassword();
+  if (!password || !(await confirmWithPassword({ getPassword, getWalletFile, force: true }))) {
+    return;
+  }
+  showProblem("");
+  setRunning(true);
+  const problem = await rescan({ walletFile, password, say }).finally(() => setRunning(false));
+  if (!problem) return $<HTMLDialogElement>("rescanDialog").close();
+  showProblem(problem);
+}
+
+/** The scan can't be interrupted once it has begun, so the dialog stays until it has ended. */
+function setRunning(isRunning: boolean): void {
+  $<HTMLDialogElement>("rescanDialog").closedBy = isRunning ? "none" : "closerequest";
+  $("rescanProgressRow").hidden = !isRunning;
+  for (const id of ["btnRescanCancel", "btnConfirmRescan"]) {
+    $<HTMLButtonElement>(id).disabled = isRunning;
+  }
+}
+
+function say(progress: string): void {
+  setText($("rescanProgressText"), progress);
+}
+
+function showProblem(text: string): void {
+  setText($("rescanProblem"), text);
+  $("rescanProblem").hidden = !text;
+}
