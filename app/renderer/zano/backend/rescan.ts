@@ -5,12 +5,12 @@ import type { RescanProgress, SimplewalletState } from "../../../bridge/records/
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
+import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { formatScanEta } from "../../lib/sync/scan-format.js";
 import { describeCurrentSync, paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/refresh.js";
-import { isSameWalletFile } from "../session/open-wallet.js";
 import { loadSettingsIntoView } from "../settings/index.js";
 import { getSessionPassword, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";

@@ -4,8 +4,7 @@ import type { SimplewalletStartOptions } from "../../../bridge/records/zano.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { showUnlockNotes } from "../../lib/session/unlock-notes.js";
-import { $, appendLog, setText } from "../../lib/ui/dom.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
 import {
   getSessionPassword,
   state,
@@ -15,7 +14,6 @@ import {
 } from "../state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { failureText } from "../wallet/calls.js";
-import { compactWalletPath, walletNameOf } from "../wallet/wallet-path.js";
 import { pickFastestNode } from "./nodes.js";
 import { getDefaultWalletPath, resolveExePath } from "./program.js";
 
@@ -32,8 +30,6 @@ const WRONG_PASSWORD_EXIT = [
   /exited before RPC became ready/i,
   /wrong password|invalid[_ ]password/i,
 ];
-/** The line below the password field is for what is wrong with the password. */
-const PROBLEM = /wrong|invalid|failed|error|bad/i;
 const STOPPED: WalletStart = { ok: false, stopped: true };
 
 const log = createLogger("wallet");
@@ -78,7 +74,7 @@ export async function startWalletRpc(
   if (!isCurrent()) return STOPPED;
   // The main process knows the node best: the choice may have changed since.
   const options = { walletFile, password, rpcBindIp, rpcBindPort };
-  const answer = await launch(options, isCurrent).catch((error: unknown) => {
+  const answer = await startOnUsableNode(options, isCurrent).catch((error: unknown) => {
     throw toStartError(error);
   });
   if (!answer.ok) tell("Stop requested.");
@@ -116,32 +112,6 @@ export async function prewarmStartupCache(): Promise<void> {
   await Promise.allSettled([zano.daemonGetinfo({ daemonAddress }), zano.walletPrewarm(files)]);
 }
 
-/** Only a message that tells of a problem is shown. */
-export function showUnlockOverlay(message = ""): void {
-  // They would lie above the prompt, some with secrets in them.
-  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) dialog.close();
-
-  const walletFile = state.currentWalletFile;
-  setText($("unlockWalletName"), walletFile ? walletNameOf(walletFile) : "(no wallet selected)");
-  const path = $("unlockWalletPath");
-  setText(path, compactWalletPath(walletFile));
-  path.title = walletFile;
-
-  const isProblem = PROBLEM.test(message);
-  setText($("unlockHint"), isProblem ? message : "");
-  $("unlockHint").classList.toggle("error", isProblem);
-
-  const field = $<HTMLInputElement>("unlockPassword");
-  Object.assign(field, { value: "", type: "password" });
-  const reveal = $("btnUnlockReveal");
-  reveal.ariaLabel = reveal.title = "Show password";
-  void showUnlockNotes({ chain: "zano" });
-  $("unlockOverlay").classList.remove("hidden");
-  field.focus();
-  // For measurements of the start.
-  performance.mark("unlock-prompt");
-}
-
 /** For every way out of a wallet, also one that keeps the session's password. */
 export function clearBalanceState(): void {
   state.balancesById.clear();
@@ -167,7 +137,7 @@ export function clearWalletHistoryState(): void {
 }
 
 /** Tries a second time when a better node was found. */
-async function launch(options: SimplewalletStartOptions, isCurrent: () => boolean) {
+async function startOnUsableNode(options: SimplewalletStartOptions, isCurrent: () => boolean) {
   try {
     return await zano.simplewalletStart(options);
   } catch (error) {
