@@ -7,7 +7,7 @@ import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
 import { applyChainBranding } from "./branding.js";
-import { consumeReturnChain, consumeWelcomeIntent } from "./chain-switch.js";
+import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "./chain-switch.js";
 import { readConfiguration } from "./configuration.js";
 import { initDialogScrollLock } from "./scroll-lock.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "./theme.js";
@@ -28,7 +28,7 @@ export interface WalletPageStart {
   promptForWallet: (walletFile: string) => void;
   showWelcome: () => void;
   /** What another network's page can have sent the user here for. Anything else ends at the welcome view. */
-  welcomeActions: Readonly<Record<string, () => unknown>>;
+  welcomeActions: Readonly<Partial<Record<WelcomeAction, () => unknown>>>;
   setWelcomeReturnChain: (chain: Chain | "") => void;
   /** For what the first view doesn't need. */
   afterFirstView?: (config: Configuration) => unknown;
@@ -78,7 +78,7 @@ async function showFirstView(
   const walletFile = intent ? "" : await page.findLastWallet(config);
   if (walletFile) return page.promptForWallet(walletFile);
   page.showWelcome();
-  void guard(page.chain, intent, () => page.welcomeActions[intent]?.());
+  void guard(page.chain, intent, () => page.welcomeActions[intent as WelcomeAction]?.());
 }
 
 async function showVersion(): Promise<void> {

@@ -16,6 +16,7 @@ export interface UnlockOverlayOptions {
 export interface UnlockActions {
   /** Ok, and Enter in the password field. */
   unlock: (password: string) => unknown;
+  /** Also while an attempt runs, which has to end with it. */
   cancel: () => unknown;
   switchWallet: () => unknown;
 }

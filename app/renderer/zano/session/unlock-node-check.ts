@@ -2,7 +2,7 @@
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { readProgramState } from "../backend/program-state.js";
 import { unlockState } from "../unlock-state.js";
-import { shouldTryAnyway, showMessage } from "./unlock-prompt.js";
+import { isNodeCheckSkipped, showMessage } from "./unlock-prompt.js";
 
 const PREFLIGHT_FRESH_MS = 6000;
 const NODE_RETRY_MS = 1500;
@@ -15,7 +15,7 @@ export async function findNodeProblem(signal: AbortSignal): Promise<string> {
   const backend = await readProgramState().catch(() => null);
   signal.throwIfAborted();
   const isKnownGood = Date.now() - unlockState.lastPreflightOkAt < PREFLIGHT_FRESH_MS;
-  if (backend?.status === "running" || shouldTryAnyway() || isKnownGood) return "";
+  if (backend?.status === "running" || isNodeCheckSkipped() || isKnownGood) return "";
 
   showMessage("Checking daemon…");
   let node = await askNode();

@@ -19,11 +19,11 @@ export const {
   showCancelling,
 } = unlockOverlay;
 
-let isNodeSkipped = false;
+let skipsNodeCheck = false;
 
 /** After an attempt that ended at the node: the next one doesn't ask it, and another node can be chosen. */
 export function offerChangeNode(): void {
-  isNodeSkipped = true;
+  skipsNodeCheck = true;
   $("btnUnlockChangeNode").hidden = false;
 }
 
@@ -31,10 +31,10 @@ export function hideChangeNode(): void {
   $("btnUnlockChangeNode").hidden = true;
 }
 
-export const shouldTryAnyway = () => isNodeSkipped;
+export const isNodeCheckSkipped = () => skipsNodeCheck;
 
 function resetOwnParts(): void {
-  isNodeSkipped = false;
+  skipsNodeCheck = false;
   hideChangeNode();
   const path = $("unlockWalletPath");
   setText(path, compactWalletPath(state.currentWalletFile));
