@@ -51,7 +51,7 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
   if (config && config.theme !== getThemePref()) applyTheme(config.theme);
   const isShown = await guard(chain, "first view", () => showFirstView(page, config, intent));
   if (!isShown) page.showWelcome();
-  await guard(chain, "start", () => page.afterFirstView?.(config));
+  await guard(chain, "later start", () => page.afterFirstView?.(config));
   if (config) await initWhatsNew(config);
   await guard(chain, "version", showVersion);
 }
@@ -61,8 +61,7 @@ function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
     scrollLock: initDialogScrollLock,
     updater: initUpdaterUi,
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: isIdle }),
-    autoLock: () =>
-      initAutoLock({ getMinutes, isUnlocked, canLock: isIdle, onLock: () => lockWallet() }),
+    autoLock: () => initAutoLock({ getMinutes, isUnlocked, canLock: isIdle, onLock: lockWallet }),
   };
 }
 

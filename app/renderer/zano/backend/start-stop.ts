@@ -74,7 +74,7 @@ export async function startWalletRpc(
   if (!isCurrent()) return STOPPED;
   // The main process knows the node best: the choice may have changed since.
   const options = { walletFile, password, rpcBindIp, rpcBindPort };
-  const answer = await startOnUsableNode(options, isCurrent).catch((error: unknown) => {
+  const answer = await requestStart(options, isCurrent).catch((error: unknown) => {
     throw toStartError(error);
   });
   if (!answer.ok) tell("Stop requested.");
@@ -137,7 +137,7 @@ export function clearWalletHistoryState(): void {
 }
 
 /** Tries a second time when a better node was found. */
-async function startOnUsableNode(options: SimplewalletStartOptions, isCurrent: () => boolean) {
+async function requestStart(options: SimplewalletStartOptions, isCurrent: () => boolean) {
   try {
     return await zano.simplewalletStart(options);
   } catch (error) {

@@ -10,7 +10,7 @@ import {
   stopWalletRpc,
 } from "../backend/start-stop.js";
 import { wipeSeedKeysPanel } from "../seed/index.js";
-import { getSessionPassword, setSessionPassword, state, currentSession } from "../state.js";
+import { currentSession, isUnlocked, setSessionPassword, state } from "../state.js";
 import { cancelWarmup, endUnlock } from "../unlock-state.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { secretForms } from "./secret-forms.js";
@@ -33,11 +33,10 @@ export const { leaveWallet, lockPage } = createWalletLock({
 export async function refreshLockButtonState(): Promise<void> {
   const config = await readConfiguration().catch(() => null);
   const button = $("navLock");
-  const isUnlocked = Boolean(getSessionPassword());
   const walletFile = state.currentWalletFile.trim() || config?.lastWalletPath.trim();
-  button.hidden = !isUnlocked && !walletFile;
-  setText(button.querySelector(".navLabel"), isUnlocked ? "Lock wallet" : "Unlock wallet");
-  if (!isUnlocked) button.title = "Reopen the last wallet";
+  button.hidden = !isUnlocked() && !walletFile;
+  setText(button.querySelector(".navLabel"), isUnlocked() ? "Lock wallet" : "Unlock wallet");
+  if (!isUnlocked()) button.title = "Reopen the last wallet";
   else if (config?.hardLock) {
     button.title = "Lock the wallet — stops the wallet process (re-unlock resyncs)";
   } else button.title = "Lock the wallet — backend keeps running for fast re-unlock";
@@ -65,7 +64,7 @@ export function initLock(): void {
 }
 
 async function lockAndStop(): Promise<void> {
-  if (!getSessionPassword() && !state.currentWalletFile) return;
+  if (!isUnlocked() && !state.currentWalletFile) return;
   const isCurrent = currentSession();
   if (!(await confirmScanLoss(STOP_BY_LOCK)) || !isCurrent()) return;
   lockPage();

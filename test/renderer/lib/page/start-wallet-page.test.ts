@@ -16,7 +16,6 @@ interface Start {
 async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
   const page = await openPage("start/get-started.html", {
     storage: { "qw.welcomeIntent": intent, "qw.returnChain": "bitcoin:monero" },
-    answers: { appGetVersion: "1.2.3" },
   });
   await page.evaluate((html) => {
     document.body.innerHTML = html;
@@ -44,8 +43,8 @@ async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
       showWelcome: note("welcome"),
       welcomeActions: { create: note("create") },
       setWelcomeReturnChain: (chain) => note(`back to ${chain || "nowhere"}`)(),
+      afterFirstView: note("the rest"),
     });
-    steps.push(document.getElementById("appVersionTag")!.textContent);
     return steps.join(", ");
   }, lastWallet);
 }
@@ -60,6 +59,6 @@ const starts: [Start, steps: string][] = [
 ];
 for (const [given, steps] of starts) {
   test(`a wallet page finds its first view: ${JSON.stringify(given)}`, async () => {
-    assert.equal(await run(given), `controls, ${steps}, v1.2.3`);
+    assert.equal(await run(given), `controls, ${steps}, the rest`);
   });
 }
