@@ -16,7 +16,7 @@ export interface UnlockOverlayOptions {
 export interface UnlockActions {
   /** Ok, and Enter in the password field. */
   unlock: (password: string) => unknown;
-  /** Also while an attempt runs, which has to end with it. */
+  /** Can be used while an attempt runs, too. */
   cancel: () => unknown;
   switchWallet: () => unknown;
 }

@@ -12,6 +12,7 @@ export interface WalletSwitchOptions<Stash> {
   /** Goes back to the stashed wallet, and answers false when it is too late for that. */
   returnToWallet: (stash: Stash) => boolean;
   promptForWallet: (walletFile: string) => void;
+  endUnlock: () => void;
   hideUnlockOverlay: () => void;
   showWallet: () => void;
   /** For a prompt that was left without a wallet to go back to. */
@@ -22,7 +23,7 @@ export function createWalletSwitch<Stash>(options: WalletSwitchOptions<Stash>) {
   const { state, session } = options;
   let pendingWalletSwitch: Stash | null = null;
 
-  // An unlock, a lock and a new wallet: each of them replaces the stashed wallet.
+  // An unlock, a lock and a new wallet: after each of them the stashed wallet is no longer open.
   session.onSessionChange(dropPendingSwitch);
 
   function dropPendingSwitch(): void {
@@ -49,6 +50,7 @@ export function createWalletSwitch<Stash>(options: WalletSwitchOptions<Stash>) {
   function leaveUnlockPrompt(): void {
     const stash = pendingWalletSwitch;
     dropPendingSwitch();
+    options.endUnlock();
     options.hideUnlockOverlay();
     if (stash === null || !options.returnToWallet(stash)) options.showWelcome();
   }

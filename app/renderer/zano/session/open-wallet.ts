@@ -11,6 +11,7 @@ import {
   setSessionPassword,
   state,
 } from "../state.js";
+import { endUnlock } from "../unlock-state.js";
 import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
@@ -37,6 +38,7 @@ export const { openWalletFromLauncher, leaveUnlockPrompt, switchWallet } =
       leaveWallet();
       promptForWallet(walletFile);
     },
+    endUnlock,
     hideUnlockOverlay,
     showWallet: () => switchView("wallet"),
     showWelcome,

@@ -61,11 +61,14 @@ beforeEach(async () => {
         state.currentWalletFile = walletFile;
         showUnlockOverlay();
       },
+      endUnlock,
       hideUnlockOverlay,
       showWallet: () => show("account"),
       showWelcome: () => show("welcome"),
     });
     async function openWallet(password: string, signal: AbortSignal): Promise<void> {
+      // From here on the wallet behind the prompt may be closed at any moment.
+      session.setSessionPassword();
       const problem = await new Promise((done) => (wallets.answer = done));
       signal.throwIfAborted();
       if (problem) throw new Error(problem as string);
@@ -126,6 +129,16 @@ test("Cancel leads back to the open wallet, Switch wallet to the others", async 
   await pick("second");
   await page.click("#btnUnlockSwitch");
   assert.equal(await look(), "welcome second (unlocked)");
+});
+
+test("Cancel ends the attempt under way, which has closed the wallet behind the prompt", async () => {
+  await openFirst();
+  await pick("second");
+  await unlock("another");
+  await page.click("#btnCancelUnlock");
+  assert.equal(await look(), "welcome second");
+  await answer();
+  assert.equal(await look(), "welcome second");
 });
 
 test("a lock behind the prompt ends the way back", async () => {
