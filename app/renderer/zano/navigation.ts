@@ -3,13 +3,13 @@ import { readConfiguration, saveConfiguration } from "../lib/page/configuration.
 import { $ } from "../lib/ui/dom.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
-import { getSessionPassword, state } from "./state.js";
+import { isUnlocked, isWalletOpen, state } from "./state.js";
 import { switchView } from "./views.js";
 import { loadPricesAndRender } from "./wallet/price-refresh.js";
 
 const ACTIONS = {
   navWallet: showWallet,
-  navLock: () => (getSessionPassword() ? lockWallet() : reopenLastWallet()),
+  navLock: () => (isUnlocked() ? lockWallet() : reopenLastWallet()),
   btnWalletSwitch: () => switchView("welcome"),
   btnWalletSend: () => $("btnOpenSend").click(),
   btnWalletReceive: () => $("btnOpenReceive").click(),
@@ -22,7 +22,7 @@ export function initNavigation(): void {
 }
 
 function showWallet(): void {
-  if (!getSessionPassword() || !state.currentWalletFile) return switchView("welcome");
+  if (!isWalletOpen()) return switchView("welcome");
   switchView("wallet");
   void loadPricesAndRender();
 }

@@ -74,6 +74,37 @@ for (const [what, [start, view, lastWalletPath]] of Object.entries(starts)) {
   });
 }
 
+test("a form that another chain's page asked for leads back there, once", async () => {
+  const page = await open({
+    walletFileExists: false,
+    storage: { "qw.welcomeIntent": "zano:create", "qw.returnChain": "zano:bitcoin" },
+  });
+  await page.waitForSelector("#addWalletView:not(.hidden)");
+  await page.type("#addWalletName", "savings");
+  const problems: string[] = [];
+  for (const password of ["", "correct-horse"]) {
+    await page.type("#addWalletPassword", password);
+    await page.click("#btnCreateWalletWizard");
+    problems.push(await page.$eval("#addWalletLog", (log) => log.textContent));
+  }
+  assert.deepEqual(problems, ["Enter a wallet password.", "Passwords do not match."]);
+
+  const cancel = () =>
+    page.evaluate(() => {
+      document.getElementById("btnCancelAddWallet")!.click();
+      const password = document.querySelector<HTMLInputElement>("#addWalletPassword")!.value;
+      return password + document.querySelector(".view:not(.hidden)")!.id;
+    });
+  assert.equal(await cancel(), "addWalletView");
+  await page.waitForFunction(() => requests.some(([method]) => method === "openChain"));
+  assert.equal(await cancel(), "welcomeView");
+  await page.click("#welcomeBack");
+  const leaving = await page.evaluate(() =>
+    requests.filter(([method]) => /^(openChain|showNetworkSelector)$/.test(method as string)),
+  );
+  assert.deepEqual(leaving, [["openChain", "bitcoin", null], ["showNetworkSelector"]]);
+});
+
 test("the configuration's theme wins over the one noted for the first paint", async () => {
   const storage = { "qw.theme.pref": "dark" };
   const page = await open({ config: { theme: "light", lastWalletPath: WALLET }, storage });

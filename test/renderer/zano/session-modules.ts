@@ -8,4 +8,3 @@ export {
 export { initSeedViews } from "../../../app/renderer/zano/seed/index.js";
 export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";
 export { initUnlock } from "../../../app/renderer/zano/session/unlock.js";
-export { unlockState } from "../../../app/renderer/zano/unlock-state.js";

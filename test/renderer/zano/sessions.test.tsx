@@ -234,7 +234,7 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
     await page.evaluate(() => session.lockWallet());
     assert.deepEqual(await look(), locked);
     return page.evaluate(() =>
-      bridge.calls.filter((call) => /^(session|simplewalletS)/.test(call)),
+      bridge.calls.filter((call) => /^(session|simplewalletSt(art|op))/.test(call)),
     );
   };
   assert.deepEqual(await lock(false), ["sessionClearAuthorization"]);

@@ -3,10 +3,14 @@ import { $ } from "../ui/dom.js";
 /** The Show button of the unlock prompt's password field. */
 export function initPasswordReveal(): void {
   const field = $<HTMLInputElement>("unlockPassword");
-  const button = $("btnUnlockReveal");
-  button.addEventListener("click", () => {
-    field.type = field.type === "password" ? "text" : "password";
-    button.title = button.ariaLabel = field.type === "text" ? "Hide password" : "Show password";
+  $("btnUnlockReveal").addEventListener("click", () => {
+    revealPassword(field.type === "password");
     field.focus();
   });
+}
+
+export function revealPassword(isRevealed: boolean): void {
+  $<HTMLInputElement>("unlockPassword").type = isRevealed ? "text" : "password";
+  const button = $("btnUnlockReveal");
+  button.title = button.ariaLabel = isRevealed ? "Hide password" : "Show password";
 }

@@ -7,6 +7,8 @@ export interface WalletHolder {
   currentWalletFile: string;
 }
 
+export type Session = ReturnType<typeof createSession>;
+
 export function createSession(state: WalletHolder) {
   const log = createLogger("state");
   const listeners = createSessionListeners();
@@ -42,6 +44,7 @@ export function createSession(state: WalletHolder) {
     setSessionPassword,
     currentSession,
     isUnlocked: () => Boolean(sessionPassword),
+    isWalletOpen: () => Boolean(sessionPassword && state.currentWalletFile),
     /** The listener drops what belongs to one session, before the next one can see it. */
     onSessionChange: listeners.add,
     /** The page lets go of the wallet it showed, which may leave the password in place. */

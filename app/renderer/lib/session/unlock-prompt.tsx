@@ -6,9 +6,18 @@ import { Icon } from "../ui/icon.js";
 
 const DISCONNECTED = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
 
+/** Of the prompt's elements that aren't called the same on every page. */
+export function unlockPromptIds(chain: Chain) {
+  if (chain === "zano") {
+    return { walletName: "unlockWalletName", message: "unlockHint", cancel: "btnUnlockCancel" };
+  }
+  return { walletName: "unlockWalletLabel", message: "unlockLog", cancel: "btnCancelUnlock" };
+}
+
 /** Lies over the whole page while its wallet is locked. */
 export function UnlockPrompt({ chain }: { chain: Chain }) {
   const isZano = chain === "zano";
+  const ids = unlockPromptIds(chain);
   return (
     <div
       id="unlockOverlay"
@@ -36,13 +45,13 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
           revealId="btnUnlockReveal"
         />
         {/* Its height is kept, so that the buttons stay where they are. */}
-        <p id={isZano ? "unlockHint" : "unlockLog"} class="messageLine" role="status" />
+        <p id={ids.message} class="messageLine" role="status" />
         <div id="unlockNotes" role="note" hidden />
         <div class="dialogButtons">
           <button id="btnUnlockSwitch" class="button" type="button">
             Switch wallet
           </button>
-          <button id={isZano ? "btnUnlockCancel" : "btnCancelUnlock"} class="button" type="button">
+          <button id={ids.cancel} class="button" type="button">
             Cancel
           </button>
           <button id="btnUnlock" class="button primary" type="button">
@@ -55,11 +64,12 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
 }
 
 function Heading({ chain }: { chain: Chain }) {
+  const { walletName } = unlockPromptIds(chain);
   if (chain === "zano") {
     return (
       <div>
         <h2 id="unlockTitle">
-          Unlock <span id="unlockWalletName" />
+          Unlock <span id={walletName} />
         </h2>
         <p id="unlockWalletPath" class="hint" />
       </div>
@@ -69,7 +79,7 @@ function Heading({ chain }: { chain: Chain }) {
     <div>
       <p class="hint">Please enter the wallet password for</p>
       <h2 id="unlockTitle">
-        <span id="unlockWalletLabel" />
+        <span id={walletName} />
       </h2>
     </div>
   );

@@ -1,6 +1,7 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
 import type { RescanProgress } from "../../../bridge/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { formatScanEta } from "../../lib/sync/scan-format.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
@@ -8,7 +9,6 @@ import { $, appendLog } from "../../lib/ui/dom.js";
 import { type ChainHeights, createPendingFullScan } from "../../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../../lib/wallet-program/rescan-dialog.js";
 import { refreshHistory } from "../history/refresh.js";
-import { isSameWalletFile } from "../session/open-wallet.js";
 import { loadSettingsIntoView } from "../settings/index.js";
 import { getSessionPassword, isUnlocked, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";

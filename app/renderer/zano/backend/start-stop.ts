@@ -4,8 +4,7 @@ import type { SimplewalletStartOptions } from "../../../bridge/records/zano.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { showUnlockNotes } from "../../lib/session/unlock-notes.js";
-import { $, appendLog, setText } from "../../lib/ui/dom.js";
+import { $, appendLog } from "../../lib/ui/dom.js";
 import {
   getSessionPassword,
   state,
@@ -15,7 +14,6 @@ import {
 } from "../state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { failureText } from "../wallet/calls.js";
-import { compactWalletPath, walletNameOf } from "../wallet/wallet-path.js";
 import { pickFastestNode } from "./nodes.js";
 import { getDefaultWalletPath, resolveExePath } from "./program.js";
 
@@ -32,8 +30,6 @@ const WRONG_PASSWORD_EXIT = [
   /exited before RPC became ready/i,
   /wrong password|invalid[_ ]password/i,
 ];
-/** The line below the password field is for what is wrong with the password. */
-const PROBLEM = /wrong|invalid|failed|error|bad/i;
 const STOPPED: WalletStart = { ok: false, stopped: true };
 
 const log = createLogger("wallet");
@@ -114,32 +110,6 @@ export async function prewarmStartupCache(): Promise<void> {
   const [{ daemonAddress, lastWalletPath }, { resolved }] = answers;
   const files = { walletFile: lastWalletPath, simplewalletExePath: resolved ?? undefined };
   await Promise.allSettled([zano.daemonGetinfo({ daemonAddress }), zano.walletPrewarm(files)]);
-}
-
-/** Only a message that tells of a problem is shown. */
-export function showUnlockOverlay(message = ""): void {
-  // They would lie above the prompt, some with secrets in them.
-  for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) dialog.close();
-
-  const walletFile = state.currentWalletFile;
-  setText($("unlockWalletName"), walletFile ? walletNameOf(walletFile) : "(no wallet selected)");
-  const path = $("unlockWalletPath");
-  setText(path, compactWalletPath(walletFile));
-  path.title = walletFile;
-
-  const isProblem = PROBLEM.test(message);
-  setText($("unlockHint"), isProblem ? message : "");
-  $("unlockHint").classList.toggle("error", isProblem);
-
-  const field = $<HTMLInputElement>("unlockPassword");
-  Object.assign(field, { value: "", type: "password" });
-  const reveal = $("btnUnlockReveal");
-  reveal.ariaLabel = reveal.title = "Show password";
-  void showUnlockNotes({ chain: "zano" });
-  $("unlockOverlay").classList.remove("hidden");
-  field.focus();
-  // For measurements of the start.
-  performance.mark("unlock-prompt");
 }
 
 /** For every way out of a wallet, also one that keeps the session's password. */

@@ -1,23 +1,48 @@
-// From one wallet file to another, with the way back while nothing has replaced the first one's program.
+// Which wallet the page is on, and how it comes to show it.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { createWalletSwitch } from "../../lib/session/wallet-switch.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
-import { prewarmStartupCache, showUnlockOverlay } from "../backend/start-stop.js";
-import { getSessionPassword, setSessionPassword, state, currentSession } from "../state.js";
-import { type PendingWalletSwitch, unlockState } from "../unlock-state.js";
+import { prewarmStartupCache } from "../backend/start-stop.js";
+import {
+  currentSession,
+  getSessionPassword,
+  isUnlocked,
+  onSessionChange,
+  setSessionPassword,
+  state,
+} from "../state.js";
+import { endUnlock } from "../unlock-state.js";
 import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
+import { hideUnlockOverlay, showUnlockOverlay } from "./unlock-prompt.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 
-/** On Windows, the only system with drives, letter case makes no difference. */
-export function isSameWalletFile(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((path) => {
-    const unified = path.trim().replaceAll("\\", "/");
-    return /^([a-z]:|\/\/)/i.test(unified) ? unified.toLowerCase() : unified;
-  });
-  return first === second;
+/** The wallet program of the stashed wallet runs on, but the page's session has ended. */
+interface StashedSession {
+  walletFile: string;
+  password: string;
+  /** When the auto-lock would have locked it, in epoch milliseconds. */
+  expiresAt: number;
 }
+
+export const { openWalletFromLauncher, leaveUnlockPrompt, switchWallet } =
+  createWalletSwitch<StashedSession>({
+    state,
+    session: { isUnlocked, currentSession, onSessionChange },
+    canOpen,
+    stashWallet,
+    returnToWallet,
+    promptForWallet(walletFile) {
+      leaveWallet();
+      promptForWallet(walletFile);
+    },
+    endUnlock,
+    hideUnlockOverlay,
+    showWallet: () => switchView("wallet"),
+    showWelcome,
+  });
 
 /** Makes the wallet the page's own, which the next start of the wallet program then opens. */
 export function bindWallet(walletFile: string): void {
@@ -41,50 +66,44 @@ export function showUnlockedWallet(): void {
   void refreshLockButtonState();
 }
 
-/** A wallet picked from those in the wallets folder. The open one keeps its program for a return. */
-export async function openWalletFromLauncher(filePath: string): Promise<void> {
-  const walletFile = filePath.trim();
-  if (!walletFile) return;
-  if (getSessionPassword() && isSameWalletFile(walletFile, state.currentWalletFile)) {
-    return switchView("wallet");
-  }
-  const isCurrent = currentSession();
-  if (!(await confirmScanLoss(WALLET_CHANGE))) return;
-  const config = await readConfiguration().catch(() => null);
-  const exists = await zano.walletFileExists(walletFile).catch(() => false);
-  // The second half of a double click.
-  if (!isCurrent()) return;
-  // Lists the wallets anew.
-  if (!exists) return switchView("welcome");
-
-  const stash = stashSession(config?.autoLockMinutes ?? 0);
-  leaveWallet();
-  unlockState.pendingWalletSwitch = stash;
-  promptForWallet(walletFile);
-}
-
 /** A wallet file from anywhere. The open wallet is closed for good. */
 export async function openWalletFile(walletFile: string): Promise<void> {
   await teardownWalletSession();
   promptForWallet(walletFile);
 }
 
-/** Goes back to the wallet that was open, without its password. Answers whether there was one. */
-export function restorePendingWalletSwitch(): boolean {
-  const { pendingWalletSwitch: stash } = unlockState;
-  unlockState.pendingWalletSwitch = null;
-  if (!stash || Date.now() > stash.expiresAt) return false;
-  bindWallet(stash.walletFile);
-  setSessionPassword(stash.password);
+async function canOpen(walletFile: string): Promise<boolean> {
+  const isCurrent = currentSession();
+  if (!(await confirmScanLoss(WALLET_CHANGE))) return false;
+  const exists = await zano.walletFileExists(walletFile).catch(() => false);
+  // Lists the wallets anew.
+  if (!exists && isCurrent()) switchView("welcome");
+  return exists;
+}
+
+/** The auto-lock doesn't watch a wallet that the page isn't on, so the session ends by itself. */
+async function stashWallet(): Promise<StashedSession> {
+  const config = await readConfiguration().catch(() => null);
+  const minutes = config?.autoLockMinutes ?? 0;
+  return {
+    walletFile: state.currentWalletFile,
+    password: getSessionPassword() ?? "",
+    expiresAt: minutes > 0 ? Date.now() + minutes * 60_000 : Infinity,
+  };
+}
+
+function returnToWallet({ walletFile, password, expiresAt }: StashedSession): boolean {
+  if (Date.now() > expiresAt) return false;
+  bindWallet(walletFile);
+  setSessionPassword(password);
   showUnlockedWallet();
   queuePostUnlockWarmup();
   return true;
 }
 
-/** The auto-lock doesn't watch a wallet that the page isn't on, so the session ends by itself. */
-function stashSession(autoLockMinutes: number): PendingWalletSwitch | null {
-  const password = getSessionPassword();
-  if (!password) return null;
-  const expiresAt = autoLockMinutes > 0 ? Date.now() + autoLockMinutes * 60_000 : Infinity;
-  return { walletFile: state.currentWalletFile, password, expiresAt };
+function showWelcome(): void {
+  leaveWallet();
+  state.currentWalletFile = "";
+  renderSidebarAccountCard();
+  switchView("welcome");
 }

@@ -5,20 +5,19 @@ import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notic
 import { readProgramState } from "../backend/program-state.js";
 import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
-import { beginUnlock, endUnlock, unlockState } from "../unlock-state.js";
+import { attemptUnlock, endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
 import { showUnlockedWallet } from "./open-wallet.js";
 import { findNodeProblem, warnOfSilentNode } from "./unlock-node-check.js";
 import {
-  closePrompt,
-  holdPrompt,
+  hideChangeNode,
+  hideUnlockOverlay,
   offerChangeNode,
-  passwordField,
-  releasePrompt,
+  refusePassword,
   showCancelling,
-  showHint,
+  showMessage,
 } from "./unlock-prompt.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 
@@ -31,53 +30,36 @@ let cancelStart: (() => void) | null = null;
 
 const tellLog = (line: string) => appendLog($("logArea"), line);
 
-/** Never fails. Does nothing while another attempt runs. */
-export async function unlockAndAutoStart(password: string): Promise<void> {
-  const signal = beginUnlock();
-  if (!signal) return;
-  signal.addEventListener("abort", () => {
-    cancelStart = null;
-    releasePrompt();
-  });
-  try {
-    await attemptUnlock(password, signal);
-  } catch (error) {
-    if (error === signal.reason) return;
-    console.error("[unlock] unexpected failure:", error);
-    tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);
-  } finally {
-    if (!signal.aborted) endUnlock();
-  }
+/** Opens the page's wallet, by its running program where there is one. Never fails. */
+export function unlockAndAutoStart(password: string): Promise<void> {
+  return attemptUnlock(password, (signal) => openWallet(password, signal), reportUnexpected);
 }
 
 /** Ends the attempt under way. A program that was not started by it goes on. */
 export function cancelUnlock(): void {
   if (cancelStart) return cancelStart();
   endUnlock();
-  showHint("");
+  showMessage("");
 }
 
 /** After every wait the attempt may be over: its signal then ends it with an error. */
-async function attemptUnlock(password: string, signal: AbortSignal): Promise<void> {
-  if (!password) return showHint("Password required.", "error");
-  holdPrompt();
-  showHint("Verifying password…");
+async function openWallet(password: string, signal: AbortSignal): Promise<void> {
+  hideChangeNode();
+  showMessage("Verifying password…");
   const problem = await findNodeProblem(signal);
   if (problem) {
-    unlockState.tryAnyway = true;
-    offerChangeNode(true);
-    return showHint(problem, "error");
+    offerChangeNode();
+    return showMessage(problem, "error");
   }
 
-  showHint("Verifying password…");
+  showMessage("Verifying password…");
   const verdict = await verifyRunningWallet(password);
   signal.throwIfAborted();
-  if (verdict === "wrong") return refuse(WRONG_PASSWORD);
-  if (verdict === "unknown") return startWallet(password, signal);
-  unlockState.pendingWalletSwitch = null;
+  if (verdict === "wrong") return refusePassword(WRONG_PASSWORD);
+  if (verdict === "unknown") return openWithNewProgram(password, signal);
   setSessionPassword(password);
-  openWallet();
-  finishUnlock();
+  showWallet();
+  queuePostUnlockWarmup();
 }
 
 /** A soft lock has left the wallet program running: it is asked nothing, only its password compared. */
@@ -91,25 +73,21 @@ async function verifyRunningWallet(password: string): Promise<"right" | "wrong" 
   return answer && "reason" in answer && answer.reason === "wrong_password" ? "wrong" : "unknown";
 }
 
-function refuse(problem: string): void {
-  endUnlock();
-  passwordField().value = "";
-  showHint(problem, "error");
-}
-
-async function startWallet(password: string, signal: AbortSignal): Promise<void> {
+async function openWithNewProgram(password: string, signal: AbortSignal): Promise<void> {
   let isOpen = false;
   const progress = new AbortController();
-  signal.addEventListener("abort", () => progress.abort());
+  signal.addEventListener("abort", () => {
+    cancelStart = null;
+    progress.abort();
+  });
   const open = () => {
     if (isOpen) return;
     isOpen = true;
     progress.abort();
-    openWallet();
+    showWallet();
   };
 
-  // From here on the program of an earlier wallet gives way.
-  unlockState.pendingWalletSwitch = null;
+  // From here on the program of an earlier wallet gives way: the new session ends the way back to it.
   setSessionPassword(password);
   cancelStart = () => {
     progress.abort();
@@ -125,24 +103,24 @@ async function startWallet(password: string, signal: AbortSignal): Promise<void>
     signal.throwIfAborted();
     if (answer?.ok) {
       open();
-      finishUnlock();
+      queuePostUnlockWarmup();
     } else if (!isOpen) {
       setSessionPassword();
-      showHint("");
+      showMessage("");
     }
   } catch (error) {
     signal.throwIfAborted();
     // The program was cancelled, and has its own way to say so.
-    if (!getSessionPassword()) return showHint("");
+    if (!getSessionPassword()) return showMessage("");
     if (isOpen) lockPage();
     else setSessionPassword();
-    refuse(describeFailure(error));
+    refusePassword(describeFailure(error));
     if (!isWrongPasswordError(error)) tellLog(`unlock failed: ${(error as Error).message}`);
   }
 }
 
-function openWallet(): void {
-  closePrompt();
+function showWallet(): void {
+  hideUnlockOverlay();
   clearSleepDisconnectNotice();
   showUnlockedWallet();
 }
@@ -150,7 +128,7 @@ function openWallet(): void {
 /** Shows how the start goes until it is aborted, and tells when the program has taken the password. */
 function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   let isNewRun = false;
-  const silence = setTimeout(() => showHint("Initializing…"), SILENT_START_MS);
+  const silence = setTimeout(() => showMessage("Initializing…"), SILENT_START_MS);
   const unsubscribe = zano.onSimplewalletState((record) => {
     // The password that the records call verified may still be that of the last run.
     isNewRun ||= record.status === "starting" || record.passwordVerified === false;
@@ -159,7 +137,7 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
     const progress = describeProgress(record);
     if (!progress) return;
     clearTimeout(silence);
-    showHint(progress);
+    showMessage(progress);
   });
   signal.addEventListener("abort", () => {
     clearTimeout(silence);
@@ -174,9 +152,9 @@ function describeProgress(record: SimplewalletState): string | null {
   return `Syncing… height ${syncHeight.toLocaleString()}${transfers}`;
 }
 
-function finishUnlock(): void {
-  unlockState.tryAnyway = false;
-  queuePostUnlockWarmup();
+function reportUnexpected(error: unknown): void {
+  console.error("[unlock] unexpected failure:", error);
+  tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);
 }
 
 function describeFailure(error: unknown): string {

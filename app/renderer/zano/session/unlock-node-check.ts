@@ -2,7 +2,7 @@
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { readProgramState } from "../backend/program-state.js";
 import { unlockState } from "../unlock-state.js";
-import { showHint } from "./unlock-prompt.js";
+import { isNodeCheckSkipped, showMessage } from "./unlock-prompt.js";
 
 const PREFLIGHT_FRESH_MS = 6000;
 const NODE_RETRY_MS = 1500;
@@ -15,9 +15,9 @@ export async function findNodeProblem(signal: AbortSignal): Promise<string> {
   const backend = await readProgramState().catch(() => null);
   signal.throwIfAborted();
   const isKnownGood = Date.now() - unlockState.lastPreflightOkAt < PREFLIGHT_FRESH_MS;
-  if (backend?.status === "running" || unlockState.tryAnyway || isKnownGood) return "";
+  if (backend?.status === "running" || isNodeCheckSkipped() || isKnownGood) return "";
 
-  showHint("Checking daemon…");
+  showMessage("Checking daemon…");
   let node = await askNode();
   if (!node.ok && !node.outdated) {
     await wait(NODE_RETRY_MS);
@@ -38,7 +38,7 @@ export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
   if ((await askNode()).ok || signal.aborted) return;
   await wait(SLOW_NODE_RETRY_MS);
   if (signal.aborted || (await askNode()).ok || signal.aborted) return;
-  showHint(
+  showMessage(
     "Daemon not reachable — wallet startup will be slow or may fail. Check your network or daemon address in Settings.",
     "error",
   );

@@ -1,45 +1,42 @@
-// What the unlock prompt shows, and which of its controls can be used.
+// The unlock prompt, with what only Zano's has: the wallet's path, and the way to another node.
+import { createUnlockOverlay } from "../../lib/session/unlock-overlay.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { state } from "../state.js";
+import { compactWalletPath, walletNameOf } from "../wallet/wallet-path.js";
 
-export const passwordField = () => $<HTMLInputElement>("unlockPassword");
+export const unlockOverlay = createUnlockOverlay({
+  chain: "zano",
+  getWalletName: () => walletNameOf(state.currentWalletFile) || "(no wallet selected)",
+  resetOwnParts,
+});
 
-export function showHint(text: string, tone: "progress" | "error" = "progress"): void {
-  setText($("unlockHint"), text);
-  $("unlockHint").classList.toggle("error", tone === "error");
+export const {
+  initUnlockOverlay,
+  showUnlockOverlay,
+  hideUnlockOverlay,
+  showMessage,
+  refusePassword,
+  showCancelling,
+} = unlockOverlay;
+
+let skipsNodeCheck = false;
+
+/** After an attempt that ended at the node: the next one doesn't ask it, and another node can be chosen. */
+export function offerChangeNode(): void {
+  skipsNodeCheck = true;
+  $("btnUnlockChangeNode").hidden = false;
 }
 
-/** After a failure that another node could mend. */
-export function offerChangeNode(isOffered: boolean): void {
-  $("btnUnlockChangeNode").toggleAttribute("hidden", !isOffered);
+export function hideChangeNode(): void {
+  $("btnUnlockChangeNode").hidden = true;
 }
 
-/** While an attempt runs, only its Cancel can be used. */
-export function holdPrompt(): void {
-  for (const id of ["btnUnlock", "btnUnlockSwitch", "unlockPassword"]) setDisabled(id, true);
-  setText($("btnUnlock"), "Unlocking…");
-  offerChangeNode(false);
-}
+export const isNodeCheckSkipped = () => skipsNodeCheck;
 
-export function releasePrompt(): void {
-  for (const id of ["btnUnlock", "btnUnlockSwitch", "unlockPassword", "btnUnlockCancel"]) {
-    setDisabled(id, false);
-  }
-  setText($("btnUnlock"), "Ok");
-  passwordField().focus();
-}
-
-export function showCancelling(): void {
-  setDisabled("btnUnlockCancel", true);
-  showHint("Cancelling…");
-}
-
-export function closePrompt(): void {
-  passwordField().value = "";
-  showHint("");
-  offerChangeNode(false);
-  $("unlockOverlay").classList.add("hidden");
-}
-
-function setDisabled(id: string, isDisabled: boolean): void {
-  $(id).toggleAttribute("disabled", isDisabled);
+function resetOwnParts(): void {
+  skipsNodeCheck = false;
+  hideChangeNode();
+  const path = $("unlockWalletPath");
+  setText(path, compactWalletPath(state.currentWalletFile));
+  path.title = state.currentWalletFile;
 }

@@ -1,9 +1,10 @@
 // The user's Zano wallets, each one click away.
 import { h, render } from "preact";
 import { readConfiguration } from "../../lib/page/configuration.js";
+import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { onViewShown } from "../views.js";
-import { isSameWalletFile, openWalletFromLauncher } from "./open-wallet.js";
+import { openWalletFromLauncher } from "./open-wallet.js";
 import { WelcomeWallets } from "./welcome-markup.js";
 
 export function initWelcome(): void {

@@ -1,5 +1,6 @@
 // A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
+import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, copyText, setText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { startWalletRpc } from "../backend/start-stop.js";
@@ -15,11 +16,10 @@ export function initCreateWallet(form: WalletForm): void {
   onViewShown((view) => {
     if (view === "addWallet") checkPassword();
   });
-  $("btnCreateWalletWizard").addEventListener("click", () => {
-    void runSingleFlight("create-wallet", () => createWallet(form), {
-      buttonId: "btnCreateWalletWizard",
-      pendingLabel: "Creating...",
-    });
+  initWizardSubmit({
+    buttonId: "btnCreateWalletWizard",
+    pendingLabel: "Creating...",
+    submit: () => createWallet(form),
   });
 
   const continueButton = $("btnSeedBackupContinue");

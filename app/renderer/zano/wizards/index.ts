@@ -1,9 +1,8 @@
-// The ways to a new wallet file. The open wallet stays open until one of the forms is submitted.
-import type { Chain } from "../../../bridge/networks.js";
-import { switchChain } from "../../lib/page/chain-switch.js";
+// The ways to a new wallet file, and out of their forms.
+import { createWalletWizards } from "../../lib/session/wallet-wizards.js";
 import { $ } from "../../lib/ui/dom.js";
 import { secretForms } from "../session/secret-forms.js";
-import { getSessionPassword, state } from "../state.js";
+import { isWalletOpen } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 import { initCreateWallet } from "./create.js";
 import { initRestoreWallet } from "./restore.js";
@@ -11,17 +10,17 @@ import { createWalletForm, type WalletForm } from "./wallet-form.js";
 
 let createForm: WalletForm;
 let restoreForm: WalletForm;
-let returnChain: Chain | "" = "";
 
 export const openCreateForm = () => createForm.open();
 export const openRestoreForm = () => restoreForm.open();
 
-const isWalletOpen = () => Boolean(getSessionPassword() && state.currentWalletFile);
-
-/** For a form that another chain's page has asked for: its Cancel leads back there. */
-export function setWelcomeReturnChain(chain: Chain | ""): void {
-  returnChain = chain;
-}
+const wizards = createWalletWizards({
+  secretForms,
+  isWalletOpen,
+  showWallet: () => switchView("wallet"),
+  showWelcome: () => switchView("welcome"),
+});
+export const { setWelcomeReturnChain } = wizards;
 
 export function initWizards(): void {
   createForm = createWalletForm({
@@ -41,28 +40,14 @@ export function initWizards(): void {
     btnWelcomeCreate: openCreateForm,
     btnWelcomeRestore: openRestoreForm,
     btnSettingsRestoreWallet: openRestoreForm,
-    btnCancelAddWallet: cancelWalletWizard,
-    btnCancelRestoreWallet: cancelWalletWizard,
-    welcomeBack: leaveWelcome,
+    btnCancelAddWallet: wizards.cancelWalletWizard,
+    btnCancelRestoreWallet: wizards.cancelWalletWizard,
+    welcomeBack: wizards.leaveWelcome,
   };
   for (const [id, action] of Object.entries(buttons)) {
     $(id).addEventListener("click", () => void action());
   }
   onViewShown((view) => {
-    if (view === "wallet") returnChain = "";
+    if (view === "wallet") setWelcomeReturnChain("");
   });
-}
-
-function cancelWalletWizard(): void {
-  secretForms.clearAll();
-  const chain = returnChain;
-  returnChain = "";
-  if (isWalletOpen()) switchView("wallet");
-  else if (chain) void switchChain(chain);
-  else switchView("welcome");
-}
-
-function leaveWelcome(): void {
-  if (isWalletOpen()) switchView("wallet");
-  else void zano.showNetworkSelector();
 }

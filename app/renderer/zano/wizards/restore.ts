@@ -1,8 +1,8 @@
 // A wallet from its seed. Its history has to be read from the whole chain, which goes on behind the
 // wallet view.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
-import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { pickFastestNode } from "../backend/nodes.js";
 import { markPendingFullScan } from "../backend/rescan.js";
 import { startWalletRpc } from "../backend/start-stop.js";
@@ -16,11 +16,10 @@ const SEED_LENGTHS = [25, 26];
 const read = (id: string) => $<HTMLInputElement>(id).value;
 
 export function initRestoreWallet(form: WalletForm): void {
-  $("btnRestoreWalletWizard").addEventListener("click", () => {
-    void runSingleFlight("restore-wallet", () => restoreWallet(form), {
-      buttonId: "btnRestoreWalletWizard",
-      pendingLabel: "Restoring...",
-    });
+  initWizardSubmit({
+    buttonId: "btnRestoreWalletWizard",
+    pendingLabel: "Restoring...",
+    submit: () => restoreWallet(form),
   });
 }
 

@@ -1,5 +1,6 @@
 // What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
 // a password, and a log of how it goes.
+import { validatePasswords } from "../../lib/session/wallet-wizards.js";
 import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
@@ -28,6 +29,11 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   function tell(line: string, { isProblem = false } = {}): void {
     log.classList.toggle("error", isProblem);
     appendLog(log, line);
+  }
+
+  function refuse(problem: string): null {
+    tell(problem, { isProblem: true });
+    return null;
   }
 
   function setWalletFile(path: string): void {
@@ -80,15 +86,10 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       log.replaceChildren();
       const name = readName();
       const password = field("Password").value;
-      const problem =
-        (!name && "Enter a wallet name.") ||
-        ownProblem ||
-        (!password && "Enter a wallet password.") ||
-        (password !== field("Password2").value && "Passwords do not match.") ||
-        (!walletFile && "Select wallet location first.");
-      if (!problem) return { name, password };
-      tell(problem, { isProblem: true });
-      return null;
+      const problem = name ? ownProblem : "Enter a wallet name.";
+      if (problem) return refuse(problem);
+      if (!validatePasswords(password, field("Password2").value, refuse)) return null;
+      return walletFile ? { name, password } : refuse("Select wallet location first.");
     },
 
     /** Runs the form's action with the page to itself, and tells how it failed. */

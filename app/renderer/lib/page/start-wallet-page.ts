@@ -1,0 +1,97 @@
+// The start of a wallet page: binds what it has, and finds the view to begin with.
+import type { Chain } from "../../../bridge/networks.js";
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { initAutoLock } from "../session/auto-lock.js";
+import { $, setText } from "../ui/dom.js";
+import { initUpdateReadyPrompt } from "../updates/update-ready.js";
+import { initUpdaterUi } from "../updates/updater-ui.js";
+import { initWhatsNew } from "../updates/whats-new.js";
+import { applyChainBranding } from "./branding.js";
+import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "./chain-switch.js";
+import { readConfiguration } from "./configuration.js";
+import { initDialogScrollLock } from "./scroll-lock.js";
+import { applyTheme, bootstrapTheme, getThemePref } from "./theme.js";
+
+/** Null when it can't be read. */
+type Configuration = WindowConfiguration | null;
+
+export interface WalletPageStart {
+  chain: Chain;
+  /** What only this page binds, by the names under which a failure is logged. */
+  features: Readonly<Record<string, () => unknown>>;
+  isUnlocked: () => boolean;
+  /** Nothing is under way that a lock or a restart would cut off. */
+  isIdle: () => boolean;
+  lockWallet: () => unknown;
+  /** Answers "" when there is none. */
+  findLastWallet: (config: Configuration) => string | Promise<string>;
+  promptForWallet: (walletFile: string) => void;
+  showWelcome: () => void;
+  /** What another network's page can have sent the user here for. Anything else ends at the welcome view. */
+  welcomeActions: Readonly<Partial<Record<WelcomeAction, () => unknown>>>;
+  setWelcomeReturnChain: (chain: Chain | "") => void;
+  /** For what the first view doesn't need. */
+  afterFirstView?: (config: Configuration) => unknown;
+}
+
+/** Never fails: whatever does, is logged and takes only itself along. */
+export async function startWalletPage(page: WalletPageStart): Promise<void> {
+  const { chain } = page;
+  applyChainBranding(chain);
+  // Read at every start, so that no later one finds them.
+  const intent = consumeWelcomeIntent(chain);
+  const returnChain = consumeReturnChain(chain);
+  for (const [name, init] of Object.entries({ ...sharedFeatures(page), ...page.features })) {
+    void guard(chain, name, init);
+  }
+  bootstrapTheme();
+  page.setWelcomeReturnChain(intent ? returnChain : "");
+
+  const config = await readConfiguration().catch(() => null);
+  if (config && config.theme !== getThemePref()) applyTheme(config.theme);
+  const isShown = await guard(chain, "first view", () => showFirstView(page, config, intent));
+  if (!isShown) page.showWelcome();
+  await guard(chain, "later start", () => page.afterFirstView?.(config));
+  if (config) await initWhatsNew(config);
+  await guard(chain, "version", showVersion);
+}
+
+function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
+  return {
+    scrollLock: initDialogScrollLock,
+    updater: initUpdaterUi,
+    updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: isIdle }),
+    autoLock: () => initAutoLock({ getMinutes, isUnlocked, canLock: isIdle, onLock: lockWallet }),
+  };
+}
+
+async function getMinutes(): Promise<number> {
+  return (await readConfiguration()).autoLockMinutes;
+}
+
+async function showFirstView(
+  page: WalletPageStart,
+  config: Configuration,
+  intent: string,
+): Promise<void> {
+  const walletFile = intent ? "" : await page.findLastWallet(config);
+  if (walletFile) return page.promptForWallet(walletFile);
+  page.showWelcome();
+  void guard(page.chain, intent, () => page.welcomeActions[intent as WelcomeAction]?.());
+}
+
+async function showVersion(): Promise<void> {
+  const version = await zano.appGetVersion();
+  if (version) setText($("appVersionTag"), `v${version}`);
+}
+
+/** Answers whether the action succeeded. */
+async function guard(chain: Chain, name: string, action: () => unknown): Promise<boolean> {
+  try {
+    await action();
+    return true;
+  } catch (error) {
+    console.error(`[${chain}] ${name} failed:`, error);
+    return false;
+  }
+}

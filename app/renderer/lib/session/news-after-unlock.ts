@@ -1,0 +1,15 @@
+import { maybeShowUpdateReady } from "../updates/update-ready.js";
+import { maybeShowWhatsNew } from "../updates/whats-new.js";
+
+const MAX_IDLE_WAIT_MS = 800;
+
+/** Once the page has painted the wallet. The update is offered when the notes of the last one have been closed. */
+export function queueNewsAfterUnlock(isUnlocked: () => boolean): void {
+  requestIdleCallback(() => void showNews(isUnlocked), { timeout: MAX_IDLE_WAIT_MS });
+}
+
+async function showNews(isUnlocked: () => boolean): Promise<void> {
+  if (!isUnlocked()) return;
+  await maybeShowWhatsNew().catch(() => {});
+  await maybeShowUpdateReady();
+}

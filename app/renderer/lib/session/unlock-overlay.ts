@@ -1,0 +1,114 @@
+// What the unlock prompt shows, and which of its controls can be used.
+import type { Chain } from "../../../bridge/networks.js";
+import { $, setText } from "../ui/dom.js";
+import { initPasswordReveal, revealPassword } from "./reveal-password.js";
+import { showUnlockNotes } from "./unlock-notes.js";
+import { unlockPromptIds } from "./unlock-prompt.js";
+
+export interface UnlockOverlayOptions {
+  chain: Chain;
+  /** Of the wallet that the page is on. */
+  getWalletName: () => string;
+  /** Puts back what only this page's prompt has, each time the prompt comes or goes. */
+  resetOwnParts?: () => void;
+}
+
+export interface UnlockActions {
+  /** Ok, and Enter in the password field. */
+  unlock: (password: string) => unknown;
+  /** Can be used while an attempt runs, too. */
+  cancel: () => unknown;
+  switchWallet: () => unknown;
+}
+
+export type UnlockOverlay = ReturnType<typeof createUnlockOverlay>;
+
+export function createUnlockOverlay(options: UnlockOverlayOptions) {
+  const { chain, getWalletName, resetOwnParts } = options;
+  const ids = unlockPromptIds(chain);
+  const passwordField = () => $<HTMLInputElement>("unlockPassword");
+
+  function initUnlockOverlay({ unlock, cancel, switchWallet }: UnlockActions): void {
+    const submit = () => void unlock(passwordField().value);
+    $("btnUnlock").addEventListener("click", submit);
+    passwordField().addEventListener("keydown", ({ key }) => {
+      if (key === "Enter") submit();
+    });
+    $(ids.cancel).addEventListener("click", () => void cancel());
+    $("btnUnlockSwitch").addEventListener("click", () => void switchWallet());
+    initPasswordReveal();
+  }
+
+  function showUnlockOverlay(): void {
+    // They would lie above the prompt, some with secrets in them.
+    for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) {
+      dialog.close();
+    }
+    setText($(ids.walletName), getWalletName());
+    reset();
+    void showUnlockNotes({ chain });
+    $("unlockOverlay").classList.remove("hidden");
+    passwordField().focus();
+    // For measurements of the start.
+    performance.mark("unlock-prompt");
+  }
+
+  function hideUnlockOverlay(): void {
+    reset();
+    $("unlockOverlay").classList.add("hidden");
+  }
+
+  function showMessage(text: string, tone: "progress" | "error" = "progress"): void {
+    setText($(ids.message), text);
+    $(ids.message).classList.toggle("error", tone === "error");
+  }
+
+  /** For a password that is no use: the next one is typed into an empty field. */
+  function refusePassword(problem: string): void {
+    passwordField().value = "";
+    passwordField().focus();
+    showMessage(problem, "error");
+  }
+
+  /** While an attempt runs, only its Cancel can be used. */
+  function holdControls(): void {
+    for (const id of ["btnUnlock", "btnUnlockSwitch", "unlockPassword"]) setDisabled(id, true);
+    setText($("btnUnlock"), "Unlocking…");
+  }
+
+  function freeControls(): void {
+    for (const id of ["btnUnlock", "btnUnlockSwitch", "unlockPassword", ids.cancel]) {
+      setDisabled(id, false);
+    }
+    setText($("btnUnlock"), "Ok");
+    passwordField().focus();
+  }
+
+  /** For an attempt that takes a moment to stop. */
+  function showCancelling(): void {
+    setDisabled(ids.cancel, true);
+    showMessage("Cancelling…");
+  }
+
+  function reset(): void {
+    passwordField().value = "";
+    revealPassword(false);
+    showMessage("");
+    resetOwnParts?.();
+  }
+
+  return {
+    initUnlockOverlay,
+    showUnlockOverlay,
+    hideUnlockOverlay,
+    showMessage,
+    refusePassword,
+    holdControls,
+    freeControls,
+    showCancelling,
+  };
+}
+
+function setDisabled(id: string, isDisabled: boolean): void {
+  $(id).toggleAttribute("disabled", isDisabled);
+}

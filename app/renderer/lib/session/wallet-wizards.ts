@@ -1,0 +1,64 @@
+// What the forms for a new and for a restored wallet have in common on every page. The open wallet stays
+// open until one of them is submitted.
+import type { Chain } from "../../../bridge/networks.js";
+import { switchChain } from "../page/chain-switch.js";
+import { $ } from "../ui/dom.js";
+import { runSingleFlight } from "../ui/single-flight.js";
+
+export interface WalletWizardsOptions {
+  secretForms: { clearAll: () => void };
+  isWalletOpen: () => boolean;
+  showWallet: () => void;
+  showWelcome: () => void;
+}
+
+interface WizardSubmit {
+  buttonId: string;
+  pendingLabel: string;
+  submit: () => Promise<void>;
+}
+
+export function createWalletWizards(options: WalletWizardsOptions) {
+  const { secretForms, isWalletOpen, showWallet, showWelcome } = options;
+  let returnChain: Chain | "" = "";
+
+  /** For a form that another network's page has asked for: its Cancel leads back there. */
+  function setWelcomeReturnChain(chain: Chain | ""): void {
+    returnChain = chain;
+  }
+
+  function cancelWalletWizard(): void {
+    // The next step may leave the page without a change of view.
+    secretForms.clearAll();
+    const chain = returnChain;
+    returnChain = "";
+    if (isWalletOpen()) showWallet();
+    else if (chain) void switchChain(chain);
+    else showWelcome();
+  }
+
+  function leaveWelcome(): void {
+    if (isWalletOpen()) showWallet();
+    else zano.showNetworkSelector().catch(() => {});
+  }
+
+  return { setWelcomeReturnChain, cancelWalletWizard, leaveWelcome };
+}
+
+/** Only one form is submitted at a time. */
+export function initWizardSubmit({ buttonId, pendingLabel, submit }: WizardSubmit): void {
+  $(buttonId).addEventListener("click", () => {
+    void runSingleFlight("wallet-wizard", submit, { buttonId, pendingLabel });
+  });
+}
+
+/** Answers whether the pair can be used, and tells what is wrong with it. */
+export function validatePasswords(
+  password: string,
+  confirmation: string,
+  tell: (problem: string) => void,
+): boolean {
+  if (password && password === confirmation) return true;
+  tell(password ? "Passwords do not match." : "Enter a wallet password.");
+  return false;
+}

@@ -1,0 +1,178 @@
+// A page whose wallet stays open behind the prompt for another one, which Zano's does not.
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { renderToString } from "preact-render-to-string";
+import type { Page } from "puppeteer-core";
+import { isSameWalletFile } from "../../../../app/renderer/lib/session/same-wallet-file.js";
+import { UnlockPrompt } from "../../../../app/renderer/lib/session/unlock-prompt.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+import type * as modules from "./session-modules.js";
+
+declare const lib: typeof modules;
+declare global {
+  var wallets: {
+    view: string;
+    pick: (walletFile: string) => Promise<void>;
+    lock: () => void;
+    look: () => string;
+    /** Ends the opening under way, with an error when one is given. */
+    answer: (problem?: string) => void;
+  };
+}
+
+let page: Page;
+
+beforeEach(async () => {
+  page = await openPage("start/get-started.html");
+  await page.evaluate(
+    (html) => {
+      document.body.innerHTML = html;
+    },
+    renderToString(<UnlockPrompt chain="bitcoin" />),
+  );
+  await loadModule(page, "../../test/renderer/lib/session/session-modules.ts", "lib");
+  await page.evaluate(() => {
+    const state = { currentWalletFile: "" };
+    const session = lib.createSession(state);
+    const overlay = lib.createUnlockOverlay({
+      chain: "bitcoin",
+      getWalletName: () => state.currentWalletFile,
+    });
+    const { showUnlockOverlay, hideUnlockOverlay, showMessage } = overlay;
+    const { attemptUnlock, endUnlock } = lib.createUnlockAttempts(overlay);
+    const { lockPage } = lib.createWalletLock({
+      endUnlock,
+      setSessionPassword: session.setSessionPassword,
+      clearPage() {},
+      secretForms: { clearAll() {} },
+      showUnlockOverlay,
+    });
+    const show = (view: string) => void (wallets.view = view);
+    const { openWalletFromLauncher, leaveUnlockPrompt, switchWallet } = lib.createWalletSwitch({
+      state,
+      session,
+      stashWallet: () => state.currentWalletFile,
+      returnToWallet(walletFile) {
+        state.currentWalletFile = walletFile;
+        show("account");
+        return true;
+      },
+      promptForWallet(walletFile) {
+        state.currentWalletFile = walletFile;
+        showUnlockOverlay();
+      },
+      endUnlock,
+      hideUnlockOverlay,
+      showWallet: () => show("account"),
+      showWelcome: () => show("welcome"),
+    });
+    async function openWallet(password: string, signal: AbortSignal): Promise<void> {
+      // From here on the wallet behind the prompt may be closed at any moment.
+      session.setSessionPassword();
+      const problem = await new Promise((done) => (wallets.answer = done));
+      signal.throwIfAborted();
+      if (problem) throw new Error(problem as string);
+      session.setSessionPassword(password);
+      hideUnlockOverlay();
+      show("account");
+    }
+    overlay.initUnlockOverlay({
+      unlock: (password) =>
+        attemptUnlock(
+          password,
+          (signal) => openWallet(password, signal),
+          (error) => showMessage((error as Error).message, "error"),
+        ),
+      cancel: leaveUnlockPrompt,
+      switchWallet,
+    });
+    const text = (selector: string) => document.querySelector(selector)!.textContent;
+    globalThis.wallets = {
+      view: "",
+      pick: openWalletFromLauncher,
+      lock: lockPage,
+      look() {
+        const isAsked = document.querySelector("#unlockOverlay:not(.hidden)") !== null;
+        const prompt = `${text("#unlockWalletLabel")}: ${text("#btnUnlock")} ${text("#unlockLog")}`;
+        const shown = isAsked ? prompt.trim() : `${wallets.view} ${state.currentWalletFile}`;
+        return session.isUnlocked() ? `${shown} (unlocked)` : shown;
+      },
+      answer() {},
+    };
+  });
+});
+
+const look = () => page.evaluate(() => wallets.look());
+const pick = (walletFile: string) => page.evaluate((file) => wallets.pick(file), walletFile);
+const answer = (problem?: string) => page.evaluate((text) => wallets.answer(text), problem);
+
+async function unlock(password: string): Promise<void> {
+  await page.type("#unlockPassword", password);
+  await page.keyboard.press("Enter");
+}
+
+async function openFirst(): Promise<void> {
+  await pick("first");
+  await unlock("secret");
+  await answer();
+  assert.equal(await look(), "account first (unlocked)");
+}
+
+test("Cancel leads back to the open wallet, Switch wallet to the others", async () => {
+  await openFirst();
+  await pick(" first ");
+  assert.equal(await look(), "account first (unlocked)");
+  await pick("second");
+  assert.equal(await look(), "second: Ok (unlocked)");
+  await page.click("#btnCancelUnlock");
+  assert.equal(await look(), "account first (unlocked)");
+  await pick("second");
+  await page.click("#btnUnlockSwitch");
+  assert.equal(await look(), "welcome second (unlocked)");
+});
+
+test("Cancel ends the attempt under way, which has closed the wallet behind the prompt", async () => {
+  await openFirst();
+  await pick("second");
+  await unlock("another");
+  await page.click("#btnCancelUnlock");
+  assert.equal(await look(), "welcome second");
+  await answer();
+  assert.equal(await look(), "welcome second");
+});
+
+test("a lock behind the prompt ends the way back", async () => {
+  await openFirst();
+  await pick("second");
+  await page.evaluate(() => wallets.lock());
+  assert.equal(await look(), "second: Ok");
+  await page.click("#btnCancelUnlock");
+  assert.equal(await look(), "welcome second");
+});
+
+test("one attempt runs at a time, and what a lock has ended neither opens nor complains", async () => {
+  await pick("first");
+  await unlock("");
+  assert.equal(await look(), "first: Ok Password required.");
+  await unlock("secret");
+  assert.match(await look(), /^first: Unlocking…/);
+  assert.equal(await page.$$eval("#unlockCard :disabled", (held) => held.length), 3);
+  await answer("Wrong password");
+  assert.equal(await look(), "first: Ok Wrong password");
+  for (const problem of [undefined, "The wallet was closed while it was opening"]) {
+    await unlock("secret");
+    await page.evaluate(() => wallets.lock());
+    await answer(problem);
+    assert.equal(await look(), "first: Ok");
+  }
+});
+
+test("letter case tells wallet files apart, except on Windows", () => {
+  const pairs: [one: string, other: string, isSame: boolean][] = [
+    ["/home/anna/a.zan", " /home/anna/a.zan", true],
+    ["/home/anna/a.zan", "/home/anna/A.zan", false],
+    ["C:\\Users\\Anna\\a.zan", "c:/users/anna/A.zan", true],
+    ["\\\\server\\wallets\\a.zan", "//SERVER/wallets/a.zan", true],
+  ];
+  for (const [one, other, isSame] of pairs) assert.equal(isSameWalletFile(one, other), isSame, one);
+});
