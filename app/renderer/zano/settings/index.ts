@@ -7,8 +7,7 @@ import { paintExeOverride } from "../backend/program.js";
 import { getSessionPassword } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
-import { initNetwork, showNetwork } from "./network.js";
-import { probeNodes } from "./node-picker.js";
+import { initNetwork, probeNodes, showNetwork } from "./network.js";
 import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
 
