@@ -7,7 +7,7 @@ import { applyRandomTagline } from "../lib/page/tagline.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "../lib/page/theme.js";
 import { initAutoLock } from "../lib/session/auto-lock.js";
 import { initSyncDetails } from "../lib/sync/sync-details.js";
-import { $, setText } from "../lib/ui/dom.js";
+import { $ } from "../lib/ui/dom.js";
 import { initUpdateReadyPrompt } from "../lib/updates/update-ready.js";
 import { initUpdaterUi } from "../lib/updates/updater-ui.js";
 import { initWhatsNew } from "../lib/updates/whats-new.js";
@@ -104,7 +104,6 @@ async function start(): Promise<void> {
   if (config?.autoSelectNode) useFastestNode(config).catch(() => {});
   if (config) await initWhatsNew(config);
   void fetchInitialPrices();
-  setText($("appVersionTag"), `v${await zano.appGetVersion()}`);
 }
 
 /** One that fails takes only itself along. */

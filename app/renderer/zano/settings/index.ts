@@ -1,7 +1,8 @@
 // The Settings view.
+import { showAppVersion } from "../../lib/page/app-version-row.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $ } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
 import { paintExeOverride } from "../backend/program.js";
 import { getSessionPassword } from "../state.js";
@@ -47,12 +48,7 @@ function showSeedRow(): void {
 
 function enterSettings(): void {
   loadSettingsIntoView().then(probeNodes, () => {});
-  void showVersion();
+  void showAppVersion();
   void showProgram();
   void refreshUpdaterStatus();
-}
-
-async function showVersion(): Promise<void> {
-  const version = await zano.appGetVersion().catch(() => "");
-  setText($("settingsInfoVersion"), version ? `v${version}` : "—");
 }
