@@ -61,6 +61,7 @@ export async function openSettingsPage({
       const reports = new Set<(state: SimplewalletState) => void>();
       globalThis.report = (state) => reports.forEach((listener) => listener(state));
       const methods: Record<string, (argument: never) => unknown> = {
+        appGetVersion: () => "2.14.20",
         configGet: () => outside.config,
         configSet: (change: object) => Object.assign(outside.config, change),
         simplewalletState: () => outside.backend,

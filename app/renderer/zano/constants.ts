@@ -4,7 +4,7 @@ import {
   ZANO_EXPLORER_URL,
   ZANO_NODE_ADDRESSES,
 } from "../../bridge/build-settings.js";
-import type { NodeFlag } from "../lib/node-flags.js";
+import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
 /** In one ZANO. */
 export const ATOMIC_UNITS = 10n ** 12n;
@@ -14,12 +14,6 @@ export const FEE_ATOMIC = 10n ** 10n;
 export const MIXIN = 15;
 /** A transaction's hash goes behind it. */
 export const EXPLORER_TX_URL = `${ZANO_EXPLORER_URL}/transaction/`;
-
-export interface KnownNode extends Required<NodeFlag> {
-  label: string;
-  /** Host and port. */
-  address: string;
-}
 
 const { seoul, mexicoCity, newYork, amsterdam, singapore, johannesburg } = ZANO_NODE_ADDRESSES;
 

@@ -242,6 +242,14 @@ test("a wallet file from the disk takes the place of the open wallet, and is loc
   assert.equal((await config(page)).lastWalletPath, other);
 });
 
+test("both the updater's row and the way to another wallet name the version", async () => {
+  const page = await openSettingsPage();
+  await settle(page);
+  for (const id of ["settingsInfoVersion", "appVersionTag"]) {
+    assert.equal(await textOf(page, id), "v2.14.20");
+  }
+});
+
 test("the theme is kept, whichever control changes it", async () => {
   const page = await openSettingsPage();
   await openTab(page, "interface");

@@ -1,4 +1,5 @@
 import { SettingsRow } from "../settings/settings.js";
+import { $ } from "../ui/dom.js";
 
 /** The updater's row of Settings. */
 export function AppVersionRow() {
@@ -23,4 +24,11 @@ export function AppVersionRow() {
       </button>
     </SettingsRow>
   );
+}
+
+/** In this row, and behind "Switch wallet". Called each time Settings opens. */
+export async function showAppVersion(): Promise<void> {
+  const version = await zano.appGetVersion().catch(() => "");
+  $("settingsInfoVersion").textContent = version ? `v${version}` : "—";
+  $("appVersionTag").textContent = version && `v${version}`;
 }

@@ -2,7 +2,6 @@
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { initAutoLock } from "../session/auto-lock.js";
-import { $, setText } from "../ui/dom.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
@@ -53,7 +52,6 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
   if (!isShown) page.showWelcome();
   await guard(chain, "later start", () => page.afterFirstView?.(config));
   if (config) await initWhatsNew(config);
-  await guard(chain, "version", showVersion);
 }
 
 function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
@@ -78,11 +76,6 @@ async function showFirstView(
   if (walletFile) return page.promptForWallet(walletFile);
   page.showWelcome();
   void guard(page.chain, intent, () => page.welcomeActions[intent as WelcomeAction]?.());
-}
-
-async function showVersion(): Promise<void> {
-  const version = await zano.appGetVersion();
-  if (version) setText($("appVersionTag"), `v${version}`);
 }
 
 /** Answers whether the action succeeded. */

@@ -1,14 +1,14 @@
 // The Settings view.
+import { showAppVersion } from "../../lib/page/app-version-row.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { $ } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
 import { paintExeOverride } from "../backend/program.js";
 import { getSessionPassword } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
-import { initNetwork, showNetwork } from "./network.js";
-import { probeNodes } from "./node-picker.js";
+import { initNetwork, probeNodes, showNetwork } from "./network.js";
 import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
 
@@ -48,12 +48,7 @@ function showSeedRow(): void {
 
 function enterSettings(): void {
   loadSettingsIntoView().then(probeNodes, () => {});
-  void showVersion();
+  void showAppVersion();
   void showProgram();
   void refreshUpdaterStatus();
-}
-
-async function showVersion(): Promise<void> {
-  const version = await zano.appGetVersion().catch(() => "");
-  setText($("settingsInfoVersion"), version ? `v${version}` : "—");
 }

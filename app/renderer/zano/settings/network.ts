@@ -1,12 +1,14 @@
 // The node, and where the wallet program listens. Each field saves itself while the user types; a
 // running wallet moves to another node once the user has chosen it.
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
+import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, copyText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { pickFastestNode } from "../backend/nodes.js";
+import { knownNodes } from "../backend/nodes.js";
 import { readProgramState } from "../backend/program-state.js";
 import { restartWallet } from "../backend/restart.js";
 import {
@@ -15,9 +17,9 @@ import {
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
 import { getSessionPassword, currentSession } from "../state.js";
-import { CUSTOM_NODE, showNode } from "./node-picker.js";
 
 const AUTOSAVE_DELAY_MS = 350;
+const MANUAL_CONTROLS = ["cfgNodeSelect", "cfgDaemon", "btnCopyDaemon"];
 
 /** Each field saves only itself, so that none brings an old value of another back. */
 const FIELDS = {
@@ -31,7 +33,14 @@ const FIELDS = {
 type FieldId = keyof typeof FIELDS;
 
 const tell = (line: string) => appendLog($("logArea"), line);
-const getField = (id: FieldId | "autoNodeToggle") => $<HTMLInputElement>(id);
+const getField = (id: FieldId) => $<HTMLInputElement>(id);
+
+const nodePicker = createNodePicker({
+  ...knownNodes,
+  id: "cfgNodeSelect",
+  outdatedText: "This node hasn't installed Zano's emergency upgrade (v2.2.3.600).",
+});
+export const { probeNodes } = nodePicker;
 
 const useSavedNode = () => runSingleFlight("settings-node-restart", moveToSavedNode);
 
@@ -39,15 +48,14 @@ export function showNetwork(config: WindowConfiguration): void {
   for (const [id, { key, read }] of Object.entries(FIELDS)) {
     getField(id as FieldId).value = String(read(String(config[key])));
   }
-  showNode(getField("cfgDaemon").value);
-  getField("autoNodeToggle").checked = config.autoSelectNode;
-  holdNodeControls(config.autoSelectNode);
+  nodePicker.showNode(getField("cfgDaemon").value);
+  showAutoNode(config.autoSelectNode, MANUAL_CONTROLS);
 }
 
 export function initNetwork(): void {
   for (const id of Object.keys(FIELDS)) bindField(id as FieldId);
   const daemonField = getField("cfgDaemon");
-  daemonField.addEventListener("input", () => showNode(daemonField.value.trim()));
+  daemonField.addEventListener("input", () => nodePicker.showNode(daemonField.value.trim()));
 
   const picker = $("cfgNodeSelect");
   picker.addEventListener("change", () => {
@@ -56,16 +64,16 @@ export function initNetwork(): void {
     daemonField.value = value;
     void finish("cfgDaemon");
   });
-  getField("autoNodeToggle").addEventListener("change", () => void switchAutoNode());
+  initAutoNode({
+    name: "Auto node selection",
+    save: (autoSelectNode) => saveConfiguration({ autoSelectNode }),
+    show: showNetwork,
+    onTurnedOn: useFastestNode,
+    tell,
+  });
   $("btnCopyDaemon").addEventListener("click", ({ currentTarget }) => {
     void copyText(daemonField.value.trim(), currentTarget as HTMLElement);
   });
-}
-
-function holdNodeControls(isHeld: boolean): void {
-  $("cfgNodeSelect").inert = isHeld;
-  getField("cfgDaemon").disabled = isHeld;
-  $<HTMLButtonElement>("btnCopyDaemon").disabled = isHeld;
 }
 
 function bindField(id: FieldId): void {
@@ -104,7 +112,7 @@ async function save(id: FieldId): Promise<string | null> {
 }
 
 /** In the log too, where the user looks for what the wallet program makes of it. */
-function tellProblem(id: FieldId | "autoNode", action: string, error: unknown): void {
+function tellProblem(id: FieldId, action: string, error: unknown): void {
   const text = `${action}: ${(error as Error).message}`;
   tell(text);
   sayInRow(`${id}Message`, text, { problem: true });
@@ -116,7 +124,7 @@ async function finish(id: FieldId): Promise<void> {
   if (saved === null) return;
   getField(id).value = saved;
   if (id !== "cfgDaemon") return;
-  showNode(saved);
+  nodePicker.showNode(saved);
   try {
     await useSavedNode();
   } catch (error) {
@@ -124,28 +132,9 @@ async function finish(id: FieldId): Promise<void> {
   }
 }
 
-async function switchAutoNode(): Promise<void> {
-  const toggle = getField("autoNodeToggle");
-  const autoSelectNode = toggle.checked;
-  toggle.disabled = true;
-  sayInRow("autoNodeMessage", "");
-  try {
-    showNetwork(await saveConfiguration({ autoSelectNode }));
-    if (autoSelectNode) await useFastestNode();
-    else tell("Auto node selection disabled.");
-  } catch (error) {
-    tellProblem("autoNode", "Auto node selection", error);
-    // What was saved before the failure is in force.
-    const config = await readConfiguration().catch(() => null);
-    if (config) showNetwork(config);
-  } finally {
-    toggle.disabled = false;
-  }
-}
-
 async function useFastestNode(): Promise<void> {
   tell("Finding the fastest node…");
-  const daemonAddress = await pickFastestNode();
+  const daemonAddress = await knownNodes.pickFastestNode();
   if (!daemonAddress) return tell("No node responded; keeping the current node.");
   showNetwork(await saveConfiguration({ daemonAddress }));
   tell(`Fastest node selected (${daemonAddress}).`);

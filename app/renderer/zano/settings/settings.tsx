@@ -1,11 +1,7 @@
+import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
-import {
-  ActionRow,
-  SelectRow,
-  SettingsRow,
-  SettingsTabs,
-  SwitchRow,
-} from "../../lib/settings/settings.js";
+import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
+import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
 import { Card } from "../../lib/ui/card.js";
 import { Choice } from "../../lib/ui/choice.js";
 import { Dialog } from "../../lib/ui/dialog.js";
@@ -113,22 +109,8 @@ function WalletTab() {
           text="Ask for the wallet password before sends, swaps, and alias registrations. Disabling requires the password once."
           noteId="spendConfirmNote"
         />
-        <SelectRow
-          id="autoLockSelect"
-          title="Auto lock"
-          text="Automatically lock the wallet after a period of inactivity. Uses the same lock behavior as the sidebar Lock button."
-          noteId="autoLockNote"
-        />
-        <SwitchRow
-          id="rememberAddressesToggle"
-          title="Remember wallet addresses for swaps"
-          text="Save each wallet’s receive address when you unlock it, so swap forms can offer your own Zuderud Eviduv addresses as the destination. Addresses only — never keys. Clear forgets everything saved so far."
-          noteId="rememberAddressesNote"
-        >
-          <button id="btnClearKnownAddresses" class="button compact" type="button">
-            Clear
-          </button>
-        </SwitchRow>
+        <AutoLockRow />
+        <RememberAddressesRow />
       </div>
     </>
   );
@@ -190,11 +172,9 @@ function InfoTab() {
 function NetworkCard() {
   return (
     <div class="card">
-      <SwitchRow
-        id="autoNodeToggle"
+      <AutoNodeRow
         title="Auto-select fastest node"
         text="Connect to the node that answers first. While this is on, the choice below is made for you."
-        noteId="autoNodeMessage"
       />
       <div class="row cardBody">
         <SelectField id="cfgNodeSelect" label="Network node" />

@@ -1,11 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type * as brandingModule from "../../../../app/renderer/lib/page/branding.js";
-import type * as nodeFlagsModule from "../../../../app/renderer/lib/node-flags.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const branding: typeof brandingModule;
-declare const nodeFlags: typeof nodeFlagsModule;
 
 test("a chain page wears its own chain's name, mark and accent, and never another's", async () => {
   const page = await openPage("start/select-network.html");
@@ -47,16 +45,4 @@ test("every page has the colours of all networks", async () => {
     return found;
   });
   assert.deepEqual(faults, []);
-});
-
-test("a node's flag is a packaged picture that names the country", async () => {
-  const page = await openPage("start/splash.html");
-  await loadModule(page, "lib/node-flags.ts", "nodeFlags");
-  const flags = ["de", "globe", "kr", "mx", "nl", "sg", "us", "za"];
-  const seen = await page.evaluate(async (names) => {
-    const images = names.map((flag) => nodeFlags.makeFlagImg({ flag, country: `In ${flag}` })!);
-    await Promise.all(images.map((image) => image.decode()));
-    return [nodeFlags.makeFlagImg({}), ...images.map(({ alt, title }) => alt === title && alt)];
-  }, flags);
-  assert.deepEqual(seen, [null, ...flags.map((flag) => `In ${flag}`)]);
 });

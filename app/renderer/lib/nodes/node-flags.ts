@@ -1,4 +1,4 @@
-import { assetUrl } from "./page/asset-url.js";
+import { assetUrl } from "../page/asset-url.js";
 
 export interface NodeFlag {
   /** A lower-case country code, or "globe" for a node in several regions. */

@@ -1,0 +1,58 @@
+// The switch that leaves the choice of the node to the wallet. While it is on, the controls for a
+// choice by hand are held.
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { readConfiguration } from "../page/configuration.js";
+import { sayInRow } from "../settings/settings-note.js";
+import { SwitchRow } from "../settings/settings.js";
+import { $ } from "../ui/dom.js";
+
+interface AutoNodeOptions {
+  /** Begins what the log says of the switch: "Auto node selection". */
+  name: string;
+  save: (isAuto: boolean) => Promise<WindowConfiguration>;
+  /** Brings everything that shows the choice in line with the configuration. */
+  show: (config: WindowConfiguration) => void;
+  /** The choice is the wallet's from now on. */
+  onTurnedOn: () => unknown;
+  tell: (line: string) => void;
+}
+
+export function AutoNodeRow(row: { title: string; text: string }) {
+  return <SwitchRow id="autoNodeToggle" noteId="autoNodeMessage" {...row} />;
+}
+
+/** `manualControls` are the ids of the controls for a choice by hand. */
+export function showAutoNode(isAuto: boolean, manualControls: readonly string[]): void {
+  $<HTMLInputElement>("autoNodeToggle").checked = isAuto;
+  for (const id of manualControls) {
+    const control = $(id);
+    if ("disabled" in control) control.disabled = isAuto;
+    else control.inert = isAuto;
+  }
+}
+
+export function initAutoNode(options: AutoNodeOptions): void {
+  $("autoNodeToggle").addEventListener("change", () => void switchAutoNode(options));
+}
+
+async function switchAutoNode(options: AutoNodeOptions): Promise<void> {
+  const { name, save, show, onTurnedOn, tell } = options;
+  const toggle = $<HTMLInputElement>("autoNodeToggle");
+  const isAuto = toggle.checked;
+  toggle.disabled = true;
+  sayInRow("autoNodeMessage", "");
+  try {
+    show(await save(isAuto));
+    if (isAuto) await onTurnedOn();
+    else tell(`${name} disabled.`);
+  } catch (error) {
+    const problem = `${name}: ${(error as Error).message}`;
+    tell(problem);
+    sayInRow("autoNodeMessage", problem, { problem: true });
+    // What was saved before the failure is in force.
+    const config = await readConfiguration().catch(() => null);
+    if (config) show(config);
+  } finally {
+    toggle.disabled = false;
+  }
+}

@@ -1,0 +1,77 @@
+// The nodes that a wallet offers: how each answers, and which of them to use.
+import type { NodeFlag } from "./node-flags.js";
+
+const PICK_DEADLINE_MS = 2000;
+/** A node that is further behind than this hasn't caught up. */
+const HEIGHT_TOLERANCE_BLOCKS = 3;
+
+export interface KnownNode extends NodeFlag {
+  label: string;
+  /** Host and port. */
+  address: string;
+}
+
+export interface NodeAnswer {
+  ok: boolean;
+  height?: number;
+  /** The node follows a chain that its network has left. */
+  outdated?: boolean;
+  /** Where it isn't the time that the question took. */
+  latencyMs?: number;
+}
+
+export type NodeProbe = NodeAnswer & { latencyMs: number };
+
+interface KnownNodesOptions {
+  /** In the order in which the wallet falls back from one to the next. */
+  nodes: readonly KnownNode[];
+  ask: (address: string) => Promise<NodeAnswer>;
+  /** How long the pick still waits for others after the first answer. By default to its deadline. */
+  settleMs?: number;
+}
+
+export type KnownNodes = ReturnType<typeof createKnownNodes>;
+
+export function createKnownNodes({ nodes, ask, settleMs = PICK_DEADLINE_MS }: KnownNodesOptions) {
+  /** Never fails: a node that can't be asked is one that is not `ok`. */
+  async function probeNode(address: string): Promise<NodeProbe> {
+    const startedAt = performance.now();
+    const answer = await ask(address).catch(() => null);
+    return { ok: false, latencyMs: performance.now() - startedAt, ...answer };
+  }
+
+  /** The address of the fastest node that has the whole chain, or null when none answers in time. */
+  async function pickFastestNode(): Promise<string | null> {
+    const alive: (NodeProbe & { address: string })[] = [];
+    await new Promise<void>((end) => {
+      setTimeout(end, PICK_DEADLINE_MS);
+      const probes = nodes.map(async ({ address }) => {
+        const probe = await probeNode(address);
+        if (!probe.ok) return;
+        alive.push({ ...probe, address });
+        // The first one's time is up first.
+        setTimeout(end, settleMs);
+      });
+      void Promise.all(probes).then(() => end());
+    });
+    const lowest = Math.max(...alive.map(heightOf)) - HEIGHT_TOLERANCE_BLOCKS;
+    const [fastest] = alive
+      .filter((probe) => heightOf(probe) >= lowest)
+      .sort((a, b) => a.latencyMs - b.latencyMs);
+    return fastest?.address ?? null;
+  }
+
+  /** The next node after this one that answers, in the order of the list and round its end. */
+  async function nextCompatibleNode(address: string): Promise<KnownNode | null> {
+    const position = nodes.findIndex((node) => node.address === address);
+    const candidates = [...nodes.slice(position + 1), ...nodes.slice(0, position + 1)].filter(
+      (node) => node.address !== address,
+    );
+    const probes = await Promise.all(candidates.map((node) => probeNode(node.address)));
+    return candidates.find((_, index) => probes[index]!.ok) ?? null;
+  }
+
+  return { nodes, probeNode, pickFastestNode, nextCompatibleNode };
+}
+
+const heightOf = ({ height }: NodeAnswer) => Number(height) || 0;

@@ -1,0 +1,39 @@
+// A wallet program whose node is gone is started with another one.
+import type { KnownNodes } from "./known-nodes.js";
+
+interface NodeFailoverOptions {
+  knownNodes: KnownNodes;
+  readSettings: () => Promise<{ daemonAddress: string; autoSelectNode: boolean }>;
+  saveNode: (daemonAddress: string) => Promise<unknown>;
+  tell: (line: string) => void;
+}
+
+/** Sets another node when the one that is set doesn't answer, and answers whether it has. Never fails. */
+export async function replaceSilentNode(options: NodeFailoverOptions): Promise<boolean> {
+  const { knownNodes, readSettings, saveNode, tell } = options;
+  try {
+    const { daemonAddress, autoSelectNode } = await readSettings();
+    const current = daemonAddress.trim();
+    if ((await knownNodes.probeNode(current)).ok) return false;
+    const other = await findOtherNode(knownNodes, current, autoSelectNode);
+    if (!other) return false;
+    // The user may have chosen one meanwhile.
+    if ((await readSettings()).daemonAddress !== daemonAddress) return false;
+    await saveNode(other);
+    tell(`Node ${current || "(none)"} is unreachable — switching to ${other}.`);
+    return true;
+  } catch {
+    // The next attempt goes to the same node and may fail too.
+    return false;
+  }
+}
+
+async function findOtherNode(
+  { pickFastestNode, nextCompatibleNode }: KnownNodes,
+  current: string,
+  mayPick: boolean,
+): Promise<string | null> {
+  const fastest = mayPick ? await pickFastestNode() : null;
+  if (fastest && fastest !== current) return fastest;
+  return (await nextCompatibleNode(current))?.address ?? null;
+}

@@ -1,0 +1,36 @@
+import assert from "node:assert/strict";
+import { test, type TestContext } from "node:test";
+import { createKnownNodes } from "../../../../app/renderer/lib/nodes/known-nodes.js";
+
+const SETTLE_MS = 300;
+
+/** The nodes answer after the times given here; one without a time never does. */
+async function pick(t: TestContext, answerTimes: Record<string, number | undefined>) {
+  const { pickFastestNode } = createKnownNodes({
+    nodes: Object.keys(answerTimes).map((address) => ({ address, label: address })),
+    ask: (address) =>
+      new Promise((resolve) => {
+        const latencyMs = answerTimes[address];
+        // How long the answer took says nothing of how far the node is away.
+        const answer = { ok: true, height: 9, latencyMs: 1000 - (latencyMs ?? 0) };
+        if (latencyMs !== undefined) setTimeout(resolve, latencyMs, answer);
+      }),
+    settleMs: SETTLE_MS,
+  });
+  let picked: string | null | undefined;
+  void pickFastestNode().then((address) => (picked = address));
+  let passedMs = 0;
+  for (; picked === undefined; passedMs += 50) {
+    assert.ok(passedMs <= 2000, "the pick goes on after its deadline");
+    t.mock.timers.tick(50);
+    await new Promise(setImmediate);
+  }
+  return [picked, passedMs];
+}
+
+test("the pick waits for others only a moment after the first answer", async (t) => {
+  t.mock.timers.enable({ apis: ["setTimeout"] });
+  assert.deepEqual(await pick(t, { a: 100, b: 350, c: 450, d: undefined }), ["b", 400]);
+  assert.deepEqual(await pick(t, { a: 100, b: 200 }), ["b", 200]);
+  assert.deepEqual(await pick(t, { a: undefined }), [null, 2000]);
+});
