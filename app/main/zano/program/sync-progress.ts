@@ -11,8 +11,9 @@ export interface SyncProgress {
 // The program puts a time and a thread before each of these.
 const SCAN_HEIGHTS = [/at height (\d+)/g, /Height (\d+) of \d+/g, /\[PULL BLOCKS\] \d+ --> (\d+)/g];
 const TARGET_HEIGHT = /Height \d+ of (\d+)/g;
+// Nothing in it can match in two ways, or one long line would take minutes.
 const TRANSFER =
-  /(Received|Spent) (?:native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+).*with tx: ([0-9a-f]+).*at height (\d+)/g;
+  /(Received|Spent) (?:native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+)(?: [^,\n]*)?, with tx: ([0-9a-f]+), at height (\d+)/g;
 
 /** Adds what a piece of the program's output tells of its scan to what was known before. */
 export function parseSyncProgress(

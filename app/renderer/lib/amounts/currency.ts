@@ -3,7 +3,7 @@
 
 /** ZANO's, and XMR's. */
 const DEFAULT_DECIMALS = 12;
-const AMOUNT = /^(\d+\.?\d*|\.\d+)$/;
+const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 
 export interface AmountRefusal {
   ok: false;

@@ -79,7 +79,7 @@ export function stepAmountText({ up, ...field }: BoundedAmountField & { up: bool
 
 /** Puts a comma between the thousands of a decimal text. */
 export function groupThousands(text: string): string {
-  return text.replace(/^\d+/, (whole) => whole.replace(/\B(?=(\d{3})+$)/g, ","));
+  return text.replace(/^\d+/, (whole) => whole.match(/^\d{1,3}(?=(\d{3})*$)|\d{3}/g)!.join(","));
 }
 
 /** The price as a whole number, or 0 when there is none to reckon with. */

@@ -17,7 +17,7 @@ const WORDINGS: [RegExp, text: string][] = [
     "This payment needs ZANO you received before March 2024, and the connected Zano node is too old to help spend those coins. Nothing was sent. It will work once the node is updated.",
   ],
   [
-    /daemon returned .*bare (output|candidate)/is,
+    /daemon returned .{0,200}bare (output|candidate)/is,
     "The Zano node sent back invalid data for coins you received before March 2024, so the wallet stopped. Nothing was sent. Switch to a different node and try again.",
   ],
   [

@@ -11,7 +11,9 @@ const MILESTONES: [words: string, milestone: Milestone][] = [
   [
     "starting in rpc server mode",
     (output) => {
-      const address = /(?:bind|listening|rpc).*?((?:\d{1,3}\.){3}\d{1,3}:\d+)/i.exec(output)?.[1];
+      const address = /(?:bind|listening|rpc).{0,200}?((?:\d{1,3}\.){3}\d{1,3}:\d+)/i.exec(
+        output,
+      )?.[1];
       return `Starting RPC on ${address ?? "127.0.0.1"}…`;
     },
   ],
