@@ -1,6 +1,7 @@
 // Public market prices for all pages: one source refuses requests that come from a page, and the pages
 // share what has been fetched.
 import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../bridge/build-settings.js";
+import { fetchWhole } from "../bridge/fetch-whole.js";
 import type { PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
 import { ZANO_ASSET_ID } from "../bridge/zano-assets.js";
 
@@ -64,13 +65,13 @@ export const { fetchZanoPrice, fetchTickerPrices } = createPriceFeed();
 
 /** Nothing that a feed offers ever fails: without an answer there is no price, or an old one. */
 export function createPriceFeed({
-  fetchImpl = fetch,
+  fetchImpl,
   now = Date.now,
   timeoutMs = REQUEST_TIMEOUT_MS,
 }: PriceFeedOptions = {}) {
   const getJson: GetJson = async <Answer>(url: string, query: Record<string, string>) => {
     const address = `${url}?${new URLSearchParams(query).toString()}`;
-    const response = await fetchImpl(address, { signal: AbortSignal.timeout(timeoutMs) });
+    const response = await fetchWhole(address, { timeoutMs, fetchImpl });
     if (!response.ok) throw new RefusedError(response.status);
     return (await response.json()) as Answer;
   };

@@ -68,6 +68,7 @@ test("ZANO's price comes from the market, and from the explorer when the market'
     [mexc(9, null), explorer(8), [8, null, "explorer", "USD"]],
     [{ ...mexc(9), symbol: "ZANOBTC" }, explorer(8), [8, null, "explorer", "USD"]],
     ["hangs up", explorer(8), [8, null, "explorer", "USD"]],
+    [{ ...mexc(9), padding: " ".repeat(1e6) }, explorer(8), [8, null, "explorer", "USD"]],
     [500, explorer(8, "Wrapped Zano"), null],
   ];
   for (const [market, fallback, expected] of cases) {

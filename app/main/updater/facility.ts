@@ -4,6 +4,7 @@ import { createPublicKey } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import path from "node:path";
+import { fetchWhole } from "../../bridge/fetch-whole.js";
 import type { UpdateRelease } from "../../bridge/records/application.js";
 import { isArchiveOf, saveArchive } from "./archive.js";
 import { openInstallation } from "./installation.js";
@@ -11,6 +12,15 @@ import { archiveName, feedEntryName, readFeedEntry, type Release } from "./relea
 import { semverCompare } from "./semver-compare.js";
 
 const FEED_TIMEOUT_MS = 30_000;
+const DOWNLOAD_LIMITS: DownloadLimits = { silenceMs: 60_000, minBytesPerSecond: 10_000 };
+
+/** What a download may ask of the user's patience. */
+export interface DownloadLimits {
+  /** Without a single byte. */
+  silenceMs: number;
+  /** On the whole, so that one that drips ends too. */
+  minBytesPerSecond: number;
+}
 
 /** What packaging writes into `app-update.yml`, as JSON, which is YAML too. */
 interface FeedSettings {
@@ -36,6 +46,7 @@ export interface UpdateFacilitySources {
   resourcesFolder: string;
   /** A folder for downloads alone. */
   downloadsFolder: string;
+  downloadLimits?: DownloadLimits;
   listener: UpdateListener;
 }
 
@@ -48,6 +59,7 @@ export interface UpdateFacility {
 
 export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFacility {
   const { runningVersion, resourcesFolder, downloadsFolder, listener } = sources;
+  const { silenceMs, minBytesPerSecond } = sources.downloadLimits ?? DOWNLOAD_LIMITS;
   const settingsFile = path.join(resourcesFolder, "app-update.yml");
   const settings = JSON.parse(readFileSync(settingsFile, "utf8")) as FeedSettings;
   const publicKey = createPublicKey({
@@ -61,8 +73,10 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   let downloading = false;
   let ready: Release | undefined;
 
-  async function request(name: string, signal?: AbortSignal): Promise<Response> {
-    const response = await fetch(`${settings.url}/${name}`, { signal }).catch((cause: unknown) => {
+  const addressOf = (name: string) => `${settings.url}/${name}`;
+
+  async function accept(answer: Promise<Response>): Promise<Response> {
+    const response = await answer.catch((cause: unknown) => {
       throw new Error("The release feed can't be reached.", { cause });
     });
     if (!response.ok) throw new Error(`The release feed answered with status ${response.status}.`);
@@ -73,9 +87,16 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
     const partial = `${archive}.part`;
     let lastPercent = -1;
     await mkdir(downloadsFolder, { recursive: true });
+    const transfer = new AbortController();
+    const giveUp = () => transfer.abort(new Error("The download is too slow."));
+    const silence = setTimeout(giveUp, silenceMs);
+    const wholeMs = silenceMs + (release.sizeBytes / minBytesPerSecond) * 1000;
+    const end = setTimeout(giveUp, wholeMs);
     try {
-      const { body } = await request(archiveName(release.version));
+      const address = addressOf(archiveName(release.version));
+      const { body } = await accept(fetch(address, { signal: transfer.signal }));
       await saveArchive(body!, partial, release, (exactPercent) => {
+        silence.refresh();
         const percent = Math.floor(exactPercent);
         if (percent > lastPercent) listener.progress((lastPercent = percent));
       });
@@ -84,6 +105,10 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
       }
       await rename(partial, archive);
     } finally {
+      clearTimeout(silence);
+      clearTimeout(end);
+      // What comes with a refusal may drip too.
+      transfer.abort();
       await rm(partial, { force: true });
     }
   }
@@ -114,7 +139,8 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
 
   async function readFeed(): Promise<void> {
     listener.checking();
-    const response = await request(feedEntryName, AbortSignal.timeout(FEED_TIMEOUT_MS));
+    const limits = { timeoutMs: FEED_TIMEOUT_MS };
+    const response = await accept(fetchWhole(addressOf(feedEntryName), limits));
     const release = readFeedEntry(await response.text(), publicKey);
     if (semverCompare(release.version, runningVersion) > 0) {
       listener.available({ version: release.version, releaseDate: release.releaseDate });

@@ -1,6 +1,7 @@
 // Aliases are public data of the Zano chain. Nodes are asked directly, so that a look-up also works
 // while the wallet is locked or starting.
 import { ALIAS_FALLBACK_NODES } from "../../bridge/build-settings.js";
+import { fetchWhole } from "../../bridge/fetch-whole.js";
 import type { Failure } from "../../bridge/records/application.js";
 import type { AliasAnswer, AliasRewardAnswer } from "../../bridge/records/zano.js";
 import { getConfig } from "../config/config.js";
@@ -111,11 +112,11 @@ async function postToNode(
   params: unknown,
 ): Promise<{ text: string } | { error: string }> {
   try {
-    const response = await fetch(`http://${node}/json_rpc`, {
+    const limits = { timeoutMs: NODE_TIMEOUT_MS };
+    const response = await fetchWhole(`http://${node}/json_rpc`, limits, {
       method: "POST",
       headers: { "Content-Type": "application/json" },
       body: JSON.stringify({ jsonrpc: "2.0", id: 0, method, params }),
-      signal: AbortSignal.timeout(NODE_TIMEOUT_MS),
     });
     if (!response.ok) return { error: `Daemon HTTP ${response.status}` };
     return { text: await response.text() };

@@ -4,13 +4,13 @@ import { createHash, generateKeyPairSync, sign, type KeyObject } from "node:cryp
 import { once } from "node:events";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { mkdir, rm, writeFile } from "node:fs/promises";
-import { createServer } from "node:http";
+import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import os from "node:os";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { gzipSync } from "node:zlib";
-import { createUpdateFacility } from "../../../app/main/updater/facility.js";
+import { createUpdateFacility, type DownloadLimits } from "../../../app/main/updater/facility.js";
 import { archiveName, feedEntryName, type Release } from "../../../app/main/updater/release.js";
 
 const maker = generateKeyPairSync("ed25519");
@@ -28,15 +28,17 @@ async function setUp(t: TestContext) {
   const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-update-"));
   const installation = path.join(folder, "installed");
   const requested: string[] = [];
-  const feed = new Map<string, Buffer>();
+  const feed = new Map<string, Buffer | ((response: ServerResponse) => void)>();
   const server = createServer(({ url = "" }, response) => {
     const file = feed.get(url.slice("/feed/".length));
     requested.push(path.basename(url));
-    response.writeHead(file ? 200 : 404).end(file);
+    response.writeHead(file ? 200 : 404);
+    if (typeof file === "function") file(response);
+    else response.end(file);
   });
   await once(server.listen(0, "127.0.0.1"), "listening");
   t.after(() => {
-    server.close();
+    server.close().closeAllConnections();
     rmSync(folder, { recursive: true, force: true });
   });
   const { port } = server.address() as AddressInfo;
@@ -51,7 +53,7 @@ async function setUp(t: TestContext) {
   });
 
   /** Starts the copy's facility, as each start of the application does. */
-  function start(runningVersion = "1.0.0") {
+  function start(runningVersion = "1.0.0", downloadLimits?: DownloadLimits) {
     const events: string[] = [];
     let settle = () => {};
     const note =
@@ -64,6 +66,7 @@ async function setUp(t: TestContext) {
       runningVersion,
       resourcesFolder: path.join(installation, "versions", runningVersion),
       downloadsFolder: path.join(folder, "downloads"),
+      downloadLimits,
       listener: {
         checking: note("checking"),
         available: note("available"),
@@ -197,6 +200,39 @@ test("only what the maker signed for this system, and nothing older, is taken", 
   assert.deepEqual(readdirSync(path.join(world.folder, "downloads")), []);
   assert.deepEqual(world.versions(), ["1.0.0"]);
 });
+
+test("a feed that says too much is not listened to", async (t) => {
+  const { publish, feed, start } = await setUp(t);
+  publish(Buffer.from("archive"));
+  feed.set(
+    feedEntryName,
+    Buffer.concat([feed.get(feedEntryName) as Buffer, Buffer.alloc(1e6, " ")]),
+  );
+  await assert.rejects(start().check(), /can't be reached/);
+});
+
+test(
+  "a download that stands still or drips ends, and leaves nothing",
+  { timeout: 20_000 },
+  async (t) => {
+    const { folder, publish, feed, start } = await setUp(t);
+    publish(Buffer.alloc(10_000));
+    const drip = (response: ServerResponse) => {
+      const timer = setInterval(() => response.write("x"), 10);
+      response.on("close", () => clearInterval(timer));
+    };
+    const cases: [send: (response: ServerResponse) => void, limits: DownloadLimits][] = [
+      [(response) => response.write("x"), { silenceMs: 100, minBytesPerSecond: 1 }],
+      [drip, { silenceMs: 500, minBytesPerSecond: 100_000 }],
+    ];
+    for (const [send, limits] of cases) {
+      feed.set(archiveName("1.1.0"), send);
+      const events = await start("1.0.0", limits).checkAndDownload();
+      assert.deepEqual(events, ["checking", "available", "error: The download is too slow."]);
+      assert.deepEqual(readdirSync(path.join(folder, "downloads")), []);
+    }
+  },
+);
 
 test("an archive that changes after the download is not installed", async (t) => {
   const world = await setUp(t);

@@ -74,6 +74,7 @@ test("an alias is looked up at one node after the other until one knows", async 
     [["<html>"], 1, failed("Daemon returned an unreadable response.")],
     [["{}"], 1, failed("Daemon returned no result.")],
     [["outdated"], 0, failed("No daemon configured.")],
+    [[found + " ".repeat(1e6)], 1, failed("The answer is too large.")],
   ];
   for (const [nodes, count, answer] of cases) {
     const calls = await useNodes(...nodes);

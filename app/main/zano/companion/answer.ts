@@ -1,3 +1,5 @@
+import { type AnswerLimits, fetchWhole } from "../../../bridge/fetch-whole.js";
+
 export const JSON_TYPE = "application/json";
 
 export interface Answer {
@@ -17,10 +19,9 @@ export async function forward(
   url: string,
   body: Buffer<ArrayBuffer>,
   headers: Record<string, string>,
-  timeoutMs: number,
+  limits: AnswerLimits,
 ): Promise<Answer> {
-  const signal = AbortSignal.timeout(timeoutMs);
-  const response = await fetch(url, { method: "POST", headers, body, signal });
+  const response = await fetchWhole(url, limits, { method: "POST", headers, body });
   return {
     status: response.status,
     type: response.headers.get("content-type") ?? JSON_TYPE,

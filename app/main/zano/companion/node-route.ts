@@ -6,7 +6,8 @@ import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 const ALIAS_CACHE_TTL_MS = 60_000;
 const ASSET_INFO_CACHE_TTL_MS = 600_000;
 const CACHE_MAX_ENTRIES = 200;
-const DAEMON_TIMEOUT_MS = 6_000;
+/** Room for the hundreds of aliases that an address may have, and little enough to be kept. */
+const DAEMON_LIMITS = { timeoutMs: 6_000, maxBytes: 200_000 };
 
 /** How long the answer to each of these calls stays good. */
 const DAEMON_METHODS = new Map([
@@ -48,7 +49,7 @@ export function createNodeRoute({
       if (!node || !(await isNodeUsable(node))) continue;
       try {
         const headers = { "Content-Type": JSON_TYPE };
-        const answer = await forward(`http://${node}/json_rpc`, body, headers, DAEMON_TIMEOUT_MS);
+        const answer = await forward(`http://${node}/json_rpc`, body, headers, DAEMON_LIMITS);
         if (answer.status >= 200 && answer.status < 300) {
           keep(key, answer, DAEMON_METHODS.get(method)!);
           return answer;

@@ -6,7 +6,8 @@ import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
 /** It would hand out the seed phrase. */
 const REFUSED_WALLET_METHOD = "get_restore_info";
-const WALLET_TIMEOUT_MS = 120_000;
+/** The extension may ask for a whole history, which takes a kilobyte or two for each payment. */
+const WALLET_LIMITS = { timeoutMs: 120_000, maxBytes: 50_000_000 };
 
 const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r: "\r", t: "\t" }));
 
@@ -37,7 +38,7 @@ export function createWalletRoute(options: WalletRouteOptions) {
       ...options.getWalletRpcHeaders(url),
     };
     try {
-      return await forward(url, body, headers, WALLET_TIMEOUT_MS);
+      return await forward(url, body, headers, WALLET_LIMITS);
     } catch (error) {
       const { name, message } = error as Error;
       const reason = name === "TimeoutError" ? "Wallet RPC timeout." : message;

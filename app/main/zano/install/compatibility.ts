@@ -7,6 +7,7 @@ import {
 } from "node:child_process";
 import { statSync } from "node:fs";
 import path from "node:path";
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import { NEW_PASSWORD } from "../../../bridge/zano-password.js";
 import { environmentFor } from "../../wallet-program/child-process.js";
 
@@ -169,8 +170,7 @@ function runVersionCheck(program: string, spawn: RunProgram): ProgramVerdict {
 
 async function askNode(address: string, timeoutMs: number): Promise<NodeProbe> {
   try {
-    const signal = AbortSignal.timeout(timeoutMs);
-    const reply = await fetch(`http://${address}/getinfo`, { signal });
+    const reply = await fetchWhole(`http://${address}/getinfo`, { timeoutMs });
     const info = parseNodeInfo(await reply.text());
     const reachable = reply.ok && info.status === "OK";
     const outdated = reachable && !nodeKnowsHf7(info);

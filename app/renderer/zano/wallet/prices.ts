@@ -1,6 +1,7 @@
 // Dollar prices of the Zano page's assets. The bridge-wrapped coins keep the price of the first load;
 // only ZANO is asked for again.
 import { ZANO_EXPLORER_URL } from "../../../bridge/build-settings.js";
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { PriceSnapshot } from "../../../bridge/records/prices.js";
 import { getAssetsFor } from "../../../bridge/zano-assets.js";
 import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
@@ -64,9 +65,8 @@ function fetchZanoPrice(): Promise<PriceSnapshot | null> {
 
 async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {
   try {
-    const response = await fetch(`${ZANO_EXPLORER_URL}/api/price?asset_id=${assetId}`, {
-      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
-    });
+    const address = `${ZANO_EXPLORER_URL}/api/price?asset_id=${assetId}`;
+    const response = await fetchWhole(address, { timeoutMs: REQUEST_TIMEOUT_MS });
     if (!response.ok) throw new Error(`HTTP ${response.status}`);
     const { success, data } = (await response.json()) as {
       success?: boolean;

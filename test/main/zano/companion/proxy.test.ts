@@ -24,7 +24,7 @@ async function serve(t: TestContext, listener: RequestListener): Promise<number>
 }
 
 /** A wallet program and two nodes, of which the first answers with an error. */
-async function prepare(t: TestContext) {
+async function prepare(t: TestContext, reply = BIG) {
   const seen: string[] = [];
   const upstream = (name: string, status = 200) =>
     serve(t, (request, response) => {
@@ -34,7 +34,7 @@ async function prepare(t: TestContext) {
         .on("end", () => {
           const origin = request.rawHeaders.includes("Origin") ? " with origin" : "";
           seen.push(`${name}${origin}: ${body}`);
-          response.writeHead(status, { "Content-Type": "text/x-zano" }).end(BIG);
+          response.writeHead(status, { "Content-Type": "text/x-zano" }).end(reply);
         });
     });
   const walletPort = await upstream("wallet", 201);
@@ -114,6 +114,19 @@ test("what the extension may not ask goes nowhere", async (t) => {
   assert.equal(await ping.text(), "{}");
   assert.equal((await fetch(`http://127.0.0.1:${port}/`, { method: "OPTIONS" })).status, 204);
   assert.equal((await fetch(`http://127.0.0.1:${port}/`)).status, 404);
+});
+
+test("a wallet may answer at length, a node may not", async (t) => {
+  for (const [bytes, walletStatus] of [
+    [1_000_001, 201],
+    [51_000_000, 502],
+  ] as const) {
+    const { call } = await prepare(t, " ".repeat(bytes));
+    assert.equal((await call('{"method":"get_recent_txs_and_info"}')).status, walletStatus);
+    const lookup = await call('{"method":"get_alias_details"}');
+    assert.equal(lookup.status, 502);
+    assert.match(lookup.text, /too large/);
+  }
 });
 
 test("a stop holds for a start that is under way", async (t) => {

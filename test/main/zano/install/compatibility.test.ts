@@ -103,6 +103,7 @@ test("a node is told by the hard forks it knows, and asked once a minute", async
     [500, info(8), false, false],
     [200, "<html>", false, false],
     [200, "null", false, false],
+    [200, info(8) + " ".repeat(1e6), false, false],
   ];
   for (const [status, body, reachable, outdated] of cases) {
     answer = [status, body];
@@ -110,7 +111,7 @@ test("a node is told by the hard forks it knows, and asked once a minute", async
     assert.deepEqual(
       [probe.reachable, probe.outdated, probe.ok],
       [reachable, outdated, reachable && !outdated],
-      body,
+      body.trim(),
     );
   }
 

@@ -55,6 +55,12 @@ test("prices that come in are kept, one that doesn't is left out", async () => {
   assert.deepEqual(Object.keys(JSON.parse(stored) as object), ["ZANO", "BTCX", "qUSD"]);
 });
 
+test("a price that comes with a megabyte of something else is none", async () => {
+  const data = { usd: 60_000, padding: " ".repeat(1e6) };
+  const { ask } = await open({ zano: 9, explorer: { b: { success: true, data } } });
+  assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, qUSD: 1 });
+});
+
 test("without any answer the last prices serve for fifteen minutes", async () => {
   const recent = await open({ cached: { btcx: 50_000, ageMs: 10 * MINUTE_MS } });
   assert.deepEqual(await recent.ask("fetchInitialPrices"), { BTCX: 50_000, qUSD: 1 });
