@@ -183,7 +183,9 @@ function formatLeg({ assetId, amount }: Leg): string {
   // Known assets first: a faulty node must never shift their amounts.
   const asset = KNOWN_ASSETS[assetId] ?? state.assetsById.get(assetId);
   const ticker = asset?.ticker || assetId.slice(0, 8) || "ASSET";
-  return `${atomicToDisplayString(amount, asset?.decimalPoint)} ${ticker}`;
+  // An asset that is on none of the wallet's lists: nobody has told its decimals.
+  if (!asset) return `? ${ticker}`;
+  return `${atomicToDisplayString(amount, asset.decimalPoint)} ${ticker}`;
 }
 
 /** A payment of ZANO leaves the wallet in one sum with its fee. */

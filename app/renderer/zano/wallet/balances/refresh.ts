@@ -45,11 +45,14 @@ function addBalance(balance: WalletBalance): void {
   const known = KNOWN_ASSETS[assetId];
   const ticker = assetInfo.ticker || known?.ticker || "ASSET";
   const reported = assetInfo.decimal_point;
+  // A faulty node must never shift a known asset's amounts.
+  const decimalPoint = known?.decimalPoint ?? reported;
+  // Any figure would be a guess.
+  if (typeof decimalPoint !== "number") return;
   state.assetsById.set(assetId, {
     ticker,
     fullName: assetInfo.full_name || known?.fullName || ticker,
-    // A faulty node must never shift a known asset's amounts.
-    decimalPoint: known?.decimalPoint ?? (typeof reported === "number" ? reported : 12),
+    decimalPoint,
   });
   try {
     state.balancesById.set(assetId, {
