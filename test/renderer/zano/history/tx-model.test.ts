@@ -55,7 +55,7 @@ test("what the real wallet program answers is read right", () => {
   const received = (amount: string) => ["Received", amount, "—", "Confirmed", "Unknown"];
   assert.deepEqual(read("user-get_recent_txs_and_info3"), [
     // Nobody has told this asset's decimals.
-    received("? 87098be4"),
+    received("asset 87098be4"),
     received("1 ZANO"),
     received("2 ZANO"),
   ]);

@@ -22,8 +22,12 @@ export async function refreshBalance(): Promise<void> {
   populateBalanceMaps(result?.balances ?? []);
   renderHeaderBalance();
   dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
-  // The first try, right after the unlock, may have come too early for the wallet program.
-  if (!state.balancesById.has(QUSD_ASSET_ID)) ensureAssetWhitelisted(QUSD_ASSET_ID).catch(() => {});
+  if (!state.balancesById.has(QUSD_ASSET_ID)) showMissingQusd().catch(() => {});
+}
+
+/** What the wallet holds of it must not stay a zero until the next periodic refresh. */
+async function showMissingQusd(): Promise<void> {
+  if (await ensureAssetWhitelisted(QUSD_ASSET_ID)) await refreshBalance();
 }
 
 function populateBalanceMaps(balances: WalletBalance[]): void {
