@@ -168,8 +168,8 @@ async function transfer(session: Session, params: Record<string, unknown>) {
   }
   costs.set(ZANO_ASSET_ID, (costs.get(ZANO_ASSET_ID) ?? 0n) + fee);
 
-  await reachNode(session);
   const { inputs, change } = chooseCoins(session, costs);
+  await reachNode(session);
   const transaction: Transaction = {
     hash: newHash(),
     kind: "payment",
@@ -227,7 +227,7 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
   return { inputs, change };
 }
 
-/** A payment is built from what the node tells. */
+/** Coins that are chosen need others from the node to hide among. */
 async function reachNode({ node }: Session): Promise<void> {
   if (await node!.ask("height").catch(() => undefined)) return;
   await pause(NODE_SEARCH_MS);
@@ -254,8 +254,8 @@ async function registerAlias(session: Session, params: Record<string, unknown>) 
   if (!/^[a-z0-9.-]+$/.test(name)) throw wrongAddress(" - Wrong alias name");
   if (name.length < SHORTEST_ALIAS) throw new RpcError(-9, refusals.shortAlias);
   const costs = new Map([[ZANO_ASSET_ID, ALIAS_REWARD + MINIMUM_FEE]]);
-  await reachNode(session);
   const { inputs, change } = chooseCoins(session, costs);
+  await reachNode(session);
   const transaction: Transaction = {
     hash: newHash(),
     kind: "alias",
