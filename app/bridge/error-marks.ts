@@ -9,6 +9,10 @@ export const WRONG_PASSWORD_TOKEN = "[ZANO_WRONG_PASSWORD]";
 export const AUTHORIZATION_REQUIRED_ERROR =
   "authorization_required: this operation needs a fresh password confirmation";
 
+/** The wallet was not asked to pay: without its node it couldn't tell whether the payment went out. */
+export const NODE_AWAY_ERROR =
+  "no_connection_to_daemon: the Zano node is away, so nothing was sent";
+
 /** A payment's answer got lost: it may have gone out, and nobody may call it failed. */
 export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
 

@@ -9,16 +9,19 @@ export interface AnswerLimits {
   timeoutMs: number;
   /** Of the unpacked body. */
   maxBytes?: number;
+  /** Ends the call before its time. */
+  signal?: AbortSignal;
   fetchImpl?: typeof fetch;
 }
 
 /** Like `fetch`, but the answer is there as a whole, or the call fails. */
 export async function fetchWhole(
   address: string,
-  { timeoutMs, maxBytes = MAX_ANSWER_BYTES, fetchImpl = fetch }: AnswerLimits,
+  { timeoutMs, maxBytes = MAX_ANSWER_BYTES, signal: end, fetchImpl = fetch }: AnswerLimits,
   request: Omit<RequestInit, "signal"> = {},
 ): Promise<Response> {
-  const signal = AbortSignal.timeout(timeoutMs);
+  const time = AbortSignal.timeout(timeoutMs);
+  const signal = end ? AbortSignal.any([time, end]) : time;
   const response = await fetchImpl(address, { ...request, signal });
   let received = 0;
   const limit = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({

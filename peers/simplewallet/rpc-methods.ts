@@ -23,10 +23,15 @@ import {
   zanoBalance,
 } from "./ledger.js";
 import { storeWallet, type Session } from "./session.js";
+import { pause } from "./settings.js";
 import { refusals } from "./texts.js";
 import type { WalletState } from "./wallet-file.js";
 
 const SHORTEST_ALIAS = 6;
+/** The network takes no larger transaction. */
+const MAX_TRANSACTION_BYTES = 374_600;
+/** So long the program tries to reach its node before a payment. */
+const NODE_SEARCH_MS = 8500;
 
 const wrongAddress = (details = "") =>
   new RpcError(-2, `WALLET_RPC_ERROR_CODE_WRONG_ADDRESS${details}`);
@@ -94,22 +99,26 @@ export function walletMethods(session: Session): RpcMethods {
 function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] {
   const summary = createSummary();
   return ({ offset, count, exclude_mining_txs, exclude_unconfirmed, update_provision_info }) => {
+    const { length } = wallet.transactions;
+    const start = Number(offset ?? 0);
     const isShown = ({ kind }: Transaction) => !exclude_mining_txs || kind !== "mining";
     const newestFirst = wallet.transactions
       .toReversed()
       .map((transaction, position) => ({ transaction, position }));
+    const unconfirmed = start || exclude_unconfirmed ? [] : wallet.pending.filter(isShown);
+    // All that are unconfirmed come and count, and one confirmed comes in any case.
     const page = newestFirst
-      .slice(Number(offset ?? 0))
+      .slice(start)
       .filter(({ transaction }) => isShown(transaction))
-      .slice(0, Number(count));
-    const unconfirmed = offset || exclude_unconfirmed ? [] : wallet.pending.filter(isShown);
+      .slice(0, Math.max(Number(count) - unconfirmed.length, 1));
     return {
       last_item_index: page.at(-1)?.position ?? 0,
       pi: update_provision_info ? summary(wallet) : NO_SUMMARY,
-      total_transfers: wallet.transactions.length,
+      total_transfers: start < length ? length : 0,
       transfers: [
+        // In no order that means anything.
         ...unconfirmed
-          .toReversed()
+          .toSorted((a, b) => (a.hash < b.hash ? -1 : 1))
           .map((transaction) => describeTransaction(wallet, transaction, { older })),
         ...page.map(({ transaction, position }) =>
           describeTransaction(wallet, transaction, { position, older }),
@@ -160,6 +169,7 @@ async function transfer(session: Session, params: Record<string, unknown>) {
   costs.set(ZANO_ASSET_ID, (costs.get(ZANO_ASSET_ID) ?? 0n) + fee);
 
   const { inputs, change } = chooseCoins(session, costs);
+  await reachNode(session);
   const transaction: Transaction = {
     hash: newHash(),
     kind: "payment",
@@ -170,12 +180,11 @@ async function transfer(session: Session, params: Record<string, unknown>) {
     timestamp: nowInSeconds(),
   };
   await broadcast(session, transaction);
-  if (!params.hide_receiver) {
-    const addresses = outputs.map((output) => output.address);
-    const known = await Promise.all(addresses.map((address) => node!.ask("aliasesOf", address)));
-    const aliases = known.map((found) => found[0]?.alias ?? "");
-    wallet.recipients[transaction.hash] = { addresses, aliases };
-  }
+  // Also of a payment that hides its receiver: that is for the others.
+  const addresses = outputs.map((output) => output.address);
+  const known = await Promise.all(addresses.map((address) => node!.ask("aliasesOf", address)));
+  const aliases = known.map((found) => found[0]?.alias ?? "");
+  wallet.recipients[transaction.hash] = { addresses, aliases };
   const places = listCoins(wallet).map((coin) => coin.id);
   return {
     tx_details: describeTransaction(wallet, transaction),
@@ -218,9 +227,19 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
   return { inputs, change };
 }
 
+/** Coins that are chosen need others from the node to hide among. */
+async function reachNode({ node }: Session): Promise<void> {
+  if (await node!.ask("height").catch(() => undefined)) return;
+  await pause(NODE_SEARCH_MS);
+  throw new RpcError(-4, refusals.noNode("7266"));
+}
+
 async function broadcast({ wallet, node }: Session, transaction: Transaction): Promise<void> {
+  if (transactionSize(transaction) > MAX_TRANSACTION_BYTES) {
+    throw new RpcError(-4, refusals.tooBig);
+  }
   const accepted = await node!.ask("submit", transaction).catch(() => {
-    throw transferError("no_connection_to_daemon", "7570", "no connection to daemon");
+    throw new RpcError(-4, refusals.noNode("7572"));
   });
   if (!accepted) {
     throw transferError("tx_rejected", "7576", "transaction was rejected by daemon");
@@ -236,6 +255,7 @@ async function registerAlias(session: Session, params: Record<string, unknown>) 
   if (name.length < SHORTEST_ALIAS) throw new RpcError(-9, refusals.shortAlias);
   const costs = new Map([[ZANO_ASSET_ID, ALIAS_REWARD + MINIMUM_FEE]]);
   const { inputs, change } = chooseCoins(session, costs);
+  await reachNode(session);
   const transaction: Transaction = {
     hash: newHash(),
     kind: "alias",

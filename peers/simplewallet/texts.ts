@@ -67,11 +67,17 @@ export const failures = {
     "Use --jwt-secret <secret> to enable JWT auth, --deaf to disable all handlers, or --unsecure-no-auth to acknowledge the risk.",
 };
 
+const TRANSFER_ERROR = "WALLET_RPC_ERROR_CODE_GENERIC_TRANSFER_ERROR: ";
+
 /** The messages of refused calls. */
 export const refusals = {
   notEnoughMoney: `WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: ${thrown("not_enough_money", "7857", "", "src/src")}`,
   transfer: (type: string, place: string, details: string) =>
-    `WALLET_RPC_ERROR_CODE_GENERIC_TRANSFER_ERROR: ${thrown(type, place, details, "src/src")}`,
+    `${TRANSFER_ERROR}${thrown(type, place, details, "src/src")}`,
+  /** The same, but for the place, whether the node took the payment or not. */
+  noNode: (place: string) =>
+    `${TRANSFER_ERROR}${thrown("no_connection_to_daemon", place, "no connection to daemon")}`,
+  tooBig: `${TRANSFER_ERROR}TX_IS_TOO_BIG`,
   shortAlias:
     "WALLET_RPC_ERROR_CODE_GENERIC_ERROR: Short aliases is not allowed without authority key: 37947f7b6a5268c5d0a48bde73d7a426f0b5f24648f74024279540207dc70031",
 };

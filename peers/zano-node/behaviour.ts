@@ -17,5 +17,8 @@ export interface WalletBehaviour {
   saveMs?: number;
 }
 
-/** "silent" takes connections and never answers, "down" cuts them. */
-export type NodeTrouble = "silent" | "down";
+/**
+ * "silent" takes connections and never answers, "down" cuts them. "loses-replies" takes a transaction and
+ * cuts the connection before it says so; all else works.
+ */
+export type NodeTrouble = "silent" | "down" | "loses-replies";

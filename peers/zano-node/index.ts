@@ -46,7 +46,9 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
       return void response.end(JSON.stringify(behaviour));
     }
     const { name, args } = deserialize(await readBody(request)) as ChainCall;
-    response.end(serialize((chain[name] as (...args: unknown[]) => unknown)(...args)));
+    const result = (chain[name] as (...args: unknown[]) => unknown)(...args);
+    if (trouble === "loses-replies" && name === "submit") return void request.socket.destroy();
+    response.end(serialize(result));
   }
 
   async function serve(request: IncomingMessage, response: ServerResponse) {

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { after, before, describe, it } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import { newHash } from "../../peers/zano-node/index.js";
 import { startZanoNetwork, type CreatedWallet } from "../../peers/zano-network.js";
 import { allowedHeaders, makeFolder, makeToken, post, serve } from "./program.js";
@@ -8,6 +9,10 @@ import { telling, type RecordedCall } from "./shape.js";
 import recordings from "./recordings/wallet-calls.json" with { type: "json" };
 
 const COIN = 10n ** 12n;
+
+interface Transfer {
+  height: number;
+}
 
 const network = await startZanoNetwork({
   speed: 100,
@@ -42,7 +47,7 @@ async function adapt(body: string): Promise<string> {
   );
   return body
     .replaceAll(/ZxCGg3\w+/g, miner.address)
-    .replaceAll(/ZxCDca\w+/g, user.address)
+    .replaceAll(/Zx(CDca|DAGz|DdjH)\w+/g, user.address)
     .replaceAll(/iZ1\w+/g, integrated_address!)
     .replaceAll(/87098be4\w+/g, asset);
 }
@@ -91,11 +96,25 @@ const SESSION: (keyof typeof recordings | (() => Promise<void>))[] = [
   "transfer-asset",
   "transfer-to-alias",
   "transfer-to-integrated-address",
+  "transfer-hide-receiver",
+  async () => network.troubleNode("down"),
+  "node-down-get_wallet_info",
+  "transfer-node-down",
+  async () => network.troubleNode(),
   "register_alias-60-characters",
+  async () => network.troubleNode("loses-replies"),
+  "transfer-node-took-it-reply-lost",
+  async () => network.troubleNode(),
   () => mine(10),
   "ionic_swap_generate_proposal-empty",
   "ionic_swap_generate_proposal-good",
   "ionic_swap_generate_proposal-no-money",
+  "recent-offset-beyond-end",
+  async () => {
+    for (let coin = 0; coin < 250; coin++) network.fund(miner.address, (6n * COIN) / 10n);
+    await mine(11);
+  },
+  "transfer-too-many-coins",
 ];
 
 describe("the wallet program's calls", () => {
@@ -112,6 +131,42 @@ describe("the wallet program's calls", () => {
     const plain = (text: string) => text.replace(/Zx\w+/, "");
     const { text } = await server.send(recordings.getaddress.body);
     assert.equal(plain(text), plain(recordings.getaddress.reply));
+  });
+
+  it("lists all that is unconfirmed, and at least one confirmed transfer", async () => {
+    await mine(10);
+    const recent = (count: number, offset = 0) =>
+      server.call<{ total_transfers: number; last_item_index: number; transfers?: Transfer[] }>(
+        "get_recent_txs_and_info3",
+        { count, offset, exclude_mining_txs: true },
+      );
+    for (let coin = 0; coin < 3; coin++) network.fund(miner.address, COIN);
+    while ((await recent(1)).transfers!.length < 4) await sleep(10);
+    const heights = async (count: number) =>
+      (await recent(count)).transfers!.map(({ height }) => Number(height > 0)).join("");
+    assert.deepEqual([await heights(2), await heights(5)], ["0001", "00011"]);
+    assert.equal((await recent(2)).last_item_index, 0);
+    assert.deepEqual((await recent(2, 5000)).transfers, undefined);
+    await mine(1);
+  });
+
+  it("finds a payment that its node took without saying so", async () => {
+    const balance = async () => Number((await server.call("getbalance")).balance);
+    const before = await balance();
+    const pay = () => {
+      const destinations = [{ address: user.address, amount: COIN.toString() }];
+      return server.call("transfer", { destinations, fee: "10000000000", mixin: 15 });
+    };
+    for (const [trouble, cost] of [
+      ["down", 0],
+      ["loses-replies", 1.01],
+    ] as const) {
+      network.troubleNode(trouble);
+      await assert.rejects(pay, /no connection to daemon/);
+      network.troubleNode();
+      await mine(1);
+      assert.equal(before - (await balance()), cost * Number(COIN));
+    }
   });
 
   it("lets only the Companion's own requests in", async () => {

@@ -4,7 +4,7 @@ export type ProcessStatus = "stopped" | "starting" | "running" | "stopping";
 
 export interface SyncPreviewTx {
   direction: "in" | "out";
-  /** The decimal text as the wallet program printed it. */
+  /** ZANO, as the wallet program printed it; "" for another asset. */
   amount: string;
   txHash: string;
   height: number;

@@ -7,6 +7,11 @@ const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
   "ENETUNREACH",
   "EAI_AGAIN",
 ]);
+/**
+ * What a wallet answers when its node didn't: the same, whether the node was away before the payment was
+ * built or took it and the connection broke before its reply.
+ */
+const NODE_REPLY_LOST = /no[_ ]connection[_ ]to[_ ]daemon/i;
 
 /** The wallet's own answer: an HTTP error status or a JSON-RPC error. */
 export function answeredError(message: string): Error & { rpcAnswered: true } {
@@ -28,6 +33,7 @@ export function isJsonRpcAnswer(body: unknown): boolean {
 
 interface SocketFailure {
   code?: unknown;
+  message?: string;
   rpcAnswered?: boolean;
   cause?: SocketFailure;
   /** One for each address that was tried. */
@@ -35,12 +41,13 @@ interface SocketFailure {
 }
 
 /**
- * Whether the request may have reached the wallet with no answer back. In doubt it has: a payment
- * called failed that went out costs a second one, the reverse a look at the history.
+ * Whether a payment may have gone out with no answer back, from the wallet or from its node. In doubt it
+ * has: one called failed that went out costs a second one, the reverse a look at the history.
  */
 export function replyWasLost(error: unknown): boolean {
   const failure = error as SocketFailure | null | undefined;
-  if (!failure || failure.rpcAnswered) return false;
+  if (!failure) return false;
+  if (failure.rpcAnswered) return NODE_REPLY_LOST.test(failure.message ?? "");
   const attempts = [failure, failure.cause, ...(failure.cause?.errors ?? [])];
   const codes = attempts.map((attempt) => attempt?.code).filter((code) => typeof code === "string");
   return codes.length === 0 || !codes.every((code) => NEVER_SENT_CODES.has(code));

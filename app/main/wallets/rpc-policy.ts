@@ -23,8 +23,22 @@ export const ZANO_NEEDS_GRANT: ReadonlySet<string> = new Set([
   "register_alias",
   "ionic_swap_generate_proposal",
 ]);
-/** Without the swap proposal: one whose reply was lost was never handed to anyone. */
-export const ZANO_BROADCASTS: ReadonlySet<string> = new Set(["transfer", "register_alias"]);
+/**
+ * Pages may ask for the first two, Zano Companion and plug-ins for all. Without the swap proposal: one
+ * whose reply was lost was never handed to anyone.
+ */
+export const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
+  "transfer",
+  "register_alias",
+  "update_alias",
+  "ionic_swap_accept_proposal",
+  "deploy_asset",
+  "emit_asset",
+  "update_asset",
+  "burn_asset",
+  "sweep_below",
+  "submit_transfer",
+]);
 
 export const MONERO_ALLOWED: ReadonlySet<string> = new Set([
   "get_address",

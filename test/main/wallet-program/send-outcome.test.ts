@@ -14,6 +14,8 @@ test("only an answer or a connection that never was rules out a payment", () => 
   const cases: [unknown, boolean][] = [
     [undefined, false],
     [answeredError("not enough money"), false],
+    // As the recorded wallet program answered when its node had taken the payment.
+    [answeredError("no_connection_to_daemonE] wallet2.cpp:7572\n  no connection to daemon"), true],
     [neverSentError("no wallet"), false],
     [new Error("fetch failed", { cause: { errors: [refused, { code: "EHOSTUNREACH" }] } }), false],
     [

@@ -1,13 +1,19 @@
 // Everything else is the wallet program's to answer, which checks the extension's token once more.
 import type { IncomingHttpHeaders } from "node:http";
+import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { answeredError, isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
-import { storeWallet, walletRpcUrl } from "../program/index.js";
+import { checkNode, storeWallet, walletRpcUrl } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
 /** It would hand out the seed phrase. */
 const REFUSED_WALLET_METHOD = "get_restore_info";
 /** The extension may ask for a whole history, which takes a kilobyte or two for each payment. */
 const WALLET_LIMITS = { timeoutMs: 120_000, maxBytes: 50_000_000 };
+/** As the wallet program words it, this would read like a refusal. */
+const OUTCOME_UNKNOWN_TEXT = markSendOutcomeUnknown(
+  "The wallet got no confirmation, so this may have gone out. Check its history before you try again.",
+);
 
 const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r: "\r", t: "\t" }));
 
@@ -37,17 +43,40 @@ export function createWalletRoute(options: WalletRouteOptions) {
       "Zano-Access-Token": received["zano-access-token"] as string,
       ...options.getWalletRpcHeaders(url),
     };
+    const mayPay = broadcastsTransaction("wallet:rpc", method);
     try {
-      return await forward(url, body, headers, WALLET_LIMITS);
+      if (mayPay) await checkNode();
+      const answer = await forward(url, body, headers, WALLET_LIMITS);
+      if (!mayPay) return answer;
+      void storeWallet();
+      return leavesOpen(answer) ? refuse(answer.status, -32000, OUTCOME_UNKNOWN_TEXT) : answer;
     } catch (error) {
+      if (mayPay && replyWasLost(error)) {
+        void storeWallet();
+        return refuse(502, -32000, OUTCOME_UNKNOWN_TEXT);
+      }
       const { name, message } = error as Error;
       const reason = name === "TimeoutError" ? "Wallet RPC timeout." : message;
       return refuse(502, -32000, reason || "Wallet RPC unreachable.");
-    } finally {
-      // Without an answer too: a payment may have gone out.
-      if (broadcastsTransaction("wallet:rpc", method)) void storeWallet();
     }
   };
+}
+
+/** Whether nobody can tell from the wallet's answer if a payment went out. */
+function leavesOpen({ status, body }: Answer): boolean {
+  if (status >= 400) return false;
+  const reply = parseReply(String(body));
+  if (!isJsonRpcAnswer(reply)) return true;
+  const { error } = reply as { error?: { message?: string } };
+  return error ? replyWasLost(answeredError(error.message ?? "")) : false;
+}
+
+function parseReply(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
 }
 
 /** Reads escapes as the wallet program does, which drops a character above 00FF. */

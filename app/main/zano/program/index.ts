@@ -20,7 +20,7 @@ export {
 } from "./program.js";
 export { type Readiness, waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
-export { jsonRpcCall, storeWallet, walletRpcCall, type WalletRpcCall } from "./rpc.js";
+export { checkNode, jsonRpcCall, storeWallet, walletRpcCall, type WalletRpcCall } from "./rpc.js";
 export { getSimplewalletState, init, onStatusChange, setSimplewalletState } from "./state.js";
 export { stopSimplewallet } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";

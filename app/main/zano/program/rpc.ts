@@ -1,17 +1,30 @@
 // Calls to the wallet program, and to the node where the wallet can't tell its height.
+import { markSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../bridge/error-marks.js";
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import {
   answeredError,
   isJsonRpcAnswer,
   neverSentError,
+  replyWasLost,
 } from "../../wallet-program/send-outcome.js";
+import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
 import type { NodeInfo } from "../install/compatibility.js";
 import { signCompanionToken } from "./access-token.js";
-import { getActiveJwtSecret, getWalletRpcHeaders, runningWalletRpcUrl } from "./program.js";
+import {
+  getActiveJwtSecret,
+  getLastStartedDaemonAddress,
+  getProcessInstance,
+  getWalletRpcHeaders,
+  runningWalletRpcUrl,
+} from "./program.js";
+import { getSimplewalletState } from "./state.js";
 
 const CALL_TIMEOUT_MS = 15_000;
 const NODE_TIMEOUT_MS = 5_000;
+/** Of a whole history. */
+const MAX_REPLY_BYTES = 50_000_000;
 /** A scan holds the program up, and it answers when the scan is over. */
 const STORE_TIMEOUT_MS = 120_000;
 
@@ -54,7 +67,8 @@ export function jsonRpcCall({
     ...(jwtSecret && { "Zano-Access-Token": signCompanionToken(jwtSecret, body) }),
   };
   return withAbort(timeoutMs, async (signal) => {
-    const response = await fetch(url, { method: "POST", headers, body, signal });
+    const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
+    const response = await fetchWhole(url, limits, { method: "POST", headers, body });
     const reply = parseReply(await response.text());
     if (!response.ok) {
       throw answeredError(`HTTP ${response.status}: ${JSON.stringify(reply)}`);
@@ -69,11 +83,40 @@ export function jsonRpcCall({
   });
 }
 
-/** Reaches the program that this application started, and nothing else. */
-export async function walletRpcCall(call: WalletRpcCall): Promise<JsonRpcReply> {
+/**
+ * Reaches the program that this application started, and nothing else. The message of a failure is marked
+ * when a payment may have gone out. `lastCheck` runs right before one does, and what it throws stops it.
+ */
+export async function walletRpcCall(
+  call: WalletRpcCall,
+  { lastCheck }: { lastCheck?: () => void } = {},
+): Promise<JsonRpcReply> {
   const url = runningWalletRpcUrl();
   if (!url) throw neverSentError("No Zano wallet backend is running.");
-  return jsonRpcCall({ ...call, url });
+  if (!broadcastsTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });
+
+  const instance = getProcessInstance();
+  await checkNode();
+  if (getProcessInstance() !== instance) {
+    throw neverSentError("The Zano wallet backend was started anew, so nothing was sent.");
+  }
+  lastCheck?.();
+  try {
+    const reply = await jsonRpcCall({ ...call, url });
+    void storeWallet();
+    return reply;
+  } catch (error) {
+    if (!replyWasLost(error)) throw error;
+    void storeWallet();
+    throw new Error(markSendOutcomeUnknown((error as Error).message), { cause: error });
+  }
+}
+
+/** To be awaited before every payment. Fails when the wallet's node is away. */
+export async function checkNode(): Promise<void> {
+  const node = getLastStartedDaemonAddress();
+  const isAway = getSimplewalletState().daemonLinkDown || (node && !(await doesAnswer(node)));
+  if (isAway) throw neverSentError(NODE_AWAY_ERROR);
 }
 
 /**
@@ -92,13 +135,26 @@ export async function storeWallet(): Promise<void> {
 export async function fetchDaemonHeight(daemonAddress: string): Promise<number | null> {
   try {
     return await withAbort(NODE_TIMEOUT_MS, async (signal) => {
-      const response = await fetch(`http://${daemonAddress}/getinfo`, { signal });
+      const limits = { timeoutMs: NODE_TIMEOUT_MS, signal };
+      const response = await fetchWhole(`http://${daemonAddress}/getinfo`, limits);
       const { status, height } = (await response.json()) as NodeInfo;
       const isGiven = response.ok && status === "OK" && Number.isFinite(height);
       return isGiven ? (height as number) : null;
     });
   } catch {
     return null;
+  }
+}
+
+/** Whatever it says: a node that is busy refuses a payment in clear words. */
+async function doesAnswer(node: string): Promise<boolean> {
+  try {
+    await withAbort(NODE_TIMEOUT_MS, async (signal) => {
+      await fetchWhole(`http://${node}/getinfo`, { timeoutMs: NODE_TIMEOUT_MS, signal });
+    });
+    return true;
+  } catch {
+    return false;
   }
 }
 

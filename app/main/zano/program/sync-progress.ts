@@ -13,7 +13,7 @@ const SCAN_HEIGHTS = [/at height (\d+)/g, /Height (\d+) of \d+/g, /\[PULL BLOCKS
 const TARGET_HEIGHT = /Height \d+ of (\d+)/g;
 // Nothing in it can match in two ways, or one long line would take minutes.
 const TRANSFER =
-  /(Received|Spent) (?:native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+)(?: [^,\n]*)?, with tx: ([0-9a-f]+), at height (\d+)/g;
+  /(Received|Spent) (native coins|asset [0-9a-f.]+), transfer #\d+, amount: ([\d.]+)(?: [^,\n]*)?, with tx: ([0-9a-f]+), at height (\d+)/g;
 
 /** Adds what a piece of the program's output tells of its scan to what was known before. */
 export function parseSyncProgress(
@@ -21,10 +21,11 @@ export function parseSyncProgress(
   known: Partial<Pick<SimplewalletState, keyof SyncProgress>> = {},
 ): SyncProgress & { targetHeight: number | null } {
   const found = Array.from(text.matchAll(TRANSFER), (match): SyncPreviewTx => {
-    const [, direction, amount, txHash, height] = match as unknown as string[];
+    const [, direction, what, amount, txHash, height] = match as unknown as string[];
     return {
       direction: direction === "Received" ? "in" : "out",
-      amount: amount!,
+      // Of an asset it has the wrong decimals, unless the wallet knows the asset.
+      amount: what === "native coins" ? amount! : "",
       txHash: txHash!,
       height: Number(height),
     };

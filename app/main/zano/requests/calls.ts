@@ -1,27 +1,27 @@
 // What a page asks of the open Zano wallet.
-import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { handle } from "../../handle.js";
-import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
-import { broadcastsTransaction, rpcRefusal } from "../../wallets/rpc-policy.js";
-import { getSimplewalletState, storeWallet, walletRpcCall } from "../program/index.js";
+import { rpcRefusal } from "../../wallets/rpc-policy.js";
+import { getSimplewalletState, walletRpcCall } from "../program/index.js";
 
 handle("wallet:rpc", async ({ method, params, id, timeoutMs }) => {
-  const refusal = rpcRefusal("wallet:rpc", method, {
-    spendConfirmRequired: spendConfirmRequired(),
-    hasGrant: hasGrantFor("zano"),
-  });
+  const refuse = () =>
+    rpcRefusal("wallet:rpc", method, {
+      spendConfirmRequired: spendConfirmRequired(),
+      hasGrant: hasGrantFor("zano"),
+    });
+  const refusal = refuse();
   if (refusal !== null) return { ok: false, error: refusal };
-  const mayHavePaid = broadcastsTransaction("wallet:rpc", method);
+  // The wallet may have been locked since.
+  const lastCheck = () => {
+    const lateRefusal = refuse();
+    if (lateRefusal !== null) throw new Error(lateRefusal);
+  };
   try {
-    const data = await walletRpcCall({ method, params, id, timeoutMs });
-    if (mayHavePaid) void storeWallet();
+    const data = await walletRpcCall({ method, params, id, timeoutMs }, { lastCheck });
     return { ok: true, data };
   } catch (error) {
-    const failure = describeFailure(error);
-    if (!mayHavePaid || !replyWasLost(error)) return { ok: false, error: failure };
-    void storeWallet();
-    return { ok: false, error: markSendOutcomeUnknown(failure) };
+    return { ok: false, error: describeFailure(error) };
   }
 });
 

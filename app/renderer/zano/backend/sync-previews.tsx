@@ -33,7 +33,7 @@ function Preview({ direction, amount, height }: SyncPreviewTx) {
       title={direction === "in" ? "Received" : "Sent"}
       status="Syncing"
       tone="warning"
-      amount={`${amount} ZANO`}
+      amount={amount ? `${amount} ZANO` : "—"}
       time={`height ${height.toLocaleString()}`}
     />
   );

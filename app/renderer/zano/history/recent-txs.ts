@@ -3,7 +3,7 @@ import { createLogger } from "../../lib/logger.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";
-import type { RecentTxs } from "./transfer.js";
+import type { RecentTxs, Transfer } from "./transfer.js";
 
 const METHOD = "get_recent_txs_and_info3";
 /** Fails on some transfers, so it serves only for a program that doesn't know the other. */
@@ -19,7 +19,7 @@ export interface BatchOptions {
   withHeight: boolean;
 }
 
-/** One page's worth. */
+/** One page's worth, and more when more are unconfirmed: the program leaves out none of those. */
 export async function fetchRecentTxs({ offset, withHeight }: BatchOptions): Promise<RecentTxs> {
   const method = methodInUse;
   const request = {
@@ -31,7 +31,8 @@ export async function fetchRecentTxs({ offset, withHeight }: BatchOptions): Prom
     update_provision_info: withHeight,
   };
   try {
-    return (await walletRpc<RecentTxs>(method, request)).result ?? {};
+    const { result = {} } = await walletRpc<RecentTxs>(method, request);
+    return { ...result, transfers: sortUnconfirmed(result.transfers ?? []) };
   } catch (error) {
     const isUnknown = /method not found|-32601/i.test(failureText(error));
     if (method === OLDER_METHOD || !isUnknown) throw error;
@@ -43,5 +44,14 @@ export async function fetchRecentTxs({ offset, withHeight }: BatchOptions): Prom
 
 /** Where the transfers begin that follow those of an answer. */
 export function getNextOffset({ last_item_index }: RecentTxs, offset: number): number {
-  return last_item_index === undefined ? offset + HISTORY_PAGE_SIZE : last_item_index + 1;
+  if (last_item_index === undefined) return offset + HISTORY_PAGE_SIZE;
+  // 0 too in an answer from beyond the last transfer, which must not lead back to the newest.
+  return Math.max(last_item_index, offset) + 1;
+}
+
+/** They come first, but in no order. */
+function sortUnconfirmed(transfers: Transfer[]): Transfer[] {
+  const unconfirmed = transfers.filter(({ height }) => !height);
+  unconfirmed.sort((a, b) => (b.timestamp ?? 0) - (a.timestamp ?? 0));
+  return [...unconfirmed, ...transfers.filter(({ height }) => height)];
 }

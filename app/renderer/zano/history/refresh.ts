@@ -68,11 +68,13 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
     if (step < page) continue;
 
     const { transfers = [], total_transfers } = answer;
-    const hasNext = transfers.length >= HISTORY_PAGE_SIZE;
+    // Unconfirmed transfers come beside those that the total and the offset count.
+    const left = (total_transfers ?? Infinity) - nextOffset;
+    const hasNext = transfers.length >= HISTORY_PAGE_SIZE && left > 0;
     // The total counts hidden transfers too, so it says nothing once some have been skipped.
     const isComplete = hasNext && nextOffset <= (page + 1) * HISTORY_PAGE_SIZE;
     const pageCount =
-      isComplete && total_transfers ? Math.ceil(total_transfers / HISTORY_PAGE_SIZE) : undefined;
+      isComplete && left < Infinity ? page + 1 + Math.ceil(left / HISTORY_PAGE_SIZE) : undefined;
     processHistorySideEffects(answer, transfers, page === 0);
     renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
     return updateHistoryPager(page, hasNext, pageCount);

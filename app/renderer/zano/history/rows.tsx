@@ -44,7 +44,8 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
 
 function describeAmount({ type, amountText, swapFromText, swapToText }: HistoryTxModel) {
   if (type !== "swap") {
-    return amountText === "—" ? amountText : signAmount(DIRECTIONS[type], amountText);
+    const hasFigure = /^\d/.test(amountText);
+    return hasFigure ? signAmount(DIRECTIONS[type], amountText) : amountText;
   }
   return (
     <>

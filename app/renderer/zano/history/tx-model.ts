@@ -182,8 +182,9 @@ function splitPrincipalAndFee(legs: Leg[]): { principal: Leg[]; feeLegs: Leg[] }
 function formatLeg({ assetId, amount }: Leg): string {
   // Known assets first: a faulty node must never shift their amounts.
   const asset = KNOWN_ASSETS[assetId] ?? state.assetsById.get(assetId);
-  const ticker = asset?.ticker || assetId.slice(0, 8) || "ASSET";
-  return `${atomicToDisplayString(amount, asset?.decimalPoint)} ${ticker}`;
+  // On none of the wallet's lists: nobody has told its decimals, and so no figure would be right.
+  if (!asset) return `asset ${assetId.slice(0, 8)}`.trim();
+  return `${atomicToDisplayString(amount, asset.decimalPoint)} ${asset.ticker}`;
 }
 
 /** A payment of ZANO leaves the wallet in one sum with its fee. */

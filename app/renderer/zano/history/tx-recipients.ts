@@ -1,4 +1,5 @@
-// Remembers whom a payment went to. Payments hide their receiver, so the wallet's history doesn't tell.
+// Remembers whom a payment went to. The wallet program forgets it with a rescan, or when it is killed before
+// it has saved the wallet.
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 
 export interface SentRecipient {

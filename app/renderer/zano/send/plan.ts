@@ -1,6 +1,6 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
 // so that the two can't differ.
-import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import {
@@ -62,8 +62,8 @@ export function planSend({
   if (!typed) throw new SendRefusal("Missing destination address.");
   const recipient = findRecipient(typed);
   const field = sendAmountField();
-  // Its decimals are unknown, and with them what the amount means.
-  if (!KNOWN_ASSETS[field.assetId] && !state.assetsById.has(field.assetId)) {
+  // Without its decimals nobody knows what the amount means.
+  if (field.decimalPoint === undefined) {
     throw new SendRefusal("This asset is no longer in your wallet. Choose another one.");
   }
   const reading = readSendAmount({ ...field, text: amount });

@@ -22,9 +22,13 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
   [
     /no_connection_to_daemon|no connection to daemon/i,
-    "The wallet lost its connection to the Zano node. It reconnects automatically within a couple of minutes, switching to another node if this one stays unreachable — try again shortly, or use the switch-node button next to the connection status in the sidebar to reconnect right away.",
+    "The wallet lost its connection to the Zano node. Nothing was sent. It reconnects automatically within a couple of minutes, switching to another node if this one stays unreachable — try again shortly, or use the switch-node button next to the connection status in the sidebar to reconnect right away.",
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
+  [
+    /tx_is_too_big/i,
+    "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",
+  ],
   [
     /^authorization_required/,
     "The wallet took so long that your password confirmation ran out. Nothing was sent. Send the payment again.",

@@ -122,7 +122,8 @@ function paintAmount(): void {
   setText($("summaryUsdEq"), worth);
 }
 
-function describeAmount(reading: AmountReading, decimalPoint: number): string {
+function describeAmount(reading: AmountReading, decimalPoint?: number): string {
+  if (decimalPoint === undefined) return "—";
   if (reading.ok) return groupThousands(atomicToDisplayString(reading.atomic, decimalPoint));
   return reading.reason === "price" ? "—" : "0";
 }

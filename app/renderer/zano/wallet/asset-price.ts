@@ -10,8 +10,13 @@ export function getAssetPriceUsd(ticker: string): number | null {
   return price > 0 ? price : null;
 }
 
-/** Answers "" where there is no price: no figure is better than an old one. */
-export function describeWorth(atomic: bigint, decimalPoint: number, ticker: string): string {
+/** Answers "" where there is no price, or no decimals: no figure is better than an old or a wrong one. */
+export function describeWorth(
+  atomic: bigint,
+  decimalPoint: number | undefined,
+  ticker: string,
+): string {
   const price = getAssetPriceUsd(ticker);
-  return price === null ? "" : `≈ ${formatUsd(atomicToUsd(atomic, decimalPoint, price))}`;
+  if (price === null || decimalPoint === undefined) return "";
+  return `≈ ${formatUsd(atomicToUsd(atomic, decimalPoint, price))}`;
 }

@@ -68,12 +68,16 @@ type Whitelist = Partial<
   Record<"global_whitelist" | "local_whitelist" | "own_assets", { asset_id?: string }[]>
 >;
 
-/** The wallet shows no balance of an asset that is on none of its lists. */
-export async function ensureAssetWhitelisted(assetId: string): Promise<void> {
+/**
+ * The wallet shows no balance of an asset that is on none of its lists. Answers whether the asset is new
+ * there, so that its balance is still to be read.
+ */
+export async function ensureAssetWhitelisted(assetId: string): Promise<boolean> {
   const isCurrent = currentSession();
   const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
   const { global_whitelist = [], local_whitelist = [], own_assets = [] } = result ?? {};
   const known = [...global_whitelist, ...local_whitelist, ...own_assets];
-  if (!isCurrent() || known.some(({ asset_id }) => asset_id === assetId)) return;
-  await walletRpc("assets_whitelist_add", { asset_id: assetId });
+  if (!isCurrent() || known.some(({ asset_id }) => asset_id === assetId)) return false;
+  const added = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id: assetId });
+  return isCurrent() && added.result?.status === "OK";
 }

@@ -26,7 +26,8 @@ async function serve(t: TestContext, listener: RequestListener): Promise<number>
 /** A wallet program and two nodes, of which the first answers with an error. */
 async function prepare(t: TestContext, reply = BIG) {
   const seen: string[] = [];
-  const upstream = (name: string, status = 200) =>
+  const wallet = { status: 201, reply };
+  const upstream = (name: string, answer = { status: 200, reply }) =>
     serve(t, (request, response) => {
       let body = "";
       request
@@ -34,11 +35,12 @@ async function prepare(t: TestContext, reply = BIG) {
         .on("end", () => {
           const origin = request.rawHeaders.includes("Origin") ? " with origin" : "";
           seen.push(`${name}${origin}: ${body}`);
-          response.writeHead(status, { "Content-Type": "text/x-zano" }).end(reply);
+          if (!answer.status) return void request.socket.destroy();
+          response.writeHead(answer.status, { "Content-Type": "text/x-zano" }).end(answer.reply);
         });
     });
-  const walletPort = await upstream("wallet", 201);
-  const nodes = [await upstream("broken node", 500), await upstream("node")];
+  const walletPort = await upstream("wallet", wallet);
+  const nodes = [await upstream("broken node", { status: 500, reply }), await upstream("node")];
   const [broken, working] = nodes.map((port) => `127.0.0.1:${port}`);
   const options = {
     secret,
@@ -62,7 +64,7 @@ async function prepare(t: TestContext, reply = BIG) {
     });
     return { status: response.status, text: await response.text(), headers: response.headers };
   }
-  return { port, options, seen, call };
+  return { port, options, seen, call, wallet };
 }
 
 test("calls go on as they are, each to whoever answers it", async (t) => {
@@ -84,6 +86,27 @@ test("calls go on as they are, each to whoever answers it", async (t) => {
     `broken node: ${lookup}`,
     `node: ${lookup}`,
   ]);
+});
+
+test("the extension learns when a payment may have gone out", async (t) => {
+  const { call, wallet } = await prepare(t);
+  const refusal = (message: string) => JSON.stringify({ error: { code: -4, message } });
+  const lostNode = refusal("no_connection_to_daemonE] wallet2.cpp:7572\n  no connection to daemon");
+  const cases: [method: string, status: number, reply: string, isUnknown: boolean][] = [
+    ["transfer", 200, lostNode, true],
+    ["ionic_swap_accept_proposal", 200, lostNode, true],
+    ["transfer", 200, "<html>", true],
+    ["transfer", 0, "", true],
+    ["transfer", 200, refusal("not enough money"), false],
+    ["transfer", 401, "", false],
+    ["getbalance", 200, lostNode, false],
+  ];
+  for (const [method, status, reply, isUnknown] of cases) {
+    Object.assign(wallet, { status, reply });
+    const { text } = await call(JSON.stringify({ method }));
+    if (isUnknown) assert.match(text, /"message":"\[SEND_OUTCOME_UNKNOWN\] .*may have gone out/);
+    else assert.equal(text, reply);
+  }
 });
 
 test("what the extension may not ask goes nowhere", async (t) => {

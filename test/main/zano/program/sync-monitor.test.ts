@@ -50,6 +50,7 @@ test("the log speaks for a wallet that doesn't answer", async (t) => {
     "[RPC0][W:Zx] Wallet is getting fully resynced due to a lost block",
     `[RPC0][W:Zx] Received ${transfer} 300`,
     `[RPC0][W:Zx] Spent ${transfer} 310`,
+    `[RPC0][W:Zx] Received ${transfer.replace("native coins", "asset ee")} 320`,
     "[RPC0][W:Zx] [PULL BLOCKS] 1 --> 400",
   );
   await monitor.tick();
@@ -58,10 +59,11 @@ test("the log speaks for a wallet that doesn't answer", async (t) => {
     status: "starting",
     walletHeight: null,
     syncHeight: 400,
-    syncTransferCount: 2,
+    syncTransferCount: 3,
     syncPreviewTxs: [
       { direction: "in", ...preview, height: 300 },
       { direction: "out", ...preview, height: 310 },
+      { direction: "in", ...preview, amount: "", height: 320 },
     ],
     isSyncing: true,
     isScanning: true,

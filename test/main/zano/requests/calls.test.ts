@@ -4,6 +4,7 @@ import { readFileSync } from "node:fs";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { setConfig } from "../../../../app/main/config/config.js";
+import { setSimplewalletState } from "../../../../app/main/zano/program/index.js";
 import { request } from "../../../support/request.js";
 
 const ZANO = 10n ** 12n;
@@ -55,4 +56,42 @@ test("a payment needs a fresh password, is saved at once, and is not called fail
   while ((await request("simplewallet:state")).status !== "stopped") await sleep(10);
   const closed = await pay();
   assert.ok(!closed.ok && closed.error.startsWith("No Zano wallet backend is running."));
+});
+
+test("a payment whose node was lost is called failed only where none was sent", async (t) => {
+  const { wallet, network, confirm } = await prepareZanoPage(t);
+  for (let i = 0; i < 3; i++) network.fund(wallet.address, 5n * ZANO);
+  network.mine(11);
+  await request("simplewallet:start", wallet);
+  const balance = async () => {
+    const answer = await request("wallet:rpc", { method: "getbalance" });
+    return answer.ok && (answer.data.result as { balance: number }).balance;
+  };
+  const friend = network.createWallet(`${wallet.walletFile}.friend`, "right one");
+  const pay = async () => {
+    const destinations = [{ address: friend.address, amount: Number(ZANO) }];
+    const params = { destinations, fee: 10_000_000_000, mixin: 15 };
+    const answer = await request("wallet:rpc", { method: "transfer", params });
+    return answer.ok ? "paid" : answer.error;
+  };
+  while ((await balance()) !== 15 * Number(ZANO)) await sleep(10);
+  await confirm();
+
+  const notSent = /^no_connection_to_daemon: [^\n]+ nothing was sent\n/;
+  network.troubleNode("down");
+  assert.match(await pay(), notSent);
+  network.troubleNode();
+  setSimplewalletState({ daemonLinkDown: true });
+  assert.match(await pay(), notSent);
+  setSimplewalletState({ daemonLinkDown: false });
+
+  const late = pay();
+  await request("wallet:clearAuthorization");
+  assert.match(await late, /^authorization_required/);
+  await confirm();
+
+  network.troubleNode("loses-replies");
+  assert.match(await pay(), /^\[SEND_OUTCOME_UNKNOWN\] [^]+no connection to daemon\n/);
+  network.troubleNode();
+  while ((await balance()) !== 13.99 * Number(ZANO)) await sleep(10);
 });

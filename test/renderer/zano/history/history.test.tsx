@@ -51,15 +51,18 @@ async function open(transfers: Transfer[], storage?: Record<string, string>): Pr
       document.getElementById("walletView")!.classList.remove("hidden");
       globalThis.program = { transfers: given, calls: [], refusal: "", isHeld: false, go() {} };
       const answer = (params: Record<string, unknown>): RecentTxs => {
-        const found = program.transfers
+        const offset = params.offset as number;
+        const mined = program.transfers.filter(({ height }) => height);
+        const unconfirmed = offset ? [] : program.transfers.filter(({ height }) => !height);
+        const found = mined
           .map((transfer, index) => ({ transfer, index }))
-          .slice(params.offset as number)
+          .slice(offset)
           .filter(({ transfer }) => !params.exclude_mining_txs || !transfer.is_mining)
-          .slice(0, params.count as number);
+          .slice(0, Math.max((params.count as number) - unconfirmed.length, 1));
         return {
-          transfers: found.map(({ transfer }) => transfer),
+          transfers: [...unconfirmed, ...found.map(({ transfer }) => transfer)],
           last_item_index: found.at(-1)?.index ?? 0,
-          total_transfers: program.transfers.length,
+          total_transfers: offset < mined.length ? mined.length : 0,
           pi: { curent_height: params.update_provision_info ? topHeight : 0 },
         };
       };
@@ -120,6 +123,51 @@ test("the history is read page by page, and each page can be reached by its numb
   await page.click("#btnHistoryNext");
   await page.waitForSelector("[data-page='3'][aria-current]");
   assert.deepEqual(await look(page), { rows: range(31, 37), pager: "2 3 4 (4) ←" });
+});
+
+test("unconfirmed transfers push no others out of the history", async () => {
+  const cases: [unconfirmed: number, all: number, pages: [rows: string, pager: string][]][] = [
+    [
+      3,
+      13,
+      [
+        [range(1, 10), "1 2 (1) →"],
+        [range(11, 13), "1 2 (2) ←"],
+      ],
+    ],
+    [
+      12,
+      15,
+      [
+        [range(1, 13), "1 2 (1) →"],
+        ["14 15", "1 2 (2) ←"],
+      ],
+    ],
+    [10, 10, [[range(1, 10), "1 (1) "]]],
+    [0, 10, [[range(1, 10), "1 (1) "]]],
+  ];
+  for (const [unconfirmed, all, pages] of cases) {
+    const transfers = makeTransfers(all);
+    for (const transfer of transfers.slice(0, unconfirmed)) transfer.height = 0;
+    // The program keeps them in no order.
+    const page = await open([
+      ...transfers.slice(0, unconfirmed).reverse(),
+      ...transfers.slice(unconfirmed),
+    ]);
+    for (const [index, [rows, pager]] of pages.entries()) {
+      await refresh(page, index);
+      assert.deepEqual(await look(page), { rows, pager });
+    }
+  }
+});
+
+test("a page beyond the last one is empty, and so is the one behind it", async () => {
+  const page = await open(makeTransfers(25));
+  await refresh(page, 4);
+  assert.deepEqual(await look(page), {
+    rows: "No transactions (or not synced yet).",
+    pager: "3 4 5 (5) ←",
+  });
 });
 
 test("mined transfers that are hidden leave no gaps and repeat no rows", async () => {

@@ -54,7 +54,8 @@ test("what the real wallet program answers is read right", () => {
   ]);
   const received = (amount: string) => ["Received", amount, "—", "Confirmed", "Unknown"];
   assert.deepEqual(read("user-get_recent_txs_and_info3"), [
-    received("0.00005 87098be4"),
+    // Nobody has told this asset's decimals.
+    received("asset 87098be4"),
     received("1 ZANO"),
     received("2 ZANO"),
   ]);

@@ -129,13 +129,28 @@ test("the badge says how much is locked, and for how long", async () => {
   ]);
 });
 
+test("an asset without known decimals has no figure anywhere", async () => {
+  const page = await open();
+  await receive(page, [{ asset_info: { asset_id: "e1" }, total: 2_500_000, unlocked: 0 }]);
+  const shown = await page.evaluate(() => {
+    zanoPage.state.selectedAssetId = "e1";
+    const picker = document.getElementById("sendAssetSelect");
+    zanoPage.populateAssetSelector(picker);
+    zanoPage.updateSendDialogBalances();
+    const label = picker!.querySelector(".assetTriggerLabel")!.textContent;
+    return [label, document.getElementById("sendBalanceMax")!.textContent];
+  });
+  assert.deepEqual(shown, ["ASSET (— ASSET)", "—"]);
+  assert.equal(await page.$eval("#sidebarLockedBadge", (badge) => badge.getAttribute("title")), "");
+});
+
 test("balances that come after a change of wallet are nobody's", async () => {
   const page = await open();
   const shown = await page.evaluate(async () => {
     const refresh = zanoPage.refreshBalance();
     await new Promise((resolve) => setTimeout(resolve));
     zanoPage.state.currentWalletFile = "/home/anna/wallets/other.zan";
-    answer([{ asset_info: { asset_id: "e1" }, total: 5 }]);
+    answer([{ asset_info: { asset_id: "e1", decimal_point: 2 }, total: 5 }]);
     await refresh;
     return zanoPage.state.balancesById.size;
   });

@@ -63,9 +63,10 @@ test("a refusal reaches the caller whole, and is judged without what follows it"
 
 test("only an asset that is on none of the lists is added", async () => {
   answer = { ok: true, data: { result: { own_assets: [{ asset_id: QUSD_ASSET_ID }] } } };
-  await ensureAssetWhitelisted(QUSD_ASSET_ID);
+  assert.equal(await ensureAssetWhitelisted(QUSD_ASSET_ID), false);
   assert.equal(sent.length, 1);
-  await ensureAssetWhitelisted("ee");
+  // The node doesn't know it, so there is no balance to be read.
+  assert.equal(await ensureAssetWhitelisted("ee"), false);
   assert.deepEqual(sent.at(-1)!.params, { asset_id: "ee" });
 });
 

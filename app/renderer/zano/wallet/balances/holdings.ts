@@ -12,9 +12,12 @@ import { state, type BalanceEntry } from "../../state.js";
 /** Only these count in the portfolio. */
 export const BALANCE_TILES = getAssetsFor("wallet");
 
-const UNKNOWN_ASSET: AssetDescription = { ticker: "ASSET", decimalPoint: 12, fullName: "ASSET" };
+/** Without decimals, an amount of the asset means nothing. */
+type ShownAsset = Omit<AssetDescription, "decimalPoint"> & { decimalPoint?: number };
 
-export function describeAsset(assetId: string): Readonly<AssetDescription> {
+const UNKNOWN_ASSET: ShownAsset = { ticker: "ASSET", fullName: "ASSET" };
+
+export function describeAsset(assetId: string): Readonly<ShownAsset> {
   return state.assetsById.get(assetId) ?? KNOWN_ASSETS[assetId] ?? UNKNOWN_ASSET;
 }
 
@@ -32,7 +35,10 @@ export function getLocked({ totalAtomic, unlockedAtomic }: BalanceEntry): bigint
 }
 
 export function toAmountText(assetId: string, atomic: bigint, maxDecimals?: number): string {
-  return atomicToDisplayString(atomic, describeAsset(assetId).decimalPoint, maxDecimals);
+  const { decimalPoint } = describeAsset(assetId);
+  return decimalPoint === undefined
+    ? "—"
+    : atomicToDisplayString(atomic, decimalPoint, maxDecimals);
 }
 
 /** In dollars; 0 where it isn't known. */

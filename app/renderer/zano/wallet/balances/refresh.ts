@@ -22,8 +22,12 @@ export async function refreshBalance(): Promise<void> {
   populateBalanceMaps(result?.balances ?? []);
   renderHeaderBalance();
   dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
-  // The first try, right after the unlock, may have come too early for the wallet program.
-  if (!state.balancesById.has(QUSD_ASSET_ID)) ensureAssetWhitelisted(QUSD_ASSET_ID).catch(() => {});
+  if (!state.balancesById.has(QUSD_ASSET_ID)) showMissingQusd().catch(() => {});
+}
+
+/** What the wallet holds of it must not stay a zero until the next periodic refresh. */
+async function showMissingQusd(): Promise<void> {
+  if (await ensureAssetWhitelisted(QUSD_ASSET_ID)) await refreshBalance();
 }
 
 function populateBalanceMaps(balances: WalletBalance[]): void {
@@ -45,11 +49,14 @@ function addBalance(balance: WalletBalance): void {
   const known = KNOWN_ASSETS[assetId];
   const ticker = assetInfo.ticker || known?.ticker || "ASSET";
   const reported = assetInfo.decimal_point;
+  // A faulty node must never shift a known asset's amounts.
+  const decimalPoint = known?.decimalPoint ?? reported;
+  // Any figure would be a guess.
+  if (typeof decimalPoint !== "number") return;
   state.assetsById.set(assetId, {
     ticker,
     fullName: assetInfo.full_name || known?.fullName || ticker,
-    // A faulty node must never shift a known asset's amounts.
-    decimalPoint: known?.decimalPoint ?? (typeof reported === "number" ? reported : 12),
+    decimalPoint,
   });
   try {
     state.balancesById.set(assetId, {
