@@ -54,11 +54,16 @@ export function install(desktop: Pick<Desktop, "setPageRules" | "openExternal">)
   });
 }
 
-/** What the pages' content policies let them reach. */
+/** What the pages' content policies let them reach. A page lies right in its network's folder. */
 function readWebHosts(): string[] {
-  const pages = readdirSync(RENDERER_DIR, { recursive: true, encoding: "utf8" })
-    .filter((name) => name.endsWith(".html"))
-    .map((name) => readFileSync(path.join(RENDERER_DIR, name), "utf8"));
+  const folders = readdirSync(RENDERER_DIR, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => path.join(RENDERER_DIR, name));
+  const pages = folders.flatMap((folder) =>
+    readdirSync(folder)
+      .filter((name) => name.endsWith(".html"))
+      .map((name) => readFileSync(path.join(folder, name), "utf8")),
+  );
   const policies = pages.map((page) => /-Policy" content="([^"]*)"/.exec(page)?.[1] ?? "");
   const sources = policies.flatMap(
     (policy) => policy.match(/\b(?:https?|wss?):\/\/[^\s;]+/g) ?? [],
