@@ -44,7 +44,8 @@ export function writeFileAtomic(
  */
 export function findInterruptedWrites(folder: string): { target: string; temporary: string }[] {
   return readNames(folder).flatMap((name) => {
-    const [, target, pid] = /^(.+?)\.(\d+)(?:\.\d+)?\.tmp$/.exec(name) ?? [];
+    // Longer numbers are no process ids, but may be a date in a name that the user gave.
+    const [, target, pid] = /^(.+?)\.(\d{1,7})(?:\.\d+)?\.tmp$/.exec(name) ?? [];
     const isGone = Number(pid) === process.pid || !isAlive(Number(pid));
     return target && isGone ? [{ target, temporary: path.join(folder, name) }] : [];
   });

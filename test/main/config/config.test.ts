@@ -218,6 +218,7 @@ test("only what a killed process was writing is cleared away", () => {
     [path.join(walletsDir, `savings.zan.${gone}.2.tmp`)]: false,
     [path.join(walletsDir, `savings.zan.${process.ppid}.tmp`)]: true,
     [path.join(walletsDir, "savings.zan.tmp")]: true,
+    [path.join(walletsDir, "savings.20261230.tmp")]: true,
     [path.join(walletsDir, `.${gone}.tmp`)]: true,
   };
   for (const file of Object.keys(files)) {
