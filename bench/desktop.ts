@@ -16,7 +16,8 @@ import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { connect, type Page } from "puppeteer-core";
-import { getSwitches, prepareProfile } from "../app/shell/browser-settings.js";
+import { prepareProfile } from "../app/shell/browser-profile.js";
+import { getSwitches } from "../app/shell/browser-settings.js";
 import { findBrowser } from "../app/shell/find-browser.js";
 import { startZanoNetwork } from "../peers/zano-network.js";
 import { median, printRatio } from "./lib/ratio.js";
@@ -65,9 +66,12 @@ async function measureRequest(page: Page): Promise<number> {
   return total / REQUESTS;
 }
 
-async function measure(prepare: (folder: string) => Program, hasBridge: boolean): Promise<Figures> {
+async function measure(
+  prepare: (folder: string) => Program | Promise<Program>,
+  hasBridge: boolean,
+): Promise<Figures> {
   const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-bench-"));
-  const { command, args, profile } = prepare(folder);
+  const { command, args, profile } = await prepare(folder);
   const startedAt = Date.now();
   const child = spawn(command, args, {
     stdio: "ignore",
@@ -107,12 +111,12 @@ const measureApplication = (config: object = {}) =>
   }, true);
 
 const measureEmptyPage = () =>
-  measure((folder) => {
-    prepareProfile(folder);
+  measure(async (folder) => {
+    await prepareProfile(folder);
     const file = path.join(folder, "empty.html");
     writeFileSync(file, "<!doctype html><title>Empty</title>");
     const page = `--app=${pathToFileURL(file).href}`;
-    const args = [...getSwitches(folder), "--remote-debugging-port=0", page];
+    const args = [...getSwitches(folder, []), "--remote-debugging-port=0", page];
     return { command: findBrowser()!, args, profile: folder };
   }, false);
 

@@ -3,6 +3,7 @@ import {
   fsyncSync,
   mkdirSync,
   openSync,
+  readdirSync,
   renameSync,
   unlinkSync,
   writeFileSync,
@@ -34,6 +35,36 @@ export function writeFileAtomic(
     throw error;
   }
   flushFolder(folder);
+}
+
+/**
+ * What replacements left in a folder when their process was cut off, by the names of the files that they
+ * were for. Only true until this process writes there itself: the system may have given it the number of
+ * an earlier one.
+ */
+export function findInterruptedWrites(folder: string): { target: string; temporary: string }[] {
+  return readNames(folder).flatMap((name) => {
+    // Longer numbers are no process ids, but may be a date in a name that the user gave.
+    const [, target, pid] = /^(.+?)\.(\d{1,7})(?:\.\d+)?\.tmp$/.exec(name) ?? [];
+    const isGone = Number(pid) === process.pid || !isAlive(Number(pid));
+    return target && isGone ? [{ target, temporary: path.join(folder, name) }] : [];
+  });
+}
+
+export function isAlive(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === "EPERM";
+  }
+}
+
+function readNames(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
 }
 
 /** Makes a rename in the folder outlast a power failure, where the system can do that. */

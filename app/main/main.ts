@@ -62,6 +62,7 @@ async function failToStart(error: unknown): Promise<void> {
 }
 
 async function start(): Promise<void> {
+  callIf("clean-up", modules.config?.removeInterruptedWrites);
   callIf("migrate", modules.config?.tryMigrateFromOldAppName);
   callIf("node migration", modules.config?.migrateRetiredZanoNodes);
   if (desktop.isPackaged) {

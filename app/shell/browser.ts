@@ -4,7 +4,8 @@ import { writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
-import { getSwitches, prepareProfile } from "./browser-settings.js";
+import { getCrashFolder, prepareProfile } from "./browser-profile.js";
+import { getSwitches } from "./browser-settings.js";
 import type { WindowLook } from "./desktop.js";
 import { connect, type Connection, type Session } from "./devtools.js";
 import { findBrowser } from "./find-browser.js";
@@ -26,6 +27,8 @@ export interface AppWindow {
 interface BrowserOptions {
   title: string;
   getProfileFolder: () => string;
+  /** All that the browser may reach of the web. */
+  getWebHosts: () => string[];
   debuggingPort?: string;
   /** A window appeared that neither the application nor a page opened; it is closed already. */
   onStrayWindow: () => void;
@@ -53,8 +56,9 @@ export function createBrowser(options: BrowserOptions) {
       const advice = "Install Chromium, Google Chrome or Microsoft Edge, which shows its windows.";
       return options.onStartFailure(new Error(advice));
     }
+    const profile = options.getProfileFolder();
     const args = [
-      ...getSwitches(options.getProfileFolder()),
+      ...getSwitches(profile, options.getWebHosts()),
       "--remote-debugging-pipe",
       `--window-size=${wish.look.width},${wish.look.height}`,
       `--app=${wish.url}`,
@@ -64,6 +68,8 @@ export function createBrowser(options: BrowserOptions) {
       stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
       // Ctrl+C in a terminal is for the main process, which then closes the windows.
       detached: process.platform !== "win32",
+      // By itself it leaves its memory dumps in the folder of the user's own browser.
+      env: { ...process.env, BREAKPAD_DUMP_LOCATION: getCrashFolder(profile) },
     });
     processes.add(child);
     let lastWords = "";
@@ -127,20 +133,24 @@ export function createBrowser(options: BrowserOptions) {
    * so shares their process.
    */
   function open(look: WindowLook): Promise<AppWindow> {
-    const profile = options.getProfileFolder();
-    prepareProfile(profile);
-    const file = path.join(profile, "window.html");
-    const colour = look.backgroundColor.slice(0, "#rrggbb".length);
-    writeFileSync(file, `<!doctype html><title>${options.title}</title><body bgcolor="${colour}">`);
+    const file = path.join(options.getProfileFolder(), "window.html");
     const url = `${pathToFileURL(file).href}?${++lastWindow}`;
     return new Promise((resolve) => {
       const wish = { url, look, resolve };
       wishes.add(wish);
-      launch(wish);
+      openWish(wish, file).catch(options.onStartFailure);
       setTimeout(() => {
         if (wishes.has(wish)) options.onStartFailure(new Error("The browser opened no window."));
       }, START_LIMIT_MS).unref();
     });
+  }
+
+  async function openWish(wish: Wish, file: string): Promise<void> {
+    if (!processes.size) await prepareProfile(path.dirname(file));
+    const colour = wish.look.backgroundColor.slice(0, "#rrggbb".length);
+    writeFileSync(file, `<!doctype html><title>${options.title}</title><body bgcolor="${colour}">`);
+    // The application may have ended meanwhile.
+    if (wishes.has(wish)) launch(wish);
   }
 
   return {

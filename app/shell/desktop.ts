@@ -111,6 +111,8 @@ export interface PageRules {
   newWindowRefused(url: string): void;
   /** A folder from which pages can import modules. By itself a browser lets no page file import any. */
   moduleFolder?: string;
+  /** The hosts of the web that pages may reach, in force from `start` on. The browser reaches no other. */
+  webHosts?: string[];
 }
 
 export interface PermissionRules {

@@ -36,6 +36,7 @@ let relaunchCommand: string[] | undefined;
 const browser = createBrowser({
   title: about.productName,
   getProfileFolder: () => path.join(folders.getFolder("userData"), "Browser"),
+  getWebHosts: () => pageRules.webHosts ?? [],
   debuggingPort: isPackaged ? undefined : process.env.ZUDERUD_EVIDUV_DEBUG_PORT,
   // Without its address: a search for selected text must not leave the application either.
   onStrayWindow: () => pageRules.newWindowRefused("about:blank"),

@@ -87,11 +87,17 @@ export function servePages(
   });
 
   const source = createPageScript(receiver, binding, pageScript);
-  page.tell("Runtime.enable");
-  page.tell("Runtime.addBinding", { name: binding });
-  page.tell("Page.addScriptToEvaluateOnNewDocument", { source });
+  const installed = Promise.all([
+    page.send("Runtime.enable"),
+    page.send("Runtime.addBinding", { name: binding }),
+    page.send("Page.addScriptToEvaluateOnNewDocument", { source }),
+  ]);
+  // Whoever waits for it is told; the window may also go before anybody does.
+  installed.catch(() => {});
 
   return {
+    /** Settles when every later page gets the script. One that loads before may come up without. */
+    installed,
     /** Through a world of the browser's that the page's scripts don't see: the text may be a secret. */
     async writeClipboard(text: string): Promise<void> {
       const { executionContextId } = await page.send("Page.createIsolatedWorld", {

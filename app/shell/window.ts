@@ -93,7 +93,8 @@ export function createWindow(
     async loadPage(file, query) {
       const url = pathToFileURL(file);
       url.search = new URLSearchParams(query).toString();
-      const { navigation, appWindow } = await opened;
+      const { navigation, pages, appWindow } = await opened;
+      if (!isDestroyed) await Promise.race([pages.installed, appWindow.closed]);
       if (!isDestroyed) await Promise.race([navigation.load(url.href), appWindow.closed]);
       if (isDestroyed || isReady) return;
       isReady = true;

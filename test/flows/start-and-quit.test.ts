@@ -2,10 +2,12 @@ import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import {
+  chmodSync,
   cpSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   readFileSync,
   rmSync,
   symlinkSync,
@@ -15,6 +17,8 @@ import os from "node:os";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
+import { ZANO_EXPLORER_URL } from "../../app/bridge/build-settings.js";
+import { findBrowser } from "../../app/shell/find-browser.js";
 import { type Application, startApplication } from "../support/application.js";
 
 const MAIN = "app/main/main.js";
@@ -119,5 +123,75 @@ test("a launch during the shutdown starts the application again after it", async
       ["quit-trace", "clean"],
       ["quit-trace", "clean"],
     ],
+  );
+});
+
+/** The browser's own record of its connections. */
+interface NetLog {
+  constants: { logEventTypes: Record<string, number> };
+  events: { type: number; params?: { host?: string; address?: string } }[];
+}
+
+const skip = process.platform === "win32" && "the browser's stand-in is a shell script";
+
+test("the browser reaches what its page may reach, and nothing else", { skip }, async (t) => {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-browser-"));
+  t.after(() => rmSync(folder, { recursive: true }));
+  const log = path.join(folder, "net-log.json");
+  const browser = path.join(folder, "browser");
+  writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" --log-net-log="${log}" "$@"\n`);
+  chmodSync(browser, 0o755);
+  const app = await startApplication(t, {
+    config: { _networkSelectionSeen: true },
+    env: { ZUDERUD_EVIDUV_BROWSER: browser },
+  });
+  await app.page.evaluate((url) => fetch(url).catch(() => {}), ZANO_EXPLORER_URL);
+  assert.equal(await app.quit(), 0);
+
+  const { constants, events } = JSON.parse(readFileSync(log, "utf8")) as NetLog;
+  const read = (name: string, key: "host" | "address") => {
+    const type = constants.logEventTypes[name];
+    assert.ok(type, `the browser no longer logs ${name}`);
+    const values = events.flatMap(({ type: other, params }) =>
+      other === type && params?.[key] ? [params[key]] : [],
+    );
+    return [...new Set(values)];
+  };
+  assert.deepEqual(read("HOST_RESOLVER_MANAGER_JOB", "host"), [ZANO_EXPLORER_URL]);
+  // The proxy that isn't there, to which the system sends nothing.
+  const contacted = read("TCP_CONNECT_ATTEMPT", "address");
+  assert.deepEqual(
+    contacted.filter((address) => address !== "255.255.255.255:1"),
+    [],
+  );
+});
+
+test("a start gets over what a power failure left of the browser", { skip }, async (t) => {
+  const prepare = `
+    import { mkdirSync, symlinkSync, writeFileSync } from "node:fs";
+    const profile = process.env.ZUDERUD_EVIDUV_DATA + "/ZuderudEviduvDev/Browser";
+    mkdirSync(profile + "/Default", { recursive: true });
+    writeFileSync(profile + "/Default/Preferences", "");
+    symlinkSync("former-name-1", profile + "/SingletonLock");`;
+  const before = `data:text/javascript,${encodeURIComponent(prepare)}`;
+  const home = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-home-"));
+  t.after(() => rmSync(home, { recursive: true }));
+  const app = await startApplication(t, {
+    command: ["--import", before, path.join("dist", MAIN)],
+    env: { HOME: home, XDG_CONFIG_HOME: home },
+  });
+  assert.match(app.page.url(), /get-started\.html$/);
+
+  // A page that dies now leaves its memory in the application's folder, not among the user's own files.
+  void app.page.goto("chrome://crash").catch(() => {});
+  const dumps = path.join(app.userDataFolder, "Browser/Crash Dumps/pending");
+  const countDumps = () =>
+    existsSync(dumps) ? readdirSync(dumps).filter((name) => name.endsWith(".dmp")).length : 0;
+  for (let i = 0; i < 500 && !countDumps(); i++) await delay(20);
+  assert.notEqual(countDumps(), 0);
+  const files = readdirSync(home, { recursive: true, encoding: "utf8" });
+  assert.deepEqual(
+    files.filter((name) => /crash|\.dmp$/i.test(name)),
+    [],
   );
 });

@@ -4,11 +4,16 @@ import path from "node:path";
 import { test } from "node:test";
 import { startFixture, until } from "./fixture/index.js";
 
-/** The processes that work in a folder, by their command lines. */
+/**
+ * The processes that work in a folder, by their command lines. Without the browser's crash handler, which
+ * ends by itself a moment after the browser.
+ */
 function findProcesses(folder: string): string[] {
   return readdirSync("/proc").filter((entry) => {
+    if (!/^\d+$/.test(entry)) return false;
     try {
-      return /^\d+$/.test(entry) && readFileSync(`/proc/${entry}/cmdline`, "utf8").includes(folder);
+      const commandLine = readFileSync(`/proc/${entry}/cmdline`, "utf8");
+      return commandLine.includes(folder) && !commandLine.includes("crashpad_handler");
     } catch {
       return false;
     }

@@ -1,4 +1,7 @@
 import assert from "node:assert/strict";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import path from "node:path";
 import { test } from "node:test";
 import type { KeyInput } from "puppeteer-core";
@@ -150,4 +153,29 @@ test("what a page and its user may do with the window", async (t) => {
     await until(async () => (await size())[0] === 800);
     assert.deepEqual(await size(), [800, 650]);
   });
+});
+
+test("a page reaches the hosts that it is given, and not even this computer else", async (t) => {
+  const asked: (string | undefined)[] = [];
+  const server = createServer(({ headers }, response) => {
+    asked.push(headers.host);
+    response.setHeader("Access-Control-Allow-Origin", "*").end();
+  });
+  await once(server.listen(0, "127.0.0.1"), "listening");
+  t.after(() => server.close());
+  const { port } = server.address() as AddressInfo;
+  const webHost = `localhost:${port}`;
+  const { page } = await startFixture(t, { webHost });
+  const isAnswered = (host: string) =>
+    page.evaluate(
+      (url) =>
+        fetch(url).then(
+          ({ ok }) => ok,
+          () => false,
+        ),
+      `http://${host}/`,
+    );
+  assert.equal(await isAnswered(webHost), true);
+  assert.equal(await isAnswered(`127.0.0.1:${port}`), false);
+  assert.deepEqual(asked, [webHost]);
 });

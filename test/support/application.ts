@@ -12,6 +12,7 @@ const START_LIMIT_MS = 30_000;
 const END_LIMIT_MS = 15_000;
 /** For a busy machine; on others nothing comes near it. */
 const WAIT_LIMIT_MS = 60_000;
+const REMOVAL_TRIES = 50;
 
 export interface ApplicationOptions {
   /** What `config.json` holds at the start. */
@@ -64,6 +65,18 @@ async function waitForEnd(child: ChildProcess): Promise<number | null> {
   return child.exitCode;
 }
 
+/** The browser ends a moment after a process that was killed, and its crash handler after the browser. */
+async function removeFolder(folder: string): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    try {
+      return rmSync(folder, { recursive: true, force: true });
+    } catch (error) {
+      if (tries === REMOVAL_TRIES) throw error;
+      await delay(100);
+    }
+  }
+}
+
 /** Starts the application as it is built, and ends it with the test. */
 export async function startApplication(
   t: Pick<TestContext, "after">,
@@ -98,8 +111,7 @@ export async function startApplication(
     const timer = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
     await waitForEnd(child);
     clearTimeout(timer);
-    // The browser ends a moment after a process that was killed.
-    rmSync(dataFolder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+    await removeFolder(dataFolder);
   });
 
   try {

@@ -1,6 +1,15 @@
-import { cpSync, existsSync, mkdirSync, readlinkSync, renameSync, rmSync } from "node:fs";
+import {
+  cpSync,
+  existsSync,
+  lstatSync,
+  mkdirSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+} from "node:fs";
 import path from "node:path";
 import type { Desktop } from "../../shell/index.js";
+import { findInterruptedWrites, isAlive } from "../atomic-file.js";
 
 const PROFILE_NAME = "ZuderudEviduvDev";
 
@@ -19,10 +28,20 @@ export function useDevelopmentProfile(
 /** Earlier development builds kept their profile in the system's temporary folder. */
 function rescueOldProfile(old: string, profile: string): void {
   try {
-    if (!existsSync(profile) && existsSync(old) && !isInUse(old)) moveFolder(old, profile);
+    if (!existsSync(profile) && isOwnFolder(old) && !isInUse(old)) moveFolder(old, profile);
   } catch (error) {
     console.warn("[main] dev userData migration failed (starting fresh):", error);
   }
+}
+
+/**
+ * Every account of the computer can put a folder there, and a profile names the program that is given the
+ * wallet's password.
+ */
+function isOwnFolder(folder: string): boolean {
+  const found = lstatSync(folder, { throwIfNoEntry: false });
+  const isClosedToOthers = found !== undefined && (found.mode & 0o022) === 0;
+  return isClosedToOthers && found.isDirectory() && found.uid === process.getuid?.();
 }
 
 /** The browser's lock is a link to "<host name>-<process id>". */
@@ -35,14 +54,6 @@ function isInUse(profile: string): boolean {
   }
 }
 
-function isAlive(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === "EPERM";
-  }
-}
-
 function moveFolder(from: string, to: string): void {
   mkdirSync(path.dirname(to), { recursive: true });
   try {
@@ -50,6 +61,9 @@ function moveFolder(from: string, to: string): void {
   } catch {
     // Another volume. The copy gets its name when it is whole: a part of a profile would be taken for
     // all of it ever after.
+    for (const { target, temporary } of findInterruptedWrites(path.dirname(to))) {
+      if (target === path.basename(to)) rmSync(temporary, { recursive: true });
+    }
     const copy = `${to}.${process.pid}.tmp`;
     try {
       cpSync(from, copy, { recursive: true, verbatimSymlinks: true });

@@ -1,6 +1,6 @@
 // The one settings file and the folders of the user's data. Everything in the main process reads
 // and writes settings here.
-import { existsSync, readdirSync, readFileSync, renameSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import path from "node:path";
 import {
   DEFAULT_MONERO_NODE,
@@ -11,11 +11,12 @@ import {
   RETIRED_ZANO_NODES,
   WALLETCONNECT_PROJECT_ID,
 } from "../../bridge/build-settings.js";
-import { type Chain, NETWORKS } from "../../bridge/networks.js";
+import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
 import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
 import { desktop } from "../../shell/index.js";
-import { writeFileAtomic } from "../atomic-file.js";
+import { findInterruptedWrites, writeFileAtomic } from "../atomic-file.js";
 import { isRpcPort } from "../wallets/rpc-policy.js";
+import { readSettings } from "./saved-settings.js";
 
 const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
 
@@ -132,10 +133,13 @@ export function getUserDataPaths() {
   };
 }
 
-/** The configuration record, frozen and shared. Reads the file only the first time. */
+/**
+ * The configuration record, frozen and shared. Reads the file until that succeeds once: another program
+ * may hold it for a moment.
+ */
 export function getConfig(): Readonly<Configuration> {
   const userData = desktop.getFolder("userData");
-  if (cached?.userData === userData) return cached.config;
+  if (cached?.userData === userData && !cached.isFileUnreadable) return cached.config;
   const saved = readSaved(getUserDataPaths().configPath);
   const config = complete(saved ?? {});
   cached = { userData, config, isFileUnreadable: saved === null };
@@ -154,17 +158,36 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   if (proxyOverride() && !Object.hasOwn(change, "zavarPartnerProxyBase")) {
     next.zavarPartnerProxyBase = readSaved(configPath)?.zavarPartnerProxyBase;
   }
+  const text = JSON.stringify(next, null, 2);
   if (cached?.isFileUnreadable) {
     // The user's settings may still be in there. Moved, because it may not even be theirs to read.
-    renameSync(configPath, path.join(userData, `config.unreadable-${Date.now()}.json`));
-    cached.isFileUnreadable = false;
-  }
-  const text = JSON.stringify(next, null, 2);
-  writeFileAtomic(configPath, text, { ownerOnly: true });
-  const config = complete(JSON.parse(text) as ConfigurationChange);
+    const kept = path.join(userData, `config.unreadable-${Date.now()}.json`);
+    renameSync(configPath, kept);
+    try {
+      writeFileAtomic(configPath, text, { ownerOnly: true });
+    } catch (error) {
+      renameSync(kept, configPath);
+      throw error;
+    }
+  } else writeFileAtomic(configPath, text, { ownerOnly: true });
+  const config = complete(readSettings(JSON.parse(text)));
   cached = { userData, config, isFileUnreadable: false };
   tellChange(config);
   return config;
+}
+
+/** Clears away what a killed process was writing. Belongs before the first write of this one. */
+export function removeInterruptedWrites(): void {
+  const userData = desktop.getFolder("userData");
+  const inside = readdirSync(userData, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => path.join(userData, name));
+  for (const folder of [userData, ...inside, ...CHAINS.map(getWalletsDir)]) {
+    for (const { temporary } of findInterruptedWrites(folder)) {
+      // Nothing here ever writes a folder this way.
+      if (!lstatSync(temporary).isDirectory()) rmSync(temporary);
+    }
+  }
 }
 
 /** Takes over the wallets and settings that the application left under its two former names. */
@@ -198,7 +221,7 @@ export function tryMigrateFromOldAppName(): void {
 export function migrateRetiredZanoNodes(): void {
   const { retiredZanoNodesMigrated, daemonAddress } = getConfig();
   if (retiredZanoNodesMigrated) return;
-  const isRetired = RETIRED_ZANO_NODES.includes(String(daemonAddress).trim());
+  const isRetired = RETIRED_ZANO_NODES.includes(daemonAddress.trim());
   setConfig({
     retiredZanoNodesMigrated: true,
     ...(isRetired && { daemonAddress: DEFAULTS.daemonAddress }),
@@ -210,7 +233,7 @@ function readSaved(configPath: string): ConfigurationChange | null {
   try {
     const saved: unknown = JSON.parse(readFileSync(configPath, "utf8"));
     const isRecord = typeof saved === "object" && saved !== null && !Array.isArray(saved);
-    return isRecord ? saved : null;
+    return isRecord ? readSettings(saved) : null;
   } catch (error) {
     return (error as NodeJS.ErrnoException).code === "ENOENT" ? {} : null;
   }
@@ -220,7 +243,7 @@ function readSaved(configPath: string): ConfigurationChange | null {
 function complete(saved: ConfigurationChange): Readonly<Configuration> {
   const config = merge(DEFAULTS, saved);
   for (const key of ["zavarPartnerProxyBase", "walletconnectProjectId"] as const) {
-    if (!String(config[key] ?? "").trim()) config[key] = DEFAULTS[key];
+    if (!config[key].trim()) config[key] = DEFAULTS[key];
   }
   if (!isRpcPort(config.walletRpcBindPort)) config.walletRpcBindPort = DEFAULTS.walletRpcBindPort;
   if (!isRpcPort(config.monero.walletRpcBindPort)) {

@@ -84,7 +84,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   }
 
   async function download(release: Release): Promise<void> {
-    const partial = `${archive}.part`;
+    const partial = `${archive}.${process.pid}.tmp`;
     let lastPercent = -1;
     await mkdir(downloadsFolder, { recursive: true });
     const transfer = new AbortController();

@@ -1,5 +1,6 @@
 // The page bridge belongs to the window, not to the page in it: a foreign page that got into the
 // window would get the same access to the wallets. The rules here keep such pages out.
+import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { fileURLToPath } from "node:url";
 import type { Desktop, RequestHandler, RequestRegistry } from "../../shell/index.js";
@@ -43,6 +44,7 @@ export function install(desktop: Pick<Desktop, "setPageRules" | "openExternal">)
   desktop.setPageRules({
     mayNavigate: isAppPage,
     moduleFolder: PLUGINS_DIR,
+    webHosts: readWebHosts(),
     newWindowRefused(url) {
       if (!isWebLink(url)) return;
       desktop.openExternal(url).catch((error: unknown) => {
@@ -50,6 +52,23 @@ export function install(desktop: Pick<Desktop, "setPageRules" | "openExternal">)
       });
     },
   });
+}
+
+/** What the pages' content policies let them reach. A page lies right in its network's folder. */
+function readWebHosts(): string[] {
+  const folders = readdirSync(RENDERER_DIR, { withFileTypes: true })
+    .filter((entry) => entry.isDirectory())
+    .map(({ name }) => path.join(RENDERER_DIR, name));
+  const pages = folders.flatMap((folder) =>
+    readdirSync(folder)
+      .filter((name) => name.endsWith(".html"))
+      .map((name) => readFileSync(path.join(folder, name), "utf8")),
+  );
+  const policies = pages.map((page) => /-Policy" content="([^"]*)"/.exec(page)?.[1] ?? "");
+  const sources = policies.flatMap(
+    (policy) => policy.match(/\b(?:https?|wss?):\/\/[^\s;]+/g) ?? [],
+  );
+  return [...new Set(sources.map((source) => new URL(source).host))];
 }
 
 function toFile(url: string): string | undefined {

@@ -3,9 +3,11 @@ import assert from "node:assert/strict";
 import {
   existsSync,
   mkdirSync,
+  mkdtempSync,
   readdirSync,
   readFileSync,
   rmdirSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from "node:fs";
@@ -17,6 +19,7 @@ import {
   getConfig,
   getUserDataPaths,
   migrateRetiredZanoNodes,
+  removeInterruptedWrites,
   setConfig,
   tryMigrateFromOldAppName,
 } from "../../../app/main/config/config.js";
@@ -144,6 +147,88 @@ test("a file that can't be read at all doesn't keep settings from being saved", 
   setConfig({ theme: "dark" });
   assert.equal(saved().theme, "dark");
   assert.equal(copies().length, 1);
+});
+
+test("a file that could not be read for a moment keeps its settings", () => {
+  mkdirSync(configPath());
+  assert.deepEqual(getConfig(), DEFAULTS);
+  rmdirSync(configPath());
+  save({ lastWalletPath: "/w.zan", theme: "light" });
+  assert.equal(setConfig({ theme: "dark" }).lastWalletPath, "/w.zan");
+  assert.equal(saved().lastWalletPath, "/w.zan");
+  assert.deepEqual(copies(), []);
+});
+
+test("an unreadable file stays in its place when no other can be written", () => {
+  writeFileSync(configPath(), "{");
+  mkdirSync(`${configPath()}.${process.pid}.tmp`);
+  assert.throws(() => setConfig({ theme: "dark" }), { code: "EISDIR" });
+  assert.equal(readFileSync(configPath(), "utf8"), "{");
+  assert.deepEqual(copies(), []);
+});
+
+/** Each value with what makes up its type, so that two of one type compare as equal. */
+function typesOf(value: unknown): unknown {
+  if (Array.isArray(value)) return [];
+  if (typeof value !== "object" || value === null) return typeof value;
+  return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, typesOf(item)]));
+}
+
+test("whatever the file holds, every field has the type that its readers expect", () => {
+  const sections = ["monero", "bitcoin", "ethereum", "zavarDirectDeposit"] as const;
+  for (const [index, wrong] of [null, 7, "text", true, [7], {}].entries()) {
+    const fill = (fields: object) =>
+      Object.fromEntries(Object.keys(fields).map((key) => [key, wrong]));
+    const inSections = Object.fromEntries(sections.map((key) => [key, fill(DEFAULTS[key])]));
+    for (const content of [fill(DEFAULTS), inSections]) {
+      desktop.setUserDataFolder(mkdtempSync(path.join(profile, `wrong-${index}-`)));
+      writeFileSync(getUserDataPaths().configPath, JSON.stringify(content));
+      const config = getConfig();
+      // The one field that may as well hold a text.
+      assert.equal(
+        config.crashUploadUrl,
+        content === inSections || wrong !== "text" ? null : wrong,
+      );
+      assert.deepEqual(typesOf({ ...config, crashUploadUrl: null }), typesOf(DEFAULTS));
+    }
+  }
+});
+
+test("what can be used of a list or an entry stays", () => {
+  const known = { chain: "zano", address: "Zx", walletFile: "/w.zan" };
+  save({
+    knownWalletAddresses: [{ ...known, name: 7 }, { ...known, address: null }, "text"],
+    bitcoin: { electrumServers: [{ host: "a.example", port: 1 }, { host: "b.example" }] },
+    ownOfAPlugin: { any: [7] },
+  });
+  const config = getConfig();
+  assert.deepEqual(config.knownWalletAddresses, [known]);
+  assert.deepEqual(config.bitcoin.electrumServers, [{ host: "a.example", port: 1 }]);
+  setConfig({ theme: "dark" });
+  assert.deepEqual(saved().ownOfAPlugin, { any: [7] });
+});
+
+test("only what a killed process was writing is cleared away", () => {
+  const { walletsDir } = getUserDataPaths();
+  const gone = 2 ** 22 + 1; // Above the highest process id.
+  const files = {
+    [path.join(profile, `config.json.${gone}.tmp`)]: false,
+    [path.join(profile, `config.json.${process.pid}.tmp`)]: false,
+    [path.join(profile, "updates", `release.tar.gz.${gone}.tmp`)]: false,
+    [path.join(walletsDir, `savings.zan.${gone}.2.tmp`)]: false,
+    [path.join(walletsDir, `savings.zan.${process.ppid}.tmp`)]: true,
+    [path.join(walletsDir, "savings.zan.tmp")]: true,
+    [path.join(walletsDir, "savings.20261230.tmp")]: true,
+    [path.join(walletsDir, `.${gone}.tmp`)]: true,
+  };
+  for (const file of Object.keys(files)) {
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(file, "part");
+  }
+  removeInterruptedWrites();
+  const left = Object.keys(files).map((file) => [file, existsSync(file)]);
+  for (const file of Object.keys(files)) rmSync(file, { force: true });
+  assert.deepEqual(Object.fromEntries(left), files);
 });
 
 test("a write that fails changes nothing", () => {

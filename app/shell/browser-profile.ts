@@ -1,0 +1,99 @@
+// The browser's folder as each start of the browser has to find it, whatever the last one left there.
+import {
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  unlinkSync,
+  writeFileSync,
+} from "node:fs";
+import net from "node:net";
+import os from "node:os";
+import path from "node:path";
+import { PREFERENCES } from "./browser-settings.js";
+
+type Settings = Record<string, unknown>;
+
+/** Only while no browser of this process runs. */
+export async function prepareProfile(profile: string): Promise<void> {
+  mkdirSync(path.join(profile, "Default"), { recursive: true, mode: 0o700 });
+  for (const [name, settings] of Object.entries(PREFERENCES)) {
+    keepSettings(path.join(profile, name), settings);
+  }
+  // A dump holds what the page's memory held: a password, a recovery phrase.
+  rmSync(getCrashFolder(profile), { recursive: true, force: true });
+  await removeForeignLock(profile);
+}
+
+export function getCrashFolder(profile: string): string {
+  return path.join(profile, "Crash Dumps");
+}
+
+/** What the browser has written beside the settings stays. */
+function keepSettings(file: string, settings: Settings): void {
+  const saved = readSettings(file);
+  const text = JSON.stringify(layOver(saved, settings));
+  if (text === JSON.stringify(saved)) return;
+  const draft = `${file}.new`;
+  writeFileSync(draft, text, { mode: 0o600, flush: true });
+  renameSync(draft, file);
+}
+
+function readSettings(file: string): Settings {
+  try {
+    const saved: unknown = JSON.parse(readFileSync(file, "utf8"));
+    return isSettings(saved) ? saved : {};
+  } catch {
+    // Not there yet, or cut off by a power failure.
+    return {};
+  }
+}
+
+function layOver(saved: unknown, settings: Settings): Settings {
+  const result = isSettings(saved) ? { ...saved } : {};
+  for (const [key, value] of Object.entries(settings)) {
+    result[key] = isSettings(value) ? layOver(result[key], value) : value;
+  }
+  return result;
+}
+
+function isSettings(value: unknown): value is Settings {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/**
+ * The browser's lock is a link to "<host name>-<process id>". It clears away a dead one of this host
+ * itself, but refuses to start over one of another: what a power failure leaves when the computer then
+ * gets another name.
+ */
+async function removeForeignLock(profile: string): Promise<void> {
+  const owner = readLink(path.join(profile, "SingletonLock"));
+  if (!owner || owner.slice(0, owner.lastIndexOf("-")) === os.hostname()) return;
+  // The name may have changed under a browser that still runs.
+  const socket = readLink(path.join(profile, "SingletonSocket"));
+  if (socket && (await isAnswered(socket))) return;
+  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {
+    try {
+      unlinkSync(path.join(profile, name));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    }
+  }
+}
+
+function readLink(file: string): string | undefined {
+  try {
+    return readlinkSync(file);
+  } catch {
+    return undefined;
+  }
+}
+
+function isAnswered(address: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = net.connect(address);
+    socket.once("connect", () => resolve(true)).once("error", () => resolve(false));
+    socket.once("connect", () => socket.destroy());
+  });
+}
