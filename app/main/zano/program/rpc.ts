@@ -8,7 +8,12 @@ import {
 } from "../../wallet-program/send-outcome.js";
 import type { NodeInfo } from "../install/compatibility.js";
 import { signCompanionToken } from "./access-token.js";
-import { getActiveJwtSecret, getWalletRpcHeaders, runningWalletRpcUrl } from "./program.js";
+import {
+  getActiveJwtSecret,
+  getProgram,
+  getWalletRpcHeaders,
+  runningWalletRpcUrl,
+} from "./program.js";
 
 const CALL_TIMEOUT_MS = 15_000;
 const NODE_TIMEOUT_MS = 5_000;
@@ -54,6 +59,11 @@ export function jsonRpcCall({
     ...(jwtSecret && { "Zano-Access-Token": signCompanionToken(jwtSecret, body) }),
   };
   return withAbort(timeoutMs, async (signal) => {
+    const program = getProgram();
+    // While the program loads, anyone may listen there and answer in its place.
+    if (program?.rpcUrl === url && !(await program.isListening())) {
+      throw neverSentError("The wallet program doesn't listen yet.");
+    }
     const response = await fetch(url, { method: "POST", headers, body, signal });
     const reply = parseReply(await response.text());
     if (!response.ok) {
