@@ -6,6 +6,10 @@ import { writeSeed } from "./keys.js";
 import { writeWallet } from "./session.js";
 import { newWallet } from "./wallet-file.js";
 
+/** For the shell a start that finds out whether SIGPIPE is ignored, for JavaScript a text and a comment. */
+const FIRST_LINES = `#!/bin/sh
+":" //; sh -c 'kill -PIPE $$' && export ZANO_STAND_IN_OUTLIVES_READER=yes; exec node "$0" "$@"`;
+
 const PROGRAM = path.resolve(import.meta.dirname, "../../dist/peers/simplewallet");
 
 /** Builds the program into one file and answers its path. An unchanged program keeps its file. */
@@ -18,6 +22,7 @@ export async function buildSimplewallet(): Promise<string> {
     format: "esm",
     platform: "node",
     target: "node20",
+    banner: { js: FIRST_LINES },
   });
   const code = Buffer.from(outputFiles[0]!.contents);
   if (existsSync(PROGRAM) && readFileSync(PROGRAM).equals(code)) return PROGRAM;

@@ -1,4 +1,3 @@
-#!/usr/bin/env node
 // A stand-in for Zano's command-line wallet. It is bundled into one file, which runs by itself.
 import { existsSync, mkdirSync, statSync } from "node:fs";
 import path from "node:path";
@@ -9,7 +8,7 @@ import { optionList, readOptions, type Options } from "./options.js";
 import { flush, log, print, printLog } from "./output.js";
 import { serveRpc } from "./rpc-server.js";
 import { KEY_MS, loadWallet, nameOf, storeWallet, writeWallet, type Session } from "./session.js";
-import { pause, refusesWeakPasswords } from "./settings.js";
+import { outlivesReader, pause, refusesWeakPasswords } from "./settings.js";
 import * as texts from "./texts.js";
 import { forgetBlocks, newWallet, type WalletState } from "./wallet-file.js";
 
@@ -21,8 +20,10 @@ const ALLOWED_IN_PASSWORD = /^[A-Za-z0-9~!?@#$%^&*_+|{}[\]()<>:;"'\-=/.,]*$/;
 /** Ends the run; the message is printed as the program words it. */
 class Interruption extends Error {}
 
-// Whoever reads the output may be gone before the program is.
-process.stdout.on("error", () => undefined);
+// The next line after its reader has gone is the real program's last, unless it was started to ignore that.
+process.stdout.on("error", () => {
+  if (!outlivesReader) process.kill(process.pid, "SIGKILL");
+});
 process.exit(await run(process.argv.slice(2)));
 
 async function run(args: string[]): Promise<number> {

@@ -2,7 +2,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Node } from "./node.js";
-import { log } from "./output.js";
+import { flush, log } from "./output.js";
 import { pause } from "./settings.js";
 import { failures, stored } from "./texts.js";
 import { sealWallet, unsealWallet, type WalletState } from "./wallet-file.js";
@@ -41,9 +41,12 @@ export function writeWallet({ file, password, wallet }: Session): number {
 export async function storeWallet(session: Session, thread = ""): Promise<number> {
   const { saveMs = 0 } = (await session.node?.behaviour()) ?? {};
   await pause(KEY_MS);
+  const { file, wallet } = session;
+  log(`[W:${nameOf(wallet)}] Storing to temporary file ${file}.newtmp ...`, thread);
+  // A pipe that is full by chance here may be the program's end.
+  flush();
   await sleep(saveMs);
   const size = writeWallet(session);
-  const { file, wallet } = session;
   for (const line of stored(nameOf(wallet), file, size, wallet.height)) log(line, thread);
   return size;
 }

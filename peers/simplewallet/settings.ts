@@ -8,6 +8,9 @@ const speed = Number(process.env.ZANO_STAND_IN_SPEED ?? 1);
 export const build = Number(process.env.ZANO_STAND_IN_BUILD ?? 600);
 export const refusesWeakPasswords = build >= 600;
 
+/** Told by the lines before the program, since Node.js ignores the signal in any case. */
+export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes";
+
 export const scaled = (ms: number) => ms / speed;
 export const pause = (ms: number) => sleep(scaled(ms));
 

@@ -105,6 +105,17 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     own.remove();
   });
 
+  it("dies in the middle of saving once nobody reads its output", async () => {
+    const wallet = fundedWallet();
+    const server = await serve(network, folder, wallet);
+    await server.synced();
+    const before = readFileSync(wallet.file);
+    server.child.stdout.destroy();
+    server.child.kill();
+    assert.equal((await server.ended).exitCode, null);
+    assert.ok(before.equals(readFileSync(wallet.file)));
+  });
+
   it("gives its output to a pipe late, but writes its log at once", async () => {
     const wallet = fundedWallet();
     const server = await serve(atSpeed(5), folder, wallet);

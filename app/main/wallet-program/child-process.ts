@@ -1,5 +1,6 @@
 // What the two managed wallet programs need of the platform's child processes.
 import type { ChildProcess } from "node:child_process";
+import { accessSync, constants } from "node:fs";
 import path from "node:path";
 
 const KILL_WAIT_MS = 1_000;
@@ -18,16 +19,27 @@ export async function waitForExit(
 }
 
 /**
- * Ends the child with a signal that lets it save, and kills it when it is still there after the time.
- * Answers whether it has ended.
+ * Ends the child with a signal that lets it save, and kills it when it is still there after the time,
+ * to which `needsMoreMs` may add. Answers whether it has ended.
  */
 export async function endChild(
   child: ChildProcess,
-  { graceMs, tag }: { graceMs: number; /** Of the log's lines. */ tag: string },
+  {
+    graceMs,
+    needsMoreMs = async () => 0,
+    tag,
+  }: {
+    graceMs: number;
+    needsMoreMs?: () => Promise<number>;
+    /** Of the log's lines. */
+    tag: string;
+  },
 ): Promise<boolean> {
   sendSignal(child, "SIGTERM", tag);
   if (await waitForExit(child, graceMs)) return true;
-  console.warn(`[${tag}] no exit after ${graceMs}ms — escalating to SIGKILL`);
+  const moreMs = await needsMoreMs();
+  if (moreMs > 0 && (await waitForExit(child, moreMs))) return true;
+  console.warn(`[${tag}] no exit after ${graceMs + Math.max(0, moreMs)}ms — escalating to SIGKILL`);
   sendSignal(child, "SIGKILL", tag);
   return waitForExit(child, KILL_WAIT_MS);
 }
@@ -45,6 +57,32 @@ export function sendSignal(child: ChildProcess, signal: NodeJS.Signals, tag: str
 export async function waitForLastWords(child: ChildProcess, timeoutMs = 1000): Promise<void> {
   const isOpen = [child.stdout, child.stderr].some((stream) => stream && !stream.closed);
   if (isOpen) await waitForEvent(child, "close", timeoutMs);
+}
+
+/**
+ * The command that starts a program which may outlive the application. A program that is to save first
+ * must not die of its next line of output because nobody reads it any more. Linux tells the program the
+ * moment the application ends, however it ends; elsewhere it is found at the next start.
+ */
+export function commandThatOutlives(
+  program: string,
+  args: string[],
+  { saves }: { saves: boolean },
+): [command: string, args: string[]] {
+  // The system's own refusal says more than the shell's.
+  if (process.platform === "win32" || !isExecutable(program)) return [program, args];
+  const atEnd = `setpriv --pdeathsig ${saves ? "TERM" : "KILL"}`;
+  const run = `if ${atEnd} true 2>/dev/null; then exec ${atEnd} "$0" "$@"; fi; exec "$0" "$@"`;
+  return ["/bin/sh", ["-c", saves ? `trap "" PIPE; ${run}` : run, program, ...args]];
+}
+
+function isExecutable(program: string): boolean {
+  try {
+    accessSync(program, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** The programs bring libraries of their own, which lie beside them. */

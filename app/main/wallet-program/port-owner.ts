@@ -1,14 +1,10 @@
-// Who listens on a port of this machine, and how a wallet program that was left there is ended.
+// Who listens on a port of this machine: anyone may, also where a wallet program is expected.
 import { execFile } from "node:child_process";
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import path from "node:path";
-import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 
 const TOOL_TIMEOUT_MS = 3_000;
-/** The program may be saving its wallet, and one in the middle of a scan needs this long to begin. */
-const EXIT_GRACE_MS = 30_000;
-const POLL_MS = 100;
 
 interface PortOwner {
   pid: number;
@@ -22,10 +18,6 @@ const finders: Partial<Record<NodeJS.Platform, typeof findOnMac>> = {
   darwin: findOnMac,
   win32: findOnWindows,
 };
-
-/** False when there is no such process any more. */
-const signal = (pid: number, name: NodeJS.Signals | 0) =>
-  attempt(() => process.kill(pid, name)) ?? false;
 
 /** The sockets that listen on the port, by their inodes, from a table of `/proc/net`. */
 export function listeningInodes(table: string, port: number): string[] {
@@ -45,37 +37,30 @@ export function listeningPids(table: string, port: number): string[] {
   return [...new Set(rows.filter(isListener).map((row) => row.at(-1)!))];
 }
 
-/**
- * Ends the wallet program that holds a port, such as one left by an application that crashed. Fails
- * when anything else holds it: that may be somebody's database.
- */
-export async function releasePort(
-  port: number,
-  program: string,
-  { graceMs = EXIT_GRACE_MS } = {},
-): Promise<void> {
-  const owners = await findPortOwners(port);
-  const other = owners.find((owner) => owner.program !== program);
-  if (other || !owners.length) {
-    const holder = other?.program || "another program";
-    throw new Error(
-      `Port ${port} is in use by ${holder}. Close it, or choose another RPC port in Settings.`,
-    );
-  }
-  await Promise.all(owners.map(({ pid }) => endProcess(pid, graceMs)));
+/** Whether this very process listens on the port. */
+export async function isListeningOn(port: number, pid: number): Promise<boolean> {
+  return (await findPortOwners(port, pid)).some((owner) => owner.pid === pid);
 }
 
-async function findPortOwners(port: number): Promise<PortOwner[]> {
+/** Says who holds a port, as far as the system tells: the processes of other accounts are hidden. */
+export async function describePortInUse(port: number): Promise<string> {
+  const [owner] = await findPortOwners(port);
+  const holder = owner?.program || "another program";
+  return `Port ${port} is in use by ${holder}. Close it, or choose another RPC port in Settings.`;
+}
+
+/** With a `pid` the others may be left out, which is quicker where each has to be looked into. */
+async function findPortOwners(port: number, pid?: number): Promise<PortOwner[]> {
   const find = finders[process.platform] ?? findOnLinux;
   try {
-    return await find(port);
+    return await find(port, pid);
   } catch (error) {
     console.warn(`[port-owner] port ${port}:`, (error as Error).message);
     return [];
   }
 }
 
-function findOnLinux(port: number): PortOwner[] {
+function findOnLinux(port: number, only?: number): PortOwner[] {
   const tables = ["tcp", "tcp6"].map((name) =>
     attempt(() => readFileSync(`/proc/net/${name}`, "utf8")),
   );
@@ -85,7 +70,7 @@ function findOnLinux(port: number): PortOwner[] {
     attempt(() => readdirSync(`/proc/${pid}/fd`))?.some((fd) =>
       sockets.includes(attempt(() => readlinkSync(`/proc/${pid}/fd/${fd}`)) ?? ""),
     );
-  return readdirSync("/proc")
+  return (only ? [String(only)] : readdirSync("/proc"))
     .filter((name) => /^\d+$/.test(name) && ownsSocket(name))
     .map((pid) => {
       const executable = attempt(() => readlinkSync(`/proc/${pid}/exe`)) ?? "";
@@ -101,16 +86,6 @@ function attempt<T>(work: () => T): T | undefined {
   } catch {
     return undefined;
   }
-}
-
-async function endProcess(pid: number, graceMs: number): Promise<void> {
-  signal(pid, "SIGTERM");
-  for (const deadline = performance.now() + graceMs; performance.now() < deadline;) {
-    if (!signal(pid, 0)) return;
-    await sleep(POLL_MS);
-  }
-  signal(pid, "SIGKILL");
-  await sleep(POLL_MS);
 }
 
 async function findOnMac(port: number): Promise<PortOwner[]> {

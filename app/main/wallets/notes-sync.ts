@@ -29,6 +29,10 @@ let lastOneShot: Promise<unknown> = Promise.resolve();
 /** Runs one task after the other, whatever became of the earlier ones: each opens its wallet file alone. */
 export function serializeOneShot<T>(task: () => Promise<T>): Promise<T> {
   const run = lastOneShot.then(task);
-  lastOneShot = run.catch(() => {});
+  // Without its answer, which may be a seed phrase and would stay until the next run.
+  lastOneShot = run.then(
+    () => {},
+    () => {},
+  );
   return run;
 }

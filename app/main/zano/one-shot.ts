@@ -2,7 +2,7 @@
 // standard input: other users of the machine can read a command line.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { waitForLastWords } from "../wallet-program/child-process.js";
+import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
 import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
 import { requireResolvedExe } from "./install/find-program.js";
@@ -57,9 +57,10 @@ export async function runOneShot({
   onOutput,
 }: OneShot): Promise<OneShotResult> {
   const program = requireResolvedExe();
-  const child = spawn(program, args, spawnSimplewalletEnv(program).opts);
-  const kill = () => void child.kill("SIGKILL");
   // It would go on for hours and keep its wallet file from the next start.
+  const command = commandThatOutlives(program, args, { saves: false });
+  const child = spawn(...command, spawnSimplewalletEnv(program).opts);
+  const kill = () => void child.kill("SIGKILL");
   process.once("exit", kill);
 
   let timedOut = false;

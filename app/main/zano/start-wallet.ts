@@ -1,21 +1,23 @@
 // Starts the wallet program on a wallet, or takes the one that serves it already.
+import { setTimeout as sleep } from "node:timers/promises";
 import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../bridge/error-marks.js";
 import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
 } from "../../bridge/records/zano.js";
-import { getConfig, simplewalletBinaryName } from "../config/config.js";
+import { getConfig, getUserDataPaths } from "../config/config.js";
 import { isPortOpen } from "../wallet-program/loopback-port.js";
-import { releasePort } from "../wallet-program/port-owner.js";
+import { describePortInUse } from "../wallet-program/port-owner.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
-import { activeCompanionSecret, syncCompanionProxy } from "./companion/index.js";
+import { syncCompanionProxy } from "./companion/index.js";
 import { recentNodeProbe } from "./install/compatibility.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import { generateCompanionSecret } from "./program/access-token.js";
 import {
   clearStartArgs,
+  endLeftPrograms,
   getLastStartedDaemonAddress,
   getSimplewalletState,
   isManagedProcessRunning,
@@ -31,6 +33,7 @@ import {
 } from "./program/index.js";
 
 const REUSE_PROBE_TIMEOUT_MS = 400;
+const PORT_RELEASE_MS = 1_500;
 const NODE_PROBE_TIMEOUT_MS = 4_000;
 /** The first scan of a wallet may come before its first answer. */
 const READY_TIMEOUT_MS = 600_000;
@@ -80,9 +83,10 @@ export async function startZanoWallet(
   }
 
   await stopOwnProgram();
+  await waitForLeftPrograms(isCancelled);
   if (isCancelled()) return stoppedAnswer();
-  if (wasPortOpen && (await isPortOpen(rpcBindIp, rpcBindPort))) {
-    await releasePort(rpcBindPort, simplewalletBinaryName());
+  if (wasPortOpen && (await staysOpen(rpcBindIp, rpcBindPort))) {
+    throw new Error(await describePortInUse(rpcBindPort));
   }
   await checkNode(daemonAddress);
   if (isCancelled()) return stoppedAnswer();
@@ -105,8 +109,8 @@ function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
     rpcBindIp: validateLoopbackBindIp(request.rpcBindIp ?? config.walletRpcBindIp),
     rpcBindPort: validateRpcPort(request.rpcBindPort ?? config.walletRpcBindPort),
     daemonAddress: String(request.daemonAddress ?? config.daemonAddress).trim(),
-    // The program refuses to serve without one.
-    jwtSecret: activeCompanionSecret() ?? generateCompanionSecret(),
+    // A new one each time: other users of the machine can read it off the program's command line.
+    jwtSecret: generateCompanionSecret(),
   };
 }
 
@@ -148,6 +152,26 @@ async function stopOwnProgram(): Promise<void> {
   if (!isManagedProcessRunning()) return;
   const { exited } = await stopSimplewallet();
   if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
+}
+
+/** A program that saves after the last quit has what that run read of the chain. */
+async function waitForLeftPrograms(isCancelled: () => boolean): Promise<void> {
+  let hasWaited = false;
+  const onWait = () => {
+    hasWaited = true;
+    // The unlock prompt words it for the user.
+    setSimplewalletState({ passwordVerified: false, stdoutTail: "Still saving wallet...\n" });
+  };
+  await endLeftPrograms(getUserDataPaths().simplewalletRuntimePath, { isCancelled, onWait });
+  if (hasWaited) setSimplewalletState({ stdoutTail: "" });
+}
+
+/** A program that has just ended may hold its port for a moment longer. */
+async function staysOpen(ip: string, port: number): Promise<boolean> {
+  for (const end = performance.now() + PORT_RELEASE_MS; performance.now() < end; await sleep(50)) {
+    if (!(await isPortOpen(ip, port))) return false;
+  }
+  return true;
 }
 
 async function checkNode(node: string): Promise<void> {

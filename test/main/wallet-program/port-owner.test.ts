@@ -4,46 +4,33 @@ import { once } from "node:events";
 import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
-import { type TestContext, test } from "node:test";
+import { test } from "node:test";
 import {
+  describePortInUse,
+  isListeningOn,
   listeningInodes,
   listeningPids,
-  releasePort,
 } from "../../../app/main/wallet-program/port-owner.js";
 
-/** A program of this name that listens; `onTerminate` is what it does when told to end. */
-async function listen(t: TestContext, name: string, onTerminate: string) {
+test("the process that listens on a port is told from any other", async (t) => {
   const folder = mkdtempSync(path.join(os.tmpdir(), "port-owner-"));
-  const program = path.join(folder, name);
+  const program = path.join(folder, "database");
   copyFileSync(process.execPath, program);
-  const script = `process.on("SIGTERM", () => { ${onTerminate} });
-    const server = require("net").createServer().listen(0, "127.0.0.1", () => console.log(server.address().port))`;
+  const script = `const server = require("net").createServer()
+    .listen(0, "127.0.0.1", () => console.log(server.address().port))`;
   const child = spawn(program, ["-e", script]);
   t.after(() => {
     child.kill("SIGKILL");
     rmSync(folder, { recursive: true });
   });
-  const [port] = (await once(child.stdout, "data")) as [Buffer];
-  return { child, port: Number(port), ended: once(child, "exit") };
-}
-
-test("a wallet program on the port may save before it ends", async (t) => {
-  const { port, ended } = await listen(t, "wallet", "setTimeout(() => process.exit(7), 150)");
-  await releasePort(port, "wallet");
-  assert.deepEqual(await ended, [7, null]);
-});
-
-test("a wallet program that doesn't end is killed", async (t) => {
-  const { port, ended } = await listen(t, "wallet", "");
-  await releasePort(port, "wallet", { graceMs: 50 });
-  assert.deepEqual(await ended, [null, "SIGKILL"]);
-});
-
-test("anything else on the port is left alone", async (t) => {
-  const { port, child } = await listen(t, "database", "process.exit()");
-  const message = `Port ${port} is in use by database. Close it, or choose another RPC port in Settings.`;
-  await assert.rejects(releasePort(port, "wallet"), { message });
-  assert.equal(child.exitCode, null);
+  const [output] = (await once(child.stdout, "data")) as [Buffer];
+  const port = Number(output);
+  assert.equal(await isListeningOn(port, child.pid!), true);
+  assert.equal(await isListeningOn(port, process.pid), false);
+  assert.equal(
+    await describePortInUse(port),
+    `Port ${port} is in use by database. Close it, or choose another RPC port in Settings.`,
+  );
 });
 
 test("a port is not mistaken for a longer one, nor a client for a server", () => {

@@ -1,5 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
 import { redactKeyMaterial, serializeOneShot } from "../../../app/main/wallets/notes-sync.js";
 
 test("keys and seed phrases are taken out of a wallet program's output", () => {
@@ -29,4 +31,17 @@ test("one-shot runs go one after the other, also after one that failed", async (
   assert.deepEqual(log, ["a starts", "a ends", "b starts", "b ends"]);
   assert.equal(first.status, "rejected");
   assert.deepEqual(second, { status: "fulfilled", value: "b" });
+});
+
+test("nothing keeps the answer of a one-shot run, which may be a seed phrase", async () => {
+  setFlagsFromString("--expose-gc");
+  const collectGarbage = runInNewContext("gc") as () => void;
+  async function run(): Promise<WeakRef<object>> {
+    return new WeakRef(await serializeOneShot(async () => ({ seed: "word" })));
+  }
+  const answer = await run();
+  // A weak reference holds on until the end of the turn in which it was made.
+  await new Promise((resolve) => setTimeout(resolve));
+  collectGarbage();
+  assert.equal(answer.deref(), undefined);
 });

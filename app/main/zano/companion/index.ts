@@ -2,13 +2,13 @@
 import { ALIAS_FALLBACK_NODES } from "../../../bridge/build-settings.js";
 import { getConfig } from "../../config/config.js";
 import { isNodeOnCurrentChain } from "../aliases.js";
-import { getWalletRpcHeaders } from "../program/index.js";
+import { getActiveJwtSecret, getWalletRpcHeaders } from "../program/index.js";
 import { startCompanionProxy, stopCompanionProxy } from "./proxy.js";
 
-/** What the extension signs its requests with; null while Zano Companion is off. */
-export function activeCompanionSecret(): string | null {
+/** What the extension signs its requests with; empty while Zano Companion is off. */
+function activeCompanionSecret(): string {
   const { companionEnabled, companionSecret } = getConfig();
-  return (companionEnabled && companionSecret) || null;
+  return (companionEnabled && companionSecret) || "";
 }
 
 /** Runs the proxy in front of the wallet program, or none. Never fails: the wallet works without it. */
@@ -16,11 +16,10 @@ export async function syncCompanionProxy(wallet: {
   rpcBindIp: string;
   rpcBindPort: number;
 }): Promise<void> {
-  const secret = activeCompanionSecret();
-  if (!secret) return stopCompanionProxy();
+  if (!activeCompanionSecret()) return stopCompanionProxy();
   try {
     await startCompanionProxy({
-      secret,
+      getSecret: activeCompanionSecret,
       walletIp: wallet.rpcBindIp,
       walletPort: wallet.rpcBindPort,
       preferredPort: getConfig().companionPort,
@@ -28,6 +27,7 @@ export async function syncCompanionProxy(wallet: {
       fallbackNodes: ALIAS_FALLBACK_NODES,
       isNodeUsable: isNodeOnCurrentChain,
       getWalletRpcHeaders,
+      getWalletSecret: getActiveJwtSecret,
     });
   } catch (error) {
     console.warn("[companion-proxy] failed to start:", (error as Error).message);

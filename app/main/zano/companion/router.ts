@@ -10,11 +10,14 @@ const MAX_SALTS = 500;
 const SALT_LIFE_SECONDS = 120;
 
 export interface RouterOptions extends NodeRouteOptions, WalletRouteOptions {
-  secret: string;
+  /** Read at each request, so that a secret that was replaced opens nothing. */
+  getSecret: () => string;
 }
 
+/** Outlives the proxy, which makes room for another at each start of a wallet. */
+const isReplay = createReplayCheck();
+
 export function createRouter(options: RouterOptions) {
-  const isReplay = createReplayCheck();
   const askNodes = createNodeRoute(options);
   const askWallet = createWalletRoute(options);
 
@@ -29,23 +32,23 @@ export function createRouter(options: RouterOptions) {
     if (!body) return refuse(413, -32600, "Request body too large.");
 
     const token = request.headers["zano-access-token"];
-    const verdict = verifyCompanionToken(options.secret, token, body);
+    const verdict = verifyCompanionToken(options.getSecret(), token, body);
     if (!verdict.ok) return refuse(401, -32001, verdict.error);
     const method = methodOf(body);
     if (method === null) return refuse(400, -32700, "Parse error.");
     const refusal = refuseSeedExport(body);
     if (refusal) return refusal;
-    if (!isNodeMethod(method)) return askWallet(method, body, request.headers);
-    if (isReplay(verdict.payload)) return refuse(401, -32001, "Token replay detected.");
-    return askNodes(method, body);
+    if (isReplay(verdict.payload, token)) return refuse(401, -32001, "Token replay detected.");
+    return isNodeMethod(method) ? askNodes(method, body) : askWallet(method, body, request.headers);
   };
 }
 
-/** For calls that never reach the wallet program, which remembers the tokens it has seen. */
+/** A payment that somebody has overheard must not go out twice. */
 function createReplayCheck() {
   const expiries = new Map<string, number>();
-  return function isReplay({ salt, exp }: Record<string, unknown>): boolean {
-    if (typeof salt !== "string") return false;
+  return function isReplay(payload: Record<string, unknown>, token: unknown): boolean {
+    const { exp } = payload;
+    const salt = typeof payload.salt === "string" ? payload.salt : String(token).trim();
     const now = Date.now() / 1000;
     if (expiries.size > MAX_SALTS) {
       for (const [known, expiry] of expiries) if (expiry < now) expiries.delete(known);

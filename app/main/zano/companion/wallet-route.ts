@@ -1,8 +1,10 @@
-// Everything else is the wallet program's to answer, which checks the extension's token once more.
+// Everything else is the wallet program's to answer. Its secret changes at every start and the extension's
+// stays, so the proxy signs what it passes on.
 import type { IncomingHttpHeaders } from "node:http";
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { answeredError, isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
+import { signCompanionToken } from "../program/access-token.js";
 import { checkNode, storeWallet, walletRpcUrl } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
@@ -22,6 +24,8 @@ export interface WalletRouteOptions {
   walletPort: number;
   /** What the wallet program asks of a request beside the token. */
   getWalletRpcHeaders: (url: string) => Record<string, string>;
+  /** Null while no program takes calls. */
+  getWalletSecret: () => string | null;
 }
 
 /** Null when the request may go on. */
@@ -38,9 +42,11 @@ export function createWalletRoute(options: WalletRouteOptions) {
     body: Buffer<ArrayBuffer>,
     received: IncomingHttpHeaders,
   ): Promise<Answer> {
+    const secret = options.getWalletSecret();
+    if (!secret) return refuse(502, -32000, "Wallet RPC unreachable.");
     const headers = {
       "Content-Type": received["content-type"] ?? JSON_TYPE,
-      "Zano-Access-Token": received["zano-access-token"] as string,
+      "Zano-Access-Token": signCompanionToken(secret, body),
       ...options.getWalletRpcHeaders(url),
     };
     const mayPay = broadcastsTransaction("wallet:rpc", method);

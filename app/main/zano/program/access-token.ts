@@ -15,7 +15,7 @@ export function generateCompanionSecret(): string {
 }
 
 /** `httpBody` must be the very text that is sent. */
-export function signCompanionToken(secret: string, httpBody: string): string {
+export function signCompanionToken(secret: string, httpBody: string | Uint8Array): string {
   if (!secret) throw new Error("signCompanionToken: missing secret");
   const header = { alg: "HS256", typ: "JWT" };
   const payload = {

@@ -2,6 +2,7 @@
 import { installExitHooks } from "./exit-hooks.js";
 
 export { createCpuWatch } from "./cpu-time.js";
+export { endLeftPrograms } from "./left-behind.js";
 export { NODE_TIMEOUT_OPTION, spawnSimplewalletEnv, startSimplewallet } from "./start.js";
 export {
   clearStartArgs,

@@ -25,6 +25,8 @@ export interface Program {
   readonly child: ChildProcess;
   readonly launch: LaunchArguments;
   readonly rpcUrl: string;
+  /** Whether it is this program that takes the calls to `rpcUrl`, and not somebody on its port. */
+  readonly isListening: () => Promise<boolean>;
   readonly stdout: OutputTail;
   readonly stderr: OutputTail;
   /** The wallet is catching up with the chain. */

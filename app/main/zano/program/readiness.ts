@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
+import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { shouldAcceptBusyReady } from "../../wallet-program/sync-phase.js";
 import { isRestartArmed } from "./auto-restart.js";
 import {
@@ -52,7 +53,7 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
     if (!isManagedProcessRunning()) {
       if (isStopRequested()) return STOPPED;
       if (!isRestartArmed()) {
-        const error = await explainExit();
+        const error = await explainExit(rpcBindPort);
         if (isStopRequested()) return STOPPED;
         throw error;
       }
@@ -80,9 +81,13 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
   throw new Error(`Wallet RPC did not become ready at ${rpcBindIp}:${rpcBindPort}.${lastWords()}`);
 }
 
-async function explainExit(): Promise<Error> {
+async function explainExit(port: number): Promise<Error> {
   const program = getProgram();
   if (program) await waitForLastWords(program.child);
+  // The exit code is that of a wrong password.
+  if (program?.stdout.raw().includes("Failed to bind to ")) {
+    return new Error(await describePortInUse(port));
+  }
   const { lastExitCode } = getSimplewalletState();
   return new Error(
     `simplewallet exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).${lastWords()}`,
@@ -107,6 +112,8 @@ async function probe(url: string, options: ReadinessOptions): Promise<Readiness 
   try {
     const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS, jwtSecret };
     const { result } = await jsonRpcCall(call);
+    // Whoever took the port of a program that has just died is not the wallet.
+    if (!isManagedProcessRunning() || getProcessInstance() !== instance) return null;
     notePasswordAccepted(instance);
     getSyncMonitor()?.noteAnswer();
     return { ok: true, url, address: String((result as { address?: string })?.address ?? "") };

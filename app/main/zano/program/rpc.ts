@@ -16,6 +16,7 @@ import {
   getActiveJwtSecret,
   getLastStartedDaemonAddress,
   getProcessInstance,
+  getProgram,
   getWalletRpcHeaders,
   runningWalletRpcUrl,
 } from "./program.js";
@@ -67,6 +68,11 @@ export function jsonRpcCall({
     ...(jwtSecret && { "Zano-Access-Token": signCompanionToken(jwtSecret, body) }),
   };
   return withAbort(timeoutMs, async (signal) => {
+    const program = getProgram();
+    // While the program loads, anyone may listen there and answer in its place.
+    if (program?.rpcUrl === url && !(await program.isListening())) {
+      throw neverSentError("The wallet program doesn't listen yet.");
+    }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
     const response = await fetchWhole(url, limits, { method: "POST", headers, body });
     const reply = parseReply(await response.text());

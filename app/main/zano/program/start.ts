@@ -1,11 +1,17 @@
 // The only place that starts the long-running wallet program.
-import { spawn } from "node:child_process";
+import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
-import { environmentFor, isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
+import {
+  commandThatOutlives,
+  environmentFor,
+  isAlive,
+  waitForLastWords,
+} from "../../wallet-program/child-process.js";
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
+import { isListeningOn } from "../../wallet-program/port-owner.js";
 import { scanMarkers } from "../../wallet-program/sync-phase.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
@@ -29,7 +35,7 @@ import { stopForRestart } from "./stop.js";
 import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
 import { newProgress, parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { cancelResumeProbe } from "./wake.js";
-import { limitWalletLog, walletLogBeside } from "./wallet-log.js";
+import { prepareWalletLog, walletLogBeside } from "./wallet-log.js";
 
 /** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
 export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
@@ -65,7 +71,7 @@ export async function startSimplewallet(
   const launch = { ...args };
   noteLaunch(launch);
   setSimplewalletState(launchState(launch));
-  limitWalletLog(walletLogBeside(launch.simplewalletExePath));
+  prepareWalletLog(walletLogBeside(launch.simplewalletExePath));
   try {
     spawnProgram(launch);
   } catch (error) {
@@ -120,14 +126,17 @@ function launchState({ daemonAddress }: LaunchArguments): Partial<SimplewalletSt
 
 function spawnProgram(launch: LaunchArguments): void {
   const { opts } = spawnSimplewalletEnv(launch.simplewalletExePath);
-  // Not detached: the system takes it down with the application.
-  const child = spawn(launch.simplewalletExePath, commandLine(launch), opts);
+  const { simplewalletExePath } = launch;
+  const command = commandThatOutlives(simplewalletExePath, commandLine(launch), { saves: true });
+  // Not detached: Windows takes it down with the application.
+  const child = spawn(...command, opts);
   const redact = (text: string) => redactWalletOutput(text, launch.password, launch.jwtSecret);
   const program: Program = {
     instance: getProcessInstance() + 1,
     child,
     launch,
     rpcUrl: walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort),
+    isListening: createListenerCheck(child, launch.rpcBindPort),
     stdout: createOutputTail(redact),
     stderr: createOutputTail(redact),
     syncing: false,
@@ -145,7 +154,19 @@ function spawnProgram(launch: LaunchArguments): void {
   listen(program);
 }
 
-/** The password is not among them: other users of the machine can read a command line. */
+/** A program that listens goes on doing so until it ends or is told to. */
+function createListenerCheck(child: ChildProcess, port: number): () => Promise<boolean> {
+  let isProven = false;
+  return async () => {
+    isProven ||= isAlive(child) && (await isListeningOn(port, child.pid!));
+    return isProven && isAlive(child);
+  };
+}
+
+/**
+ * Other users of the machine can read a command line. The password is not in it; the secret must be,
+ * which is why it is worth nothing beyond this program.
+ */
 function commandLine(launch: LaunchArguments): string[] {
   return [
     `--wallet-file=${launch.walletFile}`,

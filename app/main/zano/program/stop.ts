@@ -1,15 +1,16 @@
 import { endChild, sendSignal } from "../../wallet-program/child-process.js";
 import { cancelAutoRestart } from "./auto-restart.js";
+import { createCpuWatch } from "./cpu-time.js";
 import { getLiveProgram, getStopRequests, noteStopRequest, type Program } from "./program.js";
-import { abortInFlightCalls, jsonRpcCall } from "./rpc.js";
+import { abortInFlightCalls, fetchDaemonHeight, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopSyncMonitor } from "./sync-monitor.js";
 import { cancelResumeProbe } from "./wake.js";
 
 /** A kill while the program saves its cache makes the next unlock scan the chain from scratch. */
 const EXIT_GRACE_MS = 6_000;
-/** A scanning program hears the signal only between two batches of blocks. */
-const EXIT_GRACE_SCANNING_MS = 30_000;
+/** A program hears the signal only between two batches of blocks, or two tries to reach its node. */
+const EXIT_GRACE_BUSY_MS = 30_000;
 
 export interface StopResult {
   exited: boolean;
@@ -29,7 +30,7 @@ export async function stopSimplewallet({ save = true } = {}): Promise<StopResult
   stopSyncMonitor();
   cancelResumeProbe();
 
-  const { status, isScanning, isSyncing } = getSimplewalletState();
+  const { status, isScanning, isSyncing, daemonLinkDown } = getSimplewalletState();
   const program = getLiveProgram();
   if (!program) {
     if (status === "stopping") setSimplewalletState({ status: "stopped" });
@@ -43,7 +44,8 @@ export async function stopSimplewallet({ save = true } = {}): Promise<StopResult
     sendSignal(program.child, "SIGTERM", "sw");
     return { exited: false, ms: 0 };
   }
-  const graceMs = isScanning || isSyncing ? EXIT_GRACE_SCANNING_MS : EXIT_GRACE_MS;
+  const isBusy = isScanning || isSyncing || daemonLinkDown;
+  const graceMs = isBusy ? EXIT_GRACE_BUSY_MS : EXIT_GRACE_MS;
   const stop = { program, result: endProgram(program, graceMs) };
   underWay = stop;
   const result = await stop.result;
@@ -59,16 +61,27 @@ export async function stopForRestart(): Promise<{ exited: boolean; wanted: boole
 }
 
 async function endProgram(program: Program, graceMs: number): Promise<StopResult> {
+  const { child, launch } = program;
   const startedAt = performance.now();
   const elapsed = () => Math.round(performance.now() - startedAt);
   // They would sit on their time-outs while the application wants to quit.
   abortInFlightCalls();
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, graceMs);
-  const exited = await endChild(program.child, {
+  const hasWorked = createCpuWatch(child.pid);
+  async function needsMoreMs(): Promise<number> {
+    if (graceMs >= EXIT_GRACE_BUSY_MS) return 0;
+    // It may save a large wallet, and the record learns late that the node has gone away.
+    const isBusy = (await hasWorked()) || !(await fetchDaemonHeight(launch.daemonAddress));
+    return isBusy ? EXIT_GRACE_BUSY_MS - elapsed() : 0;
+  }
+  const ending = endChild(child, {
     graceMs: Math.max(0, graceMs - elapsed()),
+    needsMoreMs,
     tag: "sw",
   });
+  void hasWorked();
+  const exited = await ending;
   return { exited, ms: elapsed() };
 }
 

@@ -1,24 +1,45 @@
 // The wallet program's own log, where the progress of a scan shows while the program answers no call.
-import { closeSync, openSync, readSync, statSync, truncateSync } from "node:fs";
+import { chmodSync, closeSync, openSync, readSync, statSync, truncateSync } from "node:fs";
 import path from "node:path";
 
 const WALLET_LOG_READ_CAP = 65_536;
 const MAX_LOG_BYTES = 5 * 1024 * 1024;
+const OWNER_ONLY = 0o600;
 
 export function walletLogBeside(program: string): string {
   return path.join(path.dirname(program), "simplewallet.log");
 }
 
-/** The program never starts a new log by itself. */
-export function limitWalletLog(file: string): void {
+/** The program appends to what is there. Payments and addresses are the owner's only to read. */
+export function prepareWalletLog(file: string): void {
   try {
-    if (sizeOf(file) > MAX_LOG_BYTES) truncateSync(file);
+    closeSync(openSync(file, "a", OWNER_ONLY));
+    chmodSync(file, OWNER_ONLY);
+  } catch (error) {
+    console.warn("[sw] wallet log:", (error as Error).message);
+  }
+  limitWalletLog(file, sizeOf(file));
+}
+
+/**
+ * The program never starts a new log by itself, and an open wallet writes tens of megabytes a day. It
+ * keeps the file open, so that only emptying it in place frees anything.
+ */
+function limitWalletLog(file: string, size: number): boolean {
+  if (size <= MAX_LOG_BYTES) return false;
+  try {
+    truncateSync(file);
+    return true;
   } catch {
     // A log that can't be emptied is only large.
+    return false;
   }
 }
 
-/** Answers what was appended since the last call; what is there already is of earlier programs. */
+/**
+ * Answers what was appended since the last call; what is there already is of earlier programs. A log that
+ * has grown too large is emptied right after it was read, when nothing in it is news.
+ */
 export function createLogReader(file: string): () => string {
   let offset = sizeOf(file);
   return () => {
@@ -29,7 +50,9 @@ export function createLogReader(file: string): () => string {
       if (size === offset) return "";
       const start = Math.max(offset, size - WALLET_LOG_READ_CAP);
       offset = size;
-      return readText(file, start, size);
+      const text = readText(file, start, size);
+      if (limitWalletLog(file, size)) offset = 0;
+      return text;
     } catch {
       return "";
     }

@@ -4,6 +4,7 @@ type Milestone = string | ((output: string) => string);
 
 /** The first that applies, whatever comes later in the output. */
 const MILESTONES: [words: string, milestone: Milestone][] = [
+  ["still saving wallet", "Still saving the wallet from last time…"],
   ["wallet is getting fully resynced", "Wallet resyncing…"],
   ["detaching blockchain", "Wallet resyncing…"],
   ["loading wallet", "Loading wallet…"],

@@ -4,7 +4,10 @@ import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
 import type { AddressInfo } from "node:net";
 import { type TestContext, mock, test } from "node:test";
-import { signCompanionToken } from "../../../../app/main/zano/program/access-token.js";
+import {
+  signCompanionToken,
+  verifyCompanionToken,
+} from "../../../../app/main/zano/program/access-token.js";
 import {
   getCompanionProxyState,
   startCompanionProxy,
@@ -13,6 +16,7 @@ import {
 import { walletRpcUrl } from "../../../../app/main/zano/program/index.js";
 
 const secret = "ab".repeat(32);
+const walletSecret = "cd".repeat(32);
 const BIG = '{"result": {"amount": 18446744073709551615}}';
 mock.method(console, "log", () => {});
 
@@ -34,7 +38,9 @@ async function prepare(t: TestContext, reply = BIG) {
         .on("data", (chunk) => (body += chunk))
         .on("end", () => {
           const origin = request.rawHeaders.includes("Origin") ? " with origin" : "";
-          seen.push(`${name}${origin}: ${body}`);
+          const token = request.headers["zano-access-token"];
+          const isSigned = verifyCompanionToken(walletSecret, token, body).ok;
+          seen.push(`${name}${origin}${isSigned ? " and token" : ""}: ${body}`);
           if (!answer.status) return void request.socket.destroy();
           response.writeHead(answer.status, { "Content-Type": "text/x-zano" }).end(answer.reply);
         });
@@ -43,7 +49,8 @@ async function prepare(t: TestContext, reply = BIG) {
   const nodes = [await upstream("broken node", { status: 500, reply }), await upstream("node")];
   const [broken, working] = nodes.map((port) => `127.0.0.1:${port}`);
   const options = {
-    secret,
+    getSecret: () => secret,
+    getWalletSecret: () => walletSecret,
     walletIp: "127.0.0.1",
     walletPort,
     preferredPort: await serve(t, () => {}),
@@ -82,7 +89,7 @@ test("calls go on as they are, each to whoever answers it", async (t) => {
   const lookup = '{"id": 7, "method":"get_alias_details"}';
   for (let i = 0; i < 2; i++) assert.equal((await call(lookup)).text, BIG);
   assert.deepEqual(seen, [
-    `wallet with origin: ${transfer}`,
+    `wallet with origin and token: ${transfer}`,
     `broken node: ${lookup}`,
     `node: ${lookup}`,
   ]);
@@ -114,10 +121,14 @@ test("what the extension may not ask goes nowhere", async (t) => {
   const lookup = '{"method":"get_asset_info"}';
   const token = { "Zano-Access-Token": signCompanionToken(secret, lookup) };
   assert.equal((await call(lookup, token)).status, 200);
+  const transfer = '{"method":"transfer"}';
+  const payment = { "Zano-Access-Token": signCompanionToken(secret, transfer) };
+  assert.equal((await call(transfer, payment)).status, 201);
   seen.length = 0;
   const cases: [body: string, status: number, message: RegExp, headers?: Record<string, string>][] =
     [
       [lookup, 401, /replay/, token],
+      [transfer, 401, /replay/, payment],
       [lookup, 401, /Missing Zano-Access-Token/, {}],
       [`${lookup} `, 401, /does not match/, token],
       ["{", 400, /Parse error/],

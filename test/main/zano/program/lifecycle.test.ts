@@ -1,6 +1,7 @@
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
 import { readFileSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
@@ -110,6 +111,22 @@ test("a wrong password is recognised, whatever it is", async (t) => {
     assert.equal(getSimplewalletState().passwordVerified, false);
     assert.equal(status(), "stopped");
   }
+});
+
+test("whoever takes the port while the program loads isn't the wallet", async (t) => {
+  const { launch } = await prepareZanoWallet(t, { speed: 2 });
+  const events = listenToPrograms(t);
+  await startSimplewallet(launch);
+  let calls = 0;
+  const stranger = createServer((_, response) => {
+    calls += 1;
+    response.end('{"result":{"address":"ZxStranger","current_height":1}}');
+  }).listen(launch.rpcBindPort, "127.0.0.1");
+  t.after(() => stranger.close().closeAllConnections());
+  await assert.rejects(waitForWalletRpcReady(launch), {
+    message: `Port ${launch.rpcBindPort} is in use by node. Close it, or choose another RPC port in Settings.`,
+  });
+  assert.deepEqual([calls, countSpawned(events)], [0, 1]);
 });
 
 test("a crash in the first scan doesn't end the start", async (t) => {

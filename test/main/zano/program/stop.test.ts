@@ -1,10 +1,13 @@
+import { dataFolder } from "../../../support/data-folder.js";
 import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { readFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
+import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
 import {
   getSimplewalletState,
   isManagedProcessRunning,
@@ -22,14 +25,26 @@ async function openWallet(t: TestContext) {
   return prepared;
 }
 
-test("a program that scans gets more time to save before it is killed", async (t) => {
-  for (const [isScanning, graceMs] of [
-    [false, 6_000],
-    [true, 30_000],
-  ] as const) {
+/** What the system says of every program's processor time, by a command. */
+function showCpuTime(t: TestContext, command: string): void {
+  const folder = mkdtempSync(path.join(dataFolder, "tools-"));
+  writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  const { PATH } = process.env;
+  process.env.PATH = `${folder}:${PATH}`;
+  t.after(() => (process.env.PATH = PATH));
+}
+
+test("a program that scans or misses its node gets more time to save", async (t) => {
+  const cases: [state: Partial<SimplewalletState>, graceMs: number][] = [
+    [{}, 6_000],
+    [{ isScanning: true }, 30_000],
+    [{ daemonLinkDown: true }, 30_000],
+  ];
+  showCpuTime(t, "echo 0:01");
+  for (const [state, graceMs] of cases) {
     const { wallet, network } = await openWallet(t);
     network.misbehave(wallet.address, { ignoreTerminate: true });
-    setSimplewalletState({ isScanning });
+    setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false, ...state });
     t.mock.timers.enable({ apis: ["setTimeout"] });
     const stopping = stopSimplewallet();
     assert.equal(getSimplewalletState().isScanning, false);
@@ -39,6 +54,29 @@ test("a program that scans gets more time to save before it is killed", async (t
     t.mock.timers.tick(100);
     assert.equal((await stopping).exited, true);
     assert.equal(getSimplewalletState().lastExitCode, null);
+    t.mock.timers.reset();
+  }
+});
+
+test("so does one that still works, or whose node has only just gone", async (t) => {
+  for (const cause of ["works", "node"]) {
+    const { wallet, network } = await openWallet(t);
+    network.misbehave(wallet.address, { ignoreTerminate: true });
+    if (cause === "node") network.troubleNode("down");
+    showCpuTime(t, cause === "works" ? "date +0:%s.%N" : "echo 0:01");
+    setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
+    const { setTimeout: realTimeout } = globalThis;
+    const wait = (ms: number) => new Promise((resolve) => realTimeout(resolve, ms));
+    t.mock.timers.enable({ apis: ["setTimeout"] });
+    const stopping = stopSimplewallet();
+    await wait(300);
+    t.mock.timers.tick(6_000);
+    await wait(500);
+    t.mock.timers.tick(20_000);
+    await wait(100);
+    assert.equal(isManagedProcessRunning(), true);
+    t.mock.timers.tick(10_000);
+    assert.equal((await stopping).exited, true);
     t.mock.timers.reset();
   }
 });
@@ -68,9 +106,10 @@ test("where there is no terminate signal the program is asked to save first", as
   assert.match(readFileSync(log, "utf8"), /_rpc\[store\] processed[^]*net_service loop stopped/);
 });
 
-test("the program doesn't outlive the application", async (t) => {
-  const { launch, log } = await prepareZanoWallet(t);
-  const script = `
+for (const signal of ["SIGTERM", "SIGKILL"] as const) {
+  test(`the program saves and ends with an application that gets a ${signal}`, async (t) => {
+    const { launch, log } = await prepareZanoWallet(t);
+    const script = `
     const backend = await import("./app/main/zano/program/index.ts");
     const launch = ${JSON.stringify(launch)};
     await backend.startSimplewallet(launch);
@@ -78,10 +117,14 @@ test("the program doesn't outlive the application", async (t) => {
     console.log("ready");
     setInterval(() => {}, 1000);
   `;
-  const args = ["--import", "tsx", "--input-type=module", "--eval", script];
-  const application = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
-  await once(application.stdout, "data");
-  application.kill("SIGTERM");
-  assert.deepEqual(await once(application, "exit"), [0, null]);
-  while (!readFileSync(log, "utf8").includes("Stored ok")) await sleep(10);
-});
+    const args = ["--import", "tsx", "--input-type=module", "--eval", script];
+    const application = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit"] });
+    await once(application.stdout, "data");
+    application.kill(signal);
+    await once(application, "exit");
+    for (let tries = 0; !readFileSync(log, "utf8").includes("Stored ok"); tries++) {
+      assert.ok(tries < 1000, "never saved");
+      await sleep(10);
+    }
+  });
+}

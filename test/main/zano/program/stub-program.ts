@@ -70,6 +70,7 @@ export async function createStubProgram(t: TestContext) {
     child,
     launch,
     rpcUrl: `http://${walletAddress}/json_rpc`,
+    isListening: async () => true,
     stdout: createOutputTail((text) => text),
     stderr: createOutputTail((text) => text),
     syncing: false,

@@ -1,0 +1,109 @@
+// Wallet programs that an earlier run of the application has left: one that still saves after a quit, or
+// one that lost its application in a crash. Two programs on one wallet file undo each other's work.
+import { execFile } from "node:child_process";
+import { readdirSync, readFileSync, statSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
+import { promisify } from "node:util";
+import { createCpuWatch } from "./cpu-time.js";
+
+const POLL_MS = 200;
+const PS_TIMEOUT_MS = 3_000;
+/** A program that has done no work for so long isn't saving, but stuck. */
+const IDLE_LIMIT_MS = 60_000;
+
+interface Process {
+  pid: number;
+  parent: number;
+  command: string;
+}
+
+interface Waiting {
+  /** Called when there is something to wait for. */
+  onWait: () => void;
+  isCancelled: () => boolean;
+  idleLimitMs?: number;
+}
+
+/** Lets every such run of `program` save and end; settles when none is left, or when cancelled. */
+export async function endLeftPrograms(program: string, waiting: Waiting): Promise<void> {
+  const left = await findLeft(program);
+  if (!left.length) return;
+  waiting.onWait();
+  await Promise.all(left.map((process) => endLeft(program, process, waiting)));
+}
+
+/** Looks again before each signal, because the system gives the number of an ended process away. */
+async function endLeft(
+  program: string,
+  { pid, command }: Process,
+  { isCancelled, idleLimitMs = IDLE_LIMIT_MS }: Waiting,
+): Promise<void> {
+  const isLeft = async () => (await findLeft(program)).some((process) => process.pid === pid);
+  const hasWorked = createCpuWatch(pid);
+  // Any other run saves nothing before its end, which may be hours away.
+  signal(pid, command.includes(" --rpc-bind-port=") ? "SIGTERM" : "SIGKILL");
+  await hasWorked();
+  let deadline = performance.now() + idleLimitMs;
+  while (!isCancelled() && (await isLeft())) {
+    if (performance.now() > deadline) {
+      if (await hasWorked()) deadline = performance.now() + idleLimitMs;
+      else if (await isLeft()) signal(pid, "SIGKILL");
+    }
+    await sleep(POLL_MS);
+  }
+}
+
+function signal(pid: number, name: NodeJS.Signals): void {
+  try {
+    process.kill(pid, name);
+  } catch {
+    // It has just ended.
+  }
+}
+
+/** The processes of this user that run the program on a wallet file, but for our own children. */
+async function findLeft(program: string): Promise<Process[]> {
+  const opensWallet = `${program} --wallet-file=`;
+  const isLeft = ({ parent, command }: Process) =>
+    parent !== process.pid &&
+    // A script is the first argument of its interpreter.
+    (command.startsWith(opensWallet) ||
+      command.slice(command.indexOf(" ") + 1).startsWith(opensWallet));
+  return (await listProcesses()).filter(isLeft);
+}
+
+async function listProcesses(): Promise<Process[]> {
+  // Windows ends the programs together with the application.
+  if (process.platform === "win32") return [];
+  if (process.platform === "linux") return listOnLinux();
+  try {
+    const options = { timeout: PS_TIMEOUT_MS, maxBuffer: Infinity };
+    const args = ["-xww", "-o", "pid=,ppid=,args="];
+    const { stdout } = await promisify(execFile)("ps", args, options);
+    return Array.from(
+      stdout.matchAll(/^\s*(\d+)\s+(\d+)\s+(.*)$/gm),
+      ([, pid, parent, command]) => {
+        return { pid: Number(pid), parent: Number(parent), command: command! };
+      },
+    );
+  } catch (error) {
+    console.warn("[sw] processes can't be listed:", (error as Error).message);
+    return [];
+  }
+}
+
+function listOnLinux(): Process[] {
+  const pids = readdirSync("/proc").filter((name) => /^\d+$/.test(name));
+  return pids.flatMap((pid) => {
+    try {
+      const folder = `/proc/${pid}`;
+      // Another account may call its processes what it likes.
+      if (statSync(folder).uid !== process.getuid!()) return [];
+      const command = readFileSync(`${folder}/cmdline`, "utf8").replaceAll("\0", " ");
+      const parent = /.*\) \S+ (\d+)/s.exec(readFileSync(`${folder}/stat`, "utf8"))?.[1];
+      return { pid: Number(pid), parent: Number(parent), command };
+    } catch {
+      return [];
+    }
+  });
+}

@@ -1,0 +1,80 @@
+import assert from "node:assert/strict";
+import { execFileSync, spawn } from "node:child_process";
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { type TestContext, test } from "node:test";
+import { endLeftPrograms } from "../../../../app/main/zano/program/left-behind.js";
+
+const SERVER = ["--wallet-file=w", "--rpc-bind-port=1"];
+
+/** A program that does this when told to end; `leave` starts it as a child of nobody. */
+function prepare(t: TestContext, onTerminate: string) {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "left-behind-"));
+  const program = path.join(folder, "simplewallet");
+  const saved = path.join(folder, "saved");
+  const script = `#!/bin/sh\ntrap '${onTerminate}' TERM\ntouch ready\nwhile :; do sleep 0.05; done\n`;
+  writeFileSync(program, script, { mode: 0o755 });
+  const pids: number[] = [];
+  t.after(() => {
+    for (const pid of pids) if (isRunning(pid)) process.kill(pid, "SIGKILL");
+    rmSync(folder, { recursive: true });
+  });
+  function leave(...command: string[]): number {
+    const start = `"$@" >/dev/null 2>&1 & echo $!; while [ ! -e ready ]; do sleep 0.01; done`;
+    const args = ["-c", start, "sh", ...command];
+    const pid = Number(execFileSync("/bin/sh", args, { cwd: folder, encoding: "utf8" }));
+    pids.push(pid);
+    return pid;
+  }
+  return { folder, program, saved, leave };
+}
+
+function isRunning(pid: number): boolean {
+  try {
+    const state = execFileSync("ps", ["-o", "state=", "-p", String(pid)], { encoding: "utf8" });
+    return !state.startsWith("Z");
+  } catch {
+    return false;
+  }
+}
+
+async function end(program: string, idleLimitMs = 60_000): Promise<number> {
+  let waits = 0;
+  const onWait = () => void waits++;
+  await endLeftPrograms(program, { onWait, isCancelled: () => false, idleLimitMs });
+  return waits;
+}
+
+test("a program that still saves is waited for, however long it works", async (t) => {
+  const { folder, program, saved, leave } = prepare(t, "sleep 0.6; touch saved; exit");
+  const pid = leave(program, ...SERVER);
+  // Each look finds that it has worked.
+  const ps = path.join(folder, "ps");
+  writeFileSync(ps, "#!/bin/sh\ndate +0:%s.%N\n", { mode: 0o755 });
+  const { PATH } = process.env;
+  process.env.PATH = `${folder}:${PATH}`;
+  const waits = await end(program, 250).finally(() => (process.env.PATH = PATH));
+  assert.deepEqual([waits, existsSync(saved), isRunning(pid)], [1, true, false]);
+  assert.equal(await end(program), 0);
+});
+
+test("a program that is stuck, or that only reads the chain again, is killed", async (t) => {
+  const { program, leave } = prepare(t, "");
+  const stuck = leave(program, ...SERVER);
+  await end(program, 100);
+  const rescan = leave(program, "--wallet-file=w", "--resync-and-exit");
+  await end(program);
+  assert.deepEqual([isRunning(stuck), isRunning(rescan)], [false, false]);
+});
+
+test("nothing else is ended, nor a program of this application", async (t) => {
+  const { program, leave } = prepare(t, "exit");
+  const own = spawn(program, SERVER, { cwd: path.dirname(program), stdio: "ignore" });
+  t.after(() => own.kill("SIGKILL"));
+  const reader = leave("tail", "-f", program);
+  const other = prepare(t, "exit");
+  const namesake = other.leave(other.program, ...SERVER);
+  assert.equal(await end(program), 0);
+  assert.deepEqual([own.exitCode, isRunning(reader), isRunning(namesake)], [null, true, true]);
+});
