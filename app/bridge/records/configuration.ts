@@ -49,6 +49,7 @@ export interface EthereumSettings {
 export interface PendingFullScan {
   chain?: "zano" | "monero";
   walletFile: string;
+  /** 0 for a rescan that the wallet needs and nobody has begun. */
   startedAt: number;
   /** Only for a restore from a seed. */
   startHeight?: number;

@@ -51,7 +51,7 @@ function WalletView() {
           <button id="btnWalletReceive" class="button" type="button">
             Receive
           </button>
-          <button id="btnWalletSend" class="button primary" type="button">
+          <button id="btnWalletSend" class="button primary" type="button" data-busy-disable>
             Send
           </button>
         </>

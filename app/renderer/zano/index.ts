@@ -11,7 +11,7 @@ import { initNodeSwitch } from "./backend/node-switch.js";
 import { pickFastestNode } from "./backend/nodes.js";
 import { getDefaultWalletPath } from "./backend/program.js";
 import { initRescanUi } from "./backend/rescan.js";
-import { retrySyncNow } from "./backend/restart.js";
+import { initMissingProgramStart, retrySyncNow } from "./backend/restart.js";
 import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
 import { initHistory } from "./history/controls.js";
 import { initNavigation } from "./navigation.js";
@@ -25,7 +25,7 @@ import { initUnlock } from "./session/unlock.js";
 import { initWelcome } from "./session/welcome.js";
 import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
-import { switchView } from "./views.js";
+import { isSeedBackupShown, switchView } from "./views.js";
 import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
 import { fetchInitialPrices } from "./wallet/prices.js";
 import {
@@ -54,11 +54,12 @@ void startWalletPage({
     plugins: initPluginHost,
     syncDetails: () => initSyncDetails({ onRetry: retrySyncNow }),
     autoRefresh: initAutoRefresh,
+    missingProgram: initMissingProgramStart,
     prices: initZanoPriceRefresh,
     freshness: startSyncFreshnessWatchdog,
   },
   isUnlocked,
-  isIdle: () => !state.uiBusy && !state.sendInProgress,
+  isIdle,
   lockWallet,
   findLastWallet,
   promptForWallet,
@@ -78,6 +79,12 @@ void startWalletPage({
     void fetchInitialPrices();
   },
 });
+
+/** A file dialog that somebody left open holds nothing back, and a seed is to be written down in peace. */
+function isIdle(): boolean {
+  const isWorking = state.uiBusy && !state.isChoosingFile;
+  return !isWorking && !state.sendInProgress && !isSeedBackupShown();
+}
 
 /** The wallet used last, or else the default one. */
 async function findLastWallet(config: WindowConfiguration | null): Promise<string> {

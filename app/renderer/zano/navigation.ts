@@ -3,6 +3,7 @@ import { readConfiguration, saveConfiguration } from "../lib/page/configuration.
 import { $ } from "../lib/ui/dom.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
+import { mayLeaveSeedBackup } from "./session/seed-question.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
 import { switchView } from "./views.js";
 import { loadPricesAndRender } from "./wallet/price-refresh.js";
@@ -10,7 +11,7 @@ import { loadPricesAndRender } from "./wallet/price-refresh.js";
 const ACTIONS = {
   navWallet: showWallet,
   navLock: () => (isUnlocked() ? lockWallet() : reopenLastWallet()),
-  btnWalletSwitch: () => switchView("welcome"),
+  btnWalletSwitch: showWallets,
   btnWalletSend: () => $("btnOpenSend").click(),
   btnWalletReceive: () => $("btnOpenReceive").click(),
 };
@@ -25,6 +26,10 @@ function showWallet(): void {
   if (!isWalletOpen()) return switchView("welcome");
   switchView("wallet");
   void loadPricesAndRender();
+}
+
+async function showWallets(): Promise<void> {
+  if (await mayLeaveSeedBackup()) switchView("welcome");
 }
 
 async function reopenLastWallet(): Promise<void> {

@@ -56,6 +56,8 @@ export interface ZanoPageState {
   walletHeight: number | null;
   uiBusy: boolean;
   uiBusyReason: string;
+  /** The page is busy only as long as the user looks for a file. */
+  isChoosingFile: boolean;
   /** The page itself asked the backend to stop: nothing is to start it again. */
   intentionalBackendStop: boolean;
   sendInProgress: boolean;
@@ -89,6 +91,7 @@ export const state: ZanoPageState = {
   walletHeight: null,
   uiBusy: false,
   uiBusyReason: "",
+  isChoosingFile: false,
   intentionalBackendStop: false,
   sendInProgress: false,
   rescanInProgress: false,

@@ -6,6 +6,7 @@ import { readConfiguration } from "../lib/page/configuration.js";
 import { createViews, type ViewTraits } from "../lib/page/views.js";
 import { $ } from "../lib/ui/dom.js";
 import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
+import { freeBusyControls, holdBusyControls } from "./busy-controls.js";
 import { state } from "./state.js";
 
 const VIEWS = {
@@ -33,13 +34,17 @@ const WALLET_ACTIONS = [
 ];
 
 const log = createLogger("ui");
-let isWalletReady = false;
+let shownView: ZanoView | undefined;
 
 export const { switchView, onViewShown } = createViews<ZanoView>(VIEWS);
 
 onViewShown((view) => {
+  shownView = view;
   if (view === "settings") void showWalletPath();
 });
+
+/** A new wallet's seed is on screen, for the user to write it down. */
+export const isSeedBackupShown = () => shownView === "seedBackup";
 
 export interface ConnectionStatus {
   phase: ConnectionPhase;
@@ -98,11 +103,8 @@ export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatu
 
 /** A busy page keeps its marked controls disabled, whatever the wallet's state. */
 export function setWalletUiGates(isReady: boolean): void {
-  isWalletReady = isReady;
-  for (const id of WALLET_ACTIONS) {
-    const isHeld = state.uiBusy && $(id).dataset.busyDisable !== undefined;
-    setDisabled(id, !isReady || isHeld);
-  }
+  for (const id of WALLET_ACTIONS) setDisabled(id, !isReady);
+  if (state.uiBusy) holdBusyControls();
 }
 
 /** For the length of an operation that nothing else may disturb. */
@@ -110,11 +112,8 @@ export function setUiBusy(isBusy: boolean, reason = ""): void {
   state.uiBusy = isBusy;
   state.uiBusyReason = reason;
   document.body.classList.toggle("busy", isBusy);
-  for (const control of document.querySelectorAll<HTMLButtonElement>("[data-busy-disable]")) {
-    control.disabled = isBusy;
-  }
-  // Some of the controls just enabled are actions of a wallet that isn't ready.
-  if (!isBusy) setWalletUiGates(isWalletReady);
+  if (isBusy) holdBusyControls();
+  else freeBusyControls();
 }
 
 async function showWalletPath(): Promise<void> {

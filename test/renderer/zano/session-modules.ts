@@ -7,4 +7,5 @@ export {
 } from "../../../app/renderer/zano/session/open-wallet.js";
 export { initSeedViews } from "../../../app/renderer/zano/seed/index.js";
 export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";
+export { initWizards, openCreateForm } from "../../../app/renderer/zano/wizards/index.js";
 export { initUnlock } from "../../../app/renderer/zano/session/unlock.js";

@@ -238,6 +238,18 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
     );
   };
   assert.deepEqual(await lock(false), ["sessionClearAuthorization"]);
+
+  // The program is sending a payment.
+  await page.evaluate(() => {
+    session.setSessionPassword("first password");
+    session.state.sendInProgress = true;
+    bridge.configure({ hardLock: true });
+    return session.lockWallet();
+  });
+  await page.waitForSelector("#paymentOutDialog[open]");
+  assert.equal((await look()).password, "first password");
+  await page.evaluate(() => (session.state.sendInProgress = false));
+
   assert.deepEqual(await lock(true), ["simplewalletStop", "sessionForget"]);
 });
 
@@ -285,4 +297,32 @@ test("the seed shows only to who has just confirmed the warning", async () => {
   assert.deepEqual(await shown(), { dialog: "seedKeysDialog", words: 25, key: "a1" });
   await page.evaluate(() => session.lockWallet());
   assert.deepEqual(await shown(), { dialog: "none", words: 0, key: "" });
+});
+
+test("a new wallet doesn't take the page from one that was opened meanwhile", async () => {
+  await set({
+    answers: {
+      getPaths: { walletsDir: "/wallets" },
+      suggestNewWalletPath: "/wallets/new.zan",
+      simplewalletStop: { ok: true },
+    },
+    held: ["walletGenerate"],
+  });
+  await page.evaluate(async () => {
+    document.getElementById("unlockOverlay")!.classList.add("hidden");
+    session.initWizards();
+    await session.openCreateForm();
+  });
+  await page.type("#addWalletName", "new");
+  await page.type("#addWalletPassword", "correct-horse");
+  await page.type("#addWalletPassword2", "correct-horse\n");
+  await called("walletGenerate");
+  await page.evaluate((file) => session.promptForWallet(file), SECOND);
+  await answer("walletGenerate", { output: "Generated" });
+  await page.waitForSelector("body:not(.busy)");
+  assert.deepEqual(await look(), { ...locked, wallet: SECOND });
+  assert.match(
+    await page.$eval("#addWalletLog", (log) => log.textContent),
+    /Another wallet was opened meanwhile.*new\.zan/,
+  );
 });

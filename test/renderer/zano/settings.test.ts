@@ -118,6 +118,26 @@ test("a wallet that would lose its scan keeps its node, unless the user wants it
   assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
 });
 
+test("a node far behind what the wallet has read is used only by who insists", async () => {
+  const page = await openSettingsPage({ nodes: { [SEOUL]: { height: 300 }, [NEW_YORK]: {} } });
+  await page.evaluate(() => localStorage.setItem("qw.zano.readHeight", "1000"));
+  await openTab(page, "info");
+  await pick(page, "cfgNodeSelect", SEOUL);
+  assert.match(await textOf(page, "shortChainDialog"), /is at block 300, but .* up to block 1,000/);
+  await page.keyboard.press("Enter");
+  await settle(page);
+  assert.equal((await config(page)).daemonAddress, NEW_YORK);
+  assert.equal(
+    await textOf(page, "cfgNodeSelect .assetTriggerLabel"),
+    `Zuderud Eviduv (New York) (${NEW_YORK})`,
+  );
+
+  await pick(page, "cfgNodeSelect", SEOUL);
+  await page.click("#shortChainDialog button.danger");
+  await settle(page);
+  assert.equal(await page.evaluate(() => outside.backend.daemonAddress), SEOUL);
+});
+
 test("a field that is refused says so, and holds up no other", async () => {
   const page = await openSettingsPage({ refusals: { configSet: "Not a port" } });
   await openTab(page, "info");
@@ -238,6 +258,11 @@ test("a wallet file from the disk takes the place of the open wallet, and is loc
   };
   assert.deepEqual(await open([]), [PASSWORD, WALLET, "running", false]);
   const other = "/elsewhere/Savings.zan";
+  await page.evaluate(() => (settingsPage.state.sendInProgress = true));
+  assert.deepEqual(await open([other]), [PASSWORD, WALLET, "running", false]);
+  assert.match(await textOf(page, "paymentOutDialog"), /A payment is still being sent/);
+  await page.keyboard.press("Enter");
+  await page.evaluate(() => (settingsPage.state.sendInProgress = false));
   assert.deepEqual(await open([other]), [null, other, "stopped", false]);
   assert.equal((await config(page)).lastWalletPath, other);
 });

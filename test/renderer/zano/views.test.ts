@@ -187,3 +187,28 @@ test("a busy page frees no action of a wallet that isn't ready, and a ready wall
     [],
   ]);
 });
+
+test("what is drawn or enabled while the page is busy waits too, and what its owner disables stays so", async () => {
+  const page = await open();
+  const seen = await page.evaluate(async () => {
+    const amount = document.querySelector<HTMLInputElement>("#amount")!;
+    const refresh = document.querySelector<HTMLButtonElement>("#btnRefreshHistory")!;
+    views.setUiBusy(true);
+    document.body.insertAdjacentHTML("beforeend", `<button id="row" data-busy-disable></button>`);
+    const row = document.querySelector<HTMLButtonElement>("#row")!;
+    await Promise.resolve();
+    const look = () => [row, amount, refresh].map(({ disabled }) => disabled);
+    const drawn = look();
+    amount.disabled = false;
+    refresh.disabled = true;
+    await Promise.resolve();
+    const changed = look();
+    views.setUiBusy(false);
+    return [drawn, changed, look()];
+  });
+  assert.deepEqual(seen, [
+    [true, true, true],
+    [true, true, true],
+    [false, false, true],
+  ]);
+});

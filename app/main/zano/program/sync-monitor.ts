@@ -13,7 +13,7 @@ import {
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
 } from "../../wallet-program/sync-phase.js";
-import { pendingFullScanActive } from "./full-scan.js";
+import { markOwedRescan, pendingFullScanActive } from "./full-scan.js";
 import type { Program } from "./program.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 import { newProgress } from "./sync-progress.js";
@@ -27,6 +27,9 @@ const LINK_DOWN_MS = 120_000;
 const LINK_DOWN_GAP = 3;
 /** So many failed connections in a row, with the scan over, mean that no call will get through. */
 const RPC_CONN_FAIL_LIMIT = 6;
+
+/** A node on a much shorter chain takes so many blocks from a wallet, and the payments in them. */
+const LOST_BLOCKS = 100;
 
 type Patch = Partial<SimplewalletState>;
 
@@ -44,6 +47,9 @@ interface Picture extends Evidence {
   pendingFullScan: boolean;
   phase: SyncPhase;
 }
+
+/** How far each wallet file has read the chain, also with earlier programs. */
+const readHeights = new Map<string, number>();
 
 let monitor: ReturnType<typeof createSyncMonitor> | null = null;
 
@@ -176,6 +182,7 @@ export function createSyncMonitor(program: Program) {
       const evidence = await witnesses.hear(() => stopped);
       if (!evidence) return;
       const picture = look(evidence);
+      if (picture.wallet) noteReadHeight(program.launch.walletFile, picture.wallet);
       const verdicts = [report, judgeScan, judgeHealth, judgeLink, judgeSyncing, judgeStatus];
       const patches = verdicts.map((judge) => judge(picture));
       setSimplewalletState(Object.assign({}, ...patches) as Patch);
@@ -212,6 +219,14 @@ export function startSyncMonitor(program: Program): void {
   stopSyncMonitor();
   monitor = createSyncMonitor(program);
   monitor.start();
+}
+
+function noteReadHeight(walletFile: string, height: number): void {
+  const before = readHeights.get(walletFile) ?? 0;
+  readHeights.set(walletFile, height);
+  if (height >= before - LOST_BLOCKS) return;
+  console.warn(`[sw] the wallet fell from block ${before} to ${height}: it needs a rescan`);
+  markOwedRescan();
 }
 
 function look(evidence: Evidence): Picture {

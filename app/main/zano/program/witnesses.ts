@@ -16,9 +16,11 @@ import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { createLogReader, walletLogBeside } from "./wallet-log.js";
 
 const WALLET_PROBE_TIMEOUT_MS = 10_000;
-/** The node is asked on every third tick. */
+/** The node is asked on every third tick, and on each while it or the wallet fails to answer. */
 const DAEMON_POLL_EVERY = 3;
 const DAEMON_FETCH_FAIL_LIMIT = 4;
+/** A node that takes a call and says nothing for so long has failed twice. */
+const NODE_SILENCE_MS = 4_000;
 /** A wallet known to be scanning is only asked on every sixth tick. */
 const SCAN_PROBE_EVERY = 6;
 const SKIP_AFTER_TIMEOUTS = 2;
@@ -121,10 +123,13 @@ export function createWitnesses(program: Program) {
     return { logActive: syncing || advanced, refreshPasses: countRefreshPasses(text) };
   }
 
-  async function askNode(): Promise<number | null> {
-    if (ticks % DAEMON_POLL_EVERY !== 0 && getSimplewalletState().daemonHeight) return null;
+  async function askNode(isWalletSilent: boolean): Promise<number | null> {
+    const isDue = ticks % DAEMON_POLL_EVERY === 0 || nodeFailures > 0 || isWalletSilent;
+    if (!isDue && getSimplewalletState().daemonHeight) return null;
+    const askedAt = performance.now();
     const height = await fetchDaemonHeight(launch.daemonAddress);
-    nodeFailures = height ? 0 : nodeFailures + 1;
+    const isSilent = performance.now() - askedAt > NODE_SILENCE_MS;
+    nodeFailures = height ? 0 : nodeFailures + (isSilent ? 2 : 1);
     return height || null;
   }
 
@@ -137,7 +142,7 @@ export function createWitnesses(program: Program) {
       const cpuBusy = await isCpuBusy();
       if (isGivenUp()) return null;
       wasActive = log.logActive || cpuBusy;
-      const daemonHeight = await askNode();
+      const daemonHeight = await askNode(wallet.probe === "unanswered");
       if (isGivenUp()) return null;
       ticks += 1;
       const nodeReachable = nodeFailures < DAEMON_FETCH_FAIL_LIMIT;

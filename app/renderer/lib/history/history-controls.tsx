@@ -18,7 +18,7 @@ export function SearchField({ id, hint, label = hint }: SearchFieldProps) {
 
 export function RefreshButton({ id }: { id: string }) {
   return (
-    <button id={id} class="button outline compact refresh" type="button">
+    <button id={id} class="button outline compact refresh" type="button" data-busy-disable>
       <Icon of={RefreshCw} />
       Refresh
     </button>

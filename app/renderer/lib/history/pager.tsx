@@ -19,11 +19,19 @@ export function Pager() {
         type="button"
         aria-label="Previous"
         disabled
+        data-busy-disable
       >
         ←
       </button>
       <span id="historyPageNums" class="figures" />
-      <button id="btnHistoryNext" class="button compact" type="button" aria-label="Next" disabled>
+      <button
+        id="btnHistoryNext"
+        class="button compact"
+        type="button"
+        aria-label="Next"
+        disabled
+        data-busy-disable
+      >
         →
       </button>
     </nav>
@@ -57,6 +65,7 @@ export function updateHistoryPager(
       class="button compact"
       type="button"
       data-page={index}
+      data-busy-disable
       aria-current={index === page ? "page" : undefined}
       disabled={index === page}
     >

@@ -4,6 +4,8 @@ import type { NodeFlag } from "./node-flags.js";
 const PICK_DEADLINE_MS = 2000;
 /** A node that is further behind than this hasn't caught up. */
 const HEIGHT_TOLERANCE_BLOCKS = 3;
+/** A node that lacks more of what the wallet has read is on another chain, or has only begun. */
+const SHORT_CHAIN_BLOCKS = 100;
 
 export interface KnownNode extends NodeFlag {
   label: string;
@@ -26,13 +28,26 @@ interface KnownNodesOptions {
   /** In the order in which the wallet falls back from one to the next. */
   nodes: readonly KnownNode[];
   ask: (address: string) => Promise<NodeAnswer>;
+  /** How far the wallet has read the chain, or 0. */
+  getReadHeight?: () => number;
   /** How long the pick still waits for others after the first answer. By default to its deadline. */
   settleMs?: number;
 }
 
 export type KnownNodes = ReturnType<typeof createKnownNodes>;
 
-export function createKnownNodes({ nodes, ask, settleMs = PICK_DEADLINE_MS }: KnownNodesOptions) {
+export function createKnownNodes({
+  nodes,
+  ask,
+  getReadHeight = () => 0,
+  settleMs = PICK_DEADLINE_MS,
+}: KnownNodesOptions) {
+  /** Whether a wallet would lose on this node what it has read. */
+  function isFarBehind(answer: NodeAnswer): boolean {
+    const height = heightOf(answer);
+    return answer.ok && height > 0 && height < getReadHeight() - SHORT_CHAIN_BLOCKS;
+  }
+
   /** Never fails: a node that can't be asked is one that is not `ok`. */
   async function probeNode(address: string): Promise<NodeProbe> {
     const startedAt = performance.now();
@@ -47,7 +62,7 @@ export function createKnownNodes({ nodes, ask, settleMs = PICK_DEADLINE_MS }: Kn
       setTimeout(end, PICK_DEADLINE_MS);
       const probes = nodes.map(async ({ address }) => {
         const probe = await probeNode(address);
-        if (!probe.ok) return;
+        if (!probe.ok || isFarBehind(probe)) return;
         alive.push({ ...probe, address });
         // The first one's time is up first.
         setTimeout(end, settleMs);
@@ -61,17 +76,26 @@ export function createKnownNodes({ nodes, ask, settleMs = PICK_DEADLINE_MS }: Kn
     return fastest?.address ?? null;
   }
 
-  /** The next node after this one that answers, in the order of the list and round its end. */
-  async function nextCompatibleNode(address: string): Promise<KnownNode | null> {
+  /**
+   * The next node after this one that answers, in the order of the list and round its end. One that is far
+   * behind is only for who asks the user first, and only where there is no other.
+   */
+  async function nextCompatibleNode(
+    address: string,
+    { mayBeBehind = false } = {},
+  ): Promise<KnownNode | null> {
     const position = nodes.findIndex((node) => node.address === address);
     const candidates = [...nodes.slice(position + 1), ...nodes.slice(0, position + 1)].filter(
       (node) => node.address !== address,
     );
     const probes = await Promise.all(candidates.map((node) => probeNode(node.address)));
-    return candidates.find((_, index) => probes[index]!.ok) ?? null;
+    const find = (isUsable: (probe: NodeProbe) => boolean) =>
+      candidates.find((_, index) => isUsable(probes[index]!)) ?? null;
+    const next = find((probe) => probe.ok && !isFarBehind(probe));
+    return next ?? (mayBeBehind ? find(({ ok }) => ok) : null);
   }
 
-  return { nodes, probeNode, pickFastestNode, nextCompatibleNode };
+  return { nodes, probeNode, isFarBehind, pickFastestNode, nextCompatibleNode };
 }
 
 const heightOf = ({ height }: NodeAnswer) => Number(height) || 0;

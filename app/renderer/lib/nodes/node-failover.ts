@@ -6,15 +6,20 @@ interface NodeFailoverOptions {
   readSettings: () => Promise<{ daemonAddress: string; autoSelectNode: boolean }>;
   saveNode: (daemonAddress: string) => Promise<unknown>;
   tell: (line: string) => void;
+  /** Of the running program, where that may not be the one that is set. */
+  getUsedNode?: () => string | undefined;
 }
 
-/** Sets another node when the one that is set doesn't answer, and answers whether it has. Never fails. */
+/**
+ * Sets another node when the one that is set doesn't answer. Answers whether a program that is started
+ * now gets another node than before, one that answers. Never fails.
+ */
 export async function replaceSilentNode(options: NodeFailoverOptions): Promise<boolean> {
-  const { knownNodes, readSettings, saveNode, tell } = options;
+  const { knownNodes, readSettings, saveNode, tell, getUsedNode } = options;
   try {
     const { daemonAddress, autoSelectNode } = await readSettings();
     const current = daemonAddress.trim();
-    if ((await knownNodes.probeNode(current)).ok) return false;
+    if ((await knownNodes.probeNode(current)).ok) return current !== (getUsedNode?.() ?? current);
     const other = await findOtherNode(knownNodes, current, autoSelectNode);
     if (!other) return false;
     // The user may have chosen one meanwhile.

@@ -20,6 +20,7 @@ interface NavigationItem {
   icon: string;
   /** Of use only with an open wallet: hidden until the page finds one. */
   needsWallet?: boolean;
+  isHeldWhileBusy?: boolean;
 }
 
 const ITEMS: Readonly<Record<NavigationKey, NavigationItem>> = {
@@ -27,9 +28,15 @@ const ITEMS: Readonly<Record<NavigationKey, NavigationItem>> = {
   accounts: { id: "navAccounts", label: "Accounts", icon: Layers, needsWallet: true },
   wallet: { id: "navWallet", label: "Wallet", icon: Wallet },
   transactions: { id: "navWallet", label: "Transactions", icon: History, needsWallet: true },
-  send: { id: "btnOpenSend", label: "Send", icon: ArrowUpRight, needsWallet: true },
+  send: {
+    id: "btnOpenSend",
+    label: "Send",
+    icon: ArrowUpRight,
+    needsWallet: true,
+    isHeldWhileBusy: true,
+  },
   receive: { id: "btnOpenReceive", label: "Receive", icon: ArrowDownLeft, needsWallet: true },
-  swap: { id: "navSwap", label: "Swap", icon: Repeat, needsWallet: true },
+  swap: { id: "navSwap", label: "Swap", icon: Repeat, needsWallet: true, isHeldWhileBusy: true },
   settings: { id: "navSettings", label: "Settings", icon: Settings },
 };
 
@@ -41,12 +48,13 @@ export function Sidebar({ chain }: { chain: Chain }) {
       <nav aria-label="Views">
         {navigation
           .map((key) => ITEMS[key])
-          .map(({ id, label, icon, needsWallet }) => (
+          .map(({ id, label, icon, needsWallet, isHeldWhileBusy }) => (
             <button
               id={id}
               class={needsWallet ? "navItem walletAction" : "navItem"}
               type="button"
               hidden={needsWallet}
+              data-busy-disable={isHeldWhileBusy}
             >
               <Icon of={icon} />
               {label}
@@ -56,7 +64,7 @@ export function Sidebar({ chain }: { chain: Chain }) {
       </nav>
       <StatusCard chain={chain} />
       {hasWalletProgram && <SyncDetailsDialog />}
-      <button id="navLock" class="navItem" type="button" hidden>
+      <button id="navLock" class="navItem" type="button" hidden data-busy-disable>
         <Icon of={Lock} />
         <span class="navLabel">Lock wallet</span>
       </button>
@@ -99,7 +107,7 @@ function StatusCard({ chain }: { chain: Chain }) {
         <span id="sidebarStatusText">Offline</span>
       </div>
       {chain === "zano" && (
-        <button id="sidebarSwitchNode" type="button" aria-label="Switch node">
+        <button id="sidebarSwitchNode" type="button" aria-label="Switch node" data-busy-disable>
           <Icon of={ArrowLeftRight} />
         </button>
       )}

@@ -10,7 +10,13 @@ export function TopBar({ chain }: { chain: Chain }) {
       <img id="zanoLogo" src={logoUrl} alt={title} />
       <span class="title">{title}</span>
       <span id="brandTagline">{tagline}</span>
-      <button id="btnWalletSwitch" class="button outline" type="button" title="Wallets">
+      <button
+        id="btnWalletSwitch"
+        class="button outline"
+        type="button"
+        title="Wallets"
+        data-busy-disable
+      >
         <Icon of={Wallet} />
         Wallets
         <Icon of={ChevronDown} />

@@ -24,7 +24,7 @@ export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfi
           <button id="btnConfirmCancel" class="button" type="button">
             Cancel
           </button>
-          <button id="btnConfirmSend" class="button primary" type="button">
+          <button id="btnConfirmSend" class="button primary" type="button" data-busy-disable>
             Confirm & Send
           </button>
         </>

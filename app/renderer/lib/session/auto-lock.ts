@@ -16,8 +16,13 @@ export function initAutoLock({ getMinutes, isUnlocked, canLock, onLock }: AutoLo
   const restart = () => {
     lastInputAt = Date.now();
   };
+  function noteInput(event: Partial<MouseEvent>): void {
+    // The pointer rests, and a window has opened or closed above it.
+    const isStill = event.movementX === 0 && event.movementY === 0;
+    if (event.type !== "mousemove" || !isStill) restart();
+  }
   for (const event of USER_INPUT) {
-    addEventListener(event, restart, { capture: true, passive: true });
+    addEventListener(event, noteInput, { capture: true, passive: true });
   }
 
   async function tick(): Promise<void> {

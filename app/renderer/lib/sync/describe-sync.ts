@@ -4,8 +4,10 @@ import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 
 /** What a backend reports, or what a page knows while none runs. */
 export interface SyncRecord extends Partial<SimplewalletState> {
-  /** Why the page's last refresh failed. */
+  /** Why the page's last refresh failed, or its last start of the backend. */
   syncProblem?: string | null;
+  /** The wallet has lost payments that only a rescan brings back. */
+  needsRescan?: boolean;
   /** How the page's own search for a node stands, while no backend runs. */
   nodeProbe?: "checking" | "reachable" | "switching" | "unreachable" | null;
 }
@@ -113,19 +115,41 @@ function formatRate(blocksPerSec: number): string {
 function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
   if (record.nodeProbe) return describeProbe(record.nodeProbe);
   if (record.status !== "running" && record.status !== "starting") {
-    const hint = "The wallet backend is not running.";
-    return { headline: "Offline", hint, tone: "bad", pct: null };
+    return describeStop(record.syncProblem?.trim() ?? "");
   }
   const trouble = describeTrouble(record, now);
   if (trouble) return trouble;
   if (record.isScanning) return describeScan(record, figures);
   if (record.status === "starting") return describeStart(record, figures.startupHeight);
+  if (record.needsRescan) {
+    return {
+      headline: "Rescan needed",
+      detail: "Balances may be wrong",
+      hint: "Open Settings → Rescan wallet to make your balances and history complete again.",
+      advice:
+        "This wallet was open on a node with a much shorter chain and has lost payments there. Your coins are safe, but balances and history may be wrong until you rescan the wallet in Settings.",
+      pct: null,
+    };
+  }
   return {
     headline: "Connected",
     detail: record.walletHeight ? `Block ${count(record.walletHeight)}` : "Up to date",
     hint: "The wallet is up to date with the network.",
     tone: "ok",
     pct: null,
+  };
+}
+
+function describeStop(problem: string): PartialVerdict {
+  const stopped = { headline: "Offline", tone: "bad", pct: null } as const;
+  if (!problem) return { ...stopped, hint: "The wallet backend is not running." };
+  return {
+    ...stopped,
+    detail: problem,
+    hint: problem,
+    advice: `The wallet could not be started: ${problem} The app tries again by itself.`,
+    stale: true,
+    canRetry: true,
   };
 }
 

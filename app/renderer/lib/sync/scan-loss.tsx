@@ -3,7 +3,7 @@ import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { describeCurrentSync } from "./sync-details.js";
 
-interface ScanLoss {
+export interface ScanLoss {
   /** What the user is about to do, as the label of a button: "Switch". */
   action: string;
   /** What it does to the scan. */

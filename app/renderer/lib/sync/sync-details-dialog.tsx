@@ -8,7 +8,7 @@ export function SyncDetailsDialog() {
       actions={
         <>
           <button class="button">Close</button>
-          <button id="btnSyncRetry" class="button" type="button" hidden>
+          <button id="btnSyncRetry" class="button" type="button" hidden data-busy-disable>
             Retry sync
           </button>
         </>

@@ -56,7 +56,9 @@ export function createPendingFullScan({
     if (walletHeight < daemonHeight - toleranceBlocks) return false;
     isFinishing = true;
     try {
-      if (!(await isScanOwed())) return false;
+      const scan = await readOwedScan();
+      // A wallet that needs a rescan catches up too, and is as wrong as before.
+      if (!scan?.startedAt) return false;
       await clearPendingFullScan();
       return true;
     } finally {
@@ -64,13 +66,19 @@ export function createPendingFullScan({
     }
   }
 
-  /** Whether the open wallet is owed a scan. */
-  async function isScanOwed(): Promise<boolean> {
+  /** Whether the open wallet shows wrong balances until the user has it read the chain again. */
+  async function isRescanNeeded(): Promise<boolean> {
+    return (await readOwedScan())?.startedAt === 0;
+  }
+
+  /** Of the open wallet. */
+  async function readOwedScan(): Promise<PendingFullScan | null> {
     const config = await readConfiguration().catch(() => null);
-    if (!config) return false;
-    const { chain: owing = "zano", walletFile } = config.pendingFullScan ?? {};
-    isNoneOwed = !walletFile;
-    return owing === chain && Boolean(walletFile) && isOpenWallet(walletFile!);
+    if (!config) return null;
+    const scan = config.pendingFullScan;
+    isNoneOwed = !scan?.walletFile;
+    if (!scan?.walletFile || (scan.chain ?? "zano") !== chain) return null;
+    return isOpenWallet(scan.walletFile) ? scan : null;
   }
 
   return {
@@ -78,6 +86,7 @@ export function createPendingFullScan({
     clearPendingFullScan,
     invalidatePendingScanCache,
     finishPendingFullScan,
+    isRescanNeeded,
   };
 }
 

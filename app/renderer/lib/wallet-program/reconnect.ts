@@ -31,8 +31,13 @@ export interface ReconnectOptions {
   mayRestart: () => boolean;
   currentSession: () => () => boolean;
   readState: () => Promise<ProgramReport>;
-  /** Sets another node if the one that is set doesn't answer. Never fails. */
-  leaveDeadNode: () => Promise<unknown>;
+  /**
+   * Sets another node if the one that is set doesn't answer. Answers whether the program would now be
+   * started with another node than before, one that answers. Never fails.
+   */
+  leaveDeadNode: () => Promise<boolean>;
+  /** False while the program does something that a stop would cut off. */
+  mayStop?: () => boolean;
   announce: (attempt: RestartAttempt) => void;
   /** Not noted as the page's own stop, which would keep the program down. */
   stop: () => Promise<unknown>;
@@ -57,13 +62,13 @@ export const isStuck = ({ syncStalled, walletUnresponsive }: ProgramReport) =>
 /** Whether what the attempt was planned for is still so. */
 const STILL_HOLDS: Record<RestartReason, (report: ProgramReport) => boolean> = {
   stopped: ({ status }) => status === "stopped",
-  linkdown: ({ status, daemonLinkDown }) => status === "running" && daemonLinkDown === true,
+  linkdown: hasLostNode,
   stuck: (report) => report.status === "running" && isStuck(report),
   manual: () => true,
 };
 
 export function createReconnect(options: ReconnectOptions) {
-  const { mayRestart, countsManual = true } = options;
+  const { mayRestart, mayStop = () => true, countsManual = true } = options;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let isInFlight = false;
   let attempts = 0;
@@ -72,9 +77,9 @@ export function createReconnect(options: ReconnectOptions) {
 
   /** For every report of the program. */
   function noteReport(report: ProgramReport): void {
-    const { status, daemonLinkDown } = report;
+    const { status } = report;
     if (status === "stopped") return scheduleReconnect("stopped");
-    if (status === "running" && daemonLinkDown) return noteLinkDown(report);
+    if (hasLostNode(report)) return noteLinkDown(report);
     cancelReconnectTimer();
     if (status !== "running") return;
     linkDownSince = 0;
@@ -83,11 +88,9 @@ export function createReconnect(options: ReconnectOptions) {
 
   /** The program may find its node again by itself. */
   function noteLinkDown({ resumeStale }: ProgramReport): void {
-    linkDownSince ||= Date.now();
     // After a sleep the main process has made sure that the link is dead.
-    if (resumeStale || Date.now() - linkDownSince > LINK_DOWN_RESTART_MS) {
-      scheduleReconnect("linkdown");
-    }
+    linkDownSince ||= resumeStale ? -Infinity : Date.now();
+    if (Date.now() - linkDownSince > LINK_DOWN_RESTART_MS) scheduleReconnect("linkdown");
   }
 
   function cancelReconnectTimer(): void {
@@ -105,6 +108,11 @@ export function createReconnect(options: ReconnectOptions) {
     }, delay);
   }
 
+  /** For a session that begins without its program: nothing is reported then. */
+  function startStopped(): Promise<void> {
+    return attemptReconnect("stopped");
+  }
+
   /** For the user, who doesn't want to wait. */
   function retrySyncNow(): Promise<void> {
     cancelReconnectTimer();
@@ -114,16 +122,22 @@ export function createReconnect(options: ReconnectOptions) {
   async function attemptReconnect(reason: RestartReason): Promise<void> {
     if (isInFlight || !mayRestart()) return;
     isInFlight = true;
+    const isCurrent = options.currentSession();
     let isDone: boolean;
     try {
       const report = await options.readState().catch((): ProgramReport => ({ status: "stopped" }));
-      if (!STILL_HOLDS[reason](report)) return;
+      if (!STILL_HOLDS[reason](report) || (report.status !== "stopped" && !mayStop())) return;
+      if (reason === "linkdown") {
+        // A restart on the same node would only lose what the program has read and not yet stored.
+        linkDownSince = Date.now();
+        if (!(await options.leaveDeadNode()) || !isCurrent() || !mayStop()) return;
+      }
       if (reason !== "manual" || countsManual) {
         attempts += 1;
         lastAttemptAt = Date.now();
       }
       linkDownSince = 0;
-      isDone = await restartProgram(reason, report);
+      isDone = await restartProgram(reason, report, isCurrent);
     } catch (error) {
       log.warn("reconnect attempt failed:", (error as Error).message);
       isDone = false;
@@ -137,10 +151,10 @@ export function createReconnect(options: ReconnectOptions) {
   async function restartProgram(
     reason: RestartReason,
     { status }: ProgramReport,
+    isCurrent: () => boolean,
   ): Promise<boolean> {
-    const isCurrent = options.currentSession();
     const keepsNode = reason === "stuck" || reason === "manual";
-    if (!keepsNode && attempts > FAILOVER_AFTER_ATTEMPTS) await options.leaveDeadNode();
+    if (reason === "stopped" && attempts > FAILOVER_AFTER_ATTEMPTS) await options.leaveDeadNode();
     log.info(`reconnect attempt ${attempts} (${reason})`);
     options.announce({ reason, number: attempts, keepsNode });
 
@@ -151,5 +165,9 @@ export function createReconnect(options: ReconnectOptions) {
     return options.start();
   }
 
-  return { noteReport, scheduleReconnect, retrySyncNow };
+  return { noteReport, scheduleReconnect, startStopped, retrySyncNow };
+}
+
+function hasLostNode({ status, daemonLinkDown }: ProgramReport): boolean {
+  return (status === "running" || status === "starting") && daemonLinkDown === true;
 }

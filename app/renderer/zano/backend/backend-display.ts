@@ -1,5 +1,6 @@
 // Keeps the page in step with what the wallet backend reports.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { renderScanBanner } from "../../lib/sync/scan-banner.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
@@ -13,8 +14,9 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
 import { noteProgramState } from "./program-state.js";
-import { finishPendingFullScan } from "./rescan.js";
-import { keepProgramRunning } from "./restart.js";
+import { noteReadHeight } from "./read-height.js";
+import { finishPendingFullScan, isRescanNeeded } from "./rescan.js";
+import { getStartProblem, keepProgramRunning } from "./restart.js";
 import { noteLiveBackend } from "./start-stop.js";
 import { noteStateBroadcast } from "./sync-freshness.js";
 import { clearSyncPreviews, renderSyncPreviews } from "./sync-previews.js";
@@ -53,6 +55,7 @@ function handleBackendState(backend: SimplewalletState): void {
   // It describes the node only while there is no backend to do so.
   stopDaemonPreflight();
   noteStateBroadcast(backend);
+  noteReadHeight(backend);
   renderScanBanner(backend);
   // The rescan shows by itself how it goes, and holds the wallet file.
   if (state.rescanInProgress) return;
@@ -88,6 +91,7 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
   } else {
     setConnectionStatus({ phase: "connected" });
     clearSyncPreviews();
+    void showNeededRescan(backend);
     void repaintAfterScan(backend, hasScanEnded);
   }
   paintDetails(backend);
@@ -106,8 +110,14 @@ function showLinkDown(backend: SimplewalletState): void {
   );
 }
 
-function paintDetails(backend: SimplewalletState): void {
+function paintDetails(backend: SyncRecord): void {
   paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
+}
+
+async function showNeededRescan(backend: SimplewalletState): Promise<void> {
+  if ((await isRescanNeeded()) && backend === last) {
+    paintDetails({ ...backend, needsRescan: true });
+  }
 }
 
 /** What was read during a scan was only a part. */
@@ -141,7 +151,7 @@ async function askNetworkHeight(): Promise<void> {
 
 function showStopped(backend: SimplewalletState): void {
   setConnectionStatus({ phase: "offline" });
-  paintDetails(backend);
+  paintDetails({ ...backend, syncProblem: getStartProblem() });
   // After a stop by the user the preflight's "Connecting" would take the Start button away.
   if (!getSessionPassword()) void startDaemonPreflight();
 }

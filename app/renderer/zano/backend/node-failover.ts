@@ -2,13 +2,16 @@ import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { knownNodes } from "./nodes.js";
+import { readProgramState } from "./program-state.js";
 
-/** Answers whether another node was set. Never fails. */
-export function failoverNodeIfUnreachable(): Promise<boolean> {
+/** Answers whether a restart leads to another node, one that answers. Never fails. */
+export async function failoverNodeIfUnreachable(): Promise<boolean> {
+  const backend = await readProgramState().catch(() => null);
   return replaceSilentNode({
     knownNodes,
     readSettings: readConfiguration,
     saveNode: (daemonAddress) => saveConfiguration({ daemonAddress }),
     tell: (line) => appendLog($("logArea"), line),
+    getUsedNode: () => backend?.daemonAddress,
   });
 }

@@ -1,14 +1,15 @@
 // The arrows beside the sync status: on to the next node.
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
+import { NODE_CHANGE } from "../../lib/sync/scan-loss.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { mayCloseWallet } from "../session/close-question.js";
 import { loadSettingsIntoView } from "../settings/index.js";
 import { getSessionPassword, currentSession } from "../state.js";
 import { setConnectionStatus } from "../views.js";
-import { nextCompatibleNode } from "./nodes.js";
+import { confirmNode, nextCompatibleNode } from "./nodes.js";
 import { restartWallet } from "./restart.js";
 
 const log = createLogger("ui");
@@ -21,7 +22,7 @@ export function initNodeSwitch(): void {
 }
 
 async function switchNode(button: HTMLButtonElement): Promise<void> {
-  if (!getSessionPassword() || !(await confirmScanLoss(NODE_CHANGE))) return;
+  if (!getSessionPassword() || !(await mayCloseWallet(NODE_CHANGE))) return;
   button.disabled = true;
   button.classList.add("spinning");
   try {
@@ -37,12 +38,13 @@ async function switchNode(button: HTMLButtonElement): Promise<void> {
 async function switchToNextNode(): Promise<void> {
   const isCurrent = currentSession();
   const { daemonAddress } = await readConfiguration();
-  const node = await nextCompatibleNode(daemonAddress.trim());
+  const node = await nextCompatibleNode(daemonAddress.trim(), { mayBeBehind: true });
   if (!isCurrent()) return;
   if (!node) {
     const problem = "No other node is reachable on the upgraded Zano chain right now.";
     return appendLog($("logArea"), problem);
   }
+  if (!(await confirmNode(node.address, node.label)) || !isCurrent()) return;
   await saveConfiguration({ daemonAddress: node.address });
   if (!isCurrent()) return;
   setConnectionStatus({ phase: "connecting" });

@@ -9,6 +9,7 @@ import { $, appendLog } from "../../lib/ui/dom.js";
 import { type ChainHeights, createPendingFullScan } from "../../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../../lib/wallet-program/rescan-dialog.js";
 import { refreshHistory } from "../history/refresh.js";
+import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { loadSettingsIntoView } from "../settings/index.js";
 import { getSessionPassword, isUnlocked, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";
@@ -25,7 +26,7 @@ const fullScan = createPendingFullScan({
   isOpenWallet: (walletFile) => isSameWalletFile(walletFile, state.currentWalletFile),
 });
 
-export const { markPendingFullScan } = fullScan;
+export const { markPendingFullScan, isRescanNeeded } = fullScan;
 
 /** Answers whether an owed scan has ended. Then everything has been shown anew. */
 export async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {
@@ -49,6 +50,7 @@ export function initRescanUi(): void {
 
 /** Answers what went wrong, or "". */
 async function runWalletRescan(request: RescanRequest): Promise<string> {
+  if (state.sendInProgress) return PAYMENT_OUT_TEXT;
   setUiBusy(true, "Rescanning the wallet…");
   state.intentionalBackendStop = true;
   state.rescanInProgress = true;

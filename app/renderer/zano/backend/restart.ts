@@ -1,13 +1,25 @@
 // Starts the open wallet's program again: for the page, for the user, and by itself when it was lost.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { createReconnect, isStuck } from "../../lib/wallet-program/reconnect.js";
 import { refreshHistory } from "../history/refresh.js";
-import { currentSession, getSessionPassword, state } from "../state.js";
+import { refuseDuringPayment } from "../session/close-question.js";
+import { loadWallet } from "../session/warmup.js";
+import {
+  currentSession,
+  getSessionPassword,
+  isUnlocked,
+  isWalletOpen,
+  onSessionChange,
+  state,
+} from "../state.js";
 import { isUnlockInProgress } from "../unlock-state.js";
+import { isSeedBackupShown, onViewShown, setConnectionStatus } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { failoverNodeIfUnreachable } from "./node-failover.js";
+import { stopDaemonPreflight } from "./preflight.js";
 import { startWalletRpc, stopWalletRpc, type WalletStart } from "./start-stop.js";
 
 const STUCK_AUTO_RETRY_LIMIT = 1;
@@ -21,8 +33,10 @@ const reconnect = createReconnect({
   mayRestart() {
     const { intentionalBackendStop, rescanInProgress } = state;
     const isFree = !intentionalBackendStop && !rescanInProgress && !isUnlockInProgress();
-    return isFree && Boolean(getSessionPassword());
+    // The program of a new wallet starts when its seed has been written down.
+    return isFree && Boolean(getSessionPassword()) && !isSeedBackupShown();
   },
+  mayStop: () => !state.sendInProgress,
   currentSession,
   readState: () => zano.simplewalletState(),
   leaveDeadNode: failoverNodeIfUnreachable,
@@ -37,8 +51,27 @@ const reconnect = createReconnect({
   },
 });
 
+/** Why the open wallet is without its program, or "". */
+let startProblem = "";
+export const getStartProblem = () => startProblem;
+
+// A stop was meant for the session in which it was asked for, and so was what the last start said.
+onSessionChange(() => {
+  startProblem = "";
+  if (isUnlocked()) state.intentionalBackendStop = false;
+});
+
+/** A wallet can be open without its program: new, restored, or left while the program crashed. */
+export function initMissingProgramStart(): void {
+  onViewShown((view) => {
+    if (view === "wallet" && isWalletOpen()) void reconnect.startStopped();
+  });
+}
+
 /** For the user, who doesn't want to wait. */
-export const { retrySyncNow } = reconnect;
+export async function retrySyncNow(): Promise<void> {
+  if (!refuseDuringPayment()) await reconnect.retrySyncNow();
+}
 
 /** For every report of the program, but not during a rescan. */
 export function keepProgramRunning(backend: SimplewalletState): void {
@@ -65,11 +98,27 @@ export async function resumeWallet(): Promise<void> {
 }
 
 async function startAndShowWallet(): Promise<WalletStart | undefined> {
-  const answer = await startWalletRpc();
+  startProblem = "";
+  // It would go on to say that the wallet starts, also after a refusal.
+  stopDaemonPreflight();
+  const isCurrent = currentSession();
+  const answer = await startWalletRpc().catch((error: Error) => {
+    if (isCurrent()) showStartProblem(error.message);
+    throw error;
+  });
   if (!answer?.ok) return answer;
-  await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
+  // A wallet that has waited for its program shows nothing yet.
+  if (!state.walletAddress) void loadWallet();
+  else await Promise.allSettled([refreshBalance(), refreshHistory(0)]);
   renderSidebarAccountCard();
   return answer;
+}
+
+/** A start that was refused changes nothing that the backend would report. */
+function showStartProblem(message: string): void {
+  startProblem = message.trim().split("\n", 1)[0]!;
+  setConnectionStatus({ phase: "offline" });
+  paintSyncDetails({ status: "stopped", syncProblem: startProblem });
 }
 
 /** Restarts once by itself a program that doesn't get on; then it is for the user to decide. */

@@ -69,7 +69,7 @@ function SendForm() {
             >
               qUSD
             </button>
-            <button id="btnSendMax" class="button compact" type="button">
+            <button id="btnSendMax" class="button compact" type="button" data-busy-disable>
               Max
             </button>
           </>
@@ -111,7 +111,7 @@ function SendSummary() {
         <p id="sendFeeReserve" class="figures" />
         <p>Fee is paid in ZANO and burned. Recipient receives the full amount you enter.</p>
       </div>
-      <button id="btnSend" class="button primary" type="button">
+      <button id="btnSend" class="button primary" type="button" data-busy-disable>
         Send
       </button>
       <div id="sendLog" class="messageLine" role="status" />

@@ -2,7 +2,6 @@
 // so that the next unlock needs no restart; a hard lock and the one in Settings stop it.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { createWalletLock } from "../../lib/session/wallet-lock.js";
-import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import {
   clearBalanceState,
@@ -12,6 +11,7 @@ import {
 import { currentSession, isUnlocked, setSessionPassword, state } from "../state.js";
 import { cancelWarmup, endUnlock } from "../unlock-state.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
+import { mayCloseWallet, refuseDuringPayment } from "./close-question.js";
 import { secretForms } from "./secret-forms.js";
 import { showUnlockOverlay } from "./unlock-prompt.js";
 
@@ -43,9 +43,10 @@ export async function refreshLockButtonState(): Promise<void> {
 
 export async function lockWallet(): Promise<void> {
   if (!state.currentWalletFile) return;
+  const config = readConfiguration().catch(() => null);
+  if (state.sendInProgress && (await config)?.hardLock && refuseDuringPayment()) return;
   lockPage();
-  const config = await readConfiguration().catch(() => null);
-  const requests = config?.hardLock
+  const requests = (await config)?.hardLock
     ? [stopWalletRpc(), zano.sessionForget()]
     : [zano.sessionClearAuthorization()];
   await Promise.allSettled(requests);
@@ -65,7 +66,7 @@ export function initLock(): void {
 async function lockAndStop(): Promise<void> {
   if (!isUnlocked() && !state.currentWalletFile) return;
   const isCurrent = currentSession();
-  if (!(await confirmScanLoss(STOP_BY_LOCK)) || !isCurrent()) return;
+  if (!(await mayCloseWallet(STOP_BY_LOCK)) || !isCurrent()) return;
   lockPage();
   await stopWalletRpc().catch(() => {});
 }

@@ -1,7 +1,7 @@
 // Which wallet the page is on, and how it comes to show it.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { createWalletSwitch } from "../../lib/session/wallet-switch.js";
-import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
+import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { prewarmStartupCache } from "../backend/start-stop.js";
 import {
   currentSession,
@@ -15,6 +15,7 @@ import { endUnlock } from "../unlock-state.js";
 import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
+import { mayCloseWallet } from "./close-question.js";
 import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
 import { hideUnlockOverlay, showUnlockOverlay } from "./unlock-prompt.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
@@ -74,7 +75,7 @@ export async function openWalletFile(walletFile: string): Promise<void> {
 
 async function canOpen(walletFile: string): Promise<boolean> {
   const isCurrent = currentSession();
-  if (!(await confirmScanLoss(WALLET_CHANGE))) return false;
+  if (!(await mayCloseWallet(WALLET_CHANGE))) return false;
   const exists = await zano.walletFileExists(walletFile).catch(() => false);
   // Lists the wallets anew.
   if (!exists && isCurrent()) switchView("welcome");

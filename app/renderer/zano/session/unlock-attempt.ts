@@ -7,6 +7,7 @@ import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { attemptUnlock, endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
+import { PAYMENT_OUT_TEXT } from "./close-question.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
 import { showUnlockedWallet } from "./open-wallet.js";
@@ -56,7 +57,11 @@ async function openWallet(password: string, signal: AbortSignal): Promise<void> 
   const verdict = await verifyRunningWallet(password);
   signal.throwIfAborted();
   if (verdict === "wrong") return refusePassword(WRONG_PASSWORD);
-  if (verdict === "unknown") return openWithNewProgram(password, signal);
+  if (verdict === "unknown") {
+    // The program that sends it would have to give way.
+    if (state.sendInProgress) return showMessage(PAYMENT_OUT_TEXT, "error");
+    return openWithNewProgram(password, signal);
+  }
   setSessionPassword(password);
   showWallet();
   queuePostUnlockWarmup();

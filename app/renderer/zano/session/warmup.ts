@@ -11,10 +11,12 @@ import { loadPricesAndRender } from "../wallet/price-refresh.js";
 
 export function queuePostUnlockWarmup(): void {
   queueNewsAfterUnlock(isUnlocked);
-  void loadWallet(beginWarmup());
+  void loadWallet();
 }
 
-async function loadWallet(isWanted: () => boolean): Promise<void> {
+/** Asks the wallet program for all that the wallet view shows. */
+export async function loadWallet(): Promise<void> {
+  const isWanted = beginWarmup();
   await Promise.allSettled([showBaseAddress(), refreshBalance()]);
   if (!isWanted()) return;
   await Promise.allSettled([

@@ -21,7 +21,7 @@ export function WelcomeView() {
   return (
     <section id="welcomeView" class="view formView hidden">
       <div>
-        <button id="welcomeBack" class="button outline" type="button">
+        <button id="welcomeBack" class="button outline" type="button" data-busy-disable>
           <Icon of={ArrowLeft} />
           Back
         </button>
@@ -60,7 +60,13 @@ export function WelcomeWallets({ wallets, isLastUsed, onPick }: WelcomeWalletsPr
     <>
       {wallets.map(({ name, walletFile }) => (
         <li key={walletFile}>
-          <button class="row" type="button" title={walletFile} onClick={() => onPick(walletFile)}>
+          <button
+            class="row"
+            type="button"
+            title={walletFile}
+            data-busy-disable
+            onClick={() => onPick(walletFile)}
+          >
             <span class="disc">
               <Icon of={WalletMinimal} />
             </span>

@@ -1,6 +1,5 @@
 // The wallet program by hand: which one it is, what it prints, starting and stopping it.
 import { saveConfiguration } from "../../lib/page/configuration.js";
-import { confirmScanLoss } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { readProgramState } from "../backend/program-state.js";
@@ -11,6 +10,7 @@ import {
   resolveExePath,
 } from "../backend/program.js";
 import { startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
+import { mayCloseWallet } from "../session/close-question.js";
 import { getSessionPassword } from "../state.js";
 import { setStatus } from "../views.js";
 
@@ -66,7 +66,7 @@ async function start(): Promise<void> {
 }
 
 async function stop(): Promise<void> {
-  if (!(await confirmScanLoss(SCAN_LOSS))) return;
+  if (!(await mayCloseWallet(SCAN_LOSS))) return;
   await stopWalletRpc();
   tell("Stop requested.");
 }

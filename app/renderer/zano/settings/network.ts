@@ -5,10 +5,10 @@ import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
-import { confirmScanLoss, NODE_CHANGE } from "../../lib/sync/scan-loss.js";
+import { NODE_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, copyText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { knownNodes } from "../backend/nodes.js";
+import { confirmNode, knownNodes } from "../backend/nodes.js";
 import { readProgramState } from "../backend/program-state.js";
 import { restartWallet } from "../backend/restart.js";
 import {
@@ -16,6 +16,7 @@ import {
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
+import { mayCloseWallet } from "../session/close-question.js";
 import { getSessionPassword, currentSession } from "../state.js";
 
 const AUTOSAVE_DELAY_MS = 350;
@@ -32,6 +33,9 @@ const FIELDS = {
 } as const;
 type FieldId = keyof typeof FIELDS;
 
+/** The node that was set before the user began to choose: typing saves what may never be used. */
+let nodeBefore = "";
+
 const tell = (line: string) => appendLog($("logArea"), line);
 const getField = (id: FieldId) => $<HTMLInputElement>(id);
 
@@ -45,6 +49,7 @@ export const { probeNodes } = nodePicker;
 const useSavedNode = () => runSingleFlight("settings-node-restart", moveToSavedNode);
 
 export function showNetwork(config: WindowConfiguration): void {
+  nodeBefore = config.daemonAddress.trim();
   for (const [id, { key, read }] of Object.entries(FIELDS)) {
     getField(id as FieldId).value = String(read(String(config[key])));
   }
@@ -120,16 +125,28 @@ function tellProblem(id: FieldId, action: string, error: unknown): void {
 
 /** The user is done with the field. */
 async function finish(id: FieldId): Promise<void> {
+  if (id === "cfgDaemon" && !(await confirmChoice())) return;
   const saved = await save(id);
   if (saved === null) return;
   getField(id).value = saved;
   if (id !== "cfgDaemon") return;
+  nodeBefore = saved;
   nodePicker.showNode(saved);
   try {
     await useSavedNode();
   } catch (error) {
     tellProblem(id, "Could not connect to the node", error);
   }
+}
+
+/** Answers false when the choice was taken back, or has given way to another meanwhile. */
+async function confirmChoice(): Promise<boolean> {
+  const field = getField("cfgDaemon");
+  const choice = field.value;
+  const isWanted = !choice.trim() || (await confirmNode(choice.trim()));
+  if (field.value !== choice) return false;
+  if (!isWanted) showNetwork(await saveConfiguration({ daemonAddress: nodeBefore }));
+  return isWanted;
 }
 
 async function useFastestNode(): Promise<void> {
@@ -149,7 +166,7 @@ async function moveToSavedNode(): Promise<void> {
   const isLive = backend.status === "running" || backend.status === "starting";
   const node = backend.daemonAddress;
   if (!isLive || !node || node === daemonAddress.trim()) return;
-  if (!(await confirmScanLoss(NODE_CHANGE))) {
+  if (!(await mayCloseWallet(NODE_CHANGE))) {
     return showNetwork(await saveConfiguration({ daemonAddress: node }));
   }
   if (!isCurrent()) return;

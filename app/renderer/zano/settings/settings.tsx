@@ -138,10 +138,10 @@ function LogTab() {
           <button id="btnDevLogs" class="button compact" type="button">
             Developer logs
           </button>
-          <button id="btnStopWallet" class="button compact" type="button">
+          <button id="btnStopWallet" class="button compact" type="button" data-busy-disable>
             Stop backend
           </button>
-          <button id="btnStartWallet" class="button compact" type="button">
+          <button id="btnStartWallet" class="button compact" type="button" data-busy-disable>
             Start backend
           </button>
         </>

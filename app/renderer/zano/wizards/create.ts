@@ -51,13 +51,15 @@ async function createWallet(form: WalletForm): Promise<void> {
   if (!input || !checkPassword()) return;
   const { name, password } = input;
   await form.run("Creating wallet…", async () => {
-    const walletFile = await form.makeRoom();
+    const { walletFile, checkPage } = await form.makeRoom();
     form.tell("Generating new wallet…");
     const { output } = await zano.walletGenerate({ walletFile, password });
+    checkPage();
     form.tell(output);
+    await showSeedBackupForWallet({ walletFile, password, name });
+    checkPage();
     bindWallet(walletFile);
     setSessionPassword(password);
-    await showSeedBackupForWallet({ walletFile, password, name });
     switchView("seedBackup");
     form.clear();
   });
@@ -74,7 +76,7 @@ async function openNewWallet(): Promise<void> {
   setUiBusy(true, "Starting backend…");
   try {
     const answer = await startWalletRpc();
-    if (!answer?.ok) return;
+    if (!answer?.ok) return setText(status, "The wallet was not started. Please try again.");
     showUnlockedWallet();
     queuePostUnlockWarmup();
   } catch (error) {

@@ -2,10 +2,9 @@
 // wallet view.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
-import { $, appendLog, setText } from "../../lib/ui/dom.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { pickFastestNode } from "../backend/nodes.js";
 import { markPendingFullScan } from "../backend/rescan.js";
-import { startWalletRpc } from "../backend/start-stop.js";
 import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { queuePostUnlockWarmup } from "../session/warmup.js";
 import { setSessionPassword } from "../state.js";
@@ -29,26 +28,29 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   const input = form.read(findSeedProblem(seedPhrase));
   if (!input) return;
   const { password } = input;
+  let result: string | undefined;
   await form.run("Restoring wallet…", async () => {
     const { autoSelectNode, daemonAddress } = await readConfiguration();
     const fastestNode = autoSelectNode ? pickFastestNode().catch(() => null) : null;
-    const walletFile = await form.makeRoom();
+    const { walletFile, checkPage } = await form.makeRoom();
     form.tell("Restoring wallet…");
     const wallet = { walletFile, password, seedPhrase, seedPassphrase };
     const { output } = await zano.walletRestore(wallet);
-
-    bindWallet(walletFile);
     await markPendingFullScan(walletFile);
-    setSessionPassword(password);
-    showUnlockedWallet();
-    form.clear();
-    if (seedPassphrase) {
-      setText($("restoreResultText"), output);
-      $<HTMLDialogElement>("restoreResultDialog").showModal();
-    }
     await useNode(await fastestNode, daemonAddress);
-    await startScan();
+    checkPage();
+    bindWallet(walletFile);
+    setSessionPassword(password);
+    form.clear();
+    result = output;
   });
+  if (result === undefined) return;
+  // The wallet view starts the program, and with it the scan.
+  showUnlockedWallet();
+  queuePostUnlockWarmup();
+  if (!seedPassphrase) return;
+  setText($("restoreResultText"), result);
+  $<HTMLDialogElement>("restoreResultDialog").showModal();
 }
 
 /** Also for a seed that was copied with commas or line breaks. */
@@ -71,13 +73,4 @@ function findSeedProblem(seed: string): string {
 async function useNode(address: string | null, current: string): Promise<void> {
   if (!address || address === current.trim()) return;
   await saveConfiguration({ daemonAddress: address }).catch(() => {});
-}
-
-async function startScan(): Promise<void> {
-  try {
-    const answer = await startWalletRpc();
-    if (answer?.ok) queuePostUnlockWarmup();
-  } catch (error) {
-    appendLog($("logArea"), (error as Error).message);
-  }
 }

@@ -1,11 +1,13 @@
 // What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
 // a password, and a log of how it goes.
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
-import { confirmScanLoss, WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
+import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
+import { mayCloseWallet } from "../session/close-question.js";
 import { teardownWalletSession } from "../session/lock.js";
 import { secretForms } from "../session/secret-forms.js";
+import { currentSession } from "../state.js";
 import { setUiBusy, switchView } from "../views.js";
 
 interface WalletFormOptions {
@@ -13,6 +15,13 @@ interface WalletFormOptions {
   /** Proposed until the wallet has a name. */
   fileName: string;
   locationButtonId: string;
+}
+
+interface Room {
+  /** A free path for the new wallet. */
+  walletFile: string;
+  /** To be called after every wait: fails once the page is on another wallet. */
+  checkPage: () => void;
 }
 
 export type WalletForm = ReturnType<typeof createWalletForm>;
@@ -94,7 +103,8 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
 
     /** Runs the form's action with the page to itself, and tells how it failed. */
     async run(reason: string, action: () => Promise<void>): Promise<void> {
-      if (!(await confirmScanLoss(WALLET_CHANGE))) return;
+      const isCurrent = currentSession();
+      if (!(await mayCloseWallet(WALLET_CHANGE)) || !isCurrent()) return;
       setUiBusy(true, reason);
       try {
         await action();
@@ -105,9 +115,11 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       }
     },
 
-    /** Closes the open wallet and answers a free path for the new one. */
-    async makeRoom(): Promise<string> {
-      await teardownWalletSession();
+    /** Closes the open wallet. */
+    async makeRoom(): Promise<Room> {
+      const closing = teardownWalletSession();
+      const isCurrent = currentSession();
+      await closing;
       const { resolved } = await resolveExePath();
       tell(`simplewallet: ${resolved ?? "(not found)"}`);
       if (!resolved) {
@@ -120,7 +132,15 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
         tell(`File already exists, using: ${freeFile}`);
         setWalletFile(freeFile);
       }
-      return freeFile;
+      function checkPage(): void {
+        if (isCurrent()) return;
+        secretForms.clear("seedBackup");
+        throw new Error(
+          `Another wallet was opened meanwhile. The new one is among your wallets, if it was finished: ${freeFile}`,
+        );
+      }
+      checkPage();
+      return { walletFile: freeFile, checkPage };
     },
   };
 }

@@ -33,8 +33,8 @@ export async function createStubProgram(t: TestContext) {
   const stub = {
     /** The wallet's height; "mute" never answers, "broken" cuts the connection. */
     wallet: 1000 as number | "mute" | "broken",
-    /** The node's height; null cuts the connection. */
-    node: 1000 as number | null,
+    /** The node's height; "mute" never answers, null cuts the connection. */
+    node: 1000 as number | "mute" | null,
     walletCalls: 0,
     nodeCalls: 0,
   };
@@ -48,7 +48,8 @@ export async function createStubProgram(t: TestContext) {
   const daemonAddress = await serve(t, (response) => {
     stub.nodeCalls += 1;
     if (stub.node === null) response.destroy();
-    else response.end(JSON.stringify({ status: "OK", height: stub.node }));
+    else if (stub.node !== "mute")
+      response.end(JSON.stringify({ status: "OK", height: stub.node }));
   });
 
   const folder = mkdtempSync(path.join(os.tmpdir(), "stub-program-"));

@@ -125,6 +125,46 @@ test("a node that can't be reached is a dead link until it answers", async (t) =
   assertState({ daemonLinkDown: false, daemonHeight: 1000 });
 });
 
+test("a node that takes calls and never answers is a dead link within two of them", async (t) => {
+  const { stub, monitor } = await watch(t);
+  await monitor.tick();
+  Object.assign(stub, { wallet: "mute", node: "mute" });
+  t.mock.timers.enable({ apis: ["setTimeout"] });
+  const now = performance.now.bind(performance);
+  let skippedMs = 0;
+  t.mock.method(performance, "now", () => now() + skippedMs);
+  for (let call = 0; call < 2; call++) {
+    assertState({ daemonLinkDown: false });
+    const { walletCalls, nodeCalls } = stub;
+    const done = monitor.tick();
+    while (stub.walletCalls === walletCalls) await sleep(5);
+    t.mock.timers.tick(10_000);
+    while (stub.nodeCalls === nodeCalls) await sleep(5);
+    skippedMs += 5_000;
+    t.mock.timers.tick(5_000);
+    await done;
+  }
+  assertState({ daemonLinkDown: true });
+});
+
+test("a wallet that falls back to a much shorter chain needs a rescan, also after a restart", async (t) => {
+  const { stub, monitor } = await watch(t);
+  const { walletFile } = stub.program.launch;
+  await monitor.tick();
+  // An ordinary reorganisation.
+  Object.assign(stub, { wallet: 990, node: 990 });
+  await monitor.tick();
+  assert.equal(getConfig().pendingFullScan, null);
+
+  Object.assign(stub, { wallet: 300, node: 300 });
+  const next = createSyncMonitor(stub.program);
+  t.after(() => next.stop());
+  await next.tick();
+  const { pendingFullScan } = getConfig();
+  setConfig({ pendingFullScan: null });
+  assert.deepEqual(pendingFullScan, { chain: "zano", walletFile, startedAt: 0 });
+});
+
 test("failing connections after the scan call for a restart", async (t) => {
   const { stub, monitor } = await watch(t);
   stub.wallet = "broken";

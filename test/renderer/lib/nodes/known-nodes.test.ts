@@ -34,3 +34,20 @@ test("the pick waits for others only a moment after the first answer", async (t)
   assert.deepEqual(await pick(t, { a: 100, b: 200 }), ["b", 200]);
   assert.deepEqual(await pick(t, { a: undefined }), [null, 2000]);
 });
+
+test("a node far behind what the wallet has read is only for who asks the user, and then the last", async () => {
+  const next = async (heights: Record<string, number>) => {
+    const { pickFastestNode, nextCompatibleNode } = createKnownNodes({
+      nodes: ["a", "b", "c"].map((address) => ({ address, label: address })),
+      ask: async (address) => ({ ok: address in heights, height: heights[address] }),
+      getReadHeight: () => 1000,
+      settleMs: 0,
+    });
+    const byUser = await nextCompatibleNode("a", { mayBeBehind: true });
+    return [await pickFastestNode(), await nextCompatibleNode("a"), byUser].map((found) =>
+      found && typeof found === "object" ? found.address : found,
+    );
+  };
+  assert.deepEqual(await next({ b: 899 }), [null, null, "b"]);
+  assert.deepEqual(await next({ b: 899, c: 900 }), ["c", "c", "c"]);
+});

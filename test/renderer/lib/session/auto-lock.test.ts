@@ -6,7 +6,7 @@ import { initAutoLock } from "../../../../app/renderer/lib/session/auto-lock.js"
 const MINUTE_MS = 60_000;
 const page = { minutes: 5, isUnlocked: true, canLock: true, locks: 0 };
 let idleFor: (ms: number) => Promise<void>;
-let input: (event: string) => void;
+let input: (event: string, details?: object) => void;
 
 beforeEach((t) => {
   Object.assign(page, { minutes: 5, isUnlocked: true, canLock: true, locks: 0 });
@@ -14,7 +14,9 @@ beforeEach((t) => {
   t.mock.timers.enable({ apis: ["setInterval", "Date"] });
   const window = new EventTarget();
   Object.assign(globalThis, { addEventListener: window.addEventListener.bind(window) });
-  input = (event) => window.dispatchEvent(new Event(event));
+  input = (event, details) => {
+    window.dispatchEvent(Object.assign(new Event(event), details));
+  };
   idleFor = async (ms) => {
     for (let passed = 0; passed < ms; passed += 15_000) {
       t.mock.timers.tick(15_000);
@@ -57,6 +59,17 @@ test("the user's input and a locked wallet keep the clock fresh", async () => {
   page.isUnlocked = true;
   await idleFor(4 * MINUTE_MS);
   assert.equal(page.locks, 0);
+});
+
+test("a window that opens over a resting pointer is no input, a turned wheel is", async () => {
+  const still = { movementX: 0, movementY: 0 };
+  await idleFor(4 * MINUTE_MS);
+  input("wheel", still);
+  await idleFor(4 * MINUTE_MS);
+  assert.equal(page.locks, 0);
+  input("mousemove", still);
+  await idleFor(MINUTE_MS);
+  assert.equal(page.locks, 1);
 });
 
 test("a payment in flight, an unread setting or none only put the lock off", async () => {

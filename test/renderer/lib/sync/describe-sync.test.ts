@@ -44,6 +44,15 @@ test("the first verdict that applies puts the state into words", () => {
     ],
     [{ status: "stopping", isScanning: true }, { headline: "Offline" }],
     [
+      { status: "stopped", syncProblem: "Port 1 is in use." },
+      { headline: "Offline", detail: "Port 1 is in use.", tone: "bad", canRetry: true },
+    ],
+    [
+      { ...running, needsRescan: true },
+      { headline: "Rescan needed", tone: "warn" },
+    ],
+    [{ ...running, needsRescan: true, daemonLinkDown: true }, { headline: "Reconnecting" }],
+    [
       { ...running, daemonLinkDown: true, walletUnresponsive: true, syncStalled: true },
       { headline: "Reconnecting", tone: "warn", stale: true, canRetry: true },
     ],

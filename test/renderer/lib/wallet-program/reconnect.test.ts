@@ -12,7 +12,7 @@ test("a page can let restarts by the user count, or not", async (t) => {
       mayRestart: () => true,
       currentSession: () => () => true,
       readState: async () => ({ status: "stopped" }),
-      leaveDeadNode: async () => {},
+      leaveDeadNode: async () => false,
       announce() {},
       stop: async () => {},
       start: async () => ++starts > 0,

@@ -4,6 +4,7 @@ import { beforeEach, test, type TestContext } from "node:test";
 import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
 import { KNOWN_NODES } from "../../../../app/renderer/zano/constants.js";
 import { keepProgramRunning, retrySyncNow } from "../../../../app/renderer/zano/backend/restart.js";
+import { noteProgramState } from "../../../../app/renderer/zano/backend/program-state.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 
 const config = { lastWalletPath: "/w/a.zan", daemonAddress: "", autoSelectNode: false };
@@ -109,23 +110,40 @@ for (const [what, happen] of Object.entries(reasonsToWait)) {
   });
 }
 
-test("a dead link gets ninety seconds, after a sleep none", async (t) => {
+test("a program without its node is left alone until another node answers", async (t) => {
   begin(t);
-  backend = { status: "running", daemonLinkDown: true };
-  for (const seconds of [0, 90]) {
-    await pass(t, seconds);
-    keepProgramRunning(backend);
-  }
-  await pass(t, 3);
-  assert.deepEqual(asked, []);
-  keepProgramRunning(backend);
-  await pass(t, 3);
-  assert.deepEqual(asked, ["stop 95", "start 95"]);
+  const [first, second, third] = KNOWN_NODES.map(({ address }) => address);
+  const lost = { status: "running", daemonLinkDown: true, daemonAddress: first } as const;
+  const report = async (record: SimplewalletState, seconds: number) => {
+    backend = record;
+    noteProgramState(record);
+    for (let passed = 0; passed < seconds; passed += 10) {
+      keepProgramRunning(backend);
+      await pass(t, 10);
+    }
+  };
+  // The program finds a node that is back by itself.
+  await report(lost, 300);
+  reachable = [];
+  await report(lost, 300);
+  assert.deepEqual([asked, config.daemonAddress], [[], first]);
 
-  backend = { status: "running", daemonLinkDown: true, resumeStale: true };
-  keepProgramRunning(backend);
-  await pass(t, 6);
-  assert.deepEqual(asked.slice(2), ["stop 101", "start 101"]);
+  reachable = [third!];
+  state.sendInProgress = true;
+  await report(lost, 100);
+  assert.deepEqual(asked, []);
+  state.sendInProgress = false;
+  await report(lost, 100);
+  assert.equal(asked.length, 2);
+  assert.equal(config.daemonAddress, third);
+
+  // After a sleep the main process is sure of it, also while a start waits for its node.
+  reachable = [second!];
+  asked = [];
+  const before = Date.now();
+  await report({ ...lost, status: "starting", daemonAddress: third, resumeStale: true }, 10);
+  assert.equal(asked.length, 2, `after ${Date.now() - before} ms`);
+  assert.equal(config.daemonAddress, second);
 });
 
 test("a wallet that stands still is restarted once by itself, then by the user, on the same node", async (t) => {

@@ -1,0 +1,31 @@
+// Whatever stops the wallet program asks here first: a payment that is cut off may have gone out, and
+// nobody could tell.
+import { confirmScanLoss, type ScanLoss } from "../../lib/sync/scan-loss.js";
+import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { state } from "../state.js";
+
+export const PAYMENT_OUT_TEXT =
+  "A payment is still being sent. Wait for its result, and then try again.";
+
+/** Answers false after telling the user what is in the way, or when he wants to keep the wallet open. */
+export async function mayCloseWallet(loss: ScanLoss): Promise<boolean> {
+  if (refuseDuringPayment()) return false;
+  return (await confirmScanLoss(loss)) && !refuseDuringPayment();
+}
+
+/** Answers whether a payment is out. Then the user has been told. */
+export function refuseDuringPayment(): boolean {
+  if (!state.sendInProgress) return false;
+  const dialog = renderDialog(
+    <Dialog
+      id="paymentOutDialog"
+      title="Not now"
+      text={PAYMENT_OUT_TEXT}
+      actions={<button class="button primary">OK</button>}
+    />,
+    "paymentOutDialog",
+  );
+  void ask(dialog, "");
+  return true;
+}

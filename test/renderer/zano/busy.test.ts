@@ -1,0 +1,88 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { openPage } from "../../support/renderer.js";
+
+declare global {
+  /** Ends the system's file dialog. */
+  var choose: (answer: { filePaths: string[] }) => void;
+}
+
+const CONFIG = {
+  lastWalletPath: "/w/a.zan",
+  daemonAddress: "own:1",
+  theme: "dark",
+  monero: {},
+  autoLockMinutes: 5,
+};
+
+/** Unlocked, with the system's file dialog open. The auto-lock looks at the clock all the time. */
+async function openFileDialog() {
+  const page = await openPage("zano/index.html", {
+    answers: {
+      configGet: CONFIG,
+      configSet: CONFIG,
+      walletFileExists: true,
+      getPaths: { walletsDir: "/w" },
+      listWallets: [{ name: "b", walletFile: "/w/b.zan" }],
+      simplewalletResolveExe: { resolved: "/bin/simplewallet", candidates: [] },
+      simplewalletState: { status: "running" },
+      simplewalletStop: { ok: true },
+      sessionVerify: { ok: true },
+      sessionClearAuthorization: { ok: true },
+      daemonGetinfo: { ok: true },
+    },
+  });
+  const { identifier } = await page.evaluateOnNewDocument(() => {
+    const { setInterval } = globalThis;
+    const hurry = (action: () => void, ms: number) => setInterval(action, ms === 15_000 ? 50 : ms);
+    const bridge = zano;
+    const chosen = new Promise((resolve) => (globalThis.choose = resolve));
+    Object.assign(globalThis, {
+      setInterval: hurry,
+      zano: new Proxy(bridge, {
+        get: (target, method: keyof typeof zano) =>
+          method === "openFileDialog" ? () => chosen : target[method],
+      }),
+    });
+  });
+  await page.reload();
+  await page.removeScriptToEvaluateOnNewDocument(identifier);
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", "secret\n");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  await page.click("#btnWalletSwitch");
+  await page.waitForSelector("#welcomeWalletList li");
+  await page.click("#btnLoadWallet");
+  await page.waitForSelector("body.busy");
+  return page;
+}
+
+test("a busy page takes no payment and goes to no other wallet", async () => {
+  const page = await openFileDialog();
+  const usable = () =>
+    page.evaluate(() =>
+      [
+        "#btnWalletSwitch, #welcomeBack, #welcomeWalletList button, #navLock, #sidebarSwitchNode",
+        "#btnOpenSend, #btnWalletSend, #btnSend, #btnSendMax, #btnConfirmSend",
+        "#btnRefreshHistory, .pager button",
+      ].flatMap((selector) =>
+        [...document.querySelectorAll(selector)]
+          .filter((control) => !control.matches(":disabled"))
+          .map(({ id, textContent }) => id || textContent.trim()),
+      ),
+    );
+  assert.deepEqual(await usable(), []);
+  await page.evaluate(() => choose({ filePaths: [] }));
+  await page.waitForSelector("body:not(.busy)");
+  const free = await usable();
+  assert.ok(free.includes("btnWalletSwitch") && free.includes("b"), free.join());
+});
+
+test("a file dialog that was left open doesn't keep the wallet unlocked", async () => {
+  const page = await openFileDialog();
+  await page.evaluate(() => {
+    const { now } = Date;
+    Date.now = () => now() + 5 * 60_000;
+  });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+});
