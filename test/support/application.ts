@@ -1,5 +1,5 @@
 // The really started application, with a folder of its own for all its data, and its window to drive.
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
@@ -21,6 +21,8 @@ export interface ApplicationOptions {
   env?: Record<string, string>;
   /** What Node runs in place of the application's main process. */
   command?: string[];
+  /** Of an application that has ended, whose test removes it. */
+  dataFolder?: string;
 }
 
 export interface Application {
@@ -34,6 +36,8 @@ export interface Application {
   userDataFolder: string;
   /** Closes the window as the user does; answers the exit code. */
   quit: () => Promise<number | null>;
+  /** Ends the main process, the browser and the wallet program at once, as a power failure would. */
+  crash: () => Promise<void>;
 }
 
 /** Waits until `read` answers something, while the process lives. */
@@ -69,7 +73,8 @@ export async function startApplication(
   t: Pick<TestContext, "after">,
   options: ApplicationOptions = {},
 ): Promise<Application> {
-  const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  const dataFolder =
+    options.dataFolder ?? mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
   const userDataFolder = path.join(dataFolder, "ZuderudEviduvDev");
   const files = { ...options.files };
   if (options.config) files["ZuderudEviduvDev/config.json"] = JSON.stringify(options.config);
@@ -79,6 +84,8 @@ export async function startApplication(
     writeFileSync(file, content);
   }
 
+  // One that was killed has left word of where its browser listened.
+  rmSync(path.join(userDataFolder, "Browser/DevToolsActivePort"), { force: true });
   const child = spawn(process.execPath, options.command ?? ["dist/app/main/main.js"], {
     env: {
       ...process.env,
@@ -98,6 +105,7 @@ export async function startApplication(
     const timer = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
     await waitForEnd(child);
     clearTimeout(timer);
+    if (options.dataFolder) return;
     // The browser ends a moment after a process that was killed.
     rmSync(dataFolder, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
   });
@@ -128,6 +136,12 @@ export async function startApplication(
       async quit() {
         await page.close();
         return waitForEnd(child);
+      },
+      async crash() {
+        const { pid } = child;
+        const started = execFileSync("pgrep", ["-P", String(pid)], { encoding: "utf8" });
+        for (const id of [pid!, ...started.trim().split("\n")]) process.kill(Number(id), "SIGKILL");
+        await waitForEnd(child);
       },
     };
   } catch (error) {
