@@ -37,6 +37,8 @@ test("a crash loses no note, and no payment that was under way", async (t) => {
     const devTools = await application.page.createCDPSession();
     await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
     await unlock(application.page);
+    await application.page.waitForSelector("#unlockOverlay.hidden");
+    await waitForText(application.page, "#history .rowText", "Rent for March");
     return application;
   }
 
@@ -49,7 +51,6 @@ test("a crash loses no note, and no payment that was under way", async (t) => {
   await first.crash();
 
   const second = await restart();
-  await waitForText(second.page, "#history .rowText", "Rent for March");
   await review(second.page, friend.address, "250 qUSD");
   assert.ok(await second.page.$("#confirmRepeatWarning[hidden]"));
   network.misbehave(wallet.address, { holdTransfer: true });
