@@ -1,5 +1,6 @@
 // Every request channel with its argument and its answer, and every push channel with its payload.
 // Handlers, the page bridge and the pages take their types from here.
+import type { KeptItems, KeptKey } from "./kept-items.js";
 import type { Chain } from "./networks.js";
 import type {
   AppPaths,
@@ -54,6 +55,10 @@ export interface RequestChannels {
 
   "config:get": Request<void, WindowConfiguration>;
   "config:set": Request<ConfigurationChange, WindowConfiguration>;
+
+  "kept:read": Request<void, KeptItems>;
+  /** Answers once the text is on the disk. */
+  "kept:write": Request<{ key: KeptKey; text: string }, void>;
 
   "wallet:verifyPassword": Request<
     {

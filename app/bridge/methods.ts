@@ -53,6 +53,9 @@ export const methods = {
     configGet: ["config:get"],
     configSet: ["config:set", given],
 
+    keptRead: ["kept:read"],
+    keptWrite: ["kept:write", "key", "text"],
+
     daemonGetinfo: ["daemon:getinfo", given],
     priceZano: ["price:zano"],
     priceTickers: ["price:tickers", given],

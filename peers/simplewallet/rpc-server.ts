@@ -52,6 +52,7 @@ export async function serveRpc(session: Session, options: Options): Promise<void
       const reply = await answerRpc(body.toString(), methods);
       log(`/json_rpc[${method}] processed with 0/0/0ms`, RPC);
       if (cut === "paid") return void request.socket.destroy();
+      if (method === "transfer" && behaviour.holdTransfer) return;
       void sleep(answerAfterMs).then(() => sendReply(response, reply));
     });
   }

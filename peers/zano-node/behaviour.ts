@@ -8,6 +8,8 @@ export interface WalletBehaviour {
   answerWith?: "web-page" | "server-error";
   /** Cuts the connection of a `transfer`, before or after paying. */
   cutTransfer?: "unpaid" | "paid";
+  /** Pays when it gets a `transfer`, and never answers it. */
+  holdTransfer?: boolean;
   /** Each look for new blocks lasts at least this long, and nothing is answered meanwhile. */
   scanMs?: number;
   /** Ends by a segmentation fault in the middle of the next look for new blocks. */

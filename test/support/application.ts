@@ -1,5 +1,5 @@
 // The really started application, with a folder of its own for all its data, and its window to drive.
-import { type ChildProcess, spawn } from "node:child_process";
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
@@ -22,6 +22,8 @@ export interface ApplicationOptions {
   env?: Record<string, string>;
   /** What Node runs in place of the application's main process. */
   command?: string[];
+  /** Of an application that has ended, whose test removes it. */
+  dataFolder?: string;
 }
 
 export interface Application {
@@ -35,6 +37,8 @@ export interface Application {
   userDataFolder: string;
   /** Closes the window as the user does; answers the exit code. */
   quit: () => Promise<number | null>;
+  /** Ends the main process, the browser and the wallet program at once, as a power failure would. */
+  crash: () => Promise<void>;
 }
 
 /** Waits until `read` answers something, while the process lives. */
@@ -82,7 +86,8 @@ export async function startApplication(
   t: Pick<TestContext, "after">,
   options: ApplicationOptions = {},
 ): Promise<Application> {
-  const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  const dataFolder =
+    options.dataFolder ?? mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
   const userDataFolder = path.join(dataFolder, "ZuderudEviduvDev");
   const files = { ...options.files };
   if (options.config) files["ZuderudEviduvDev/config.json"] = JSON.stringify(options.config);
@@ -92,6 +97,8 @@ export async function startApplication(
     writeFileSync(file, content);
   }
 
+  // One that was killed has left word of where its browser listened.
+  rmSync(path.join(userDataFolder, "Browser/DevToolsActivePort"), { force: true });
   const child = spawn(process.execPath, options.command ?? ["dist/app/main/main.js"], {
     env: {
       ...process.env,
@@ -111,7 +118,7 @@ export async function startApplication(
     const timer = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
     await waitForEnd(child);
     clearTimeout(timer);
-    await removeFolder(dataFolder);
+    if (!options.dataFolder) await removeFolder(dataFolder);
   });
 
   try {
@@ -140,6 +147,12 @@ export async function startApplication(
       async quit() {
         await page.close();
         return waitForEnd(child);
+      },
+      async crash() {
+        const { pid } = child;
+        const started = execFileSync("pgrep", ["-P", String(pid)], { encoding: "utf8" });
+        for (const id of [pid!, ...started.trim().split("\n")]) process.kill(Number(id), "SIGKILL");
+        await waitForEnd(child);
       },
     };
   } catch (error) {

@@ -5,6 +5,7 @@ import { pages } from "../window/pages.js";
 await loadAreas("./ipc", {
   application: () => import("./application.js"),
   configuration: () => import("./configuration.js"),
+  "kept-items": () => import("./kept-items.js"),
   passwords: () => import("./passwords.js"),
   wallets: () => import("./wallets.js"),
   camera: () => import("./camera.js"),

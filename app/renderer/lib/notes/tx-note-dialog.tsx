@@ -1,10 +1,12 @@
 // The one editor for the notes of all transactions.
 import { Dialog } from "../ui/dialog.js";
-import { $ } from "../ui/dom.js";
+import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
 import { MAX_NOTE_LENGTH, PRIVATE_NOTE_HINT, type TxNotes } from "./tx-notes.js";
 
-/** The dialog closes by itself with each of its buttons. */
+const NOT_KEPT_TEXT =
+  "Your note could not be saved. Make sure that this computer's disk has free space, then try again.";
+
 export function TxNoteDialog() {
   return (
     <Dialog
@@ -13,13 +15,13 @@ export function TxNoteDialog() {
       text={PRIVATE_NOTE_HINT}
       actions={
         <>
-          <button id="btnTxNoteRemove" class="button danger">
+          <button id="btnTxNoteRemove" class="button danger" type="button">
             Remove
           </button>
           <button id="btnTxNoteCancel" class="button">
             Cancel
           </button>
-          <button id="btnTxNoteSave" class="button primary">
+          <button id="btnTxNoteSave" class="button primary" type="button">
             Save note
           </button>
         </>
@@ -31,6 +33,7 @@ export function TxNoteDialog() {
         lines={3}
         maxLength={MAX_NOTE_LENGTH}
         placeholder="Private note for this transaction"
+        messageId="txNoteProblem"
       />
     </Dialog>
   );
@@ -38,28 +41,57 @@ export function TxNoteDialog() {
 
 /** Called once at the start of a page: a note is edited only in the session that opened it. */
 export function initTxNoteDialog(onSessionChange: (listener: () => void) => void): void {
-  const dialog = $<HTMLDialogElement>("txNoteDialog");
-  // A click beside it; one that only ends there, as when text is selected, doesn't count.
-  dialog.setAttribute("closedby", "any");
-  onSessionChange(() => dialog.close());
+  onSessionChange(() => $<HTMLDialogElement>("txNoteDialog").close());
 }
 
+/** Closes once the note is kept; one that can't be kept stays in its field. */
 export function openTxNoteDialog(
   txId: string,
   { getTxNote, setTxNote }: TxNotes,
   onSave: () => void,
 ): void {
   if (!txId) return;
-  const note = getTxNote(txId);
+  const dialog = $<HTMLDialogElement>("txNoteDialog");
   const field = $<HTMLTextAreaElement>("txNoteInput");
-  const save = (text: string) => {
-    setTxNote(txId, text);
-    onSave();
-  };
+  const note = getTxNote(txId);
+
+  async function save(text: string): Promise<void> {
+    const closed = new AbortController();
+    dialog.addEventListener("close", () => closed.abort(), { signal: closed.signal });
+    showProblem("");
+    setSaving(true);
+    const isKept = await setTxNote(txId, text).then(
+      () => true,
+      () => false,
+    );
+    if (isKept) onSave();
+    // Another note may have the dialog by now.
+    if (closed.signal.aborted) return;
+    setSaving(false);
+    if (isKept) dialog.close();
+    else showProblem(NOT_KEPT_TEXT);
+  }
+
   field.value = note;
-  $("btnTxNoteSave").onclick = () => save(field.value);
-  $("btnTxNoteRemove").onclick = () => save("");
+  $("btnTxNoteSave").onclick = () => void save(field.value);
+  $("btnTxNoteRemove").onclick = () => void save("");
   $("btnTxNoteRemove").hidden = !note;
-  $<HTMLDialogElement>("txNoteDialog").showModal();
+  showProblem("");
+  setSaving(false);
+  dialog.showModal();
   field.focus();
+}
+
+function showProblem(text: string): void {
+  setText($("txNoteProblem"), text);
+  $("txNoteProblem").hidden = !text;
+}
+
+function setSaving(isSaving: boolean): void {
+  // A click beside it closes it too; one that only ends there, as when text is selected, doesn't count.
+  $("txNoteDialog").setAttribute("closedby", isSaving ? "none" : "any");
+  $<HTMLTextAreaElement>("txNoteInput").readOnly = isSaving;
+  for (const id of ["btnTxNoteRemove", "btnTxNoteCancel", "btnTxNoteSave"]) {
+    $<HTMLButtonElement>(id).disabled = isSaving;
+  }
 }

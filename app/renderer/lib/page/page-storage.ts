@@ -1,5 +1,6 @@
 // Page storage for what a page can do without: where it can't be read or written, the page behaves as
-// if nothing had been stored.
+// if nothing had been stored, and a power failure takes the last minute's writes along. What must not be
+// lost goes through `kept-items.ts`.
 
 /** The stored text, or "" when there is none. */
 export function readItem(key: string): string {

@@ -8,6 +8,7 @@ import { initWhatsNew } from "../updates/whats-new.js";
 import { applyChainBranding } from "./branding.js";
 import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "./chain-switch.js";
 import { readConfiguration } from "./configuration.js";
+import { loadKeptItems } from "./kept-items.js";
 import { initDialogScrollLock } from "./scroll-lock.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "./theme.js";
 
@@ -40,13 +41,16 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
   // Read at every start, so that no later one finds them.
   const intent = consumeWelcomeIntent(chain);
   const returnChain = consumeReturnChain(chain);
+  // Side by side, so that the first view waits only for the slower one.
+  const configuration = readConfiguration().catch(() => null);
+  await loadKeptItems();
   for (const [name, init] of Object.entries({ ...sharedFeatures(page), ...page.features })) {
     void guard(chain, name, init);
   }
   bootstrapTheme();
   page.setWelcomeReturnChain(intent ? returnChain : "");
 
-  const config = await readConfiguration().catch(() => null);
+  const config = await configuration;
   if (config && config.theme !== getThemePref()) applyTheme(config.theme);
   const isShown = await guard(chain, "first view", () => showFirstView(page, config, intent));
   if (!isShown) page.showWelcome();

@@ -1,6 +1,6 @@
 // Remembers whom a payment went to. The wallet program forgets it with a rescan, or when it is killed before
 // it has saved the wallet.
-import { readItem, writeItem } from "../../lib/page/page-storage.js";
+import { createKeptRecord } from "../../lib/page/kept-record.js";
 
 export interface SentRecipient {
   /** The standard address, or "". */
@@ -14,37 +14,25 @@ interface StoredRecipient extends SentRecipient {
   ts: number;
 }
 
-const STORAGE_KEY = "zuderud_eviduv_tx_recipients";
 const MAX_ENTRIES = 1000;
 
-/** The history asks for every payment that it shows, so the stored text is parsed only when it changed. */
-let lastRead = { text: "", recipients: new Map<string, StoredRecipient>() };
+/** By transaction. */
+const recipients = createKeptRecord<StoredRecipient>("zuderud_eviduv_tx_recipients");
 
-export function recordSentRecipient(
+/** Answers once it is on the disk. */
+export async function recordSentRecipient(
   txId: string,
   { address = "", alias = "" }: Partial<SentRecipient>,
-): void {
+): Promise<void> {
   const name = alias.replace(/^@/, "");
   if (!txId || !(address || name)) return;
-  const recipients = new Map(readAll()).set(txId, { address, alias: name, ts: Date.now() });
-  const newestFirst = [...recipients].sort(([, one], [, other]) => other.ts - one.ts);
-  writeItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(newestFirst.slice(0, MAX_ENTRIES))));
+  await recipients.change((entries) => {
+    entries.set(txId, { address, alias: name, ts: Date.now() });
+    const newestFirst = [...entries].sort(([, one], [, other]) => other.ts - one.ts);
+    for (const [oldest] of newestFirst.slice(MAX_ENTRIES)) entries.delete(oldest);
+  });
 }
 
 export function getSentRecipient(txHash: string): SentRecipient | undefined {
-  return readAll().get(txHash);
-}
-
-function readAll(): ReadonlyMap<string, StoredRecipient> {
-  const text = readItem(STORAGE_KEY);
-  if (text !== lastRead.text) lastRead = { text, recipients: parse(text) };
-  return lastRead.recipients;
-}
-
-function parse(text: string): Map<string, StoredRecipient> {
-  try {
-    return new Map(Object.entries(JSON.parse(text) as Record<string, StoredRecipient>));
-  } catch {
-    return new Map();
-  }
+  return recipients.read().get(txHash);
 }

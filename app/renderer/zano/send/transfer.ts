@@ -1,9 +1,9 @@
 // Pays a plan, once all that can be checked without paying has been checked.
-import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
-import { rememberUnknownSend } from "../../lib/send/send-attempts.js";
+import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
 import { setTxNote } from "../history/tx-notes.js";
@@ -51,11 +51,11 @@ export async function send(
   checkFunds(plan);
   const { toRaw, aliasLabel } = plan;
   log.info("sending", confirmSendText(plan).amount, "to", toRaw);
-  const txId = await transfer(plan, checkSession);
+  const txId = await payNoted(toAttempt(plan), () => transfer(plan, checkSession));
   log.info("send ok, txId:", txId);
 
   const payment = { txId, toRaw, aliasLabel, destStandard };
-  keepRecord(plan, payment);
+  await keepRecord(plan, payment);
   refreshBalance().catch(() => {});
   return payment;
 }
@@ -118,31 +118,26 @@ async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> 
     push_payer: false,
     ...(comment && { comment }),
   };
-  try {
-    const { result } = await walletRpc<TransferResult>("transfer", params, { lastCheck });
-    const txId = result?.tx_details?.id || result?.tx_hash;
-    if (txId) return txId;
-    const message = "The wallet answered the transfer without a transaction id.";
-    throw new Error(markSendOutcomeUnknown(message));
-  } catch (error) {
-    if (isSendOutcomeUnknown(error)) rememberUnknownSend(toAttempt(plan));
-    throw error;
-  }
+  const { result } = await walletRpc<TransferResult>("transfer", params, { lastCheck });
+  const txId = result?.tx_details?.id || result?.tx_hash;
+  if (txId) return txId;
+  const message = "The wallet answered the transfer without a transaction id.";
+  throw new Error(markSendOutcomeUnknown(message));
 }
 
 /** The payment is out: a step that fails changes nothing about that. */
-function keepRecord(
+async function keepRecord(
   { note, walletFile }: SendPlan,
   { txId, destStandard, aliasLabel }: SentPayment,
-): void {
-  const steps: Record<string, () => void> = {
+): Promise<void> {
+  const steps: Record<string, () => Promise<void>> = {
     "remember the recipient": () =>
       recordSentRecipient(txId, { address: destStandard, alias: aliasLabel }),
     "save the note": () => setTxNote(txId, note, walletFile),
   };
   for (const [name, step] of Object.entries(steps)) {
     try {
-      step();
+      await step();
     } catch (error) {
       log.warn(`after send: could not ${name}:`, (error as Error).message);
     }

@@ -1,56 +1,42 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { createTxNotes } from "../../../../app/renderer/lib/notes/tx-notes.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
 
-const KEY = "zuderud_eviduv_monero_tx_notes";
-const storage = new Map<string, string>();
-let isFull: boolean;
+const KEY = "zuderud_eviduv_tx_notes";
 
-Object.assign(globalThis, {
-  localStorage: {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem(key: string, value: string) {
-      if (isFull) throw new Error("QuotaExceededError");
-      storage.set(key, value);
-    },
-  },
-});
-
-beforeEach(() => {
-  storage.clear();
-  isFull = false;
-});
+beforeEach(() => startWithKeptItems());
 
 const open = () => createTxNotes({ storageKey: KEY });
-const stored = () => JSON.parse(storage.get(KEY)!) as unknown;
+const stored = () => keptOnDisk.read(KEY);
 
-test("a page that doesn't tell its wallets apart keeps each note as a text", () => {
+test("a page that doesn't tell its wallets apart keeps each note as a text", async () => {
   const notes = open();
-  notes.setTxNote("ab", `  ${"x".repeat(250)}`);
-  notes.setTxNote("cd", " Rent ");
-  notes.setTxNote("", "Of nothing");
+  await notes.setTxNote("ab", `  ${"x".repeat(250)}`);
+  await notes.setTxNote("cd", " Rent ");
+  await notes.setTxNote("", "Of nothing");
   assert.deepEqual(stored(), { ab: "x".repeat(200), cd: "Rent" });
-  notes.setTxNote("ab", " \n ");
+  await notes.setTxNote("ab", " \n ");
   assert.deepEqual(stored(), { cd: "Rent" });
   assert.equal(open().getTxNote("cd"), "Rent");
-  assert.equal(createTxNotes({ storageKey: "another" }).getTxNote("cd"), "");
+  assert.equal(createTxNotes({ storageKey: "zuderud_eviduv_tx_recipients" }).getTxNote("cd"), "");
 });
 
-test("a note that can't be stored doesn't look stored", () => {
+test("a note that can't be stored doesn't look stored", async () => {
   const notes = open();
-  notes.setTxNote("ab", "First");
-  isFull = true;
-  notes.setTxNote("ab", "Second");
-  notes.setTxNote("cd", "Third");
+  await notes.setTxNote("ab", "First");
+  keptOnDisk.isFull = true;
+  await assert.rejects(notes.setTxNote("ab", "Second"));
+  await assert.rejects(notes.setTxNote("cd", "Third"));
   assert.deepEqual([notes.getTxNote("ab"), notes.getTxNote("cd")], ["First", ""]);
 });
 
-test("what is no note reads as none, and holds up no new one", () => {
+test("what is no note reads as none, and holds up no new one", async () => {
   for (const text of ["", "{", "null", "5", '{"ab":7}', '{"ab":null}', '{"ab":{"note":7}}']) {
-    storage.set(KEY, text);
+    await startWithKeptItems({ [KEY]: text });
     const notes = open();
     assert.equal(notes.getTxNote("ab"), "", text);
-    notes.setTxNote("ab", "Rent");
+    await notes.setTxNote("ab", "Rent");
     assert.equal(open().getTxNote("ab"), "Rent", text);
   }
 });

@@ -1,16 +1,24 @@
 import assert from "node:assert/strict";
-import { test } from "node:test";
+import { beforeEach, test } from "node:test";
+import { markSendOutcomeUnknown } from "../../../../app/bridge/error-marks.js";
+import { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 import {
   findUnknownSends,
   forgetUnknownSend,
+  payNoted,
   rememberUnknownSend,
   repeatSendWarning,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
 
 const payment = { wallet: "/w/a.zan", recipient: "ZxRecipient", assetId: "a1" };
 
-test("only a payment to the same recipient, in the same asset, from the same wallet is a repeat", () => {
-  for (const amount of ["5 qUSD", "7 qUSD", "5 qUSD"]) rememberUnknownSend({ ...payment, amount });
+beforeEach(() => startWithKeptItems());
+
+test("only a payment to the same recipient, in the same asset, from the same wallet is a repeat", async () => {
+  for (const amount of ["5 qUSD", "7 qUSD", "5 qUSD"]) {
+    await rememberUnknownSend({ ...payment, amount });
+  }
   assert.deepEqual(findUnknownSends({ ...payment, recipient: " ZxRecipient\n" }), [
     "5 qUSD",
     "7 qUSD",
@@ -19,9 +27,51 @@ test("only a payment to the same recipient, in the same asset, from the same wal
   for (const other of [{ wallet: "/w/A.zan" }, { recipient: "ZxOther" }, { assetId: "b2" }]) {
     assert.deepEqual(findUnknownSends({ ...payment, ...other }), []);
   }
-  forgetUnknownSend({ ...payment, amount: "5 qUSD" });
-  forgetUnknownSend({ ...payment, amount: "6 qUSD" });
+  await forgetUnknownSend({ ...payment, amount: "5 qUSD" });
+  await forgetUnknownSend({ ...payment, amount: "6 qUSD" });
   assert.deepEqual(findUnknownSends(payment), ["7 qUSD", "5 qUSD"]);
+});
+
+test("a payment is noted before it leaves, until its outcome is known", async () => {
+  const attempt = { ...payment, amount: "5 qUSD" };
+  /** What a start finds after a crash. */
+  const findAfterCrash = async () => {
+    await loadKeptItems();
+    return findUnknownSends(payment);
+  };
+  const refused = () => Promise.reject(new Error("not enough money"));
+  const lost = () => Promise.reject(new Error(markSendOutcomeUnknown("time-out")));
+
+  assert.deepEqual(await payNoted(attempt, findAfterCrash), ["5 qUSD"]);
+  assert.deepEqual(await findAfterCrash(), []);
+  await assert.rejects(payNoted(attempt, refused), /not enough money/);
+  assert.deepEqual(await findAfterCrash(), []);
+  await assert.rejects(payNoted(attempt, lost), /time-out/);
+  await assert.rejects(payNoted({ ...payment, amount: "7 qUSD" }, refused));
+  assert.deepEqual(await findAfterCrash(), ["5 qUSD"]);
+
+  // The user saw the warning and went on.
+  await payNoted({ ...payment, amount: "7 qUSD" }, async () => {});
+  assert.deepEqual(await findAfterCrash(), []);
+});
+
+test("a payment that can't be noted stays here", async () => {
+  keptOnDisk.isFull = true;
+  let isPaid = false;
+  const paying = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
+  await assert.rejects(paying, /^Error: Nothing was sent/);
+  assert.equal(isPaid, false);
+});
+
+test("nobody is warned of a payment for ever", async (t) => {
+  await rememberUnknownSend({ ...payment, amount: "5 qUSD" });
+  const day = 24 * 60 * 60_000;
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() + 29 * day });
+  assert.deepEqual(findUnknownSends(payment), ["5 qUSD"]);
+  t.mock.timers.setTime(Date.now() + 2 * day);
+  assert.deepEqual(findUnknownSends(payment), []);
+  await rememberUnknownSend({ ...payment, recipient: "ZxOther", amount: "1 qUSD" });
+  assert.equal(Object.keys(keptOnDisk.read("zuderud_eviduv_unknown_sends")).length, 1);
 });
 
 test("the warning names every amount, and a long recipient by its ends", () => {

@@ -1,4 +1,5 @@
 // What the test puts into a page together, so that the modules share their state.
+export { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 export { initHistory } from "../../../../app/renderer/zano/history/controls.js";
 export {
   refreshHistory,

@@ -21,6 +21,8 @@ interface WalletProgram {
 }
 declare global {
   var program: WalletProgram;
+  /** What the main process keeps, or null while its disk takes nothing. */
+  var kept: Record<string, string> | null;
 }
 
 const NOTES_KEY = "zuderud_eviduv_tx_notes";
@@ -43,10 +45,11 @@ function makeTransfers(count: number, { mined = 0, isIncome = false } = {}): Tra
   }));
 }
 
-async function open(transfers: Transfer[], storage?: Record<string, string>): Promise<Page> {
-  const page = await openPage("start/get-started.html", { storage });
+async function open(transfers: Transfer[], items: Record<string, string> = {}): Promise<Page> {
+  const page = await openPage("start/get-started.html");
   await page.evaluate(
-    (html, given, topHeight) => {
+    (html, given, topHeight, items) => {
+      globalThis.kept = items;
       document.body.innerHTML = html;
       document.getElementById("walletView")!.classList.remove("hidden");
       globalThis.program = { transfers: given, calls: [], refusal: "", isHeld: false, go() {} };
@@ -68,6 +71,11 @@ async function open(transfers: Transfer[], storage?: Record<string, string>): Pr
       };
       Object.assign(globalThis, {
         zano: {
+          keptRead: async () => kept,
+          async keptWrite(key: string, text: string) {
+            if (!kept) throw new Error("ENOSPC");
+            kept[key] = text;
+          },
           simplewalletState: async () => ({ status: "running" }),
           walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
             program.calls.push({ method, params });
@@ -83,9 +91,11 @@ async function open(transfers: Transfer[], storage?: Record<string, string>): Pr
     ZANO_MARKUP,
     transfers,
     TOP_HEIGHT,
+    items,
   );
   await loadModule(page, "../../test/renderer/zano/history/history-modules.ts", "zanoHistory");
-  await page.evaluate(() => {
+  await page.evaluate(async () => {
+    await zanoHistory.loadKeptItems();
     zanoHistory.initHistory();
     zanoHistory.setSessionPassword("secret");
     zanoHistory.state.currentWalletFile = "/wallets/own.zan";
@@ -358,7 +368,7 @@ test("a note is kept with the wallet that wrote it, and shown at once", async ()
     await page.click(button);
   };
   const stored = async () =>
-    JSON.parse(await page.evaluate((key) => localStorage.getItem(key)!, NOTES_KEY)) as object;
+    JSON.parse(await page.evaluate((key) => kept![key]!, NOTES_KEY)) as object;
 
   await refresh(page, 0);
   assert.deepEqual(await noteLines(), [
@@ -381,6 +391,13 @@ test("a note is kept with the wallet that wrote it, and shown at once", async ()
   await edit("", "#btnTxNoteRemove");
   assert.equal((await noteLines())[0], "Message: Dinner on Friday");
   assert.deepEqual(await stored(), { "hash-2": "From an older version" });
+
+  await page.evaluate(() => (globalThis.kept = null));
+  await edit("Too late", "#btnTxNoteSave");
+  const problem = await page.waitForSelector("#txNoteProblem:not([hidden])", { visible: true });
+  assert.match(await problem!.evaluate((line) => line.textContent), /could not be saved/);
+  assert.equal((await noteLines())[0], "Message: Dinner on Friday");
+  await page.click("#btnTxNoteCancel");
 
   await page.click("#history [title='Edit private note']");
   await page.evaluate(() => zanoHistory.setSessionPassword(null));

@@ -13,6 +13,7 @@ import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals
 import { send } from "../../../../app/renderer/zano/send/transfer.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { getSentRecipient } from "../../../../app/renderer/zano/history/tx-recipients.js";
+import { startWithKeptItems } from "../../../support/kept-items.js";
 
 const own = `Zx${"A".repeat(95)}`;
 const friend = `Zx${"B".repeat(95)}`;
@@ -22,7 +23,6 @@ const isOpen = { repeatConfirmed: false, sessionEnded: () => false };
 /** What the wallet program answers to each method; a text is an error. */
 let answers: Record<string, unknown>;
 let sent: unknown[];
-const storage = new Map<string, string>();
 
 Object.assign(globalThis, {
   zano: {
@@ -34,10 +34,6 @@ Object.assign(globalThis, {
       return { ok: true, data: { result: answer } };
     },
   },
-  localStorage: {
-    getItem: (key: string) => storage.get(key) ?? null,
-    setItem: (key: string, value: string) => storage.set(key, value),
-  },
 });
 
 function hold(assetId: string, unlockedAtomic: bigint): void {
@@ -45,7 +41,8 @@ function hold(assetId: string, unlockedAtomic: bigint): void {
   state.balancesById.set(assetId, { totalAtomic: unlockedAtomic, unlockedAtomic, ...rest });
 }
 
-beforeEach(() => {
+beforeEach(async () => {
+  await startWithKeptItems();
   sent = [];
   setSessionPassword("secret");
   answers = {

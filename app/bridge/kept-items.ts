@@ -1,0 +1,12 @@
+// What the pages store and the user can't do without. The main process keeps each entry in a file, and
+// takes no other key from a page.
+export const KEPT_KEYS = [
+  "zuderud_eviduv_tx_notes",
+  "zuderud_eviduv_tx_recipients",
+  "zuderud_eviduv_unknown_sends",
+] as const;
+
+export type KeptKey = (typeof KEPT_KEYS)[number];
+
+/** What is kept; a key that was never written is absent. */
+export type KeptItems = Partial<Record<KeptKey, string>>;

@@ -1,0 +1,42 @@
+// The files behind what the pages store and the user can't do without. A browser's own storage reaches
+// the disk up to a minute late; these are on it when the answer goes out.
+import { readFileSync, renameSync } from "node:fs";
+import path from "node:path";
+import { KEPT_KEYS, type KeptItems, type KeptKey } from "../bridge/kept-items.js";
+import { desktop } from "../shell/index.js";
+import { writeFileAtomic } from "./atomic-file.js";
+
+/**
+ * As much as a browser's storage takes, so that what lies there from before fits. Each entry has this for
+ * itself: a long list of notes never takes the room that a payment's mark needs.
+ */
+export const MAX_ITEM_CHARS = 5 * 1024 * 1024;
+
+const fileOf = (key: KeptKey) => path.join(desktop.getFolder("userData"), "kept", `${key}.json`);
+
+export function readKeptItems(): KeptItems {
+  return Object.fromEntries(
+    KEPT_KEYS.map((key) => [key, read(fileOf(key))]).filter(([, text]) => text !== undefined),
+  ) as KeptItems;
+}
+
+/** Answers once the text outlasts a power failure. When it fails, the old one is still there. */
+export function writeKeptItem(key: KeptKey, text: string): void {
+  // Both come from a page.
+  if (!KEPT_KEYS.includes(key)) throw new Error("There is no such entry");
+  if (typeof text !== "string" || text.length > MAX_ITEM_CHARS) {
+    throw new Error("An entry can't hold this");
+  }
+  writeFileAtomic(fileOf(key), text, { ownerOnly: true });
+}
+
+function read(file: string): string | undefined {
+  try {
+    return readFileSync(file, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
+    // The user's data may still be in there, and the next text would replace it.
+    renameSync(file, `${file}.unreadable-${Date.now()}`);
+    return undefined;
+  }
+}

@@ -1,0 +1,72 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { startApplication } from "../support/application.js";
+import {
+  PASSWORD,
+  startZanoApplication,
+  unlock,
+  waitForText,
+} from "../support/zano-application.js";
+
+/** Fills the Send form and leaves the user with the confirmation. */
+async function review(page: Page, address: string, balance: string): Promise<void> {
+  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
+  await page.click("#btnOpenSend");
+  await waitForText(page, "#sendBalanceMax", balance);
+  await page.locator("#sendAddress").fill(address);
+  await page.locator("#sendAmount").fill("7");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+}
+
+test("a crash loses no note, and no payment that was under way", async (t) => {
+  const ends: (() => unknown)[] = [];
+  // The last one first: all work in the first one's folder.
+  t.after(async () => {
+    for (const end of ends.reverse()) await end();
+  });
+  const after = (end: () => unknown) => void ends.push(end);
+  const first = await startZanoApplication({ after });
+  const { network, wallet, folder, dataFolder } = first;
+  const friend = network.createWallet(path.join(folder, "friend.zan"), PASSWORD);
+
+  async function restart() {
+    const application = await startApplication({ after }, { dataFolder, env: network.env });
+    const devTools = await application.page.createCDPSession();
+    await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    await unlock(application.page);
+    await application.page.waitForSelector("#unlockOverlay.hidden");
+    await waitForText(application.page, "#history .rowText", "Rent for March");
+    return application;
+  }
+
+  await unlock(first.page);
+  await first.page.locator("#history [aria-expanded]").click();
+  await first.page.locator("#history [title='Edit private note']").click();
+  await first.page.locator("#txNoteInput").fill("Rent for March");
+  await first.page.click("#btnTxNoteSave");
+  await waitForText(first.page, "#history .rowText", "Rent for March");
+  await first.crash();
+
+  const second = await restart();
+  await review(second.page, friend.address, "250 qUSD");
+  assert.ok(await second.page.$("#confirmRepeatWarning[hidden]"));
+  network.misbehave(wallet.address, { holdTransfer: true });
+  await second.page.click("#btnConfirmSend");
+  await second.page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await second.page.keyboard.press("Enter");
+  await second.page.waitForFunction(async () => {
+    const answer = await zano.walletRpc({ method: "getbalance", params: {} });
+    return JSON.stringify(answer).includes('"total":2430000');
+  });
+  await second.crash();
+
+  network.misbehave(wallet.address);
+  // Frees the change of the payment, which did go out.
+  network.mine(10);
+  const third = await restart();
+  await review(third.page, friend.address, "243 qUSD");
+  await waitForText(third.page, "#confirmRepeatWarning", "An earlier payment of 7 qUSD to Zx");
+});

@@ -1,0 +1,52 @@
+import "../support/data-folder.js";
+import assert from "node:assert/strict";
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import type { KeptKey } from "../../app/bridge/kept-items.js";
+import { MAX_ITEM_CHARS } from "../../app/main/kept-items.js";
+import "../../app/main/ipc/kept-items.js";
+import { desktop } from "../../app/shell/index.js";
+import { request } from "../support/request.js";
+
+const NOTES = "zuderud_eviduv_tx_notes";
+const userData = desktop.getFolder("userData");
+const folder = path.join(userData, "kept");
+
+const write = (text: unknown, key: string = NOTES) =>
+  request("kept:write", { key: key as KeptKey, text: text as string });
+
+test("an entry is in a file of its own, for its owner only", async () => {
+  assert.deepEqual(await request("kept:read"), {});
+  await write('{"ab":"Miete für März"}');
+  assert.deepEqual(await request("kept:read"), { [NOTES]: '{"ab":"Miete für März"}' });
+  const [file] = readdirSync(folder);
+  if (process.platform !== "win32") {
+    assert.equal(statSync(path.join(folder, file!)).mode & 0o777, 0o600);
+  }
+});
+
+test("a page reaches no other file, and can't fill the disk", async () => {
+  await write("old");
+  for (const key of ["../config", "another", "__proto__", ""]) {
+    await assert.rejects(write("{}", key), /no such entry/, key);
+  }
+  for (const text of ["x".repeat(MAX_ITEM_CHARS + 1), { length: 1 }, undefined]) {
+    await assert.rejects(write(text), /can't hold/);
+  }
+  assert.deepEqual(readdirSync(folder), [`${NOTES}.json`]);
+  assert.equal(existsSync(path.join(userData, "config.json")), false);
+  assert.deepEqual(await request("kept:read"), { [NOTES]: "old" });
+});
+
+test("a write that fails says so, and what can't be read is moved out of the way", async () => {
+  rmSync(folder, { recursive: true });
+  const file = path.join(folder, `${NOTES}.json`);
+  mkdirSync(path.join(file, "full"), { recursive: true });
+  await assert.rejects(write("new"));
+  assert.deepEqual(await request("kept:read"), {});
+  await write("new");
+  assert.equal(readFileSync(file, "utf8"), "new");
+  const [, aside] = readdirSync(folder);
+  assert.deepEqual(readdirSync(path.join(folder, aside!)), ["full"]);
+});

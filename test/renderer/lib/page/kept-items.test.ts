@@ -1,0 +1,60 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { loadKeptItems, readItem } from "../../../../app/renderer/lib/page/kept-items.js";
+import { createKeptRecord } from "../../../../app/renderer/lib/page/kept-record.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
+
+const KEY = "zuderud_eviduv_tx_notes";
+const browser = new Map<string, string>();
+
+Object.assign(globalThis, {
+  localStorage: {
+    getItem: (key: string) => browser.get(key) ?? null,
+    removeItem: (key: string) => browser.delete(key),
+  },
+});
+
+beforeEach(() => browser.clear());
+
+/** Lets the page hear of every write. */
+const settle = () => new Promise(setImmediate);
+
+test("what the browser had is taken over once", async () => {
+  browser.set(KEY, "earlier");
+  await startWithKeptItems();
+  assert.equal(readItem(KEY), "earlier");
+  await settle();
+  assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["earlier", 0]);
+
+  // The browser's removal may not have reached the disk.
+  browser.set(KEY, "earlier");
+  await startWithKeptItems({ [KEY]: "newer" });
+  assert.equal(readItem(KEY), "newer");
+  await settle();
+  assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["newer", 0]);
+});
+
+test("what can't be taken over stays in the browser for the next start", async () => {
+  await startWithKeptItems();
+  keptOnDisk.isFull = true;
+  browser.set(KEY, "earlier");
+  await loadKeptItems();
+  await settle();
+  assert.deepEqual([readItem(KEY), browser.get(KEY)], ["earlier", "earlier"]);
+  keptOnDisk.isFull = false;
+  await loadKeptItems();
+  await settle();
+  assert.deepEqual([keptOnDisk.items.get(KEY), browser.size], ["earlier", 0]);
+});
+
+test("changes that come together all stay, but for one that can't be kept", async () => {
+  await startWithKeptItems();
+  const record = createKeptRecord<number>(KEY);
+  await Promise.all(["a", "b", "c"].map((name, at) => record.change((all) => all.set(name, at))));
+  keptOnDisk.isFull = true;
+  await assert.rejects(record.change((all) => all.clear()));
+  keptOnDisk.isFull = false;
+  await record.change((all) => all.delete("b"));
+  assert.deepEqual(Object.fromEntries(record.read()), { a: 0, c: 2 });
+  assert.deepEqual(keptOnDisk.read(KEY), { a: 0, c: 2 });
+});

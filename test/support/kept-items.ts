@@ -1,0 +1,26 @@
+// What the pages keep, in memory in place of the main process's files.
+import type { KeptKey } from "../../app/bridge/kept-items.js";
+import { loadKeptItems } from "../../app/renderer/lib/page/kept-items.js";
+
+export const keptOnDisk = {
+  items: new Map<string, string>(),
+  isFull: false,
+  read: (key: KeptKey) => JSON.parse(keptOnDisk.items.get(key) ?? "{}") as Record<string, unknown>,
+};
+
+const methods = {
+  keptRead: async () => Object.fromEntries(keptOnDisk.items),
+  async keptWrite(key: string, text: string) {
+    if (keptOnDisk.isFull) throw new Error("ENOSPC: no space left on device");
+    keptOnDisk.items.set(key, text);
+  },
+};
+
+/** As the start of a page does it. What was kept before is gone, or is `items`. */
+export async function startWithKeptItems(items: Record<string, string> = {}): Promise<void> {
+  keptOnDisk.items = new Map(Object.entries(items));
+  keptOnDisk.isFull = false;
+  globalThis.zano ??= {} as typeof zano;
+  Object.assign(zano, methods);
+  await loadKeptItems();
+}
