@@ -96,10 +96,12 @@ test("a flash gives the button back as it was, however many there were", async (
   });
   await new Promise((resolve) => setTimeout(resolve, 40));
   assert.deepEqual(await look(), ["Failed", "btn-flash", 0]);
-  await page.evaluate(() =>
-    dom.flashButtonText(dom.$("copy"), "Copied!", { variant: "success", duration: 50 }),
-  );
-  assert.deepEqual(await look(), ["Copy", "btn-flash btn-flash-success", 1]);
+  const flashed = await page.evaluate(() => {
+    const button = dom.$("copy");
+    dom.flashButtonText(button, "Copied!", { variant: "success", duration: 50 });
+    return [button.textContent, button.className, button.querySelectorAll("svg").length];
+  });
+  assert.deepEqual(flashed, ["Copy", "btn-flash btn-flash-success", 1]);
   await page.waitForSelector("#copy:not(.btn-flash)");
   assert.deepEqual(await look(), ["Copy", "", 1]);
 });
