@@ -17,7 +17,7 @@ import { state } from "../state.js";
 import { getAssetPriceUsd } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
 import { checkFunds } from "./funds.js";
-import { INVALID_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SendPlan {
   /** The wallet that pays. */
@@ -67,6 +67,7 @@ export function planSend({
   const typed = address.trim();
   if (!typed) throw new SendRefusal("Missing destination address.");
   const recipient = findRecipient(typed);
+  if (recipient.toRaw === state.walletAddress) throw new SendRefusal(OWN_ADDRESS_TEXT);
   const field = sendAmountField();
   // Without its decimals nobody knows what the amount means.
   if (field.decimalPoint === undefined) {

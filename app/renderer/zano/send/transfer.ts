@@ -11,7 +11,7 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
 import { checkFunds } from "./funds.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
-import { INVALID_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SentPayment {
   txId: string;
@@ -70,7 +70,7 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
     throw new SendRefusal(INVALID_ADDRESS_TEXT);
   }
   const destStandard = standard || toRaw;
-  if (destStandard === own) throw new SendRefusal("Refusing to send to your own wallet address.");
+  if (destStandard === own) throw new SendRefusal(OWN_ADDRESS_TEXT);
   return destStandard;
 }
 

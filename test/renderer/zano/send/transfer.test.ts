@@ -60,6 +60,7 @@ beforeEach(async () => {
     selectedAssetId: QUSD_ASSET_ID,
     sendAmountMode: "ASSET",
     resolvedAlias: null,
+    walletAddress: "",
   });
 });
 
@@ -99,12 +100,14 @@ test("an alias is paid only while it is resolved", () => {
 });
 
 test("a wrong address is refused before anything is confirmed", () => {
+  state.walletAddress = own;
   const mistyped = friend.replace(/.$/, (end) => (end === "1" ? "2" : "1"));
   const cases = [
     ["", /Missing destination/],
     [mistyped, /valid Zano address/],
     [integrated.slice(0, -1), /valid Zano address/],
     ["marta", /valid Zano address/],
+    [own, /your own wallet/],
     [`4${"A".repeat(94)}`, /for Monero, but this field needs a Zano address/],
   ] as const;
   for (const [address, expected] of cases) assert.throws(() => plan({ address }), expected);
