@@ -56,6 +56,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   await page.keyboard.press("Enter");
   await waitForText(page, "#sendStatusTitle", "Transaction sent");
   await page.waitForSelector("#sendStatusDialog:not([open])");
+  await waitForText(page, "#sendLog", "Sent");
   assert.equal(await read(page, "sendAddress"), "");
 
   network.mine(10);
@@ -92,9 +93,10 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   // The friend was paid in qUSD, and has no ZANO for the fee.
   await page.click("#btnOpenSend");
   await waitForText(page, "#sendBalanceMax", "19.5 qUSD");
-  await review(page, wallet.address, "1");
-  await confirm(page);
-  await waitForText(page, "#sendLog", "Not enough unlocked");
+  await fill(page, "sendAddress", wallet.address);
+  await fill(page, "sendAmount", "1");
+  await page.click("#btnSend");
+  await waitForText(page, "#sendLog", "Not enough unlocked ZANO for fee");
   assert.equal(await read(page, "sendAmount"), "1");
 });
 

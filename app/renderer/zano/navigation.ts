@@ -1,6 +1,7 @@
 // The sidebar: from view to view, and to the wallet that was open last.
 import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import { $ } from "../lib/ui/dom.js";
+import { refreshWallet } from "./backend/auto-refresh.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
 import { mayLeaveSeedBackup } from "./session/seed-question.js";
@@ -25,6 +26,8 @@ export function initNavigation(): void {
 function showWallet(): void {
   if (!isWalletOpen()) return switchView("welcome");
   switchView("wallet");
+  // Whoever comes to see whether a payment went out must not look at the history of a while ago.
+  refreshWallet().catch(() => {});
   void loadPricesAndRender();
 }
 

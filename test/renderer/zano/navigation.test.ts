@@ -24,6 +24,7 @@ async function open(backend: SimplewalletState, nodeAnswers = true): Promise<Pag
       simplewalletStop: { ok: true },
       sessionVerify: { ok: true },
       daemonGetinfo: { ok: nodeAnswers },
+      walletRpc: { ok: true, data: { result: { address: "Zx", balances: [] } } },
     },
   });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
@@ -48,6 +49,22 @@ test("the sidebar leads a locked user to the wallets, and back to the last one",
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await page.$eval("#navLock", (item) => (item as HTMLElement).click());
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
+});
+
+test("whoever comes to look at the history sees it as it is now", async () => {
+  const page = await open({ status: "running" });
+  await unlock(page);
+  const isHistoryAsked = (calls: number) =>
+    page.waitForFunction(
+      (least) =>
+        requests.filter((request) => /recent_txs/.test(JSON.stringify(request))).length > least,
+      { timeout: 5000 },
+      calls,
+    );
+
+  await isHistoryAsked(0);
+  await page.click("#navWallet");
+  await isHistoryAsked(1);
 });
 
 test("the arrows move the wallet to another node, if there is one", async () => {

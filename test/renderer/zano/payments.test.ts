@@ -3,14 +3,15 @@ import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
+import { formatAddress } from "../../../peers/zano-address.js";
 import { loadModule, openPage } from "../../support/renderer.js";
 import { ZANO_MARKUP } from "../../support/zano-markup.js";
 import type * as fixture from "./fixture/payments.js";
 
 declare const payments: typeof fixture;
 
-const address = `Zx${"A".repeat(95)}`;
-const friend = `Zx${"B".repeat(95)}`;
+const address = formatAddress(Buffer.alloc(64, 1));
+const friend = formatAddress(Buffer.alloc(64, 2));
 const balance = (asset_id: string, total: string, unlocked: string) => ({
   asset_info: { asset_id, decimal_point: 12 },
   total,
@@ -18,10 +19,13 @@ const balance = (asset_id: string, total: string, unlocked: string) => ({
 });
 
 /** A wallet with 5 ZANO, of which 4 can be spent, and 250 qUSD. */
-async function openPayments(view: "Send" | "Receive"): Promise<Page> {
+async function openPayments(
+  view: "Send" | "Receive",
+  { unlockedQusd = "2500000" } = {},
+): Promise<Page> {
   const balances = [
     balance(ZANO_ASSET_ID, "5000000000000", "4000000000000"),
-    balance(QUSD_ASSET_ID, "2500000", "2500000"),
+    balance(QUSD_ASSET_ID, "2500000", unlockedQusd),
   ];
   const answers = {
     simplewalletState: { status: "running" },
@@ -89,6 +93,58 @@ test("typed dollars are the coins they buy, and never more than the wallet can s
   assert.ok(await page.$("#btnSendAmountMode:disabled"));
 });
 
+test("an amount that is still pending stays as typed, and the user learns how long", async () => {
+  const page = await openPayments("Send", { unlockedQusd: "0" });
+  await page.waitForFunction(() => payments.state.balancesById.size);
+  const lines = () =>
+    page.$$eval("#sendNote, #btnSend", (found) =>
+      found.map((element) => element.getBoundingClientRect().top),
+    );
+  const before = await lines();
+  await page.type("#sendAddress", friend);
+  await page.type("#sendAmount", "25");
+  assert.deepEqual(await lines(), before, "a figure moved the form");
+
+  await page.click("#btnSend");
+  const said = (await read(page, "sendLog"))[0]!;
+  assert.match(said, /^Not enough unlocked qUSD.*\n250 qUSD is still pending.*in ~10 min\.$/);
+  await page.type("#sendAmount", ".5");
+  assert.deepEqual(await read(page, "sendAmount", "sendLog"), ["25.5", ""]);
+  await page.click("#btnSendMax");
+  assert.match((await read(page, "sendLog"))[0]!, /^250 qUSD is still pending/);
+  assert.deepEqual(await read(page, "sendAmount"), ["25.5"]);
+});
+
+test("the mouse wheel changes the amount only while the field has the focus", async () => {
+  const page = await openPayments("Send");
+  await page.type("#sendAmount", "25");
+  await page.hover("#sendAmount");
+  const turn = () =>
+    page.$eval("#sendAmount", (field) =>
+      field.dispatchEvent(new WheelEvent("wheel", { deltaY: -50, cancelable: true })),
+    );
+  assert.equal(await turn(), false);
+  await page.focus("#sendNote");
+  assert.equal(await turn(), true, "the page can't scroll");
+  assert.deepEqual(await read(page, "sendAmount"), ["25.01"]);
+});
+
+test("a long confirmation opens at its top, with its buttons in reach", async () => {
+  const page = await openPayments("Send");
+  await page.setViewport({ width: 960, height: 600 });
+  await page.type("#sendAddress", friend);
+  await page.type("#sendAmount", "25");
+  await page.$eval("#sendNote", (note) => ((note as HTMLInputElement).value = "W".repeat(200)));
+  await page.click("#sendNoteToRecipient");
+  await page.click("#btnSend");
+  const [scrolled, isLong, isInReach] = await page.$eval("#sendConfirmDialog", (dialog) => {
+    const button = document.getElementById("btnConfirmSend")!.getBoundingClientRect();
+    const isInReach = button.bottom < dialog.getBoundingClientRect().bottom;
+    return [dialog.scrollTop, dialog.scrollHeight > dialog.clientHeight, isInReach];
+  });
+  assert.deepEqual([scrolled, isLong, isInReach], [0, true, true]);
+});
+
 test("the form and its confirmation go with the session", async () => {
   const page = await openPayments("Send");
   await page.click("#btnSend");
@@ -144,6 +200,14 @@ test("the code holds the payment link, or the address, and never another wallet'
   assert.deepEqual(
     [...(await shown()), await lastCode()],
     [address, link, "Scan to pay 1,234.5 qUSD", link],
+  );
+
+  await retype(page, "recvRequestAmount", "25,5");
+  await page.waitForSelector("#recvRequestError", { visible: true });
+  assert.match((await read(page, "recvRequestError"))[0]!, /only digits and a dot/);
+  assert.equal(
+    await page.evaluate((to) => payments.buildPaymentLink({ to, amount: "2" }), ` ${address} `),
+    `https://zano-pay.example/pay?amount=2&asset=qUSD&to=${address}`,
   );
 
   await page.evaluate(() => payments.walletLeft());

@@ -62,7 +62,7 @@ const SCHEME_NETWORKS = new Map([
 const EVM_NETWORKS = ["ETH", "BSC", "MATIC", "AVAXC"];
 
 /** Mainnet only: that is where swaps pay out. */
-const SWAP_ADDRESS_PATTERNS = new Map([
+const ADDRESS_PATTERNS = new Map([
   [
     "ZANO",
     /^((Zx|aZ|iZ|aiZ)[1-9A-HJ-NP-Za-km-z]{88,}|gwZ[1-9A-HJ-NP-Za-km-z]{54}|gwiZ[1-9A-HJ-NP-Za-km-z]{64})$/,
@@ -120,11 +120,21 @@ export function checkScanForField(
   if (!USABLE_ADDRESS.test(address)) {
     return { error: "That QR code doesn't hold a usable address." };
   }
-  const pattern = kind === "swap" && SWAP_ADDRESS_PATTERNS.get(needed);
+  const pattern = kind === "swap" && ADDRESS_PATTERNS.get(needed);
   if (neededName && pattern && !pattern.test(address)) {
     return { error: `That doesn't look like ${withArticle(neededName)} address.` };
   }
   return { address, memo };
+}
+
+/** For a typed text: says which other network its address belongs to, or "" where that isn't certain. */
+export function describeForeignAddress(request: ParsedPaymentRequest, network: string): string {
+  const { address } = request;
+  const fitting = [...ADDRESS_PATTERNS].find(([, pattern]) => pattern.test(address));
+  const found = requestedNetwork(request) ?? fitting?.[0];
+  if (!found || shareAddresses(network, found)) return "";
+  const name = EVM_NETWORKS.includes(found) ? "Ethereum or a network like it" : networkName(found);
+  return `This address is for ${name}, but this field needs ${withArticle(networkName(network)!)} address.`;
 }
 
 function requestedNetwork({ coin, scheme }: ParsedPaymentRequest): string | undefined {

@@ -6,7 +6,7 @@ import { makeRequest, type ParsedPaymentRequest, type PaymentCoin } from "./reco
 import { getValue, hasRequirement, readQuery, splitAt, stripAuthority } from "./uri-text.js";
 import { parseZcashUri } from "./zcash-uri.js";
 
-export { checkScanForField, networkName } from "./field-check.js";
+export { checkScanForField, describeForeignAddress, networkName } from "./field-check.js";
 export type { ScanTarget, ScanVerdict } from "./field-check.js";
 export type { ParsedPaymentRequest };
 

@@ -1,6 +1,6 @@
 // What every Receive view has: the wallet's address, and a link for whoever is to pay it a certain amount.
 import type { ComponentChildren } from "preact";
-import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
+import { atomicToDisplayString, parseAmountToAtomic, readAmount } from "../amounts/currency.js";
 import { groupThousands } from "../send/send-amount.js";
 import { Card } from "../ui/card.js";
 import { $, copyText, setText } from "../ui/dom.js";
@@ -107,6 +107,7 @@ export function RequestCard({ hint, children }: RequestCardProps) {
         placeholder="Enter an amount above to generate a link…"
         readOnly
         actions={<CopyButton id="btnCopyRequestLink" disabled />}
+        messageId="recvRequestError"
       />
     </Card>
   );
@@ -131,6 +132,7 @@ export function createReceive({
   const addressField = $<HTMLInputElement>(ids.address);
   const linkField = $<HTMLInputElement>("recvRequestLink");
   const copyLink = $<HTMLButtonElement>("btnCopyRequestLink");
+  const requestError = $("recvRequestError");
   const caption = $(ids.caption);
   const plainCaption = caption.textContent;
   const { renderReceiveQr, setLoading } = createQrCode($(ids.qr));
@@ -147,6 +149,11 @@ export function createReceive({
     const { link, amount, ticker } = readRequest(address);
     linkField.value = link;
     copyLink.disabled = !link;
+    const reading = readAmount(amount, MAX_DECIMALS);
+    // Whoever types "0.5" begins with a zero.
+    const isUnreadable = !reading.ok && reading.reason === "format";
+    setText(requestError, isUnreadable ? reading.message : "");
+    requestError.toggleAttribute("hidden", !isUnreadable);
     const atomic = parseAmountToAtomic(amount, MAX_DECIMALS);
     const figure = groupThousands(atomicToDisplayString(atomic, MAX_DECIMALS, captionDecimals));
     setText(caption, link && atomic ? `Scan to pay ${figure} ${ticker}` : plainCaption);

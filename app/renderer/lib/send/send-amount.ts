@@ -94,10 +94,11 @@ function measureField({
   priceUsd,
   maxAtomic = null,
 }: BoundedAmountField): { decimals: number; max: bigint | null } {
-  if (!usdMode) return { decimals: decimalPoint, max: maxAtomic };
+  // Where nothing can be sent, the text stays for the user to be told why.
+  if (!usdMode) return { decimals: decimalPoint, max: maxAtomic || null };
   const price = scalePrice(priceUsd);
-  if (maxAtomic === null || price === 0n) return { decimals: USD_DECIMALS, max: null };
+  if (!maxAtomic || price === 0n) return { decimals: USD_DECIMALS, max: null };
   // Rounded down, so that these dollars never buy more coins than there are.
   const max = (maxAtomic * price * CENTS) / scaleOf(decimalPoint);
-  return { decimals: USD_DECIMALS, max };
+  return { decimals: USD_DECIMALS, max: max || null };
 }

@@ -30,6 +30,7 @@ export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfi
         </>
       }
     >
+      <p id="confirmRepeatWarning" class="notice" role="alert" hidden />
       <div class="confirmHero">
         <img id="confirmAssetIcon" class="coin" alt="" hidden />
         <div>
@@ -49,7 +50,6 @@ export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfi
         <p id="confirmNote" />
         <p id="confirmNoteReach" class="hint" hidden />
       </div>
-      <p id="confirmRepeatWarning" class="notice" role="alert" hidden />
     </Dialog>
   );
 }

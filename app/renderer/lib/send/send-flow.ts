@@ -70,6 +70,8 @@ export function createSendFlow<Payment, Result extends SendResult>(
   let offered: Offer<Payment> | null = null;
   let isSending = false;
   let sessionChanges = 0;
+  /** Whether the last message speaks of the form as it was, and not of an unknown outcome. */
+  let endsWithEdit = false;
   /** Was said to a form that the next session empties. */
   let messageToRepeat = "";
 
@@ -78,14 +80,27 @@ export function createSendFlow<Payment, Result extends SendResult>(
     page.closeConfirmation();
   }
 
+  function refuse(message: string): void {
+    page.say(message);
+    endsWithEdit = true;
+  }
+
+  /** For every change that the user makes in the form. */
+  function edited(): void {
+    if (!endsWithEdit) return;
+    endsWithEdit = false;
+    page.say("");
+  }
+
   /** For the Send button: answers what the form describes, or says why it describes nothing. */
   function read(): Payment | undefined {
     cancel();
-    if (isSending) return void page.say(SEND_IN_PROGRESS_TEXT);
+    edited();
+    if (isSending) return void refuse(SEND_IN_PROGRESS_TEXT);
     try {
       return page.readForm();
     } catch (error) {
-      return void page.say(messageOf(error));
+      return void refuse(messageOf(error));
     }
   }
 
@@ -98,6 +113,7 @@ export function createSendFlow<Payment, Result extends SendResult>(
   function finish(payment: Payment, result: Result): void {
     try {
       page.sent(payment, result);
+      endsWithEdit = true;
     } catch (error) {
       // The payment is out, and nothing may make it look otherwise.
       log.warn("after send:", messageOf(error));
@@ -107,7 +123,8 @@ export function createSendFlow<Payment, Result extends SendResult>(
   function fail(error: unknown): void {
     const { outcome, message } = page.describeFailure(error);
     page.closeStatus();
-    page.say(message);
+    if (outcome === "refused") refuse(message);
+    else page.say(message);
     if (message === SESSION_ENDED_TEXT) messageToRepeat = message;
     if (outcome === "unknown") page.unknown();
   }
@@ -151,13 +168,15 @@ export function createSendFlow<Payment, Result extends SendResult>(
     const message = messageToRepeat;
     messageToRepeat = "";
     // The form is emptied by a listener that is still to be told.
-    queueMicrotask(() => page.say(message));
+    queueMicrotask(() => refuse(message));
   }
 
   return {
     get sending() {
       return isSending;
     },
+    refuse,
+    edited,
     read,
     offer,
     cancel,

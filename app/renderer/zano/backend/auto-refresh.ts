@@ -7,10 +7,10 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { readProgramState } from "./program-state.js";
 
 export function initAutoRefresh(): void {
-  startAutoRefresh(refresh);
+  startAutoRefresh(refreshWallet);
 }
 
-async function refresh(): Promise<void> {
+export async function refreshWallet(): Promise<void> {
   // While an unlock begins, the program of the last wallet may still run.
   if (state.uiBusy || !getSessionPassword() || isUnlockInProgress()) return;
   const backend = await readProgramState();

@@ -16,11 +16,12 @@ interface PaymentLink {
   /** The address to pay. */
   to: string;
   /** Its ticker. */
-  asset: string;
+  asset?: string;
   /** As typed. */
   amount: string;
 }
 
+const DEFAULT_ASSET = "qUSD";
 const RECV_PAY_BASE = `https://${ZANO_PAY_HOST}/pay`;
 
 /** A payment link names its asset by the ticker. */
@@ -33,15 +34,20 @@ const REQUEST_ASSETS = getAssetsFor("wallet").map(({ id, ticker, fullName = tick
 const log = createLogger("receive");
 
 /** Answers "" where there is nothing to ask for. */
-export function buildPaymentLink({ to, asset, amount }: PaymentLink): string {
-  if (!to || parseAmountToAtomic(amount) === 0n) return "";
-  const query = new URLSearchParams({ amount: amount.trim(), asset, to });
+export function buildPaymentLink({ to, asset = "", amount }: PaymentLink): string {
+  const address = to.trim();
+  if (!address || parseAmountToAtomic(amount) === 0n) return "";
+  const query = new URLSearchParams({
+    amount: amount.trim(),
+    asset: asset || DEFAULT_ASSET,
+    to: address,
+  });
   return `${RECV_PAY_BASE}?${query}`;
 }
 
 export function initReceive(): void {
   const assetPicker = $("recvRequestAsset");
-  showDropdown(assetPicker, REQUEST_ASSETS, "qUSD");
+  showDropdown(assetPicker, REQUEST_ASSETS, DEFAULT_ASSET);
   const receive = createReceive({
     ids: RECEIVE_IDS,
     fields: ["recvRequestAmount"],

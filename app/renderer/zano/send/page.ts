@@ -42,12 +42,17 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     showConfirmation(plan, warning) {
       paintConfirmation(plan);
       paintRepeatSendWarning(warning);
+      setText($("sendLog"), "");
       showModal("sendConfirmDialog");
+      // The focus goes to a button, which may lie far below the amount.
+      getDialog("sendConfirmDialog").scrollTop = 0;
     },
     closeConfirmation: () => getDialog("sendConfirmDialog").close(),
     say(text) {
       $("sendLog").classList.add("error");
       setText($("sendLog"), text);
+      // Below the button, a small window may end.
+      if (text) $("sendLog").scrollIntoView({ block: "nearest" });
     },
     setSending(isSending) {
       // The wait for the password must not hold the auto-lock back.
@@ -120,7 +125,11 @@ function showResult(plan: SendPlan): void {
   recipient.className = "mono";
   recipient.textContent = aliasLabel ? `${aliasLabel} (${toRaw})` : toRaw;
   $("sendLog").classList.remove("error");
+  const title = document.createElement("p");
+  title.className = "good";
+  title.textContent = "Sent";
   $("sendLog").replaceChildren(
+    title,
     makeLine("Asset", ticker),
     makeLine("Amount", confirmSendText(plan).amount),
     makeLine("To", recipient),

@@ -1,7 +1,9 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
 // so that the two can't differ.
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { hasCnChecksum } from "../../lib/addresses/cn-checksum.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
@@ -14,7 +16,8 @@ import { outgoingComment } from "../history/tx-comment.js";
 import { state } from "../state.js";
 import { getAssetPriceUsd } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
-import { SendRefusal } from "./refusals.js";
+import { checkFunds } from "./funds.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SendPlan {
   /** The wallet that pays. */
@@ -41,6 +44,9 @@ export interface TypedPayment {
   noteToRecipient?: boolean;
 }
 
+const CHECKED_ADDRESS_RE = /^(Zx|aZ|iZ|aiZ)[1-9A-HJ-NP-Za-km-z]{88,}$/;
+/** The form of a gateway's address is left to the wallet. */
+const GATEWAY_ADDRESS_RE = /^gwi?Z/;
 const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
 
 /** What the amount field means at the moment. */
@@ -61,6 +67,7 @@ export function planSend({
   const typed = address.trim();
   if (!typed) throw new SendRefusal("Missing destination address.");
   const recipient = findRecipient(typed);
+  if (recipient.toRaw === state.walletAddress) throw new SendRefusal(OWN_ADDRESS_TEXT);
   const field = sendAmountField();
   // Without its decimals nobody knows what the amount means.
   if (field.decimalPoint === undefined) {
@@ -80,14 +87,18 @@ export function planSend({
   };
 }
 
+/** Fails with a `SendRefusal` also where the wallet can't pay what is typed. */
 export function readSendForm(): SendPlan {
   const valueOf = (id: string) => $<HTMLInputElement>(id).value;
-  return planSend({
+  const plan = planSend({
     address: valueOf("sendAddress"),
     amount: valueOf("sendAmount"),
     note: valueOf("sendNote"),
     noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient").checked,
   });
+  // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
+  if (!repeatWarningFor(plan)) checkFunds(plan);
+  return plan;
 }
 
 /** Every figure in full. */
@@ -112,10 +123,21 @@ export function repeatWarningFor(plan: SendPlan): string {
 function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {
   const found = state.resolvedAlias;
   if (!typed.startsWith("@")) {
+    checkAddress(typed);
     return { toRaw: typed, aliasLabel: found?.address === typed ? `@${found.alias}` : "" };
   }
   if (found?.alias !== typed.slice(1).toLowerCase()) {
     throw new SendRefusal("Alias not yet resolved — wait a moment, or check the spelling.");
   }
   return { toRaw: found.address, aliasLabel: `@${found.alias}` };
+}
+
+/** A wrong address is told before the payment is confirmed, as far as that needs no wallet. */
+function checkAddress(address: string): void {
+  const foreign = describeForeignAddress(parsePaymentRequest(address), "ZANO");
+  if (foreign) throw new SendRefusal(foreign);
+  if (GATEWAY_ADDRESS_RE.test(address)) return;
+  if (!CHECKED_ADDRESS_RE.test(address) || !hasCnChecksum(address)) {
+    throw new SendRefusal(INVALID_ADDRESS_TEXT);
+  }
 }

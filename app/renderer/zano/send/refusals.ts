@@ -7,6 +7,9 @@ import { failureText } from "../wallet/calls.js";
 /** The payment was stopped before the wallet was asked. The message is for the user. */
 export class SendRefusal extends Error {}
 
+export const INVALID_ADDRESS_TEXT =
+  "The wallet could not confirm that this is a valid Zano address. Check it and try again.";
+export const OWN_ADDRESS_TEXT = "Refusing to send to your own wallet address.";
 const MISSING_MONEY = /not[_ ]enough[_ ]money/i;
 const MISSING_MONEY_TEXT =
   "Not enough unlocked funds to cover this transfer plus the network fee. Recently received funds stay locked for about 10 confirmations.";
@@ -25,6 +28,7 @@ const WORDINGS: [RegExp, text: string][] = [
     "The wallet lost its connection to the Zano node. Nothing was sent. It reconnects automatically within a couple of minutes, switching to another node if this one stays unreachable — try again shortly, or use the switch-node button next to the connection status in the sidebar to reconnect right away.",
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
+  [/wrong_address/i, INVALID_ADDRESS_TEXT],
   [
     /tx_is_too_big/i,
     "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",

@@ -22,6 +22,7 @@ import { updateSendDialogBalances } from "../wallet/balances/send-panel.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
 import { loadPricesAndRender } from "../wallet/price-refresh.js";
 import { resolveAliasDebounced } from "./alias.js";
+import { describePending } from "./funds.js";
 import { keepNotePrivate, paintSendNoteHint } from "./note.js";
 import { createSendPage } from "./page.js";
 import { sendAmountField } from "./plan.js";
@@ -58,12 +59,22 @@ export function initSend(): void {
   on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
   attachQrScan(getInput("sendAddress"), () => ({ network: "ZANO", kind: "send" }));
   on("sendNoteToRecipient", "change", paintSendNoteHint);
+  on("sendView", "input", page.edited);
   on("sendAssetSelect", "change", () => {
+    page.edited();
     state.selectedAssetId = $("sendAssetSelect").dataset.value!;
     paintAsset();
   });
-  on("btnSendAmountMode", "click", toggleMode);
-  on("btnSendMax", "click", writeMax);
+  on("btnSendAmountMode", "click", () => {
+    page.edited();
+    toggleMode();
+  });
+  on("btnSendMax", "click", () => {
+    page.edited();
+    const pending = getMaxSendableAtomic() === 0n && describePending(state.selectedAssetId);
+    if (pending) page.refuse(pending);
+    else writeMax();
+  });
   on("sendAmount", "input", () => writeAmount(clampAmountText(readField())));
   $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
   document.addEventListener("zuderud-eviduv:prices-updated", paintAmount);
@@ -165,6 +176,8 @@ function writeMax(): void {
 }
 
 function onWheel(event: WheelEvent): void {
+  // Whoever scrolls past the field means the page.
+  if (event.target !== document.activeElement) return;
   event.preventDefault();
   writeAmount(stepAmountText({ ...readField(), up: event.deltaY <= 0 }));
 }

@@ -1,7 +1,5 @@
 // Pays a plan, once all that can be checked without paying has been checked.
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
@@ -11,8 +9,9 @@ import { recordSentRecipient } from "../history/tx-recipients.js";
 import { state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
+import { checkFunds } from "./funds.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
-import { SendRefusal } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SentPayment {
   txId: string;
@@ -68,12 +67,10 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
   // That a locked wallet tells nothing doesn't speak against the address.
   checkSession();
   if (!standard && !STANDARD_ZANO_ADDRESS_RE.test(toRaw)) {
-    throw new SendRefusal(
-      "The wallet could not confirm that this is a valid Zano address. Check it and try again.",
-    );
+    throw new SendRefusal(INVALID_ADDRESS_TEXT);
   }
   const destStandard = standard || toRaw;
-  if (destStandard === own) throw new SendRefusal("Refusing to send to your own wallet address.");
+  if (destStandard === own) throw new SendRefusal(OWN_ADDRESS_TEXT);
   return destStandard;
 }
 
@@ -81,30 +78,6 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
 async function askWallet(method: string, params: object, field: string): Promise<string> {
   const reply = await walletRpc<Record<string, string>>(method, params).catch(() => null);
   return reply?.result?.[field] ?? "";
-}
-
-/** What isn't known is left to the wallet. */
-function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): void {
-  const unlocked = state.balancesById.get(assetId)?.unlockedAtomic;
-  if (unlocked !== undefined && unlocked < amountAtomic) {
-    const [needed, available] = [amountAtomic, unlocked].map(
-      (atomic) => `${atomicToDisplayString(atomic, dp)} ${ticker}`,
-    );
-    throw new SendRefusal(
-      `Not enough unlocked ${ticker}. You need ${needed}, but only ${available} is unlocked.`,
-    );
-  }
-  const unlockedZano =
-    state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? state.lastZanoUnlockedAtomic;
-  const neededZano = assetId === ZANO_ASSET_ID ? amountAtomic + FEE_ATOMIC : FEE_ATOMIC;
-  if (unlockedZano === null || unlockedZano >= neededZano) return;
-  const [needed, available] = [neededZano, unlockedZano].map((atomic) =>
-    atomicToDisplayString(atomic),
-  );
-  throw new SendRefusal(
-    `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.\n` +
-      "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.",
-  );
 }
 
 /** Answers the transaction's id. */

@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
   checkScanForField,
+  describeForeignAddress,
   parsePaymentRequest,
   type ScanTarget,
 } from "../../../../app/renderer/lib/payment-request/index.js";
@@ -58,6 +59,23 @@ test("the user learns why a code doesn't fit", () => {
     ),
   ];
   for (const [code, target, sentence] of cases) assert.equal(scan(code, target), sentence);
+});
+
+test("a typed address is refused only where it surely belongs to another network", () => {
+  const cases: [text: string, network: string, owner: string][] = [
+    [evm, "ZANO", "Ethereum or a network like it"],
+    [`bc1q${"0".repeat(38)}`, "ZANO", "Bitcoin"],
+    ["litecoin:LAb", "ZANO", "Litecoin"],
+    [monero, "BTC", "Monero"],
+    [monero, "XMR", ""],
+    [evm, "BSC", ""],
+    ["LAb", "ZANO", ""],
+    ["@alice", "ZANO", ""],
+  ];
+  for (const [text, network, owner] of cases) {
+    const refusal = describeForeignAddress(parsePaymentRequest(text), network);
+    assert.ok(owner ? refusal.startsWith(`This address is for ${owner}, but`) : !refusal, text);
+  }
 });
 
 test("swaps pay out to whole mainnet addresses only", () => {

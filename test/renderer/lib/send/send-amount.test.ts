@@ -36,6 +36,9 @@ test("an amount is held to the maximum, and dollars never buy more than it", () 
   assert.equal(clampAmountText({ text: "1", maxAtomic }), null);
   assert.equal(clampAmountText({ text: "lots", maxAtomic }), null);
   assert.equal(clampAmountText({ text: "5" }), null);
+  // While everything is pending, there is no maximum to put in place of the text.
+  assert.equal(clampAmountText({ text: "25", maxAtomic: 0n }), null);
+  assert.equal(clampAmountText({ ...dollars, text: "25", maxAtomic: 1n }), null);
 
   for (const priceUsd of [8.12, 0.0834, 3, 79_615.37, 0.1 + 0.2]) {
     const field = { ...dollars, priceUsd, maxAtomic };

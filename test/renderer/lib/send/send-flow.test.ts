@@ -134,3 +134,19 @@ test("a lock before the payment is handed over stops it, and the next session is
   await Promise.resolve();
   assert.equal(said(), 2);
 });
+
+test("a change of the form ends what was said of it, but not an unknown outcome", async (t) => {
+  const { flow, page, events } = setUp(t);
+  page.readForm = () => {
+    throw new Error("no amount");
+  };
+  flow.read();
+  flow.edited();
+  flow.edited();
+  assert.deepEqual(events.splice(0), ["say no amount", "say "]);
+
+  flow.offer("payment");
+  await flow.confirm(yes);
+  flow.edited();
+  assert.deepEqual(events.slice(-3), ["say nobody knows", "unknown", "sending false"]);
+});

@@ -11,6 +11,7 @@ test("the wallet's refusal is put in words, and older errors in its output are n
     ["no_connection_to_daemon", /lost its connection/],
     ["WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY", /^Not enough unlocked funds/],
     ["WALLET_RPC_ERROR_CODE_GENERIC_TRANSFER_ERROR: TX_IS_TOO_BIG", /too many small coins/],
+    ["WALLET_RPC_ERROR_CODE_WRONG_ADDRESS", /valid Zano address/],
     ["not enough outs", /decoy outputs/],
     ["authorization_required: this operation needs a fresh password confirmation", /ran out/],
     [`Daemon is busy${tail("not enough money, no connection to daemon")}`, /node is busy/],

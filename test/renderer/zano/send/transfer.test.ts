@@ -13,11 +13,14 @@ import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals
 import { send } from "../../../../app/renderer/zano/send/transfer.js";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { getSentRecipient } from "../../../../app/renderer/zano/history/tx-recipients.js";
+import { formatAddress } from "../../../../peers/zano-address.js";
 import { startWithKeptItems } from "../../../support/kept-items.js";
 
-const own = `Zx${"A".repeat(95)}`;
-const friend = `Zx${"B".repeat(95)}`;
-const integrated = `iZ${"C".repeat(106)}`;
+const own = formatAddress(Buffer.alloc(64, 1));
+const friend = formatAddress(Buffer.alloc(64, 2));
+const integrated = formatAddress(Buffer.alloc(64, 2), "0123456789abcdef");
+/** Only the wallet knows whether it is whole. */
+const gateway = `gwZ${"C".repeat(54)}`;
 const isOpen = { repeatConfirmed: false, sessionEnded: () => false };
 
 /** What the wallet program answers to each method; a text is an error. */
@@ -57,6 +60,7 @@ beforeEach(async () => {
     selectedAssetId: QUSD_ASSET_ID,
     sendAmountMode: "ASSET",
     resolvedAlias: null,
+    walletAddress: "",
   });
 });
 
@@ -95,10 +99,25 @@ test("an alias is paid only while it is resolved", () => {
   assert.throws(() => plan({ address: "@" }), /not yet resolved/);
 });
 
+test("a wrong address is refused before anything is confirmed", () => {
+  state.walletAddress = own;
+  const mistyped = friend.replace(/.$/, (end) => (end === "1" ? "2" : "1"));
+  const cases = [
+    ["", /Missing destination/],
+    [mistyped, /valid Zano address/],
+    [integrated.slice(0, -1), /valid Zano address/],
+    ["marta", /valid Zano address/],
+    [own, /your own wallet/],
+    [`4${"A".repeat(94)}`, /for Monero, but this field needs a Zano address/],
+  ] as const;
+  for (const [address, expected] of cases) assert.throws(() => plan({ address }), expected);
+  assert.equal(plan({ address: gateway }).toRaw, gateway);
+});
+
 test("what the wallet can't pay is refused without a try", async () => {
   const cases: [change: () => unknown, typed: Partial<TypedPayment>, expected: RegExp][] = [
     [() => (answers.split_integrated_address = { standard_address: own }), {}, /your own wallet/],
-    [() => delete answers.split_integrated_address, { address: "Zx123" }, /valid Zano address/],
+    [() => delete answers.split_integrated_address, { address: gateway }, /valid Zano address/],
     [() => hold(QUSD_ASSET_ID, 44_999n), {}, /need 4.5 qUSD, but only 4.4999 qUSD is unlocked/],
     [() => hold(ZANO_ASSET_ID, 5n * 10n ** 9n), {}, /at least 0.01 ZANO, but only 0.005 ZANO/],
     [
@@ -142,7 +161,7 @@ test("a payment without a clear answer is unknown, and isn't repeated unasked", 
     const failure = await send(payment, { ...isOpen, repeatConfirmed }).catch(describeSendFailure);
     assert.deepEqual("outcome" in failure && failure.outcome, "unknown");
   }
-  assert.match(repeatWarningFor(payment), /^Earlier payments of 1 qUSD and 1 qUSD to iZCCCC…/);
+  assert.match(repeatWarningFor(payment), /^Earlier payments of 1 qUSD and 1 qUSD to iZ\w{4}…/);
   await assert.rejects(send(plan({ address: integrated }), isOpen), /may already have gone out/);
   assert.equal(sent.length, 2);
 

@@ -63,7 +63,7 @@ function computeLockedShare(): string {
   return `${Math.round(pct)}%`;
 }
 
-function formatUnlockEta(blocksRemaining: number, sampledAt: number): string {
+export function formatUnlockEta(blocksRemaining: number, sampledAt: number): string {
   const elapsed = Math.max(Date.now() - sampledAt, 0);
   const remaining = blocksRemaining * ZANO_BLOCK_SECONDS * 1000 - elapsed;
   if (remaining >= MINUTE_MS) return `in ~${Math.round(remaining / MINUTE_MS)} min`;

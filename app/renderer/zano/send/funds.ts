@@ -1,0 +1,49 @@
+// Whether the wallet can pay a plan now, and when it will where it can't yet.
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { CONFIRMATION_THRESHOLD, FEE_ATOMIC } from "../constants.js";
+import { state } from "../state.js";
+import { describeAsset, getLocked, toAmountText } from "../wallet/balances/holdings.js";
+import { formatUnlockEta } from "../wallet/balances/locked-funds.js";
+import type { SendPlan } from "./plan.js";
+import { SendRefusal } from "./refusals.js";
+
+const LOCK_TEXT =
+  "Newly received funds stay locked until they reach about 10 confirmations. This can take a few minutes depending on the network.";
+
+/** Fails with a `SendRefusal`. What isn't known is left to the wallet. */
+export function checkFunds({ assetId, amountAtomic, dp, ticker }: SendPlan): void {
+  const unlocked = state.balancesById.get(assetId)?.unlockedAtomic;
+  if (unlocked !== undefined && unlocked < amountAtomic) {
+    const [needed, available] = [amountAtomic, unlocked].map(
+      (atomic) => `${atomicToDisplayString(atomic, dp)} ${ticker}`,
+    );
+    const shortage = `Not enough unlocked ${ticker}. You need ${needed}, but only ${available} is unlocked.`;
+    throw new SendRefusal([shortage, describePending(assetId)].filter(Boolean).join("\n"));
+  }
+  const unlockedZano =
+    state.balancesById.get(ZANO_ASSET_ID)?.unlockedAtomic ?? state.lastZanoUnlockedAtomic;
+  const neededZano = assetId === ZANO_ASSET_ID ? amountAtomic + FEE_ATOMIC : FEE_ATOMIC;
+  if (unlockedZano === null || unlockedZano >= neededZano) return;
+  const [needed, available] = [neededZano, unlockedZano].map((atomic) =>
+    atomicToDisplayString(atomic),
+  );
+  throw new SendRefusal(
+    `Not enough unlocked ZANO for fee. Need at least ${needed} ZANO, but only ${available} ZANO is unlocked.\n` +
+      (describePending(ZANO_ASSET_ID) || LOCK_TEXT),
+  );
+}
+
+/** Answers "" when all of the asset can be spent. */
+export function describePending(assetId: string): string {
+  const entry = state.balancesById.get(assetId);
+  const pending = entry ? getLocked(entry) : 0n;
+  if (!pending) return "";
+  const amount = `${toAmountText(assetId, pending)} ${describeAsset(assetId).ticker}`;
+  // Until the history tells more, it takes as long as for a payment that has just come in.
+  const { blocksRemaining, computedAtMs } = state.lockedUnlock ?? {
+    blocksRemaining: CONFIRMATION_THRESHOLD,
+    computedAtMs: Date.now(),
+  };
+  return `${amount} is still pending and can be spent ${formatUnlockEta(blocksRemaining, computedAtMs)}.`;
+}
