@@ -1,6 +1,6 @@
 // Addresses of CryptoNote networks: a tag, two public keys and what the tag's kind adds to them.
-import { keccak_256 } from "@noble/hashes/sha3.js";
 import { base58xmr, hex } from "@scure/base";
+import { decodeChecked } from "../../bridge/cn-checksum.js";
 
 const CHECKSUM_BYTES = 4;
 const KEY_BYTES = 32;
@@ -28,18 +28,6 @@ export interface ZanoAddress extends CnPublicKeys {
   kind: (typeof ZANO_ADDRESS_KINDS)[number]["kind"];
   /** In hex, for the integrated kinds. */
   paymentId: string | null;
-}
-
-/** The decoded bytes in front of the checksum, or null when the address is not whole. */
-export function decodeChecked(address: string): Uint8Array | null {
-  try {
-    const bytes = base58xmr.decode(address);
-    const body = bytes.subarray(0, -CHECKSUM_BYTES);
-    const checksum = keccak_256(body).subarray(0, CHECKSUM_BYTES);
-    return Buffer.compare(checksum, bytes.subarray(-CHECKSUM_BYTES)) === 0 ? body : null;
-  } catch {
-    return null;
-  }
 }
 
 /**

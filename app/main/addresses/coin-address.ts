@@ -2,7 +2,7 @@
 // each check verifies the checksum.
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bech32, bech32m, createBase58check, hex } from "@scure/base";
-import { decodeChecked } from "./cn-address.js";
+import { decodeChecked } from "../../bridge/cn-checksum.js";
 
 const base58check = createBase58check(sha256);
 

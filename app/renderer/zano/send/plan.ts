@@ -1,7 +1,7 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
 // so that the two can't differ.
+import { decodeChecked } from "../../../bridge/cn-checksum.js";
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { hasCnChecksum } from "../../lib/addresses/cn-checksum.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
@@ -137,7 +137,7 @@ function checkAddress(address: string): void {
   const foreign = describeForeignAddress(parsePaymentRequest(address), "ZANO");
   if (foreign) throw new SendRefusal(foreign);
   if (GATEWAY_ADDRESS_RE.test(address)) return;
-  if (!CHECKED_ADDRESS_RE.test(address) || !hasCnChecksum(address)) {
+  if (!CHECKED_ADDRESS_RE.test(address) || !decodeChecked(address)) {
     throw new SendRefusal(INVALID_ADDRESS_TEXT);
   }
 }
