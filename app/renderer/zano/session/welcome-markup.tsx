@@ -4,9 +4,11 @@ import {
   FolderOpen,
   FileKey,
   KeyRound,
+  Settings,
   WalletMinimal,
 } from "lucide-static";
 import type { WalletEntry } from "../../../bridge/records/application.js";
+import { MissingProgram } from "../../lib/session/missing-program.js";
 import { Icon } from "../../lib/ui/icon.js";
 
 const ACTIONS = [
@@ -14,6 +16,7 @@ const ACTIONS = [
   { id: "btnWelcomeRestore", icon: KeyRound, label: "Restore From Backup" },
   { id: "btnLoadWallet", icon: FileKey, label: "Open Wallet File" },
   { id: "btnWelcomeRevealFolder", icon: FolderOpen, label: "Reveal Wallet Folder" },
+  { id: "btnWelcomeSettings", icon: Settings, label: "Settings" },
 ];
 
 /** Shown while no wallet is open: the user's wallets, and the ways to one more. */
@@ -32,6 +35,7 @@ export function WelcomeView() {
           Private qUSD on Zano. Create or open a wallet to get started.
         </p>
       </header>
+      <MissingProgram />
       <ul id="welcomeWalletList" class="card" aria-label="Your wallets" hidden />
       <div id="welcomeActions" class="card">
         {ACTIONS.map(({ id, icon, label }) => (
@@ -44,6 +48,7 @@ export function WelcomeView() {
           </button>
         ))}
       </div>
+      <p id="welcomeNote" class="error" role="alert" hidden />
     </section>
   );
 }

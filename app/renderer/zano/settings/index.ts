@@ -28,7 +28,9 @@ export function initSettings(): void {
   initBackendControls();
   initWalletFiles();
 
-  $("navSettings").addEventListener("click", () => switchView("settings"));
+  for (const id of ["navSettings", "btnWelcomeSettings"]) {
+    $(id).addEventListener("click", () => switchView("settings"));
+  }
   $("btnSettingsSwitchWallet").addEventListener("click", () => switchView("welcome"));
   for (const tab of document.querySelectorAll<HTMLElement>(".settingsTab")) {
     tab.addEventListener("click", () => setSettingsActiveTab(tab.dataset.tab!));

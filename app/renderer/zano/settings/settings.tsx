@@ -95,6 +95,7 @@ function WalletTab() {
         {WALLET_ACTIONS.map((action) => (
           <ActionRow {...action} />
         ))}
+        <p id="walletFilesNote" class="row error" role="alert" hidden />
       </div>
       <div class="card">
         <SwitchRow
@@ -223,6 +224,7 @@ function ProgramCard() {
         class="mono"
         placeholder="Bundled simplewallet"
         readOnly
+        messageId="cfgExeMessage"
         actions={
           <>
             <button id="btnClearExe" class="button compact" type="button" hidden>

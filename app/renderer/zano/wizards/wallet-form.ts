@@ -57,7 +57,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   }
 
   async function chooseLocation(): Promise<void> {
-    const path = await zano.saveWalletDialog().catch(() => null);
+    const path = await zano.saveWalletDialog().catch((error: Error) => refuse(error.message));
     if (!path) return;
     questions += 1;
     isChosenByHand = true;
@@ -124,7 +124,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       tell(`simplewallet: ${resolved ?? "(not found)"}`);
       if (!resolved) {
         throw new Error(
-          "simplewallet was not found. Bundle it with the app or choose a source binary in Settings → Wallet so the app can copy it into its data directory.",
+          "simplewallet was not found. Bundle it with the app or choose a source binary in Settings → Info so the app can copy it into its data directory.",
         );
       }
       const freeFile = await zano.suggestNewWalletPath(walletFile);

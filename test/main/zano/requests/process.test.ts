@@ -129,9 +129,13 @@ test("no program is started for a node or a port that it can't use", async (t) =
   );
   assert.ok(other.listening);
   for (const option of [{ rpcBindIp: "0.0.0.0" }, { rpcBindPort: 0 }]) {
-    await assert.rejects(request("simplewallet:start", { ...wallet, ...option }), /walletRpcBind/);
+    await assert.rejects(request("simplewallet:start", { ...wallet, ...option }), /The wallet RPC/);
   }
   assert.equal(getProcessInstance(), before);
+  // Only the program itself knows that it can't listen there.
+  await assert.rejects(request("simplewallet:start", { ...wallet, rpcBindIp: "::1" }), {
+    message: `The wallet program can't listen on ::1, port ${launch.rpcBindPort}. Choose the address 127.0.0.1 in Settings → Info.`,
+  });
 });
 
 test("a start for another wallet waits for the first and takes its place", async (t) => {
