@@ -45,11 +45,11 @@ function paint(problem: string): void {
 }
 
 async function chooseProgram(notice: HTMLElement): Promise<void> {
-  try {
-    await locateSimplewallet();
-  } catch (error) {
-    return paint((error as Error).message);
-  }
+  const refusal = await locateSimplewallet().then(
+    () => "",
+    (error: Error) => error.message,
+  );
+  if (refusal) return paint(`${await findProblem()} ${refusal}`);
   if (!(await checkProgram())) return;
   // The button that had the focus is gone.
   notice.closest("section, #unlockCard")!.querySelector<HTMLElement>("input, .row")!.focus();

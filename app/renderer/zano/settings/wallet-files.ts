@@ -12,11 +12,11 @@ import { setUiBusy } from "../views.js";
 const OPEN_BUTTONS = [
   { buttonId: "btnLoadWallet", noteId: "welcomeNote", pendingLabel: "Opening..." },
   // A row of Settings keeps its heading and its explanation.
-  { buttonId: "btnSettingsOpenWallet", noteId: "walletFilesNote" },
+  { buttonId: "btnSettingsOpenWallet", noteId: "openWalletNote" },
 ];
 const REVEAL_BUTTONS = {
   btnWelcomeRevealFolder: "welcomeNote",
-  btnSettingsRevealFolder: "walletFilesNote",
+  btnSettingsRevealFolder: "revealFolderNote",
 };
 
 const tell = (line: string) => appendLog($("logArea"), line);

@@ -38,6 +38,8 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   function tell(line: string, { isProblem = false } = {}): void {
     log.classList.toggle("error", isProblem);
     appendLog(log, line);
+    // The log begins below the form, which may fill the window.
+    if (isProblem) log.scrollIntoView({ block: "nearest" });
   }
 
   function refuse(problem: string): null {
