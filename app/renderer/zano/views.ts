@@ -121,7 +121,7 @@ export function setUiBusy(isBusy: boolean, reason = ""): void {
 function keepFocus(view: ZanoView): void {
   const { activeElement } = document;
   if (activeElement !== document.body && activeElement?.checkVisibility()) return;
-  const heading = $(`${view}View`).querySelector("h1");
+  const heading = document.querySelector<HTMLElement>(`#${view}View h1`);
   heading?.setAttribute("tabindex", "-1");
   heading?.focus();
 }

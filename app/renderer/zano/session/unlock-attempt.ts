@@ -53,7 +53,10 @@ async function openWallet(password: string, signal: AbortSignal): Promise<void> 
   showMessage("Verifying password…");
   const hasProgram = await checkProgram();
   signal.throwIfAborted();
-  if (!hasProgram) return showMessage("");
+  if (!hasProgram) {
+    offerSettings();
+    return showMessage("");
+  }
   const problem = await findNodeProblem(signal);
   if (problem) {
     offerChangeNode();

@@ -16,17 +16,20 @@ const ACTIONS = [
   { id: "btnWelcomeRestore", icon: KeyRound, label: "Restore From Backup" },
   { id: "btnLoadWallet", icon: FileKey, label: "Open Wallet File" },
   { id: "btnWelcomeRevealFolder", icon: FolderOpen, label: "Reveal Wallet Folder" },
-  { id: "btnWelcomeSettings", icon: Settings, label: "Settings" },
 ];
 
 /** Shown while no wallet is open: the user's wallets, and the ways to one more. */
 export function WelcomeView() {
   return (
     <section id="welcomeView" class="view formView hidden">
-      <div>
+      <div class="welcomeBar">
         <button id="welcomeBack" class="button outline" type="button" data-busy-disable>
           <Icon of={ArrowLeft} />
           Back
+        </button>
+        <button id="btnWelcomeSettings" class="button outline" type="button" data-busy-disable>
+          <Icon of={Settings} />
+          Settings
         </button>
       </div>
       <header>
