@@ -33,7 +33,7 @@ import type {
   SimplewalletStartOptions,
   SimplewalletState,
   WalletRpcRequest,
-  WalletSecrets,
+  KeyPower,
 } from "./records/zano.js";
 
 interface Request<Argument, Answer> {
@@ -132,9 +132,9 @@ export interface RequestChannels {
     },
     { ok: true; output: string }
   >;
-  "wallet:showSecrets": Request<
-    { walletFile: string; password: string; daemonAddress?: string },
-    WalletSecrets
+  "wallet:showKeys": Request<
+    { walletFile: string; password: string; power: KeyPower; daemonAddress?: string },
+    { ok: true; secret: string; public: string }
   >;
   "wallet:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | Failure>;
   "daemon:getinfo": Request<{ daemonAddress?: string } | undefined, NodeInfoAnswer>;

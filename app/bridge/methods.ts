@@ -85,7 +85,7 @@ export const methods = {
     walletRestore: ["wallet:restore", given],
     walletRescan: ["wallet:rescan", given],
     walletShowSeed: ["wallet:showSeed", given],
-    walletShowSecrets: ["wallet:showSecrets", given],
+    walletShowKeys: ["wallet:showKeys", given],
     walletRpc: ["wallet:rpc", given],
     walletQr: ["wallet:qr", "text"],
 

@@ -14,7 +14,7 @@ const arrival = (page: Page, title: string) =>
     title,
   );
 
-test("a first start can be walked through by keyboard alone", async (t) => {
+test("a first start can be walked through by keyboard alone, and by mouse", async (t) => {
   const { page } = await startApplication(t);
   await arrival(page, "Get Started");
   await page.keyboard.press("Enter");
@@ -26,6 +26,14 @@ test("a first start can be walked through by keyboard alone", async (t) => {
   await arrival(page, "Get Started");
   await page.keyboard.press("Enter");
   await arrival(page, "Select Network");
+
+  await page.waitForSelector("#networkBack:not([hidden])");
+  await page.click("#networkBack");
+  await arrival(page, "Get Started");
+  await page.click("#getStartedContinue");
+  await arrival(page, "Select Network");
+  await page.click("#networks [data-chain=zano] .coin");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
 });
 
 test("a chain without a page can't be opened, and asking for it all the same does no harm", async (t) => {

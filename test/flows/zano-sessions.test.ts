@@ -160,6 +160,11 @@ test("a wallet that is opened without its program gets it", async (t) => {
     await zano.configSet({ autoLockMinutes: 0 });
   });
   assert.ok(await page.$("#unlockOverlay.hidden"));
+  const question = new Promise<string>((resolve) => {
+    page.once("dialog", (dialog) => void dialog.dismiss().then(() => resolve(dialog.type())));
+  });
+  await page.close({ runBeforeUnload: true });
+  assert.equal(await question, "beforeunload");
   await page.click("#btnWalletSwitch");
   await page.locator("#leaveSeedDialog [value='yes']").click();
   await view(page, "welcome");

@@ -47,6 +47,8 @@ export interface SimplewalletState {
   lastHeightProgressAt?: number | null;
   daemonLinkDown?: boolean;
   resumeStale?: boolean;
+  /** The wallet that the program was started on; the page may be on another by now. */
+  walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string;
   rpcUrl?: string;
@@ -89,14 +91,8 @@ export interface RescanProgress {
   etaMs: number | null;
 }
 
-export interface WalletSecrets {
-  ok: true;
-  seedOutput: string;
-  viewSecret: string;
-  viewPublic: string;
-  spendSecret: string;
-  spendPublic: string;
-}
+/** What a pair of the wallet's keys is for. */
+export type KeyPower = "view" | "spend";
 
 export interface NodeInfoAnswer {
   ok: boolean;

@@ -3,7 +3,7 @@ import { getConfig, onConfigChange, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";
 import { hasGrantFor } from "../wallets/password-records.js";
 import { configChangeRefusal, configForWindow } from "../wallets/rpc-policy.js";
-import { validateLoopbackBindIp } from "../wallets/validators.js";
+import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { pages } from "../window/pages.js";
 
 onConfigChange((config) => pages.getWindow()?.send("config:changed", configForWindow(config)));
@@ -11,7 +11,7 @@ onConfigChange((config) => pages.getWindow()?.send("config:changed", configForWi
 handle("config:get", () => withFailure("config read failed", () => configForWindow(getConfig())));
 
 handle("config:set", (change) => {
-  checkBindAddresses(change ?? {});
+  checkRpcPlaces(change ?? {});
   const chain = pages.getLoadedChain();
   const hasGrant = chain !== null && hasGrantFor(chain);
   const refusal = configChangeRefusal(change, getConfig(), { hasGrant });
@@ -31,9 +31,10 @@ function withFailure<T>(failure: string, operation: () => T): T {
   }
 }
 
-function checkBindAddresses({ walletRpcBindIp, monero }: ConfigurationChange): void {
-  if (walletRpcBindIp !== undefined) validateLoopbackBindIp(walletRpcBindIp);
-  if (monero?.walletRpcBindIp !== undefined) {
-    validateLoopbackBindIp(monero.walletRpcBindIp, "monero.walletRpcBindIp");
+/** Refuses in words for the user, who has typed them in Settings. */
+function checkRpcPlaces({ monero, ...zano }: ConfigurationChange): void {
+  for (const place of [zano, monero]) {
+    if (place?.walletRpcBindIp !== undefined) validateLoopbackBindIp(place.walletRpcBindIp);
+    if (place?.walletRpcBindPort !== undefined) validateRpcPort(place.walletRpcBindPort);
   }
 }

@@ -20,7 +20,7 @@ export function validatePasswordForSimplewallet(
 }
 
 /** Answers the address without the blanks around it. */
-export function validateLoopbackBindIp(ip: unknown, label = "walletRpcBindIp"): string {
+export function validateLoopbackBindIp(ip: unknown, label = "The wallet RPC address"): string {
   const address = toTrimmedText(ip);
   if (LOOPBACK_BIND_IPS.has(address)) return address;
   throw new Error(
@@ -29,7 +29,7 @@ export function validateLoopbackBindIp(ip: unknown, label = "walletRpcBindIp"): 
   );
 }
 
-export function validateRpcPort(port: unknown, label = "walletRpcBindPort"): number {
+export function validateRpcPort(port: unknown, label = "The wallet RPC port"): number {
   if (isRpcPort(port)) return port;
   throw new Error(`${label} must be a whole number from 1 to 65535.`);
 }

@@ -34,11 +34,11 @@ export interface OneShotResult {
 const LIBRARY_HINTS = new Map<number | null, string>([
   [
     0xc0000135,
-    " simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Wallet at that folder.",
+    " simplewallet could not find a required .dll file. Make sure all DLL files from the Zano build are in the same folder as simplewallet.exe, then point Settings → Info at that folder.",
   ],
   [
     0xc000007b,
-    " simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Wallet at it.",
+    " simplewallet failed to load because of a DLL architecture mismatch (32-bit vs 64-bit) or a corrupt DLL. Delete the folder at %APPDATA%\\Zuderud Eviduv\\simplewallet-runtime, then restart the app so it can re-copy the files. If the error persists, download a fresh Zano build matching your system (64-bit) and point Settings → Info at it.",
   ],
 ]);
 

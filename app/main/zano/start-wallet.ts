@@ -178,6 +178,6 @@ async function checkNode(node: string): Promise<void> {
   const { outdated } = await recentNodeProbe(node, { timeoutMs: NODE_PROBE_TIMEOUT_MS });
   if (!outdated) return;
   throw new Error(
-    `${NODE_OUTDATED_TOKEN} The node ${node} hasn't installed Zano's emergency upgrade (v2.2.3.600) and is still on the abandoned chain. Pick another node in Settings → Network.`,
+    `${NODE_OUTDATED_TOKEN} The node ${node} hasn't installed Zano's emergency upgrade (v2.2.3.600) and is still on the abandoned chain. Pick another node in Settings → Info.`,
   );
 }

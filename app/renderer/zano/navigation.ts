@@ -4,7 +4,7 @@ import { $ } from "../lib/ui/dom.js";
 import { refreshWallet } from "./backend/auto-refresh.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
-import { mayLeaveSeedBackup } from "./session/seed-question.js";
+import { initSeedQuestion, mayLeaveSeedBackup } from "./session/seed-question.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
 import { switchView } from "./views.js";
 import { loadPricesAndRender } from "./wallet/price-refresh.js";
@@ -18,6 +18,7 @@ const ACTIONS = {
 };
 
 export function initNavigation(): void {
+  initSeedQuestion();
   for (const [id, action] of Object.entries(ACTIONS)) {
     $(id).addEventListener("click", () => void action());
   }

@@ -21,8 +21,15 @@ test("a page saves settings and never sees the Companion secret", async () => {
 
 test("a refused setting keeps the whole change from being saved", async () => {
   const refused = [
-    [{ walletRpcBindIp: "0.0.0.0" }, /^walletRpcBindIp must be a loopback .*got "0\.0\.0\.0"\./],
-    [{ monero: { walletRpcBindIp: "localhost" } }, /^monero\.walletRpcBindIp must be a loopback/],
+    [
+      { walletRpcBindIp: "0.0.0.0" },
+      /^The wallet RPC address must be a loopback .*got "0\.0\.0\.0"\./,
+    ],
+    [{ monero: { walletRpcBindIp: "localhost" } }, /^The wallet RPC address must be a loopback/],
+    [
+      { walletRpcBindPort: 99999 },
+      /^The wallet RPC port must be a whole number from 1 to 65535\.$/,
+    ],
     [{ zavarPartnerProxyBase: "https://example.org" }, /zavarPartnerProxyBase can't be changed/],
     [{ spendConfirm: false }, /^authorization_required/],
   ] as const;

@@ -17,7 +17,7 @@ const passing = [
 ] as const;
 
 const notLoopback = (address: string) =>
-  `walletRpcBindIp must be a loopback address (127.0.0.1 or ::1); got "${address}". ` +
+  `The wallet RPC address must be a loopback address (127.0.0.1 or ::1); got "${address}". ` +
   "Binding the wallet RPC to a non-loopback interface would expose it to the network.";
 
 const failing = [
@@ -33,7 +33,7 @@ const failing = [
   ],
   [() => validateLoopbackBindIp("localhost"), notLoopback("localhost")],
   [() => validateLoopbackBindIp(undefined), notLoopback("")],
-  [() => validateRpcPort("12233"), "walletRpcBindPort must be a whole number from 1 to 65535."],
+  [() => validateRpcPort("12233"), "The wallet RPC port must be a whole number from 1 to 65535."],
   [() => validateMoneroWalletName("  "), "Missing wallet filename"],
   [() => validateMoneroWalletName("n".repeat(121)), "Wallet filename too long"],
   ...["a:b", "a/b", "a\\b", "a\0b", ".", ".."].map(

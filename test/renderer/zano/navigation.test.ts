@@ -67,6 +67,20 @@ test("whoever comes to look at the history sees it as it is now", async () => {
   await isHistoryAsked(1);
 });
 
+test("without an open wallet Settings are in reach, and a file dialog that fails says so", async () => {
+  const page = await open({ status: "stopped" });
+  await page.click("#btnUnlockCancel");
+  // The keyboard goes on where the user looks.
+  assert.equal(await page.evaluate(() => document.activeElement!.id), "welcomeHeading");
+  await page.click("#btnLoadWallet");
+  await page.waitForSelector("#welcomeNote ::-p-text(openFileDialog was refused)");
+
+  await page.click("#btnWelcomeSettings");
+  await page.click("#btnSettingsOpenWallet");
+  await page.waitForSelector("#openWalletNote ::-p-text(openFileDialog was refused)");
+  assert.ok(await page.$("#btnSettingsLockWallet:disabled"));
+});
+
 test("the arrows move the wallet to another node, if there is one", async () => {
   const alone = await open({ status: "running" }, false);
   await unlock(alone);

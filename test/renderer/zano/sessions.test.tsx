@@ -253,15 +253,55 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
   assert.deepEqual(await lock(true), ["simplewalletStop", "sessionForget"]);
 });
 
+test("a start that can't succeed leads to where that can be changed", async () => {
+  const notice = "#unlockCard .missingProgram:not([hidden])";
+  await set({ answers: { simplewalletResolveExe: { resolved: null, candidates: [] } } });
+  await submit("first password");
+  await page.waitForSelector(notice);
+  assert.deepEqual(await calls("simplewalletStart"), []);
+
+  await set({ answers: { simplewalletChooseExe: { error: "Install zenity" } } });
+  await page.click(`${notice} button`);
+  await page.waitForFunction(
+    (selector) => document.querySelector(selector)?.textContent.includes("Install zenity"),
+    {},
+    notice,
+  );
+  await set({
+    answers: {
+      simplewalletChooseExe: { path: "/simplewallet" },
+      simplewalletResolveExe: { resolved: "/simplewallet", candidates: [] },
+      simplewalletStart: { error: "Port 12233 is in use by node." },
+    },
+  });
+  await page.click(`${notice} button`);
+  await page.waitForSelector("#unlockCard .missingProgram[hidden]");
+
+  // The password is still there, and has the focus.
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#btnUnlockChangeNode:not([hidden])");
+  assert.equal((await look()).hint, "Port 12233 is in use by node.");
+  await page.click("#btnUnlockChangeNode");
+  assert.equal((await look()).shows, "settingsView");
+});
+
+test("while another wallet's program still runs, its news isn't taken for this wallet's", async () => {
+  const other = { status: "starting", walletFile: SECOND, isSyncing: true, syncHeight: 5 };
+  await set({ held: ["simplewalletStart"] });
+  await submit("first password");
+  await called("simplewalletStart");
+  await push({ ...other, passwordVerified: true });
+  const { shows, hint } = await look();
+  assert.equal(shows, "busy prompt");
+  assert.equal(hint, "Waiting for “second”, which is still scanning, to close…");
+  await push({ status: "starting", walletFile: FIRST, passwordVerified: false });
+  await push({ status: "starting", walletFile: FIRST, passwordVerified: true });
+  assert.equal((await look()).shows, "walletView");
+});
+
 test("the seed shows only to who has just confirmed the warning", async () => {
   const seed = "voyage ".repeat(25).trim();
-  const secrets = {
-    seedOutput: seed,
-    viewSecret: "a1",
-    viewPublic: "",
-    spendSecret: "",
-    spendPublic: "",
-  };
+  const secrets = { output: seed };
   const shown = () =>
     page.evaluate(() => ({
       dialog: document.querySelector("dialog[open]")?.id ?? "none",
@@ -278,22 +318,25 @@ test("the seed shows only to who has just confirmed the warning", async () => {
   assert.equal((await shown()).dialog, "none");
   await unlockFirst();
 
-  await set({ held: ["walletShowSecrets"] });
+  await set({ held: ["walletShowSeed"] });
   await open();
   await page.keyboard.press("Enter");
   await confirm("another");
   assert.deepEqual(await shown(), nothing);
-  assert.deepEqual(await calls("walletShowSecrets"), []);
+  assert.deepEqual(await calls("walletShowSeed"), []);
   await confirm("first password");
-  await called("walletShowSecrets");
+  await called("walletShowSeed");
   await page.keyboard.press("Escape");
   await open();
-  await answer("walletShowSecrets", secrets);
+  await answer("walletShowSeed", secrets);
   assert.deepEqual(await shown(), nothing);
 
-  await set({ answers: { walletShowSecrets: secrets } });
+  // The seed doesn't wait for the keys.
+  await set({ answers: { walletShowSeed: secrets }, held: ["walletShowKeys"] });
   await confirm("first password");
   await page.waitForSelector("#seedKeysDialog[open]");
+  assert.deepEqual(await shown(), { dialog: "seedKeysDialog", words: 25, key: "Loading…" });
+  await answer("walletShowKeys", { secret: "a1", public: "" });
   assert.deepEqual(await shown(), { dialog: "seedKeysDialog", words: 25, key: "a1" });
   await page.evaluate(() => session.lockWallet());
   assert.deepEqual(await shown(), { dialog: "none", words: 0, key: "" });

@@ -40,8 +40,7 @@ export type RunProgram = (
 
 const verdicts = new Map<string, { key: string; verdict: ProgramVerdict }>();
 
-const REINSTALL =
-  "Clear the custom backend path in Settings → Wallet, or reinstall Zuderud Eviduv.";
+const REINSTALL = "Clear the custom backend path in Settings → Info, or reinstall Zuderud Eviduv.";
 
 /** A node's answer on `/getinfo`, as far as it is read here. */
 export interface NodeInfo {

@@ -53,7 +53,7 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
     if (!isManagedProcessRunning()) {
       if (isStopRequested()) return STOPPED;
       if (!isRestartArmed()) {
-        const error = await explainExit(rpcBindPort);
+        const error = await explainExit(options);
         if (isStopRequested()) return STOPPED;
         throw error;
       }
@@ -81,12 +81,19 @@ export async function waitForWalletRpcReady(options: ReadinessOptions): Promise<
   throw new Error(`Wallet RPC did not become ready at ${rpcBindIp}:${rpcBindPort}.${lastWords()}`);
 }
 
-async function explainExit(port: number): Promise<Error> {
+async function explainExit({ rpcBindIp, rpcBindPort }: ReadinessOptions): Promise<Error> {
   const program = getProgram();
   if (program) await waitForLastWords(program.child);
   // The exit code is that of a wrong password.
   if (program?.stdout.raw().includes("Failed to bind to ")) {
-    return new Error(await describePortInUse(port));
+    if (await isPortOpen(rpcBindIp, rpcBindPort)) {
+      return new Error(await describePortInUse(rpcBindPort));
+    }
+    // The program knows no IPv6.
+    const choice = rpcBindIp.includes(":") ? "the address 127.0.0.1" : "another port";
+    return new Error(
+      `The wallet program can't listen on ${rpcBindIp}, port ${rpcBindPort}. Choose ${choice} in Settings → Info.`,
+    );
   }
   const { lastExitCode } = getSimplewalletState();
   return new Error(

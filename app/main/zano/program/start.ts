@@ -95,10 +95,11 @@ function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArgume
   if (!password) throw new Error("Missing wallet password");
 }
 
-function launchState({ daemonAddress }: LaunchArguments): Partial<SimplewalletState> {
+function launchState({ walletFile, daemonAddress }: LaunchArguments): Partial<SimplewalletState> {
   const pendingFullScan = pendingFullScanActive();
   return {
     status: "starting",
+    walletFile,
     daemonAddress,
     lastError: null,
     lastExitCode: null,

@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { open } from "node:fs/promises";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
-import { setConfig } from "../../config/config.js";
+import { setConfig, simplewalletBinaryName } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { wipeKeys } from "../../wallets/notes-sync.js";
 import { beginZanoSession, endSession } from "../../wallets/password-records.js";
@@ -53,6 +53,10 @@ handle("simplewallet:chooseExe", async () => {
   });
   const [file] = filePaths;
   if (!file) return {};
+  // The program is looked for by its name: any other choice would be saved and never used.
+  if (path.basename(file).toLowerCase() !== simplewalletBinaryName()) {
+    throw new Error(`Choose the file named ${simplewalletBinaryName()}.`);
+  }
   setConfig({ simplewalletExePath: file });
   return { path: file };
 });

@@ -42,7 +42,7 @@ const isRestored = ({ code, printed }: OneShotResult) =>
 handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphrase = "" }) => {
   checkWallet({ walletFile, password });
   const seed = readSeed(seedPhrase);
-  checkPassphrase(seedPassphrase, "seedPassphrase");
+  checkPassphrase(seedPassphrase);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
 
   // The program asks for a passphrase only where the seed has one, and runs it as a command where it
@@ -52,12 +52,25 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   if (needsPassphrase && seedPassphrase) {
     result = await restore(walletFile, [password, seed, seedPassphrase]);
   }
-  if (!isRestored(result)) throw oneShotFailure("Wallet restore", result);
+  if (!isRestored(result)) throw restoreFailure(result);
   checkRestoredFile(walletFile);
   const note = " The seed phrase isn't protected by a passphrase, so the one given was not used.";
   const isUnused = seedPassphrase !== "" && !needsPassphrase;
   return { ok: true, output: `Wallet restored successfully.${isUnused ? note : ""}` };
 });
+
+function restoreFailure(result: OneShotResult): Error {
+  if (result.printed.includes("failed to parse seed phrase")) {
+    return new Error("These words are no valid seed phrase. Check the spelling and the order.");
+  }
+  // All words exist, but they don't fit together, or not with the passphrase.
+  if (result.printed.includes("check your seed phrase")) {
+    return new Error(
+      "These words are no valid seed phrase. Check the spelling and the order, and the seed protection password if you set one.",
+    );
+  }
+  return oneShotFailure("Wallet restore", result);
+}
 
 interface Reveal {
   walletFile: string;
@@ -67,32 +80,20 @@ interface Reveal {
 
 handle("wallet:showSeed", async ({ seedProtectionPassword = "", ...reveal }) => {
   checkWallet(reveal);
-  checkPassphrase(seedProtectionPassword, "seedProtectionPassword");
+  checkPassphrase(seedProtectionPassword);
   const protection = [seedProtectionPassword, seedProtectionPassword];
   const output = await runExclusiveOneShot(() => showSecret("show_seed", reveal, protection));
   return { ok: true, output };
 });
 
-handle("wallet:showSecrets", async (reveal) => {
+handle("wallet:showKeys", async ({ power, ...reveal }) => {
   checkWallet(reveal);
-  return runExclusiveOneShot(async () => {
-    const seedOutput = await showSecret("show_seed", reveal, ["", ""]);
-    const view = parseSimplewalletKeyPair(await showSecret("viewkey", reveal));
-    const spend = parseSimplewalletKeyPair(await showSecret("spendkey", reveal));
-    if (!view.secret || !spend.secret) {
-      throw new Error(
-        "Could not parse key output from simplewallet. The binary may be incompatible.",
-      );
-    }
-    return {
-      ok: true,
-      seedOutput,
-      viewSecret: view.secret,
-      viewPublic: view.public,
-      spendSecret: spend.secret,
-      spendPublic: spend.public,
-    };
-  });
+  const command = power === "spend" ? "spendkey" : "viewkey";
+  const keys = parseSimplewalletKeyPair(
+    await runExclusiveOneShot(() => showSecret(command, reveal)),
+  );
+  if (keys.secret) return { ok: true, ...keys };
+  throw new Error("Could not parse key output from simplewallet. The binary may be incompatible.");
 });
 
 function checkWallet({ walletFile, password }: { walletFile: string; password: string }): void {
@@ -111,8 +112,9 @@ function readSeed(seedPhrase: unknown): string {
 }
 
 /** The passphrase that protects a seed may be empty. */
-function checkPassphrase(passphrase: unknown, label: string): asserts passphrase is string {
-  if (typeof passphrase !== "string") throw new Error(`Bad ${label}`);
+function checkPassphrase(passphrase: unknown): asserts passphrase is string {
+  const label = "Seed protection password";
+  if (typeof passphrase !== "string") throw new Error(`${label} is no text`);
   if (passphrase.length > MAX_PASSPHRASE_LENGTH) throw new Error(`${label} too long`);
   if (/[\0\r\n]/.test(passphrase)) {
     throw new Error(`${label} contains an unsupported control character`);

@@ -15,13 +15,19 @@ export interface Secret<Key extends string = string> {
   hasNoCopy?: boolean;
 }
 
+type Values<Key extends string> = Partial<Record<Key, string>>;
+
 export interface RevealedSecrets<Key extends string> {
-  values: Record<Key, string>;
+  values: Values<Key>;
+  /** What takes longer. Each is asked for when the one before has come, and only while the panel is open. */
+  later?: (() => Promise<Values<Key>>)[];
   /** Why something is missing. */
   problem?: string;
   /** The seed opens the wallet only together with a passphrase. */
   passphraseProtected?: boolean;
 }
+
+const LOADING = "Loading…";
 
 interface SeedPanelProps {
   title: string;
@@ -72,29 +78,56 @@ function CopyButton({ of, label }: { of: string; label: string }) {
 
 export function createSeedPanel<Key extends string>(secrets: readonly Secret<Key>[]) {
   const dialog = $<HTMLDialogElement>("seedKeysDialog");
-  /** Empty while the panel is closed. */
-  let held: Partial<Record<Key, string>> = {};
+  /** Empty while the panel is closed, and another record for each opening. */
+  let held: Values<Key> = {};
 
-  function paint(values: typeof held, problem = "", passphraseProtected = false): void {
-    held = values;
+  /** `placeholder` stands where a value is still to come. */
+  function paint(values: Values<Key>, placeholder = ""): void {
     for (const { key, id } of secrets) {
-      const value = values[key] ?? "";
-      if (key === "seed") renderSeedWordsInto($(id), value.match(/\S+/g) ?? []);
-      else setText($(id), value);
+      const value = values[key];
+      if (value === undefined && held[key] !== undefined) continue;
+      if (key === "seed") renderSeedWordsInto($(id), value?.match(/\S+/g) ?? []);
+      else setText($(id), value ?? placeholder);
+      dialog.querySelector(`[data-copy="${key}"]`)?.toggleAttribute("disabled", !value);
     }
+    Object.assign(held, values);
+  }
+
+  function showProblem(problem: string): void {
     setText($("seedKeysStatus"), problem);
     $("seedKeysStatus").hidden = !problem;
-    find("skPassphraseNote")?.toggleAttribute("hidden", !passphraseProtected);
+  }
+
+  function empty(): void {
+    held = {};
+    paint({});
+    showProblem("");
+    find("skPassphraseNote")?.toggleAttribute("hidden", true);
   }
 
   function close(): void {
     dialog.close();
-    paint({});
+    empty();
+  }
+
+  async function addLater(later: (() => Promise<Values<Key>>)[]): Promise<void> {
+    const own = held;
+    try {
+      for (const [index, fetchNext] of later.entries()) {
+        const values = await fetchNext();
+        if (own !== held) return;
+        paint(values, index < later.length - 1 ? LOADING : "");
+      }
+    } catch (error) {
+      if (own !== held) return;
+      paint({});
+      showProblem((error as Error).message);
+    }
   }
 
   dialog.addEventListener("close", () => {
     // The event may come after the next opening.
-    if (!dialog.open) paint({});
+    if (!dialog.open) empty();
   });
   dialog.addEventListener("click", ({ target }) => {
     const button = (target as Element).closest<HTMLElement>("[data-copy]");
@@ -103,9 +136,13 @@ export function createSeedPanel<Key extends string>(secrets: readonly Secret<Key
   });
   return {
     close,
-    show({ values, problem, passphraseProtected }: RevealedSecrets<Key>): void {
-      paint(values, problem, passphraseProtected);
+    show({ values, later = [], problem, passphraseProtected }: RevealedSecrets<Key>): void {
+      empty();
+      paint(values, later.length ? LOADING : "");
+      showProblem(problem ?? "");
+      find("skPassphraseNote")?.toggleAttribute("hidden", !passphraseProtected);
       dialog.showModal();
+      void addLater(later);
     },
   };
 }

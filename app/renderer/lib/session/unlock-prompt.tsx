@@ -3,6 +3,7 @@ import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { assetUrl } from "../page/asset-url.js";
 import { SecretField } from "../ui/fields.js";
 import { Icon } from "../ui/icon.js";
+import { MissingProgram } from "./missing-program.js";
 
 const DISCONNECTED = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
 
@@ -46,6 +47,7 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
         />
         {/* Its height is kept, so that the buttons stay where they are. */}
         <p id={ids.message} class="messageLine" role="status" />
+        {isZano && <MissingProgram />}
         <div id="unlockNotes" role="note" hidden />
         <div class="dialogButtons">
           <button id="btnUnlockSwitch" class="button" type="button">
@@ -85,7 +87,7 @@ function Heading({ chain }: { chain: Chain }) {
   );
 }
 
-/** Only the wallets with a program of their own choose a node: Zano offers it after a failure. */
+/** Only the wallets with a program of their own choose a node: Zano offers it, and the rest of Settings, after a failure. */
 function ChangeNode({ chain }: { chain: Chain }) {
   if (chain === "zano") {
     return (

@@ -57,12 +57,14 @@ interface ActionRowProps {
   text: string;
   /** A tag behind the title, which hides while it is empty. */
   tagId?: string;
+  /** Of the line that says why the action failed: see `sayInRow`. */
+  noteId?: string;
   /** Can't be used while the page is busy. */
   isHeldWhileBusy?: boolean;
 }
 
 /** A row that is a button as a whole. */
-export function ActionRow({ id, title, text, tagId, isHeldWhileBusy }: ActionRowProps) {
+export function ActionRow({ id, title, text, tagId, noteId, isHeldWhileBusy }: ActionRowProps) {
   return (
     <button id={id} class="row settingsRow" type="button" data-busy-disable={isHeldWhileBusy}>
       <span class="rowText">
@@ -71,6 +73,7 @@ export function ActionRow({ id, title, text, tagId, isHeldWhileBusy }: ActionRow
           {tagId && <span id={tagId} class="chip" />}
         </span>
         <span class="rowExplanation">{text}</span>
+        {noteId && <span id={noteId} class="rowExplanation settingsRowNote" role="alert" hidden />}
       </span>
       <Icon of={ChevronRight} />
     </button>

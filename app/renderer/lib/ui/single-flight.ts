@@ -32,11 +32,14 @@ export async function runSingleFlight(
 function holdButton(id: string, pendingLabel?: string): () => void {
   const button = $<HTMLButtonElement>(id);
   const { disabled } = button;
+  const hadFocus = document.activeElement === button;
   const content = [...button.childNodes];
   button.disabled = true;
   if (pendingLabel) button.textContent = pendingLabel;
   return () => {
     button.disabled = disabled;
     if (pendingLabel) button.replaceChildren(...content);
+    // A disabled button loses it, and the keyboard would go on from the page's start.
+    if (hadFocus && document.activeElement === document.body) button.focus();
   };
 }

@@ -69,8 +69,20 @@ function readWords(line: string): string[] {
 
 async function fetchSecrets(password: string) {
   const walletFile = state.currentWalletFile || (await zano.getPaths()).walletPath;
-  const { seedOutput, ...keys } = await zano.walletShowSecrets({ walletFile, password });
-  const seed = extractSeedWords(seedOutput).join(" ");
+  const wallet = { walletFile, password };
+  const { output } = await zano.walletShowSeed(wallet);
+  const seed = extractSeedWords(output).join(" ");
   const problem = seed ? "" : "Could not parse the seed phrase output.";
-  return { values: { ...keys, seed, address: state.walletAddress }, problem };
+  // Each pair of keys takes a run of the wallet program, as the seed did.
+  const later = [
+    async () => {
+      const keys = await zano.walletShowKeys({ ...wallet, power: "view" });
+      return { viewSecret: keys.secret, viewPublic: keys.public };
+    },
+    async () => {
+      const keys = await zano.walletShowKeys({ ...wallet, power: "spend" });
+      return { spendSecret: keys.secret, spendPublic: keys.public };
+    },
+  ];
+  return { values: { seed, address: state.walletAddress }, later, problem };
 }

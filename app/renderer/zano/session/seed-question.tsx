@@ -3,6 +3,13 @@ import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { isSeedBackupShown } from "../views.js";
 
+/** The window can be closed on it, too. Then the browser asks, in its own words. */
+export function initSeedQuestion(): void {
+  addEventListener("beforeunload", (event) => {
+    if (isSeedBackupShown()) event.preventDefault();
+  });
+}
+
 /** Answers true at once while no new seed is on screen. */
 export async function mayLeaveSeedBackup(): Promise<boolean> {
   if (!isSeedBackupShown()) return true;

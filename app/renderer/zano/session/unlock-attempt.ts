@@ -1,5 +1,6 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { readProgramState } from "../backend/program-state.js";
@@ -7,15 +8,18 @@ import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { attemptUnlock, endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
+import { walletNameOf } from "../wallet/wallet-path.js";
 import { PAYMENT_OUT_TEXT } from "./close-question.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
+import { checkProgram } from "./missing-program.js";
 import { showUnlockedWallet } from "./open-wallet.js";
 import { findNodeProblem, warnOfSilentNode } from "./unlock-node-check.js";
 import {
-  hideChangeNode,
+  hideSettings,
   hideUnlockOverlay,
   offerChangeNode,
+  offerSettings,
   refusePassword,
   showCancelling,
   showMessage,
@@ -45,8 +49,14 @@ export function cancelUnlock(): void {
 
 /** After every wait the attempt may be over: its signal then ends it with an error. */
 async function openWallet(password: string, signal: AbortSignal): Promise<void> {
-  hideChangeNode();
+  hideSettings();
   showMessage("Verifying password…");
+  const hasProgram = await checkProgram();
+  signal.throwIfAborted();
+  if (!hasProgram) {
+    offerSettings();
+    return showMessage("");
+  }
   const problem = await findNodeProblem(signal);
   if (problem) {
     offerChangeNode();
@@ -120,7 +130,9 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     if (isOpen) lockPage();
     else setSessionPassword();
     refusePassword(describeFailure(error));
-    if (!isWrongPasswordError(error)) tellLog(`unlock failed: ${(error as Error).message}`);
+    if (isWrongPasswordError(error)) return;
+    offerSettings();
+    tellLog(`unlock failed: ${(error as Error).message}`);
   }
 }
 
@@ -134,7 +146,17 @@ function showWallet(): void {
 function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   let isNewRun = false;
   const silence = setTimeout(() => showMessage("Initializing…"), SILENT_START_MS);
+  const showWait = (record: SimplewalletState) => {
+    const wait = describeWait(record);
+    if (!wait || signal.aborted) return false;
+    clearTimeout(silence);
+    showMessage(wait);
+    return true;
+  };
+  // It may say nothing for long.
+  readProgramState().then(showWait, () => {});
   const unsubscribe = zano.onSimplewalletState((record) => {
+    if (showWait(record)) return;
     // The password that the records call verified may still be that of the last run.
     isNewRun ||= record.status === "starting" || record.passwordVerified === false;
     if (!isNewRun) return;
@@ -148,6 +170,14 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
     clearTimeout(silence);
     unsubscribe();
   });
+}
+
+/** The program of another wallet has to end first, and hears that only between two batches of blocks. */
+function describeWait({ status, walletFile, isSyncing, isScanning }: SimplewalletState): string {
+  const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
+  if (status === "stopped" || !isOther) return "";
+  const activity = isSyncing || isScanning ? ", which is still scanning," : "";
+  return `Waiting for “${walletNameOf(walletFile)}”${activity} to close…`;
 }
 
 function describeProgress(record: SimplewalletState): string | null {

@@ -2,7 +2,7 @@
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { readProgramState } from "../backend/program-state.js";
 import { unlockState } from "../unlock-state.js";
-import { isNodeCheckSkipped, showMessage } from "./unlock-prompt.js";
+import { isNodeCheckSkipped, offerSettings, showMessage } from "./unlock-prompt.js";
 
 const PREFLIGHT_FRESH_MS = 6000;
 const NODE_RETRY_MS = 1500;
@@ -29,8 +29,8 @@ export async function findNodeProblem(signal: AbortSignal): Promise<string> {
   if (node.ok) return "";
   const address = config?.daemonAddress.trim() || "(unset)";
   return node.outdated
-    ? `Node ${address} hasn't installed Zano's emergency upgrade and is still on the abandoned chain. Open Settings → Network node to pick another.`
-    : `Daemon ${address} didn't respond. Open Settings → Network node to switch, or click Ok to try anyway.`;
+    ? `Node ${address} hasn't installed Zano's emergency upgrade and is still on the abandoned chain. Open Settings → Info to pick another.`
+    : `Daemon ${address} didn't respond. Open Settings → Info to switch, or click Ok to try anyway.`;
 }
 
 /** The start goes on meanwhile, and may still succeed. */
@@ -38,6 +38,7 @@ export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
   if ((await askNode()).ok || signal.aborted) return;
   await wait(SLOW_NODE_RETRY_MS);
   if (signal.aborted || (await askNode()).ok || signal.aborted) return;
+  offerSettings();
   showMessage(
     "Daemon not reachable — wallet startup will be slow or may fail. Check your network or daemon address in Settings.",
     "error",

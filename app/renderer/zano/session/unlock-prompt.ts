@@ -1,4 +1,4 @@
-// The unlock prompt, with what only Zano's has: the wallet's path, and the way to another node.
+// The unlock prompt, with what only Zano's has: the wallet's path, and the way to Settings.
 import { createUnlockOverlay } from "../../lib/session/unlock-overlay.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { state } from "../state.js";
@@ -24,10 +24,16 @@ let skipsNodeCheck = false;
 /** After an attempt that ended at the node: the next one doesn't ask it, and another node can be chosen. */
 export function offerChangeNode(): void {
   skipsNodeCheck = true;
+  offerSettings("Change node");
+}
+
+/** What keeps a wallet from opening can often be changed there. */
+export function offerSettings(label = "Settings"): void {
+  setText($("btnUnlockChangeNode"), label);
   $("btnUnlockChangeNode").hidden = false;
 }
 
-export function hideChangeNode(): void {
+export function hideSettings(): void {
   $("btnUnlockChangeNode").hidden = true;
 }
 
@@ -35,7 +41,7 @@ export const isNodeCheckSkipped = () => skipsNodeCheck;
 
 function resetOwnParts(): void {
   skipsNodeCheck = false;
-  hideChangeNode();
+  hideSettings();
   const path = $("unlockWalletPath");
   setText(path, compactWalletPath(state.currentWalletFile));
   path.title = state.currentWalletFile;

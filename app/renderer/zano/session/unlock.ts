@@ -2,13 +2,15 @@
 import { $ } from "../../lib/ui/dom.js";
 import { isUnlockInProgress } from "../unlock-state.js";
 import { setSettingsActiveTab, switchView } from "../views.js";
+import { initMissingProgram } from "./missing-program.js";
 import { leaveUnlockPrompt, switchWallet } from "./open-wallet.js";
 import { cancelUnlock, unlockAndAutoStart } from "./unlock-attempt.js";
 import { hideUnlockOverlay, initUnlockOverlay } from "./unlock-prompt.js";
 
 export function initUnlock(): void {
   initUnlockOverlay({ unlock: unlockAndAutoStart, cancel, switchWallet });
-  $("btnUnlockChangeNode").addEventListener("click", changeNode);
+  $("btnUnlockChangeNode").addEventListener("click", showSettings);
+  initMissingProgram();
   $("unlockPassword").addEventListener("keydown", ({ key }) => {
     if (key === "Escape") cancel();
   });
@@ -19,7 +21,8 @@ function cancel(): void {
   else leaveUnlockPrompt();
 }
 
-function changeNode(): void {
+function showSettings(): void {
+  if (isUnlockInProgress()) cancelUnlock();
   hideUnlockOverlay();
   switchView("settings");
   setSettingsActiveTab("info");

@@ -4,9 +4,11 @@ import {
   FolderOpen,
   FileKey,
   KeyRound,
+  Settings,
   WalletMinimal,
 } from "lucide-static";
 import type { WalletEntry } from "../../../bridge/records/application.js";
+import { MissingProgram } from "../../lib/session/missing-program.js";
 import { Icon } from "../../lib/ui/icon.js";
 
 const ACTIONS = [
@@ -20,10 +22,14 @@ const ACTIONS = [
 export function WelcomeView() {
   return (
     <section id="welcomeView" class="view formView hidden">
-      <div>
+      <div class="welcomeBar">
         <button id="welcomeBack" class="button outline" type="button" data-busy-disable>
           <Icon of={ArrowLeft} />
           Back
+        </button>
+        <button id="btnWelcomeSettings" class="button outline" type="button" data-busy-disable>
+          <Icon of={Settings} />
+          Settings
         </button>
       </div>
       <header>
@@ -32,6 +38,7 @@ export function WelcomeView() {
           Private qUSD on Zano. Create or open a wallet to get started.
         </p>
       </header>
+      <MissingProgram />
       <ul id="welcomeWalletList" class="card" aria-label="Your wallets" hidden />
       <div id="welcomeActions" class="card">
         {ACTIONS.map(({ id, icon, label }) => (
@@ -44,6 +51,7 @@ export function WelcomeView() {
           </button>
         ))}
       </div>
+      <p id="welcomeNote" class="error" role="alert" hidden />
     </section>
   );
 }

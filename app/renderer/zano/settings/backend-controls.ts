@@ -1,5 +1,6 @@
 // The wallet program by hand: which one it is, what it prints, starting and stopping it.
 import { saveConfiguration } from "../../lib/page/configuration.js";
+import { sayInRow } from "../../lib/settings/settings-note.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { readProgramState } from "../backend/program-state.js";
@@ -23,7 +24,10 @@ const tell = (line: string) => appendLog($("logArea"), line);
 
 /** Shows which wallet program is used, and answers it in the same words. */
 export async function showProgram(): Promise<string> {
-  const program = await resolveExePath().catch(() => null);
+  const program = await resolveExePath().catch((error: Error) => {
+    sayInRow("cfgExeMessage", error.message, { problem: true });
+    return null;
+  });
   const path = program?.resolved ?? "";
   const text = path || "(not found)";
   const line = $("settingsInfoExePath");
@@ -37,7 +41,7 @@ export function initBackendControls(): void {
   const actions = {
     btnStartWallet: () => control("btnStartWallet", "Starting...", start),
     btnStopWallet: () => control("btnStopWallet", "Stopping...", stop),
-    btnBrowseExe: chooseProgram,
+    btnBrowseExe: browse,
     btnLocateSimplewallet: chooseProgram,
     btnClearExe: clearProgram,
     btnDevLogs: showDeveloperLogs,
@@ -78,6 +82,17 @@ async function chooseProgram(): Promise<void> {
     tell(`Saved simplewallet path:\n${path}`);
   }
   tell(`Resolved simplewallet:\n${await showProgram()}`);
+}
+
+/** Away from the log, so that a failure is told at the field. */
+async function browse(): Promise<void> {
+  sayInRow("cfgExeMessage", "");
+  try {
+    await chooseProgram();
+  } catch (error) {
+    sayInRow("cfgExeMessage", (error as Error).message, { problem: true });
+    throw error;
+  }
 }
 
 async function clearProgram(): Promise<void> {

@@ -5,7 +5,7 @@ import { initThemeControls } from "../../lib/page/theme-controls.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
 import { paintExeOverride } from "../backend/program.js";
-import { getSessionPassword } from "../state.js";
+import { getSessionPassword, state } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
 import { initNetwork, probeNodes, showNetwork } from "./network.js";
@@ -14,7 +14,7 @@ import { initWalletFiles } from "./wallet-files.js";
 
 /** Brings every control in line with the configuration. */
 export async function loadSettingsIntoView(): Promise<void> {
-  showSeedRow();
+  showWalletRows();
   const config = await readConfiguration();
   showNetwork(config);
   showSecurity(config);
@@ -28,7 +28,9 @@ export function initSettings(): void {
   initBackendControls();
   initWalletFiles();
 
-  $("navSettings").addEventListener("click", () => switchView("settings"));
+  for (const id of ["navSettings", "btnWelcomeSettings"]) {
+    $(id).addEventListener("click", () => switchView("settings"));
+  }
   $("btnSettingsSwitchWallet").addEventListener("click", () => switchView("welcome"));
   for (const tab of document.querySelectorAll<HTMLElement>(".settingsTab")) {
     tab.addEventListener("click", () => setSettingsActiveTab(tab.dataset.tab!));
@@ -38,7 +40,10 @@ export function initSettings(): void {
   });
 }
 
-function showSeedRow(): void {
+/** Without an open wallet some rows would do nothing. */
+function showWalletRows(): void {
+  $("btnSettingsLockWallet").toggleAttribute("disabled", !state.currentWalletFile);
+  $("btnSettingsRescanWallet").toggleAttribute("disabled", !getSessionPassword());
   const row = $<HTMLButtonElement>("btnViewSeed");
   row.disabled = !getSessionPassword();
   row.title = row.disabled

@@ -38,6 +38,7 @@ const WALLET_ACTIONS = [
     isHeldWhileBusy: true,
     title: "Open wallet file",
     text: "Open a wallet from anywhere on this computer.",
+    noteId: "openWalletNote",
   },
   {
     id: "btnSettingsRestoreWallet",
@@ -55,6 +56,7 @@ const WALLET_ACTIONS = [
     id: "btnSettingsRevealFolder",
     title: "Reveal wallet folder",
     text: "Open the folder where your wallet files are stored, e.g. to back them up.",
+    noteId: "revealFolderNote",
   },
 ];
 
@@ -223,6 +225,7 @@ function ProgramCard() {
         class="mono"
         placeholder="Bundled simplewallet"
         readOnly
+        messageId="cfgExeMessage"
         actions={
           <>
             <button id="btnClearExe" class="button compact" type="button" hidden>

@@ -1,4 +1,5 @@
 // Wallet files from anywhere on the disk.
+import { sayInRow } from "../../lib/settings/settings-note.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
@@ -7,22 +8,39 @@ import { openWalletFile } from "../session/open-wallet.js";
 import { currentSession, isUnlocked, state } from "../state.js";
 import { setUiBusy } from "../views.js";
 
+/** The buttons of the welcome view and of Settings, each with the line that says why it failed. */
+const OPEN_BUTTONS = [
+  { buttonId: "btnLoadWallet", noteId: "welcomeNote", pendingLabel: "Opening..." },
+  // A row of Settings keeps its heading and its explanation.
+  { buttonId: "btnSettingsOpenWallet", noteId: "openWalletNote" },
+];
+const REVEAL_BUTTONS = {
+  btnWelcomeRevealFolder: "welcomeNote",
+  btnSettingsRevealFolder: "revealFolderNote",
+};
+
 const tell = (line: string) => appendLog($("logArea"), line);
 
 export function initWalletFiles(): void {
-  // A row of Settings keeps its heading and its explanation.
-  const pendingLabels = { btnLoadWallet: "Opening...", btnSettingsOpenWallet: undefined };
-  for (const [buttonId, pendingLabel] of Object.entries(pendingLabels)) {
-    $(buttonId).addEventListener("click", () => {
-      void runSingleFlight("load-wallet", openChosenWallet, { buttonId, pendingLabel });
+  for (const { noteId, ...button } of OPEN_BUTTONS) {
+    $(button.buttonId).addEventListener("click", () => {
+      void runSingleFlight("load-wallet", () => openChosenWallet(noteId), button);
     });
   }
-  for (const id of ["btnSettingsRevealFolder", "btnWelcomeRevealFolder"]) {
-    $(id).addEventListener("click", () => void zano.revealWalletsFolder().catch(() => {}));
+  for (const [id, noteId] of Object.entries(REVEAL_BUTTONS)) {
+    $(id).addEventListener("click", () => {
+      sayInRow(noteId, "");
+      zano.revealWalletsFolder().catch((error: Error) => sayProblem(noteId, error));
+    });
   }
 }
 
-async function openChosenWallet(): Promise<void> {
+function sayProblem(noteId: string, { message }: Error): void {
+  sayInRow(noteId, message, { problem: true });
+}
+
+async function openChosenWallet(noteId: string): Promise<void> {
+  sayInRow(noteId, "");
   $("logArea").replaceChildren();
   setUiBusy(true, "Opening wallet…");
   const isCurrent = currentSession();
@@ -36,6 +54,7 @@ async function openChosenWallet(): Promise<void> {
     await openWalletFile(walletFile);
   } catch (error) {
     tell((error as Error).message);
+    sayProblem(noteId, error as Error);
   } finally {
     setUiBusy(false);
   }

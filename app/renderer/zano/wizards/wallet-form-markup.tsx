@@ -1,4 +1,5 @@
 import type { ComponentChildren } from "preact";
+import { MissingProgram } from "../../lib/session/missing-program.js";
 import { SecretField, TextField } from "../../lib/ui/fields.js";
 import { FormView } from "../../lib/ui/view.js";
 
@@ -43,6 +44,7 @@ export function WalletForm(props: WalletFormProps) {
         </>
       }
     >
+      <MissingProgram />
       <TextField id={`${name}Name`} label="Wallet Name" hint={location} />
       {props.children}
       <SecretField

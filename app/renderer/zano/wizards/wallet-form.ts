@@ -38,6 +38,8 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   function tell(line: string, { isProblem = false } = {}): void {
     log.classList.toggle("error", isProblem);
     appendLog(log, line);
+    // The log begins below the form, which may fill the window.
+    if (isProblem) log.scrollIntoView({ block: "nearest" });
   }
 
   function refuse(problem: string): null {
@@ -57,7 +59,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
   }
 
   async function chooseLocation(): Promise<void> {
-    const path = await zano.saveWalletDialog().catch(() => null);
+    const path = await zano.saveWalletDialog().catch((error: Error) => refuse(error.message));
     if (!path) return;
     questions += 1;
     isChosenByHand = true;
@@ -124,7 +126,7 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       tell(`simplewallet: ${resolved ?? "(not found)"}`);
       if (!resolved) {
         throw new Error(
-          "simplewallet was not found. Bundle it with the app or choose a source binary in Settings → Wallet so the app can copy it into its data directory.",
+          "simplewallet was not found. Bundle it with the app or choose a source binary in Settings → Info so the app can copy it into its data directory.",
         );
       }
       const freeFile = await zano.suggestNewWalletPath(walletFile);

@@ -13,6 +13,7 @@ import { isPortOpen } from "../../../../app/main/wallet-program/loopback-port.js
 import { getProcessInstance } from "../../../../app/main/zano/program/index.js";
 import { getSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
 import { hasGrant } from "../../../../app/main/wallets/wallet-session.js";
+import { desktop } from "../../../../app/shell/index.js";
 import { dataFolder } from "../../../support/data-folder.js";
 import { request } from "../../../support/request.js";
 
@@ -129,9 +130,25 @@ test("no program is started for a node or a port that it can't use", async (t) =
   );
   assert.ok(other.listening);
   for (const option of [{ rpcBindIp: "0.0.0.0" }, { rpcBindPort: 0 }]) {
-    await assert.rejects(request("simplewallet:start", { ...wallet, ...option }), /walletRpcBind/);
+    await assert.rejects(request("simplewallet:start", { ...wallet, ...option }), /The wallet RPC/);
   }
   assert.equal(getProcessInstance(), before);
+  // Only the program itself knows that it can't listen there.
+  await assert.rejects(request("simplewallet:start", { ...wallet, rpcBindIp: "::1" }), {
+    message: `The wallet program can't listen on ::1, port ${launch.rpcBindPort}. Choose the address 127.0.0.1 in Settings → Info.`,
+  });
+});
+
+test("a file that isn't the wallet program can't be chosen as it", async (t) => {
+  const choose = (file: string) => {
+    const answer = { canceled: false, filePaths: [file] };
+    t.mock.method(desktop, "showOpenDialog", async () => answer);
+    return request("simplewallet:chooseExe");
+  };
+  await assert.rejects(choose("/zano/zanod"), { message: "Choose the file named simplewallet." });
+  assert.notEqual(getConfig().simplewalletExePath, "/zano/zanod");
+  assert.deepEqual(await choose("/zano/simplewallet"), { path: "/zano/simplewallet" });
+  assert.equal(getConfig().simplewalletExePath, "/zano/simplewallet");
 });
 
 test("a start for another wallet waits for the first and takes its place", async (t) => {

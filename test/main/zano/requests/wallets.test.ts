@@ -71,16 +71,20 @@ test("what can't become a wallet is refused", async (t) => {
   const shown = await request("wallet:showSeed", { ...wallet, seedProtectionPassword });
   const secured = lastLine(shown.output);
   for (const passphrase of [undefined, "wrong"]) {
-    await assert.rejects(restore(secured, passphrase), /check your seed phrase/);
+    await assert.rejects(restore(secured, passphrase), /and the seed protection password if/);
   }
+  await assert.rejects(restore(wallet.seed.replace(/^\w+/, "$&x")), {
+    message: "These words are no valid seed phrase. Check the spelling and the order.",
+  });
   assert.ok(!existsSync(walletFile));
 });
 
 test("secrets are shown for the password only", async (t) => {
   const { wallet } = await prepare(t);
-  const secrets = await request("wallet:showSecrets", wallet);
-  assert.equal(lastLine(secrets.seedOutput), wallet.seed);
-  const keys = [secrets.viewSecret, secrets.viewPublic, secrets.spendSecret, secrets.spendPublic];
+  assert.equal(lastLine((await request("wallet:showSeed", wallet)).output), wallet.seed);
+  const view = await request("wallet:showKeys", { ...wallet, power: "view" });
+  const spend = await request("wallet:showKeys", { ...wallet, power: "spend" });
+  const keys = [view.secret, view.public, spend.secret, spend.public];
   assert.equal(new Set(keys).size, 4);
   for (const key of keys) assert.match(key, /^[0-9a-f]{64}$/);
 

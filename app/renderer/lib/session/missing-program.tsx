@@ -1,0 +1,11 @@
+/** Stands wherever nothing can be done without the wallet program, and shows while that is missing. */
+export function MissingProgram() {
+  return (
+    <div class="missingProgram" hidden>
+      <p class="notice" role="status" />
+      <button class="button" type="button">
+        Choose wallet program…
+      </button>
+    </div>
+  );
+}
