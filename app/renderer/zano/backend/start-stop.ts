@@ -33,6 +33,8 @@ const WRONG_PASSWORD_EXIT = [
 const STOPPED: WalletStart = { ok: false, stopped: true };
 
 const log = createLogger("wallet");
+/** Whether the log still tells of the session that it began with. */
+let isLogCurrent = () => false;
 let unansweredStops = 0;
 const tell = (line: string) => appendLog($("logArea"), line);
 
@@ -60,7 +62,9 @@ export async function startWalletRpc(
   const chosen = state.currentWalletFile || config.lastWalletPath.trim();
   const walletFile = chosen || (await getDefaultWalletPath());
 
-  $("logArea").replaceChildren();
+  // Another start of the same wallet has its reason there.
+  if (!isLogCurrent()) $("logArea").replaceChildren();
+  isLogCurrent = currentSession();
   if (!password) return void tell("Enter your wallet password first.");
   if (!walletFile) return void tell("Enter a wallet file path first.");
   const { walletRpcBindIp: rpcBindIp, walletRpcBindPort: rpcBindPort } = config;
