@@ -12,6 +12,7 @@ import {
   type ZanoPageState,
   currentSession,
 } from "../state.js";
+import { isUnlockInProgress } from "../unlock-state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { failureText } from "../wallet/calls.js";
 import { pickFastestNode } from "./nodes.js";
@@ -33,8 +34,6 @@ const WRONG_PASSWORD_EXIT = [
 const STOPPED: WalletStart = { ok: false, stopped: true };
 
 const log = createLogger("wallet");
-/** Whether the log still tells of the session that it began with. */
-let isLogCurrent = () => false;
 let unansweredStops = 0;
 const tell = (line: string) => appendLog($("logArea"), line);
 
@@ -62,9 +61,8 @@ export async function startWalletRpc(
   const chosen = state.currentWalletFile || config.lastWalletPath.trim();
   const walletFile = chosen || (await getDefaultWalletPath());
 
-  // Another start of the same wallet has its reason there.
-  if (!isLogCurrent()) $("logArea").replaceChildren();
-  isLogCurrent = currentSession();
+  // An open wallet that is started again has the reason in its log.
+  if (isUnlockInProgress()) $("logArea").replaceChildren();
   if (!password) return void tell("Enter your wallet password first.");
   if (!walletFile) return void tell("Enter a wallet file path first.");
   const { walletRpcBindIp: rpcBindIp, walletRpcBindPort: rpcBindPort } = config;
