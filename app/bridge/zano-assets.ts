@@ -14,7 +14,7 @@ export interface AssetDescription {
  */
 type AssetUse = "wallet" | "receive" | "price";
 
-interface ZanoAsset extends Partial<AssetDescription> {
+export interface ZanoAsset extends Partial<AssetDescription> {
   id: string;
   ticker: string;
   /** A file of the pages' shared `assets` folder: the wallet's own screens fetch no picture. */

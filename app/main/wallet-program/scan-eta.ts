@@ -46,10 +46,10 @@ export function createScanEta(options: Partial<typeof SCAN_ETA_DEFAULTS> = {}) {
     const measurable =
       readings.length >= limits.minSamples && span >= limits.minSpanMs && advance > 0;
     const blocksPerSec = measurable ? (advance / span) * 1000 : null;
+    // Also at the last block: what the wallet does there can take minutes.
+    if (now - lastRiseAt > limits.noProgressMs) return { ...NO_ESTIMATE, blocksRemaining };
     if (blocksRemaining === 0) return { etaMs: 0, blocksRemaining, blocksPerSec };
-    if (!measurable || now - lastRiseAt > limits.noProgressMs) {
-      return { ...NO_ESTIMATE, blocksRemaining };
-    }
+    if (!measurable) return { ...NO_ESTIMATE, blocksRemaining };
     return { etaMs: Math.round((blocksRemaining / advance) * span), blocksRemaining, blocksPerSec };
   }
 

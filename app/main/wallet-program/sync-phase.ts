@@ -11,6 +11,8 @@ export interface SyncEvidence {
   /** 0 is an answer (an empty local chain); null is none. */
   walletHeight?: number | null;
   daemonHeight?: number | null;
+  /** What the log tells of a wallet that doesn't answer. It counts for the percentage alone. */
+  loggedHeight?: number | null;
   rpcTimeoutStreak?: number;
   /** A restore or manual rescan is outstanding for this wallet. */
   pendingFullScan?: boolean;
@@ -44,7 +46,8 @@ export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
   const answered = Number.isFinite(evidence.walletHeight);
   const wallet = positive(evidence.walletHeight);
   const node = positive(evidence.daemonHeight);
-  const pct = scanPercentage(wallet, node, positive(evidence.scanStartHeight));
+  const reached = answered ? wallet : positive(evidence.loggedHeight);
+  const pct = scanPercentage(reached, node, positive(evidence.scanStartHeight));
   const scanning: SyncPhase = { phase: "scanning", pct, confident: true };
   const caughtUp = node > 0 && wallet >= node - SYNC_BEHIND_THRESHOLD;
 

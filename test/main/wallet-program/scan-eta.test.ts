@@ -54,5 +54,8 @@ test("a lower height, a clock set back or a long gap starts over", () => {
 });
 
 test("a scan at its target needs no more time", () => {
+  const run = follow([0, 905, 900], [20, 905, 900], [40, 905, 900]);
   assert.deepEqual(follow([0, 905, 900]).last, { ...NO_ESTIMATE, etaMs: 0, blocksRemaining: 0 });
+  // Whatever still goes on there, it is not about to end.
+  assert.deepEqual(run.last, { ...NO_ESTIMATE, blocksRemaining: 0 });
 });

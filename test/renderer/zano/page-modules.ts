@@ -1,5 +1,6 @@
 // What tests put into a page together, so that the modules share their state.
 export * from "../../../app/renderer/zano/state.js";
+export { noteProgramState } from "../../../app/renderer/zano/backend/program-state.js";
 export { populateAssetSelector } from "../../../app/renderer/zano/wallet/asset-selector.js";
 export {
   renderHeaderBalance,

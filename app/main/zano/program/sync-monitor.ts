@@ -95,7 +95,10 @@ export function createSyncMonitor(program: Program) {
   function judgeScan({ phase, answer, wallet, node, behind, ...picture }: Picture): Patch {
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
     const height = wallet ?? picture.logProgress.syncHeight;
-    const estimate = scanning ? eta.sample(height, node) : NO_ESTIMATE;
+    const reading = scanning ? eta.sample(height, node) : NO_ESTIMATE;
+    // Close to the node: what is left is to see that it stays so.
+    const hasArrived = provisional && wallet && node;
+    const estimate = hasArrived ? { ...reading, etaMs: 0, blocksRemaining: 0 } : reading;
     return {
       isScanning: scanning,
       scanPct: pctHold.apply(scanning, phase.pct, answer !== null),
@@ -197,8 +200,12 @@ export function createSyncMonitor(program: Program) {
     tick,
     noteWake,
     isDeaf: deafness.isDeaf,
-    /** Starts the clock of the wallet's silence with an answer that someone else got. */
-    noteAnswer: () => void health.sample({ rpcAnswered: true }),
+    /** For an answer that someone else got: the clock of the wallet's silence starts with it. */
+    noteAnswer(): void {
+      health.sample({ rpcAnswered: true });
+      // The user shouldn't wait for the next round to learn whether the wallet has been read.
+      void tick();
+    },
     start(): void {
       timer = setInterval(() => void tick(), SYNC_POLL_MS).unref();
     },
@@ -238,6 +245,7 @@ function look(evidence: Evidence): Picture {
   const phase = deriveSyncPhase({
     walletHeight: wallet,
     daemonHeight: node,
+    loggedHeight: evidence.logProgress.syncHeight,
     rpcTimeoutStreak: evidence.timeoutStreak,
     pendingFullScan,
   });

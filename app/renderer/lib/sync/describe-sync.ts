@@ -51,6 +51,13 @@ const PROBE_DETAILS = {
   checking: "Checking the node…",
 };
 
+/** The wallet reads the whole chain, and what it has found so far is only a part. */
+export function isFullScan(record: SyncRecord): boolean {
+  const { status, isScanning, scanIsFullScan, scanConfident } = record;
+  const isLive = status === "running" || status === "starting";
+  return Boolean(isLive && isScanning && scanIsFullScan && scanConfident !== false);
+}
+
 export function describeSync(
   record: SyncRecord,
   { now = Date.now(), nodeLabel = "" }: DescribeSyncOptions = {},
@@ -89,7 +96,12 @@ function readFigures(record: SyncRecord) {
   const isOpening = record.status === "starting" && record.isSyncing;
   const startupHeight = (isOpening && record.syncHeight) || null;
   const scanHeight = (isScanning && record.syncHeight) || null;
-  const knownHeight = record.walletHeight || startupHeight || scanHeight;
+  // A wallet that scans may not have told its own height for long.
+  const countedHeight =
+    isScanning && daemonHeight && scanBlocksRemaining !== null
+      ? daemonHeight - scanBlocksRemaining
+      : null;
+  const knownHeight = countedHeight || record.walletHeight || startupHeight || scanHeight;
 
   let pct = scanPct;
   let blocksRemaining = scanBlocksRemaining;
@@ -103,6 +115,10 @@ function readFigures(record: SyncRecord) {
 
 function count(value: number | null | undefined): string {
   return value?.toLocaleString() ?? "";
+}
+
+export function countBlocks(blocks: number): string {
+  return `${count(blocks)} block${blocks === 1 ? "" : "s"}`;
 }
 
 function formatRate(blocksPerSec: number): string {
@@ -119,7 +135,10 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
   }
   const trouble = describeTrouble(record, now);
   if (trouble) return trouble;
-  if (record.isScanning) return describeScan(record, figures);
+  // Nothing is read from a node that was never reached.
+  if (record.isScanning && (record.daemonHeight || figures.pct !== null)) {
+    return describeScan(record, figures);
+  }
   if (record.status === "starting") return describeStart(record, figures.startupHeight);
   if (record.needsRescan) {
     return {
@@ -131,6 +150,7 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
       pct: null,
     };
   }
+  if (!record.daemonHeight) return describeProbe("checking");
   return {
     headline: "Connected",
     detail: record.walletHeight ? `Block ${count(record.walletHeight)}` : "Up to date",
@@ -166,9 +186,9 @@ function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
   return {
     headline: "Offline",
     detail,
-    hint: "Cannot reach the node. The app keeps retrying — or click the arrows to switch node.",
+    hint: "Cannot reach the node. The app keeps retrying — or choose another node in Settings.",
     advice:
-      "The app cannot reach the node it is set to use. It keeps retrying in the background, and switching to another node with the arrows next to the status usually fixes it.",
+      "The app cannot reach the node it is set to use. It keeps retrying in the background, and choosing another node in Settings usually fixes it.",
     tone: "bad",
     stale: true,
     pct: null,
@@ -226,13 +246,14 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
   };
 }
 
-function describeScan(record: SyncRecord, { pct, blocksRemaining }: Figures): PartialVerdict {
-  const { walletHeight, daemonHeight } = record;
-  const left = blocksRemaining === null ? "" : `${count(blocksRemaining)} blocks to go`;
-  const progress = [formatScanEta(record.scanEtaMs), left].filter(Boolean).join(" · ");
-  const reading = daemonHeight ? `Reading ${count(daemonHeight)} blocks` : "Reading the chain";
+function describeScan(record: SyncRecord, figures: Figures): PartialVerdict {
+  const { daemonHeight, scanEtaMs } = record;
+  const { pct, blocksRemaining, knownHeight } = figures;
+  const left = blocksRemaining ? `${countBlocks(blocksRemaining)} to go` : "";
+  const progress = [formatScanEta(scanEtaMs), left].filter(Boolean).join(" · ");
+  const reading = daemonHeight ? `Reading ${countBlocks(daemonHeight)}` : "Reading the chain";
   const heights =
-    walletHeight && daemonHeight ? `Block ${count(walletHeight)} of ${count(daemonHeight)} — ` : "";
+    knownHeight && daemonHeight ? `Block ${count(knownHeight)} of ${count(daemonHeight)} — ` : "";
   return {
     headline: scanHeadline(pct),
     detail: progress || reading,

@@ -1,16 +1,19 @@
 // The card of a scan of the whole chain. A routine catch-up shows in the sidebar alone.
 import { $, setText } from "../ui/dom.js";
-import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
+import {
+  countBlocks,
+  describeSync,
+  isFullScan,
+  type SyncDescriptor,
+  type SyncRecord,
+} from "./describe-sync.js";
 import { formatScanEta } from "./scan-format.js";
 
 const count = (value: number) => value.toLocaleString();
 
-/** Called with every report of the backend. */
 export function renderScanBanner(record: SyncRecord): void {
   const banner = $("scanBanner");
-  const { status, isScanning, scanIsFullScan, scanConfident, daemonHeight } = record;
-  const isLive = status === "running" || status === "starting";
-  const isOpen = Boolean(isLive && isScanning && scanIsFullScan && scanConfident !== false);
+  const isOpen = isFullScan(record);
   banner.dataset.open = String(isOpen);
   if (!isOpen) return;
 
@@ -21,7 +24,7 @@ export function renderScanBanner(record: SyncRecord): void {
   const fill = $("scanBannerFill");
   fill.style.width = sync.pct === null ? "" : `${sync.pct}%`;
   setText($("scanBannerStatus"), describeStatus(sync, record));
-  const lines = [describeBlocks(sync, daemonHeight ?? 0), describeCost(sync)];
+  const lines = [describeBlocks(sync, record.daemonHeight ?? 0), describeCost(sync)];
   setText($("scanBannerBlocks"), lines.filter(Boolean).join(". "));
 }
 
@@ -33,7 +36,7 @@ function describeStatus({ headline, stale, pct }: SyncDescriptor, record: SyncRe
 
 function describeBlocks({ knownHeight, blocksRemaining }: SyncDescriptor, height: number): string {
   if (!height) return "";
-  if (!knownHeight) return `${count(height)} blocks to read`;
+  if (!knownHeight) return `${countBlocks(height)} to read`;
   const left = blocksRemaining ? ` · ${count(blocksRemaining)} to go` : "";
   return `Block ${count(knownHeight)} of ${count(height)}${left}`;
 }

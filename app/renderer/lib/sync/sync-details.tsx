@@ -1,8 +1,10 @@
-// The sync status in the sidebar, and the panel behind it.
+// The sync status in the sidebar, the panel behind it, and the card of a full scan. They are painted
+// together, so that they never tell different figures.
 import { render } from "preact";
-import { $, setText } from "../ui/dom.js";
+import { $, find, setText } from "../ui/dom.js";
 import { SummaryRows } from "../ui/summary.js";
 import { describeSync, type SyncDescriptor, type SyncRecord } from "./describe-sync.js";
+import { renderScanBanner } from "./scan-banner.js";
 
 /** Relative times keep moving, also when nothing new is reported. */
 const PANEL_REPAINT_MS = 1000;
@@ -32,6 +34,7 @@ export function paintSyncDetails(record?: SyncRecord | null, nodeLabel?: string)
   lastNodeLabel = nodeLabel ?? lastNodeLabel;
   const sync = describeCurrentSync();
   paintSidebar(sync);
+  if (find("scanBanner")) renderScanBanner(lastRecord);
   if (isPanelOpen()) paintPanel();
   return sync;
 }

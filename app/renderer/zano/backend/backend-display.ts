@@ -1,19 +1,19 @@
 // Keeps the page in step with what the wallet backend reports.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
-import { renderScanBanner } from "../../lib/sync/scan-banner.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { showSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { refreshHistory } from "../history/refresh.js";
-import { getSessionPassword, state } from "../state.js";
+import { redrawHistory } from "../history/rows.js";
+import { getSessionPassword, isUnlocked, onSessionChange, state } from "../state.js";
 import { cancelWarmup, isUnlockInProgress } from "../unlock-state.js";
 import { setConnectionStatus, setStatus } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
-import { noteProgramState } from "./program-state.js";
+import { isWalletUnread, noteProgramState } from "./program-state.js";
 import { noteReadHeight } from "./read-height.js";
 import { finishPendingFullScan, isRescanNeeded } from "./rescan.js";
 import { getStartProblem, keepProgramRunning } from "./restart.js";
@@ -44,11 +44,16 @@ export async function initBackendDisplay(): Promise<void> {
   });
   const backend = await zano.simplewalletState().catch(() => last);
   if (!isKnown) handleBackendState(backend);
+  // After a refused password nothing more is reported.
+  onSessionChange(() => {
+    if (!isUnlocked() && last.status === "stopped") void startDaemonPreflight();
+  });
 }
 
 function handleBackendState(backend: SimplewalletState): void {
   const before = last;
   last = backend;
+  const wasUnread = isWalletUnread();
   noteProgramState(backend);
   const { status } = backend;
   const hasStopped = status === "stopped" && before.status !== "stopped";
@@ -56,7 +61,6 @@ function handleBackendState(backend: SimplewalletState): void {
   stopDaemonPreflight();
   noteStateBroadcast(backend);
   noteReadHeight(backend);
-  renderScanBanner(backend);
   // The rescan shows by itself how it goes, and holds the wallet file.
   if (state.rescanInProgress) return;
 
@@ -72,6 +76,7 @@ function handleBackendState(backend: SimplewalletState): void {
   if (hasStopped) explainEnd(backend);
   keepProgramRunning(backend);
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
+  if (isWalletUnread() !== wasUnread) void showReadWallet();
   // What stands behind the buttons is the program, not its connection.
   setStatus(status);
 }
@@ -84,9 +89,11 @@ function explainEnd({ lastError, lastExitCode }: SimplewalletState): void {
 function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
   if (backend.daemonLinkDown) return showLinkDown(backend);
   isLinkDownLogged = false;
-  if (backend.isScanning) {
+  state.daemonHeight = backend.daemonHeight || state.daemonHeight;
+  if (!backend.daemonHeight) {
+    setConnectionStatus({ phase: "connecting" });
+  } else if (backend.isScanning) {
     state.walletHeight = backend.walletHeight || state.walletHeight;
-    state.daemonHeight = backend.daemonHeight || state.daemonHeight;
     setConnectionStatus({ phase: "scanning", gate: backend.scanConfident });
   } else {
     setConnectionStatus({ phase: "connected" });
@@ -120,6 +127,13 @@ async function showNeededRescan(backend: SimplewalletState): Promise<void> {
   }
 }
 
+/** What the wallet holds is known from now on, or no longer. */
+async function showReadWallet(): Promise<void> {
+  if (isWalletUnread()) return redrawHistory();
+  if (isUnlockInProgress() || !isUnlocked()) return;
+  await Promise.allSettled([refreshBalance(), refreshHistory()]);
+}
+
 /** What was read during a scan was only a part. */
 async function repaintAfterScan(backend: SimplewalletState, hasJustEnded: boolean): Promise<void> {
   // While an unlock begins, this may still be the program of the last wallet.
@@ -136,7 +150,8 @@ function showTransition(backend: SimplewalletState): void {
   const isCatchingUp = status === "starting" && Boolean(syncHeight);
   if (isCatchingUp && !state.daemonHeight) void runSingleFlight("network-height", askNetworkHeight);
 
-  const isScan = status === "starting" && (isCatchingUp || backend.isScanning);
+  const isReading = isCatchingUp || (backend.isScanning && Boolean(state.daemonHeight));
+  const isScan = status === "starting" && isReading && !backend.daemonLinkDown;
   setConnectionStatus({ phase: isScan ? "scanning" : "connecting" });
   paintDetails({ ...backend, daemonHeight: state.daemonHeight });
   // A program that stops may be that of another wallet than the page is on by now.

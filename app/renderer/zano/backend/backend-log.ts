@@ -7,16 +7,14 @@ const DEV_LOG_CAP = 512 * 1024;
 const NOISE = /^DECRYPTING ON KEY/;
 const DETAIL = /^prepare_wti_decrypted/;
 
-/** What was printed up to the last report. */
+/** What was printed up to the last report, in whole lines. */
 let seen = "";
 
 export function streamBackendOutput({ status, stdoutTail = "" }: SimplewalletState): void {
   // The rest of a line may still come.
   const end = status === "stopped" ? stdoutTail.length : stdoutTail.lastIndexOf("\n") + 1;
   const output = stdoutTail.slice(0, end);
-  const lines = findAddition(seen, output)
-    .split("\n")
-    .filter((line) => line.trim() && !NOISE.test(line.trim()));
+  const lines = listLines(output.slice(measureOverlap(seen, output)));
   seen = output;
 
   addToDeveloperLog(lines);
@@ -24,20 +22,40 @@ export function streamBackendOutput({ status, stdoutTail = "" }: SimplewalletSta
   if (shown.length) appendLog($("logArea"), shown.join("\n"));
 }
 
-/** Both texts are the end of the output, so that the later one may have lost its beginning. */
-function findAddition(before: string, now: string): string {
-  if (now.startsWith(before)) return now.slice(before.length);
-  const firstLine = now.slice(0, now.indexOf("\n") + 1);
-  for (let at = before.indexOf(firstLine); at >= 0; at = before.indexOf(firstLine, at + 1)) {
-    if (now.startsWith(before.slice(at))) return now.slice(before.length - at);
-  }
-  return now;
+/** What the developer log begins with. The lines that follow are added to it while it is open. */
+export function getBackendOutput(): string {
+  return joinLines(listLines(seen));
+}
+
+const joinLines = (lines: string[]) => lines.map((line) => `${line}\n`).join("");
+
+function listLines(output: string): string[] {
+  return output.split("\n").filter((line) => line.trim() && !NOISE.test(line.trim()));
+}
+
+/**
+ * Both texts are the end of the output, and the later one may have lost its beginning. Answers how much of
+ * it the earlier one has had. Reads each text once: a scan prints thousands of lines that are all the same.
+ */
+function measureOverlap(before: string, now: string): number {
+  if (now.startsWith(before)) return before.length;
+  // For each beginning of `now`, how long the next shorter one is that it also ends with.
+  const shorter = new Uint32Array(now.length + 1);
+  const extend = (length: number, character: string) => {
+    let matched = length;
+    while (matched > 0 && now[matched] !== character) matched = shorter[matched]!;
+    return now[matched] === character ? matched + 1 : 0;
+  };
+  for (let at = 1; at < now.length; at++) shorter[at + 1] = extend(shorter[at]!, now[at]!);
+  let overlap = 0;
+  for (let at = 0; at < before.length; at++) overlap = extend(overlap, before[at]!);
+  return overlap;
 }
 
 function addToDeveloperLog(lines: string[]): void {
   const panel = $("devLogArea");
   if (!lines.length || !$<HTMLDialogElement>("devLogsDialog").open) return;
-  const text = panel.textContent + lines.map((line) => `${line}\n`).join("");
+  const text = panel.textContent + joinLines(lines);
   panel.textContent = text.length > DEV_LOG_CAP ? text.slice(-0.75 * DEV_LOG_CAP) : text;
   panel.scrollTop = panel.scrollHeight;
 }

@@ -37,12 +37,12 @@ async function probe(isCurrent: () => boolean, label: string): Promise<void> {
   const node = await zano.daemonGetinfo().catch(() => null);
   if (!isCurrent()) return;
   unlockState.lastPreflightOkAt = node?.ok ? Date.now() : 0;
+  state.daemonHeight = (node?.ok && node.height) || null;
   if (!node?.ok) {
     setConnectionStatus({ phase: "offline" });
     paintSyncDetails({ nodeProbe: "unreachable" }, label);
     return;
   }
-  state.daemonHeight = node.height ?? null;
   setConnectionStatus({ phase: "connecting" });
   paintSyncDetails({ nodeProbe: "reachable", daemonHeight: state.daemonHeight }, label);
 }

@@ -74,7 +74,9 @@ async function runWalletRescan(request: RescanRequest): Promise<string> {
 /** While the backend is stopped nobody else tells how it goes. */
 function showScan(record: SyncRecord = {}): void {
   setConnectionStatus({ phase: "scanning", pct: record.scanPct });
-  paintSyncDetails({ ...record, status: "running", isScanning: true, scanIsFullScan: true });
+  const { daemonHeight } = state;
+  const scan = { status: "running", isScanning: true, scanIsFullScan: true } as const;
+  paintSyncDetails({ ...record, ...scan, daemonHeight });
 }
 
 /** Runs while the backend is stopped. Answers what went wrong, or "". */

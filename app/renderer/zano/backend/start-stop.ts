@@ -12,6 +12,7 @@ import {
   type ZanoPageState,
   currentSession,
 } from "../state.js";
+import { isUnlockInProgress } from "../unlock-state.js";
 import { forgetHeaderSnapshot } from "../wallet/balances/header-snapshot.js";
 import { failureText } from "../wallet/calls.js";
 import { pickFastestNode } from "./nodes.js";
@@ -60,7 +61,8 @@ export async function startWalletRpc(
   const chosen = state.currentWalletFile || config.lastWalletPath.trim();
   const walletFile = chosen || (await getDefaultWalletPath());
 
-  $("logArea").replaceChildren();
+  // An open wallet that is started again has the reason in its log.
+  if (isUnlockInProgress()) $("logArea").replaceChildren();
   if (!password) return void tell("Enter your wallet password first.");
   if (!walletFile) return void tell("Enter a wallet file path first.");
   const { walletRpcBindIp: rpcBindIp, walletRpcBindPort: rpcBindPort } = config;

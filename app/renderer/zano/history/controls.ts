@@ -41,6 +41,12 @@ export function initHistory(): void {
       showPage(0);
     }, SEARCH_PAUSE_MS);
   });
+  // What was looked for in one wallet is nobody's business in the next.
+  onSessionChange(() => {
+    clearTimeout(timer);
+    search.value = "";
+    state.historySearch = "";
+  });
 }
 
 async function refreshAll(): Promise<void> {

@@ -12,8 +12,8 @@ import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
 /** A search reads the transfers in batches: the wallet program can't search. */
 const MAX_SEARCH_BATCHES = 50;
 
-/** Where each page begins among all transfers, as far as the pages have been read. */
-let pageOffsets = [0];
+/** Where each page begins among all transfers, as far as that is known, and where nothing more follows. */
+let pages = { offsets: [0], end: Infinity };
 
 /** Shows a page of the history, counted from 0. Fails when the wallet program doesn't answer. */
 export async function refreshHistory(page = state.historyPage): Promise<void> {
@@ -51,33 +51,56 @@ async function refreshFilteredHistory(page: number, isWanted: () => boolean): Pr
     hasMore = transfers.length >= HISTORY_PAGE_SIZE && offset < total_transfers;
   }
   processHistorySideEffects(answer, read);
-  renderHistoryModels(matches.slice(end - HISTORY_PAGE_SIZE, end));
-  updateHistoryPager(page, matches.length > end || hasMore);
+  const lastPage = Math.max(0, Math.ceil(matches.length / HISTORY_PAGE_SIZE) - 1);
+  if (page > lastPage) return showMatches(matches, lastPage, false);
+  showMatches(matches, page, matches.length > end || hasMore);
 }
 
+function showMatches(matches: HistoryTxModel[], page: number, hasNext: boolean): void {
+  const start = page * HISTORY_PAGE_SIZE;
+  state.historyPage = page;
+  renderHistoryModels(matches.slice(start, start + HISTORY_PAGE_SIZE));
+  updateHistoryPager(page, hasNext);
+}
+
+/** In place of a page beyond the last one, the last one is shown. */
 async function refreshPlainHistory(page: number, isWanted: () => boolean): Promise<void> {
-  if (page === 0) pageOffsets = [0];
-  const offsets = pageOffsets;
+  if (page === 0) pages = { offsets: [0], end: Infinity };
+  const known = pages;
   const withHeight = page === 0 || !state.walletHeight;
   // Mostly a single step: only a page that is two further on has one before it that isn't known yet.
-  for (let step = Math.min(page, offsets.length - 1); ; step++) {
-    const answer = await fetchRecentTxs({ offset: offsets[step]!, withHeight });
+  let step = Math.min(page, known.offsets.length - 1);
+  for (;;) {
+    const offset = known.offsets[step]!;
+    const answer = await fetchRecentTxs({ offset, withHeight });
     if (!isWanted()) return;
-    const nextOffset = getNextOffset(answer, offsets[step]!);
-    offsets[step + 1] = nextOffset;
-    if (step < page) continue;
-
     const { transfers = [], total_transfers } = answer;
+    if (!transfers.length && step > 0) {
+      // All that was left is hidden.
+      known.end = offset;
+      known.offsets.length = step;
+      step -= 1;
+      continue;
+    }
+
+    const nextOffset = getNextOffset(answer, offset);
     // Unconfirmed transfers come beside those that the total and the offset count.
     const left = (total_transfers ?? Infinity) - nextOffset;
-    const hasNext = transfers.length >= HISTORY_PAGE_SIZE && left > 0;
+    const hasNext = transfers.length >= HISTORY_PAGE_SIZE && left > 0 && nextOffset < known.end;
+    if (hasNext) known.offsets[step + 1] = nextOffset;
+    if (hasNext && step < page) {
+      step += 1;
+      continue;
+    }
+
     // The total counts hidden transfers too, so it says nothing once some have been skipped.
-    const isComplete = hasNext && nextOffset <= (page + 1) * HISTORY_PAGE_SIZE;
+    const isComplete = hasNext && nextOffset <= (step + 1) * HISTORY_PAGE_SIZE;
     const pageCount =
-      isComplete && left < Infinity ? page + 1 + Math.ceil(left / HISTORY_PAGE_SIZE) : undefined;
-    processHistorySideEffects(answer, transfers, page === 0);
+      isComplete && left < Infinity ? step + 1 + Math.ceil(left / HISTORY_PAGE_SIZE) : undefined;
+    state.historyPage = step;
+    processHistorySideEffects(answer, transfers, step === 0);
     renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
-    return updateHistoryPager(page, hasNext, pageCount);
+    return updateHistoryPager(step, hasNext, pageCount);
   }
 }
 

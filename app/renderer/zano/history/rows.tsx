@@ -2,6 +2,8 @@
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { signAmount } from "../../lib/history/row-texts.js";
+import { isWalletUnread } from "../backend/program-state.js";
+import { state } from "../state.js";
 import { historyFiltersActive } from "./filters.js";
 import { TxDetails } from "./tx-details.js";
 import { withCurrentNote, type HistoryTxModel } from "./tx-model.js";
@@ -16,11 +18,18 @@ export const {
 } = createHistoryList<HistoryTxModel>({
   listId: "history",
   Row,
-  getEmptyText: () =>
-    historyFiltersActive()
-      ? "No transactions match your filters."
-      : "No transactions (or not synced yet).",
+  getEmptyText,
 });
+
+function getEmptyText(): string {
+  // An owner who finds nothing here must not think that all is lost.
+  if (!state.historyInitialized || isWalletUnread()) {
+    return "This wallet is still being read. Its transactions will appear here.";
+  }
+  return historyFiltersActive()
+    ? "No transactions match your filters."
+    : "No transactions (or not synced yet).";
+}
 
 function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
   const model = withCurrentNote(transaction);

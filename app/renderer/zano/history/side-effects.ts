@@ -64,11 +64,12 @@ function announceIncome(transfers: Transfer[]): void {
   if (newest) writeItem(LAST_INCOME_KEY, String(newest));
 }
 
-/** Lets the wallet light up for a moment. */
+/** Lets the wallet light up for a moment, or as soon as it is looked at. */
 function glow(): void {
   const view = $("walletView");
-  view.classList.remove("recvGlow");
-  // The animation begins anew only if the page has been laid out without it.
-  void view.offsetWidth;
   view.classList.add("recvGlow");
+  // Whoever opens the view again would take the same payment for another one.
+  view.onanimationend = view.onanimationcancel = ({ animationName }) => {
+    if (animationName === "recvGlow") view.classList.remove("recvGlow");
+  };
 }

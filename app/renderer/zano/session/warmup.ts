@@ -1,12 +1,10 @@
 // The work that follows an unlock: what the wallet view shows, and then what there is to tell the user.
-import { QUSD_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { queueNewsAfterUnlock } from "../../lib/session/news-after-unlock.js";
 import { refreshHistory } from "../history/refresh.js";
 import { isUnlocked } from "../state.js";
 import { beginWarmup } from "../unlock-state.js";
 import { showBaseAddress } from "../wallet/address.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
-import { ensureAssetWhitelisted } from "../wallet/calls.js";
 import { loadPricesAndRender } from "../wallet/price-refresh.js";
 
 export function queuePostUnlockWarmup(): void {
@@ -19,9 +17,5 @@ export async function loadWallet(): Promise<void> {
   const isWanted = beginWarmup();
   await Promise.allSettled([showBaseAddress(), refreshBalance()]);
   if (!isWanted()) return;
-  await Promise.allSettled([
-    ensureAssetWhitelisted(QUSD_ASSET_ID),
-    loadPricesAndRender(),
-    refreshHistory(0),
-  ]);
+  await Promise.allSettled([loadPricesAndRender(), refreshHistory(0)]);
 }

@@ -3,6 +3,7 @@ import { saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { $, appendLog, setText } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { getBackendOutput } from "../backend/backend-log.js";
 import { readProgramState } from "../backend/program-state.js";
 import {
   locateSimplewallet,
@@ -102,9 +103,8 @@ async function clearProgram(): Promise<void> {
 }
 
 async function showDeveloperLogs(): Promise<void> {
-  const backend = await readProgramState().catch(() => null);
   const panel = $("devLogArea");
-  panel.textContent = backend?.stdoutTail || "(no backend output yet)";
+  panel.textContent = getBackendOutput() || "(no backend output yet)\n";
   $<HTMLDialogElement>("devLogsDialog").showModal();
   panel.scrollTop = panel.scrollHeight;
 }

@@ -3,7 +3,10 @@ import { findAssetLogo, KNOWN_ASSETS } from "../../../bridge/zano-assets.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";
-import { describeAsset, toAmountText } from "./balances/holdings.js";
+import { areBalancesKnown, describeAsset, toAmountText } from "./balances/holdings.js";
+
+/** Not that of ZANO: anyone can name an asset as he likes. */
+const UNKNOWN_ASSET_MARK = "zano-asset.svg";
 
 export function getAssetLogoUrl(assetId: string): string | undefined {
   const logo = findAssetLogo(assetId);
@@ -21,7 +24,7 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
   const options = [...assetIds].map((assetId) => ({
     value: assetId,
     label: describeHolding(assetId),
-    icon: getAssetLogoUrl(assetId),
+    icon: getAssetLogoUrl(assetId) ?? assetUrl(UNKNOWN_ASSET_MARK),
   }));
   showDropdown(wrapper, options, state.selectedAssetId);
 }
@@ -29,6 +32,7 @@ export function populateAssetSelector(wrapper: HTMLElement | null): void {
 /** The whole balance, as in the wallet's other views, and how much of it can't be spent yet. */
 function describeHolding(assetId: string): string {
   const { fullName, ticker } = describeAsset(assetId);
+  if (!areBalancesKnown()) return `${fullName} (— ${ticker})`;
   const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
   const pending = totalAtomic - unlockedAtomic;
   const pendingText = pending > 0n ? ` · ${toAmountText(assetId, pending)} pending` : "";

@@ -69,15 +69,22 @@ type Whitelist = Partial<
 >;
 
 /**
- * The wallet shows no balance of an asset that is on none of its lists. Answers whether the asset is new
- * there, so that its balance is still to be read.
+ * The wallet shows no balance of an asset that is on none of its lists. Answers whether any of the assets is
+ * new there, so that its balance is still to be read.
  */
-export async function ensureAssetWhitelisted(assetId: string): Promise<boolean> {
+export async function ensureAssetWhitelisted(...assetIds: string[]): Promise<boolean> {
   const isCurrent = currentSession();
   const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
   const { global_whitelist = [], local_whitelist = [], own_assets = [] } = result ?? {};
-  const known = [...global_whitelist, ...local_whitelist, ...own_assets];
-  if (!isCurrent() || known.some(({ asset_id }) => asset_id === assetId)) return false;
-  const added = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id: assetId });
-  return isCurrent() && added.result?.status === "OK";
+  const listed = new Set(
+    [...global_whitelist, ...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id),
+  );
+  let isAnyNew = false;
+  for (const asset_id of assetIds) {
+    if (!isCurrent()) return false;
+    if (listed.has(asset_id)) continue;
+    const added = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id });
+    isAnyNew ||= added.result?.status === "OK";
+  }
+  return isCurrent() && isAnyNew;
 }

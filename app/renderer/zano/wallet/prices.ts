@@ -1,9 +1,9 @@
-// Dollar prices of the Zano page's assets. The bridge-wrapped coins keep the price of the first load;
-// only ZANO is asked for again.
+// Dollar prices of the Zano page's assets. The bridge-wrapped coins keep the first price that comes; only
+// ZANO is asked for again.
 import { ZANO_EXPLORER_URL } from "../../../bridge/build-settings.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { PriceSnapshot } from "../../../bridge/records/prices.js";
-import { getAssetsFor } from "../../../bridge/zano-assets.js";
+import { getAssetsFor, type ZanoAsset } from "../../../bridge/zano-assets.js";
 import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
 import { createLogger } from "../../lib/logger.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
@@ -19,7 +19,9 @@ const log = createLogger("prices");
 let prices: PriceMap | null = null;
 let isLoaded = false;
 let initialLoad: Promise<PriceMap | null> | undefined;
-let zanoRequest: Promise<PriceSnapshot | null> | undefined;
+let request: Promise<PriceMap> | undefined;
+/** The bridge-wrapped coins that are still without a price. */
+const unpriced = new Set(getAssetsFor("price"));
 
 /** All prices, fetched once. Null when nothing usable is known; the next call then tries again. */
 export async function fetchInitialPrices(): Promise<PriceMap | null> {
@@ -30,37 +32,40 @@ export async function fetchInitialPrices(): Promise<PriceMap | null> {
   return initialLoad;
 }
 
-/** All prices with a new one for ZANO, or null when there is none. */
+/** All prices with the new ones, or null when there is none. */
 export async function refreshZanoPrice(): Promise<PriceMap | null> {
-  const price = await fetchZanoPrice();
-  return price && merge({ ZANO: price });
+  const fresh = await fetchPrices();
+  return Object.keys(fresh).length ? merge(fresh) : null;
 }
 
 async function load(): Promise<PriceMap | null> {
-  const requests = [
-    fetchZanoPrice().then((price) => ["ZANO", price] as const),
-    ...getAssetsFor("price").map(
-      async ({ id, ticker }) => [ticker, await fetchAssetPrice(id)] as const,
-    ),
-  ];
-  const fresh: PriceMap = {};
-  for (const [ticker, price] of await Promise.all(requests)) if (price) fresh[ticker] = price;
-
-  if (Object.keys(fresh).length) merge(fresh);
-  else prices ??= readCache();
+  if (!(await refreshZanoPrice())) prices ??= readCache();
   isLoaded = prices !== null;
   if (!isLoaded) log.warn("no prices available");
   return prices;
 }
 
-function fetchZanoPrice(): Promise<PriceSnapshot | null> {
-  zanoRequest ??= zano
-    .priceZano()
-    .catch(() => null)
-    .finally(() => {
-      zanoRequest = undefined;
-    });
-  return zanoRequest;
+function fetchPrices(): Promise<PriceMap> {
+  request ??= requestPrices().finally(() => {
+    request = undefined;
+  });
+  return request;
+}
+
+async function requestPrices(): Promise<PriceMap> {
+  const fresh: PriceMap = {};
+  const askZano = async () => {
+    const price = await zano.priceZano().catch(() => null);
+    if (price) fresh.ZANO = price;
+  };
+  const askAsset = async (asset: ZanoAsset) => {
+    const price = await fetchAssetPrice(asset.id);
+    if (!price) return;
+    fresh[asset.ticker] = price;
+    unpriced.delete(asset);
+  };
+  await Promise.all([askZano(), ...Array.from(unpriced, askAsset)]);
+  return fresh;
 }
 
 async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {

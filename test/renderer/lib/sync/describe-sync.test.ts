@@ -90,7 +90,26 @@ test("the first verdict that applies puts the state into words", () => {
       { ...running, isScanning: true, daemonHeight: 3000 },
       { headline: "Scanning…", detail: `Reading ${grouped(3000)} blocks`, pct: null },
     ],
-    [{ ...starting, isScanning: true }, { detail: "Reading the chain" }],
+    [
+      { ...running, ...heights, isScanning: true, scanBlocksRemaining: 1, walletHeight: 500 },
+      {
+        detail: "1 block to go",
+        hint: `Block ${grouped(2999)} of ${grouped(3000)} — balances and history update when the scan finishes.`,
+      },
+    ],
+    [
+      { ...running, ...heights, isScanning: true, scanBlocksRemaining: 0, scanEtaMs: 0 },
+      { detail: "finishing up" },
+    ],
+    // Nothing is read from a node that was never reached.
+    [
+      { ...starting, isScanning: true },
+      { headline: "Connecting", detail: "Starting the wallet…" },
+    ],
+    [
+      { ...running, walletHeight: 2000, isScanning: true },
+      { headline: "Connecting", detail: "Checking the node…" },
+    ],
     [
       { ...starting, isSyncing: true, syncHeight: 2995, daemonHeight: 3000, syncTransferCount: 2 },
       {
@@ -105,7 +124,14 @@ test("the first verdict that applies puts the state into words", () => {
       { ...running, ...heights },
       { headline: "Connected", detail: `Block ${grouped(2000)}`, tone: "ok", advice: "" },
     ],
-    [running, { headline: "Connected", detail: "Up to date" }],
+    [
+      { ...running, walletHeight: 2000 },
+      { headline: "Connecting", detail: "Checking the node…" },
+    ],
+    [
+      { ...running, daemonHeight: 3000 },
+      { headline: "Connected", detail: "Up to date" },
+    ],
   ];
   for (const [record, expected] of cases) {
     const described = describeSync(record, { now });

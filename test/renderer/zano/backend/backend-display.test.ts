@@ -11,6 +11,7 @@ const CONFIG = {
   theme: "dark",
   monero: {},
 };
+const UNREAD = "This wallet is still being read. Its transactions will appear here.";
 const running: SimplewalletState = { status: "running", walletHeight: 1500, daemonHeight: 2000 };
 
 /** The whole page, with a wallet that the fields of `backend` describe. */
@@ -86,6 +87,52 @@ test("each line of the wallet program is logged once, and whole", async () => {
   ]);
 });
 
+test("a long output of equal lines is read in no time, and none is logged twice", async () => {
+  const page = await open({ status: "stopped" });
+  const equal = "[refresh] nothing new\n".repeat(1400);
+  await push(page, { status: "starting", stdoutTail: `first\n${equal}` });
+  const duration = await page.evaluate(
+    (given) => {
+      const start = performance.now();
+      for (const [method, listen] of requests) {
+        if (method === "onSimplewalletState") (listen as (record: object) => void)(given);
+      }
+      return performance.now() - start;
+    },
+    { status: "starting", stdoutTail: `${equal}last\n` },
+  );
+  assert.ok(duration < 200, `${duration} ms`);
+  const lines = (await text(page, "logArea")).split("\n");
+  assert.deepEqual([lines.length, lines.at(-1)], [1402, "last"]);
+});
+
+test("the log of a new start keeps the reason for it", async () => {
+  const page = await openUnlocked();
+  await page.evaluate(() => {
+    const bridge = zano;
+    const simplewalletState = async () => ({ status: "stopped" });
+    globalThis.zano = new Proxy(bridge, {
+      get: (_, method: keyof typeof zano) =>
+        method === "simplewalletState" ? simplewalletState : bridge[method],
+    });
+  });
+  await push(page, { status: "stopped" });
+  await page.waitForFunction(() =>
+    document.getElementById("logArea")!.textContent.includes("Starting simplewallet"),
+  );
+  assert.match(await text(page, "logArea"), /Reconnecting to the Zano node… \(attempt 1\)/);
+});
+
+test("a locked wallet without its program shows whether the node can be reached", async () => {
+  const page = await openUnlocked();
+  await push(page, { status: "stopped" });
+  assert.equal(await status(page), "Offline: Sync details");
+  await page.click("#navLock");
+  await page.waitForFunction(() =>
+    document.getElementById("sidebarSyncDetail")!.textContent.includes("Node not reachable"),
+  );
+});
+
 test("a wallet that reads the chain shows how far it is and what it has found", async () => {
   const page = await openUnlocked();
   const found = (height: number) =>
@@ -106,10 +153,10 @@ test("a wallet that reads the chain shows how far it is and what it has found", 
     "ReceivedSyncing2.5 ZANOheight 100",
   ]);
   await push(page, running);
-  assert.deepEqual(await rows(), ["No transactions (or not synced yet)."]);
+  assert.deepEqual(await rows(), [UNREAD]);
   // While it gives way to another wallet's.
   await push(page, { status: "stopping", syncPreviewTxs: [found(100)] });
-  assert.deepEqual(await rows(), ["No transactions (or not synced yet)."]);
+  assert.deepEqual(await rows(), [UNREAD]);
 });
 
 test("a lost node is told once, and holds back what needs it", async () => {

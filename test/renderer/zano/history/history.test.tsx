@@ -171,13 +171,46 @@ test("unconfirmed transfers push no others out of the history", async () => {
   }
 });
 
-test("a page beyond the last one is empty, and so is the one behind it", async () => {
+test("whoever clicks on past the last page stays there", async () => {
   const page = await open(makeTransfers(25));
-  await refresh(page, 4);
-  assert.deepEqual(await look(page), {
-    rows: "No transactions (or not synced yet).",
-    pager: "3 4 5 (5) ←",
+  const last = { rows: range(21, 25), pager: "1 2 3 (3) ←" };
+  await refresh(page, 0);
+  await page.evaluate(() => {
+    for (let click = 0; click < 5; click++) document.getElementById("btnHistoryNext")!.click();
   });
+  await page.waitForSelector("[data-page='2'][aria-current]");
+  assert.deepEqual(await look(page), last);
+  await refresh(page);
+  assert.deepEqual(await look(page), last);
+
+  // Only hidden ones are left for another page.
+  await page.evaluate(() => {
+    program.transfers = program.transfers.map((transfer, index) => ({
+      ...transfer,
+      is_mining: index > 9,
+    }));
+  });
+  await refresh(page, 0);
+  await refresh(page, 1);
+  assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 (1) " });
+  await page.type("#historySearchInput", "hash");
+  await page.waitForFunction(() => zanoHistory.state.historySearch === "hash");
+  await refresh(page, 7);
+  assert.deepEqual(await look(page), { rows: range(1, 10), pager: "1 (1) " });
+});
+
+test("a search ends with the session", async () => {
+  const page = await open(makeTransfers(3));
+  await page.type("#historySearchInput", "hash-2");
+  await page.waitForSelector("#history .row");
+  assert.equal((await look(page)).rows, "2");
+  await page.evaluate(() => zanoHistory.setSessionPassword("another"));
+  await refresh(page, 0);
+  assert.equal((await look(page)).rows, range(1, 3));
+  assert.equal(
+    await page.$eval("#historySearchInput", (field) => (field as HTMLInputElement).value),
+    "",
+  );
 });
 
 test("mined transfers that are hidden leave no gaps and repeat no rows", async () => {
@@ -242,7 +275,7 @@ test("an answer that nobody waits for any more is dropped", async () => {
       return zanoHistory.state.walletHeight;
     });
     assert.equal(height, null, name);
-    assert.match((await look(page)).rows, /^No transactions/, name);
+    assert.match((await look(page)).rows, /^This wallet is still being read/, name);
   }
 });
 
@@ -282,6 +315,20 @@ test("only income that is new lights the wallet up", async () => {
   assert.equal(await receive(), false);
   assert.equal(await receive(payment("undated", 0)), true);
   assert.equal(await receive(payment("late", now - 60)), false);
+});
+
+test("the light for new money goes out, and doesn't come back with the view", async () => {
+  const now = Math.floor(Date.now() / 1000);
+  const page = await open([{ ...makeTransfers(1, { isIncome: true })[0], timestamp: now }]);
+  const isLit = () => page.$eval("#walletView", ({ classList }) => classList.contains("recvGlow"));
+  await refresh(page, 0);
+  assert.equal(await isLit(), true);
+  await page.evaluate(() => {
+    const card = document.querySelector("#walletView > .card")!;
+    const end = { animationName: "recvGlow", bubbles: true };
+    card.dispatchEvent(new AnimationEvent("animationend", end));
+  });
+  assert.equal(await isLit(), false);
 });
 
 test("transfers short of ten blocks tell when the locked funds are free", async () => {

@@ -94,6 +94,79 @@ test("the page shows what the wallet holds and what that is worth", async () => 
   assert.deepEqual(await texts(page, "#sidebarWalletName"), ["Savings"]);
 });
 
+test("balances that nobody knows yet have their place, and no zeros", async () => {
+  const page = await open();
+  const note = (record: object) =>
+    page.evaluate((given) => {
+      zanoPage.noteProgramState({ status: "running", ...given });
+      zanoPage.renderHeaderBalance();
+    }, record);
+  const shown = async () =>
+    `${await sidebar(page)} / ${(await texts(page, ".balanceCard > .amount")).join(" ")}`;
+  const unknown = "— / — ZANO / — — — — —";
+  const scan = { isScanning: true, daemonHeight: 2000 };
+  for (const record of [
+    { walletHeight: null },
+    { ...scan, walletHeight: 0 },
+    // Half of what it holds would be no better than nothing.
+    { ...scan, walletHeight: 1000 },
+    { ...scan, walletHeight: 1000, scanIsFullScan: true, scanConfident: true },
+  ]) {
+    await note(record);
+    await receive(page, [balance(QUSD_ASSET_ID, { total: 0 })], {});
+    assert.equal(await shown(), unknown, JSON.stringify(record));
+  }
+  await note({ walletHeight: 2000, daemonHeight: 2000 });
+  await receive(page, [balance(QUSD_ASSET_ID, { total: 50_000 })], {});
+  assert.equal(await shown(), "5.00 / 0 ZANO / 5 0 0 0 0");
+});
+
+test("what the wallet always offers is put on its list once in each run, and then shown", async () => {
+  const page = await open();
+  const calls = await page.evaluate(
+    async (held) => {
+      const sent: string[] = [];
+      let list: string[] = [];
+      const program = ({ method, params }: { method: string; params: { asset_id: string } }) => {
+        sent.push(method.replace("assets_whitelist_", ""));
+        if (method === "assets_whitelist_add") {
+          list.push(params.asset_id);
+          return { status: "OK" };
+        }
+        if (method === "assets_whitelist_get") {
+          return { local_whitelist: list.map((asset_id) => ({ asset_id })) };
+        }
+        const balances = list
+          .filter((id) => held.includes(id))
+          .map((asset_id) => ({ asset_info: { asset_id, decimal_point: 4 }, total: 50_000 }));
+        return { balances };
+      };
+      const walletRpc = async (request: Parameters<typeof program>[0]) => ({
+        ok: true,
+        data: { result: program(request) },
+      });
+      Object.assign(zano, { walletRpc });
+      const refresh = async () => {
+        sent.length = 0;
+        await Promise.all([zanoPage.refreshBalance(), zanoPage.refreshBalance()]);
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        return `${sent.join(" ")}: ${zanoPage.state.balancesById.size}`;
+      };
+      const first = await refresh();
+      const second = await refresh();
+      // A rescan has emptied the list.
+      list = [];
+      for (const status of ["starting", "running"] as const) {
+        zanoPage.noteProgramState({ status, walletHeight: 2000 });
+      }
+      return [first, second, await refresh()];
+    },
+    [QUSD_ASSET_ID, ZANO_ASSET_IDS.ETHX],
+  );
+  const listing = "getbalance getbalance get add add add add getbalance: 2";
+  assert.deepEqual(calls, [listing, "getbalance getbalance: 2", listing]);
+});
+
 test("the badge says how much is locked, and for how long", async () => {
   const page = await open();
   const cases: [Holding, pct: string, firstLine: string][] = [
@@ -175,7 +248,7 @@ test("a wallet starts with its own last figures, never with another's", async ()
   await page.evaluate(() => zanoPage.renderHeaderBalance());
   assert.equal(await sidebar(page), "5.00 / 0 ZANO");
   await show("/home/anna/wallets/savings.zan");
-  assert.equal(await sidebar(page), "— / ");
+  assert.equal(await sidebar(page), "— / — ZANO");
 
   const old = await open({ [SNAPSHOT_KEY]: stored, zano_chain_epoch: "" });
   assert.equal(await old.evaluate((key) => localStorage.getItem(key), SNAPSHOT_KEY), null);

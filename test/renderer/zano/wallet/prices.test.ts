@@ -55,6 +55,20 @@ test("prices that come in are kept, one that doesn't is left out", async () => {
   assert.deepEqual(Object.keys(JSON.parse(stored) as object), ["ZANO", "BTCX", "qUSD"]);
 });
 
+test("a wrapped coin without a price is asked for again, one that has its own isn't", async () => {
+  const price = (usd: number) => ({ success: true, data: { usd } });
+  const { page, ask } = await open({ zano: 9, explorer: { b: price(60_000) } });
+  assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, BTCX: 60_000, qUSD: 1 });
+  const answers = { b: price(1), c: price(3000) };
+  await page.evaluate((given) => {
+    globalThis.fetch = async (url) => {
+      const [, letter = ""] = /\/api\/price\?asset_id=(.)/.exec(url as string) ?? [];
+      return Response.json(given[letter as keyof typeof given] ?? {});
+    };
+  }, answers);
+  assert.deepEqual(await ask("refreshZanoPrice"), { ZANO: 9, BTCX: 60_000, qUSD: 1, ETHX: 3000 });
+});
+
 test("a price that comes with a megabyte of something else is none", async () => {
   const data = { usd: 60_000, padding: " ".repeat(1e6) };
   const { ask } = await open({ zano: 9, explorer: { b: { success: true, data } } });

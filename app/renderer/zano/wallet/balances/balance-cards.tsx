@@ -16,8 +16,7 @@ const maxDecimals = (assetId: string) =>
 export function renderWalletBalances(): void {
   const grid = $("walletBalancesGrid");
   const card = $("walletBalancesCard");
-  // No zeros while the wallet program hasn't answered yet.
-  card.hidden = !state.currentWalletFile || !areBalancesKnown();
+  card.hidden = !state.currentWalletFile;
   if (card.hidden) return;
   render(
     BALANCE_TILES.map((tile) => <Tile {...tile} />),
@@ -29,12 +28,14 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   const total = getTotal(assetId);
   const price = getPrice(ticker);
   const value = Number(toAmountText(assetId, total)) * price;
+  const amount = toAmountText(assetId, total, maxDecimals(assetId));
   return (
     <BalanceCard
       icon={assetUrl(logo)}
       ticker={ticker}
       price={formatSpotPrice(price) ?? undefined}
-      amount={toAmountText(assetId, total, maxDecimals(assetId))}
+      // Also an unknown balance has its card: what is below must not move when it comes.
+      amount={areBalancesKnown() ? amount : "—"}
       value={value > 0 ? `≈ ${formatUsd(value)}` : undefined}
     />
   );

@@ -1,8 +1,10 @@
 // Reads the balances from the wallet program.
-import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { currentRun, isWalletUnread } from "../../backend/program-state.js";
 import { state, currentSession } from "../../state.js";
 import { ensureAssetWhitelisted, walletRpc } from "../calls.js";
 import { renderHeaderBalance } from "./header.js";
+import { BALANCE_TILES } from "./holdings.js";
 
 /** A whole number of the smallest unit, as decimal text where a number can't hold it. */
 type Amount = number | string;
@@ -15,19 +17,37 @@ interface WalletBalance {
   awaiting_out?: Amount;
 }
 
+const OFFERED = BALANCE_TILES.map(({ id }) => id).filter((id) => id !== ZANO_ASSET_ID);
+
+/** Whether the wallet's lists have been seen to by now. */
+let areAssetsListed = () => false;
+
 export async function refreshBalance(): Promise<void> {
   const isCurrent = currentSession();
   const { result } = await walletRpc<{ balances?: WalletBalance[] }>("getbalance");
-  if (!isCurrent()) return;
+  // Zeros would tell the owner of a restored wallet that all is lost.
+  if (!isCurrent() || isWalletUnread()) return;
   populateBalanceMaps(result?.balances ?? []);
   renderHeaderBalance();
   dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
-  if (!state.balancesById.has(QUSD_ASSET_ID)) showMissingQusd().catch(() => {});
+  void showUnlistedAssets();
 }
 
-/** What the wallet holds of it must not stay a zero until the next periodic refresh. */
-async function showMissingQusd(): Promise<void> {
-  if (await ensureAssetWhitelisted(QUSD_ASSET_ID)) await refreshBalance();
+/**
+ * The wallet program leaves out what is on none of its lists, which a rescan empties. Once in each of its
+ * runs is enough.
+ */
+async function showUnlistedAssets(): Promise<void> {
+  const missing = OFFERED.filter((assetId) => !state.balancesById.has(assetId));
+  if (!missing.length || areAssetsListed()) return;
+  const [isCurrent, isSameRun] = [currentSession(), currentRun()];
+  areAssetsListed = () => isCurrent() && isSameRun();
+  try {
+    if (await ensureAssetWhitelisted(...missing)) await refreshBalance();
+  } catch {
+    // The next refresh tries again.
+    areAssetsListed = () => false;
+  }
 }
 
 function populateBalanceMaps(balances: WalletBalance[]): void {

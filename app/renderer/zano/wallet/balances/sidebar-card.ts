@@ -22,7 +22,7 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   for (const id of NEEDS_WALLET) $(id).toggleAttribute("hidden", !isOpen);
   if (!isOpen) return;
   paintName();
-  if (amounts) showFigures(amounts.qusdAmount ?? "0", `${amounts.zanoAmount ?? "0"} ZANO`);
+  if (amounts) showFigures(amounts.qusdAmount ?? "—", `${amounts.zanoAmount ?? "—"} ZANO`);
 
   if (areBalancesKnown()) {
     paintLockedBadge();
@@ -30,7 +30,7 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
     showFigures(portfolioText(), `${zano} ZANO`);
   } else if (walletOfFigures !== state.currentWalletFile) {
     $("sidebarLockedBadge").toggleAttribute("hidden", true);
-    showFigures("—", "");
+    showFigures("—", "— ZANO");
   }
 }
 
