@@ -31,6 +31,21 @@ test("the frame fits the smallest window", async () => {
   }
 });
 
+test("lines stay short in a wide window, and a narrow one has a single column", async () => {
+  const measure = async (width: number) => {
+    const page = await openPage("showcase/showcase.html", { width });
+    return page.$eval("#sendView .columns", (columns) => ({
+      width: columns.clientWidth,
+      columns: getComputedStyle(columns).gridTemplateColumns.split(" ").length,
+    }));
+  };
+  const wide = await measure(1920);
+  assert.ok(wide.width < 1200, `${wide.width} px`);
+  assert.equal(wide.columns, 2);
+  assert.equal((await measure(960)).columns, 2);
+  assert.equal((await measure(900)).columns, 1);
+});
+
 test("the keyboard doesn't leave the unlock prompt", async () => {
   const page = await openPage("showcase/showcase.html");
   await page.click("#navLock");
