@@ -1,6 +1,6 @@
 // The browser that shows the pages: one process for all windows, started when a window is wanted.
 import { type ChildProcess, spawn } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
@@ -132,11 +132,12 @@ export function createBrowser(options: BrowserOptions) {
 
   /**
    * Opens on an empty page in the window's colour. It lies in a file, as the application's pages do, and
-   * so shares their process.
+   * so shares their process. The window's title is the file's name until the page's own has been read.
    */
   function open(look: WindowLook): Promise<AppWindow> {
-    const file = path.join(options.getProfileFolder(), "window.html");
-    const url = `${pathToFileURL(file).href}?${++lastWindow}`;
+    const folder = path.join(options.getProfileFolder(), "Windows", String(++lastWindow));
+    const file = path.join(folder, options.title);
+    const url = pathToFileURL(file).href;
     return new Promise((resolve) => {
       const wish = { url, look, resolve };
       wishes.add(wish);
@@ -149,10 +150,11 @@ export function createBrowser(options: BrowserOptions) {
 
   async function openWish(wish: Wish, file: string): Promise<void> {
     if (!processes.size) {
-      const profile = path.dirname(file);
+      const profile = options.getProfileFolder();
       await prepareProfile(profile);
       colourEnv = await prepareWindowColour(profile, wish.look);
     }
+    mkdirSync(path.dirname(file), { recursive: true });
     writeFileSync(file, makeFirstPage(options.title, wish.look));
     // The application may have ended meanwhile.
     if (wishes.has(wish)) launch(wish);
