@@ -14,6 +14,9 @@ const SHEETS: Record<string, Record<Theme, string>> = {
   "gtk-4.0": { dark: "Default/Default-dark.css", light: "Default/Default-light.css" },
 };
 
+/** Where the browser looks for the colours of a window and of a page that has painted nothing yet. */
+const SURFACES = "window, .background, .titlebar, headerbar, textview, textview text, .view";
+
 /** Answers what the browser's environment needs for a window in this colour. */
 export async function prepareWindowColour(
   profile: string,
@@ -27,7 +30,7 @@ export async function prepareWindowColour(
     const folder = path.join(profile, "themes", NAME, version);
     mkdirSync(folder, { recursive: true });
     const sheet = `@import url("resource:///org/gtk/libgtk/theme/${sheets[shown]}");
-window, .background { background-color: ${colour}; }
+${SURFACES} { background: ${colour}; }
 `;
     writeFileSync(path.join(folder, "gtk.css"), sheet);
   }

@@ -15,9 +15,6 @@ test("the browser finds a theme with the window's colour", { skip }, async (t) =
     const env = await prepareWindowColour(profile, { theme, backgroundColors });
     const [folder] = env.XDG_DATA_DIRS!.split(":");
     const sheet = path.join(folder!, "themes", env.GTK_THEME!, "gtk-3.0/gtk.css");
-    assert.match(
-      readFileSync(sheet, "utf8"),
-      new RegExp(`background-color: ${backgroundColors[theme]}`),
-    );
+    assert.match(readFileSync(sheet, "utf8"), new RegExp(`background: ${backgroundColors[theme]}`));
   }
 });

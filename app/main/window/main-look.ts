@@ -3,7 +3,7 @@ import path from "node:path";
 import type { Desktop, WindowLook } from "../../shell/index.js";
 
 /** As the pages' own grounds. */
-export const BACKGROUNDS = { dark: "#07172a", light: "#f3f6fa" };
+const BACKGROUNDS = { dark: "#07172a", light: "#f3f6fa" };
 
 /**
  * How the main window looks before its first page paints. The window opens before the module for the

@@ -14,6 +14,15 @@ for (const theme of ["dark", "light"]) {
   });
 }
 
+test("the showcase finds every picture", async () => {
+  const page = await openPage("showcase/showcase.html");
+  await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
+  const missing = await page.$$eval("img[src]", (images) =>
+    images.filter(({ naturalWidth }) => !naturalWidth).map(({ src }) => src),
+  );
+  assert.deepEqual(missing, []);
+});
+
 test("the frame fits the smallest window", async () => {
   for (const chain of chains) {
     const page = await openPage(`showcase/showcase.html?chain=${chain}`, {
