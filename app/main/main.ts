@@ -18,10 +18,10 @@ import {
 } from "./window/app-pages.js";
 import { chooseFirstPage, START_PAGES } from "./window/first-page.js";
 import { macMenuTemplate } from "./window/mac-menu.js";
+import { readMainLook } from "./window/main-look.js";
 import { install as installPermissions } from "./window/permissions.js";
 import { openClosingPanel, showSplash } from "./window/splash.js";
 
-const MAIN_LOOK = { width: 1280, height: 800, backgroundColor: "#07172a" };
 const PLUGINS_START_LIMIT_MS = 10_000;
 
 let mainWindow: DesktopWindow | undefined;
@@ -39,7 +39,8 @@ try {
 guardIpc(desktop.requests);
 installPageGuard(desktop);
 installPermissions(desktop);
-desktop.start(MAIN_LOOK);
+const mainLook = readMainLook(desktop);
+desktop.start(mainLook);
 
 const shutdown = installShutdown({
   desktop,
@@ -96,7 +97,7 @@ async function start(): Promise<void> {
 
 function openMainWindow(): DesktopWindow {
   const window = desktop.openWindow({
-    ...MAIN_LOOK,
+    ...mainLook,
     // Above the width at which the send and receive forms collapse to one column.
     minWidth: 960,
     minHeight: 600,

@@ -1,6 +1,6 @@
 // The browser that shows the pages: one process for all windows, started when a window is wanted.
 import { type ChildProcess, spawn } from "node:child_process";
-import { writeFileSync } from "node:fs";
+import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { pathToFileURL } from "node:url";
@@ -9,6 +9,7 @@ import { getSwitches } from "./browser-settings.js";
 import type { WindowLook } from "./desktop.js";
 import { connect, type Connection, type Session } from "./devtools.js";
 import { findBrowser } from "./find-browser.js";
+import { prepareWindowColour } from "./window-colour.js";
 
 const START_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 2000;
@@ -48,6 +49,7 @@ export function createBrowser(options: BrowserOptions) {
   const wishes = new Set<Wish>();
   let lastWindow = 0;
   let firstWindow: Promise<AppWindow> | undefined;
+  let colourEnv: Record<string, string> = {};
 
   /** While a browser runs, a second start of the program only tells it to open the window. */
   function launch(wish: Wish): void {
@@ -69,7 +71,7 @@ export function createBrowser(options: BrowserOptions) {
       // Ctrl+C in a terminal is for the main process, which then closes the windows.
       detached: process.platform !== "win32",
       // By itself it leaves its memory dumps in the folder of the user's own browser.
-      env: { ...process.env, BREAKPAD_DUMP_LOCATION: getCrashFolder(profile) },
+      env: { ...process.env, ...colourEnv, BREAKPAD_DUMP_LOCATION: getCrashFolder(profile) },
     });
     processes.add(child);
     let lastWords = "";
@@ -130,11 +132,12 @@ export function createBrowser(options: BrowserOptions) {
 
   /**
    * Opens on an empty page in the window's colour. It lies in a file, as the application's pages do, and
-   * so shares their process.
+   * so shares their process. The window's title is the file's name until the page's own has been read.
    */
   function open(look: WindowLook): Promise<AppWindow> {
-    const file = path.join(options.getProfileFolder(), "window.html");
-    const url = `${pathToFileURL(file).href}?${++lastWindow}`;
+    const folder = path.join(options.getProfileFolder(), "Windows", String(++lastWindow));
+    const file = path.join(folder, options.title);
+    const url = pathToFileURL(file).href;
     return new Promise((resolve) => {
       const wish = { url, look, resolve };
       wishes.add(wish);
@@ -146,9 +149,13 @@ export function createBrowser(options: BrowserOptions) {
   }
 
   async function openWish(wish: Wish, file: string): Promise<void> {
-    if (!processes.size) await prepareProfile(path.dirname(file));
-    const colour = wish.look.backgroundColor.slice(0, "#rrggbb".length);
-    writeFileSync(file, `<!doctype html><title>${options.title}</title><body bgcolor="${colour}">`);
+    if (!processes.size) {
+      const profile = options.getProfileFolder();
+      await prepareProfile(profile);
+      colourEnv = await prepareWindowColour(profile, wish.look);
+    }
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(file, makeFirstPage(options.title, wish.look));
     // The application may have ended meanwhile.
     if (wishes.has(wish)) launch(wish);
   }
@@ -178,4 +185,11 @@ export function createBrowser(options: BrowserOptions) {
       await Promise.all(ends);
     },
   };
+}
+
+function makeFirstPage(title: string, { theme, backgroundColors }: WindowLook): string {
+  const { dark, light } = backgroundColors;
+  const colour = theme ? backgroundColors[theme] : `light-dark(${light}, ${dark})`;
+  const style = `:root { color-scheme: ${theme ?? "light dark"}; background: ${colour} }`;
+  return `<!doctype html><title>${title}</title><style>${style}</style>`;
 }

@@ -43,14 +43,18 @@ export interface WindowEvents {
   "page-script-failed": [error: Error];
 }
 
+export type Theme = "dark" | "light";
+
 export interface WindowOptions {
   width: number;
   height: number;
   minWidth?: number;
   minHeight?: number;
   resizable?: boolean;
-  /** Shown before the first page paints. */
-  backgroundColor: string;
+  /** Shown before the first page paints, each as "#rrggbb". */
+  backgroundColors: Record<Theme, string>;
+  /** Chosen by the user; without it the window follows the system. */
+  theme?: Theme;
   /** A browser can't hide a window: until `show` it stands there in its colour, without the focus. */
   show?: boolean;
   /** A classic script that runs in each page before the page's own; see `PageHost`. */
@@ -58,7 +62,7 @@ export interface WindowOptions {
 }
 
 /** What is seen of a window before its first page paints. */
-export type WindowLook = Pick<WindowOptions, "width" | "height" | "backgroundColor">;
+export type WindowLook = Pick<WindowOptions, "width" | "height" | "backgroundColors" | "theme">;
 
 export interface DesktopWindow {
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): void;

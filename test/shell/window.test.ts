@@ -25,7 +25,7 @@ function createSlowBrowser() {
 test("no page loads before the browser has taken the page script", async () => {
   const { window: appWindow, sent } = createSlowBrowser();
   const window = createWindow(
-    { width: 800, height: 600, backgroundColor: "#07172a" },
+    { width: 800, height: 600, backgroundColors: { dark: "#07172a", light: "#f3f6fa" } },
     Promise.resolve(appWindow),
     {
       requests: createRequestRegistry(),

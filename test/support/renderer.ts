@@ -1,14 +1,13 @@
 // Built pages in a headless browser, with a stand-in for the page bridge: for what a page does by
 // itself. The flows through the real application are in `test/flows`.
-import { readFile } from "node:fs/promises";
-import { createRequire } from "node:module";
 import path from "node:path";
 import { after } from "node:test";
 import { pathToFileURL } from "node:url";
-import type { AxeResults } from "axe-core";
 import { build } from "esbuild";
 import { launch, type Page } from "puppeteer-core";
 import { findBrowser } from "../../app/shell/find-browser.js";
+
+export { findAccessibilityFaults } from "./accessibility.js";
 
 const browser = await launch({
   executablePath: findBrowser(),
@@ -78,13 +77,6 @@ export async function loadModule(page: Page, file: string, name: string): Promis
     globalName: name,
   });
   await page.evaluate(bundle.outputFiles[0]!.text);
-}
-
-/** What `axe-core` has to say against a page, as one line a finding. */
-export async function findAccessibilityFaults(page: Page): Promise<string[]> {
-  await page.evaluate(await readFile(createRequire(import.meta.url).resolve("axe-core"), "utf8"));
-  const { violations } = (await page.evaluate("axe.run()")) as AxeResults;
-  return violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
 }
 
 declare global {

@@ -1,6 +1,7 @@
 import path from "node:path";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
 import { RENDERER_DIR } from "./app-pages.js";
+import { readMainLook } from "./main-look.js";
 
 /** Covers a wait: for the first page, or for a shutdown that takes longer. */
 export function showSplash(window: DesktopWindow, mode?: "closing"): void {
@@ -12,7 +13,7 @@ export function showSplash(window: DesktopWindow, mode?: "closing"): void {
 
 /** A small window of its own, since the main window has gone with the click that closed it. */
 export function openClosingPanel(): DesktopWindow {
-  const look = { width: 280, height: 320, backgroundColor: "#07172a" };
+  const look = { ...readMainLook(desktop), width: 280, height: 320 };
   const window = desktop.openWindow({ ...look, resizable: false });
   showSplash(window, "closing");
   return window;

@@ -124,11 +124,6 @@ dialogs.append(prompt);
 byId("navLock")!.addEventListener("click", () => document.body.append(prompt));
 byId("btnUnlock")!.addEventListener("click", () => dialogs.append(prompt));
 
-// Marks are addressed from the chain's own page, which may lie a folder deeper than this one.
-for (const mark of document.querySelectorAll<HTMLImageElement>("img[src^='../']")) {
-  mark.src = mark.getAttribute("src")!.replace("../", "./");
-}
-
 const chains = document.createElement("div");
 byId("btnWalletSwitch")!.before(chains);
 const options = CHAINS.map((chain) => ({ value: chain, label: NETWORKS[chain].name }));

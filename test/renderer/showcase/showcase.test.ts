@@ -14,6 +14,15 @@ for (const theme of ["dark", "light"]) {
   });
 }
 
+test("the showcase finds every picture", async () => {
+  const page = await openPage("showcase/showcase.html");
+  await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
+  const missing = await page.$$eval("img[src]", (images) =>
+    images.filter(({ naturalWidth }) => !naturalWidth).map(({ src }) => src),
+  );
+  assert.deepEqual(missing, []);
+});
+
 test("the frame fits the smallest window", async () => {
   for (const chain of chains) {
     const page = await openPage(`showcase/showcase.html?chain=${chain}`, {
@@ -29,6 +38,21 @@ test("the frame fits the smallest window", async () => {
     );
     assert.deepEqual(clipped, [], chain);
   }
+});
+
+test("lines stay short in a wide window, and a narrow one has a single column", async () => {
+  const measure = async (width: number) => {
+    const page = await openPage("showcase/showcase.html", { width });
+    return page.$eval("#sendView .columns", (columns) => ({
+      width: columns.clientWidth,
+      columns: getComputedStyle(columns).gridTemplateColumns.split(" ").length,
+    }));
+  };
+  const wide = await measure(1920);
+  assert.ok(wide.width < 1200, `${wide.width} px`);
+  assert.equal(wide.columns, 2);
+  assert.equal((await measure(960)).columns, 2);
+  assert.equal((await measure(900)).columns, 1);
 });
 
 test("the keyboard doesn't leave the unlock prompt", async () => {

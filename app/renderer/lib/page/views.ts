@@ -28,6 +28,7 @@ export function createViews<View extends string>(views: Readonly<Record<View, Vi
     // All views scroll in the same element.
     document.querySelector("main")?.scrollTo(0, 0);
     clearRowNotes();
+    keepFocusInSight();
     listeners.tell(view);
   }
 
@@ -36,4 +37,17 @@ export function createViews<View extends string>(views: Readonly<Record<View, Vi
     /** The listener is called with each view that is shown, also when it was on screen already. */
     onViewShown: listeners.add,
   };
+}
+
+/**
+ * What had the focus may have gone with its view or with the unlock prompt. The view's heading has it then:
+ * the next Tab leads to the first control, and a screen reader says where the user is.
+ */
+export function keepFocusInSight(): void {
+  const focused = document.activeElement;
+  if (focused && focused !== document.body && focused.checkVisibility()) return;
+  const heading = document.querySelector<HTMLElement>(".view:not(.hidden) h1");
+  if (!heading) return;
+  heading.tabIndex = -1;
+  heading.focus({ preventScroll: true });
 }

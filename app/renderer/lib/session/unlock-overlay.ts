@@ -1,5 +1,6 @@
 // What the unlock prompt shows, and which of its controls can be used.
 import type { Chain } from "../../../bridge/networks.js";
+import { keepFocusInSight } from "../page/views.js";
 import { $, setText } from "../ui/dom.js";
 import { initPasswordReveal, revealPassword } from "./reveal-password.js";
 import { showUnlockNotes } from "./unlock-notes.js";
@@ -56,6 +57,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
   function hideUnlockOverlay(): void {
     reset();
     $("unlockOverlay").classList.add("hidden");
+    keepFocusInSight();
   }
 
   function showMessage(text: string, tone: "progress" | "error" = "progress"): void {

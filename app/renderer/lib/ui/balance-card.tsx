@@ -14,7 +14,7 @@ export function BalanceCard({ icon, ticker, price, amount, value = "—" }: Bala
     <li class="card balanceCard">
       <div class="balanceHeader">
         <img class="coin" src={icon} alt="" />
-        <h3>{ticker}</h3>
+        <h2>{ticker}</h2>
         {price && (
           <span class="hint figures" title={`Current spot price: ${price} per ${ticker}`}>
             {price}

@@ -14,6 +14,8 @@ export interface DropdownOption {
 }
 
 interface DropdownProps {
+  /** Of the list: the wrapper's own. */
+  label: string | null;
   options: DropdownOption[];
   value: string;
   onPick: (value: string) => void;
@@ -33,7 +35,8 @@ export function showDropdown(wrapper: HTMLElement, options: DropdownOption[], va
     wrapper.querySelector<HTMLElement>(".assetDropdownTrigger")!.focus();
     wrapper.dispatchEvent(new Event("change", { bubbles: true }));
   };
-  render(<Dropdown options={options} value={value} onPick={pick} />, wrapper);
+  const label = wrapper.ariaLabel;
+  render(<Dropdown label={label} options={options} value={value} onPick={pick} />, wrapper);
 }
 
 /** The panels themselves keep which one is open: others close them too, without knowing them. */
@@ -43,7 +46,7 @@ function close(): void {
   closeAllAssetDropdownsExcept();
 }
 
-function Dropdown({ options, value, onPick }: DropdownProps) {
+function Dropdown({ label, options, value, onPick }: DropdownProps) {
   const current = options.find((option) => option.value === value) ?? options[0];
   return (
     <div
@@ -63,7 +66,13 @@ function Dropdown({ options, value, onPick }: DropdownProps) {
         <span class="assetTriggerLabel">{current?.label}</span>
         <Icon of={ChevronDown} />
       </button>
-      <div class="assetDropdownPanel" role="listbox" tabIndex={-1} hidden>
+      <div
+        class="assetDropdownPanel"
+        role="listbox"
+        aria-label={label ?? undefined}
+        tabIndex={-1}
+        hidden
+      >
         {options.map((option) => (
           <button
             key={option.value}

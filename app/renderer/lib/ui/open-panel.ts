@@ -1,7 +1,9 @@
+import { createRowKeys } from "./row-keys.js";
+
 interface OpenPanel {
   button: HTMLElement;
   panel: HTMLElement;
-  /** The rows that the arrow keys visit, from top to bottom. */
+  /** The rows that the keys visit, from top to bottom. */
   rows: () => HTMLElement[];
   close: () => void;
 }
@@ -14,6 +16,7 @@ export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () =>
   const onPress = ({ target }: Event) => {
     if (!panel.contains(target as Node) && !button.contains(target as Node)) close();
   };
+  const moveFocus = createRowKeys(rows);
   const onKey = (event: KeyboardEvent) => {
     if (event.key === "Escape") {
       // A dialog that holds the panel stays open.
@@ -22,18 +25,9 @@ export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () =>
       close();
       button.focus();
     }
-    if (event.key === "ArrowDown" || event.key === "ArrowUp") {
-      event.preventDefault();
-      moveFocus(rows(), event.key === "ArrowDown");
-    }
+    moveFocus(event);
   };
   document.addEventListener("pointerdown", onPress, options);
   document.addEventListener("keydown", onKey, options);
   return () => watch.abort();
-}
-
-/** From either end on to the other. */
-function moveFocus(rows: HTMLElement[], isDown: boolean): void {
-  const focused = rows.indexOf(document.activeElement as HTMLElement);
-  rows.at(isDown ? (focused + 1) % rows.length : Math.max(focused, 0) - 1)?.focus();
 }

@@ -3,6 +3,7 @@ import { h, render } from "preact";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { createRowKeys } from "../../lib/ui/row-keys.js";
 import { onViewShown } from "../views.js";
 import { openWalletFromLauncher } from "./open-wallet.js";
 import { WelcomeWallets } from "./welcome-markup.js";
@@ -11,6 +12,11 @@ export function initWelcome(): void {
   onViewShown((view) => {
     if (view === "welcome") void renderWelcomeWallets();
   });
+  const list = $("welcomeWalletList");
+  list.addEventListener(
+    "keydown",
+    createRowKeys(() => [...list.querySelectorAll("button")]),
+  );
 }
 
 async function renderWelcomeWallets(): Promise<void> {

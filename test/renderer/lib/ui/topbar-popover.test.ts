@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Page } from "puppeteer-core";
+import type { KeyInput, Page } from "puppeteer-core";
 import type * as pageModule from "../../../../app/renderer/lib/ui/topbar-popover.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 
@@ -46,9 +46,9 @@ test("the menu hangs under its button, which closes it again", async () => {
   assert.equal(await page.$eval("#button", (button) => button.ariaExpanded), "false");
 });
 
-test("the arrow keys go round the rows that can be used", async () => {
+test("keys lead to the rows that can be used", async () => {
   const page = await open();
-  const walk = async (...keys: ("ArrowUp" | "ArrowDown")[]) => {
+  const walk = async (...keys: KeyInput[]) => {
     await page.evaluate(() => (document.activeElement as HTMLElement).blur());
     const seen = [];
     for (const key of keys) {
@@ -60,6 +60,8 @@ test("the arrow keys go round the rows that can be used", async () => {
   await page.click("#button");
   assert.deepEqual(await walk("ArrowDown", "ArrowDown", "ArrowDown"), ["first", "last", "first"]);
   assert.deepEqual(await walk("ArrowUp", "ArrowUp", "ArrowUp"), ["last", "first", "last"]);
+  assert.deepEqual(await walk("End", "Home", "End"), ["last", "first", "last"]);
+  assert.deepEqual(await walk("l", "a", "Home", "L"), ["last", "last", "first", "last"]);
 });
 
 test("Escape closes the menu and nothing behind it", async () => {

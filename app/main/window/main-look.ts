@@ -1,0 +1,21 @@
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import type { Desktop, WindowLook } from "../../shell/index.js";
+
+/** As the pages' own grounds. */
+const BACKGROUNDS = { dark: "#07172a", light: "#f3f6fa" };
+
+/**
+ * How the main window looks before its first page paints. The window opens before the module for the
+ * configuration has loaded, and a file that can't be read costs no more than the right colour.
+ */
+export function readMainLook(desktop: Pick<Desktop, "getFolder">): WindowLook {
+  const look = { width: 1280, height: 800, backgroundColors: BACKGROUNDS };
+  try {
+    const file = path.join(desktop.getFolder("userData"), "config.json");
+    const { theme } = JSON.parse(readFileSync(file, "utf8")) as { theme?: unknown };
+    return theme === "dark" || theme === "light" ? { ...look, theme } : look;
+  } catch {
+    return look;
+  }
+}

@@ -1,0 +1,43 @@
+const TYPING_PAUSE_MS = 700;
+
+/**
+ * Keys that move the focus through the rows of a list as they do in the system's own lists: the arrows,
+ * Home, End, and the first letters of what a row says. Answers the listener for "keydown".
+ */
+export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent) => void {
+  let typed = "";
+  let typedAt = -Infinity;
+
+  function findTyped(list: HTMLElement[], focused: number, event: KeyboardEvent) {
+    const isContinued = event.timeStamp - typedAt < TYPING_PAUSE_MS;
+    const letter = event.key.toLowerCase();
+    typedAt = event.timeStamp;
+    // The same letter once more goes on to the next row that begins with it.
+    const isNext = !typed || !isContinued || typed === letter;
+    typed = isNext ? letter : typed + letter;
+    const start = Math.max(isNext ? focused + 1 : focused, 0);
+    return [...list.slice(start), ...list.slice(0, start)].find((row) =>
+      row.textContent.trim().toLowerCase().startsWith(typed),
+    );
+  }
+
+  return (event) => {
+    const isInField = event.target instanceof HTMLInputElement;
+    if (isInField || event.ctrlKey || event.metaKey || event.altKey) return;
+    const list = rows();
+    const focused = list.indexOf(document.activeElement as HTMLElement);
+    const moves: Record<string, () => HTMLElement | undefined> = {
+      ArrowDown: () => list[(focused + 1) % list.length],
+      ArrowUp: () => list.at(Math.max(focused, 0) - 1),
+      Home: () => list[0],
+      End: () => list.at(-1),
+    };
+    // A space presses the row.
+    const isLetter = event.key.length === 1 && event.key !== " ";
+    const move = moves[event.key] ?? (isLetter && (() => findTyped(list, focused, event)));
+    if (!move) return;
+    event.preventDefault();
+    if (!isLetter) typed = "";
+    move()?.focus();
+  };
+}

@@ -1,0 +1,89 @@
+// Every view and every dialog of the Zano page as its user meets it, held against the rules of axe-core.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { findAccessibilityFaults } from "../support/accessibility.js";
+import { startApplication } from "../support/application.js";
+import { startZanoApplication, unlock, waitForText } from "../support/zano-application.js";
+
+/** What is wrong with what `page` shows now, in either theme. */
+async function check(page: Page, name: string): Promise<string[]> {
+  const faults = [];
+  for (const theme of ["dark", "light"]) {
+    await page.evaluate((value) => (document.documentElement.dataset.theme = value), theme);
+    const found = await findAccessibilityFaults(page);
+    faults.push(...found.map((fault) => `${name}, ${theme}: ${fault}`));
+  }
+  return faults;
+}
+
+test("the start pages have no accessibility faults", async (t) => {
+  const { page } = await startApplication(t);
+  await page.emulateMediaFeatures([{ name: "prefers-reduced-motion", value: "reduce" }]);
+  const faults = await check(page, "Get Started");
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#networks");
+  await page.waitForSelector("html:not([data-page-veil])");
+  faults.push(...(await check(page, "Select Network")));
+  assert.deepEqual(faults, []);
+});
+
+test("no view and no dialog of an open wallet has accessibility faults", async (t) => {
+  const { page } = await startZanoApplication(t);
+  await page.emulateMediaFeatures([{ name: "prefers-reduced-motion", value: "reduce" }]);
+  const faults: string[] = [];
+  const visit = async (name: string, ...clicks: string[]) => {
+    for (const selector of clicks) await page.click(selector);
+    faults.push(...(await check(page, name)));
+  };
+
+  await page.waitForSelector("#unlockPassword", { visible: true });
+  await visit("unlock prompt");
+  await unlock(page, "wrong one");
+  await waitForText(page, "#unlockHint", "not correct");
+  await visit("unlock prompt after a wrong password");
+  await unlock(page);
+  await waitForText(page, ".balanceCard", "ZANO40");
+  await page.waitForSelector(".historyRow");
+  await visit("wallet", ".historyRow");
+  await visit("send", "#btnOpenSend");
+  await visit("dropdown", "#sendAssetSelect .assetDropdownTrigger");
+  await page.keyboard.press("Escape");
+  await visit("receive", "#btnOpenReceive");
+  await page.click("#navSettings");
+  for (const tab of await page.$$eval(".settingsTab", (tabs) => tabs.map(({ id }) => id))) {
+    await visit(tab, `#${tab}`);
+  }
+
+  const dialogs = await page.$$eval("dialog", (found) => found.map(({ id }) => id));
+  assert.ok(dialogs.length > 10);
+  for (const id of dialogs) {
+    const dialog = (await page.$(`dialog#${id}`))!;
+    await dialog.evaluate((element) => element.showModal());
+    await visit(id);
+    await dialog.evaluate((element) => element.close());
+  }
+
+  await page.click("#btnOpenSend");
+  await visit("scanner", ".qrScanBtn");
+  await page.keyboard.press("Escape");
+  await visit("wallets", "#btnWalletSwitch");
+  await page.click("#btnWelcomeCreate");
+  await page.waitForSelector("#addWalletView:not(.hidden)");
+  await visit("new wallet");
+  await page.click("#btnWalletSwitch");
+  await page.click("#btnWelcomeRestore");
+  await page.waitForSelector("#restoreWalletView:not(.hidden)");
+  await visit("restored wallet");
+  assert.deepEqual(faults, []);
+});
+
+test("after the unlock prompt the focus is on the heading of what shows", async (t) => {
+  const { page } = await startZanoApplication(t);
+  await page.waitForSelector("#unlockPassword", { visible: true });
+  await page.click("#btnUnlockCancel");
+  await page.waitForSelector("#welcomeView h1:focus");
+  await page.locator("#welcomeWalletList button").click();
+  await unlock(page);
+  await page.waitForSelector("#walletView h1:focus");
+});
