@@ -33,7 +33,7 @@ test("no view and no dialog of an open wallet has accessibility faults", async (
   await page.emulateMediaFeatures([{ name: "prefers-reduced-motion", value: "reduce" }]);
   const faults: string[] = [];
   const visit = async (name: string, ...clicks: string[]) => {
-    for (const selector of clicks) await page.click(selector);
+    for (const selector of clicks) await page.locator(selector).click();
     faults.push(...(await check(page, name)));
   };
 
@@ -64,7 +64,7 @@ test("no view and no dialog of an open wallet has accessibility faults", async (
     await dialog.evaluate((element) => element.close());
   }
 
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await visit("scanner", ".qrScanBtn");
   await page.keyboard.press("Escape");
   await visit("wallets", "#btnWalletSwitch");

@@ -13,7 +13,7 @@ import {
 /** Fills the Send form and leaves the user with the confirmation. */
 async function review(page: Page, address: string, balance: string): Promise<void> {
   await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", balance);
   await page.locator("#sendAddress").fill(address);
   await page.locator("#sendAmount").fill("7");

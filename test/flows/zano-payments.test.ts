@@ -46,7 +46,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   await unlock(page);
   await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
 
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
   await review(page, friend.address, "12.5");
   assert.equal(await read(page, "confirmTotal"), "12.5 qUSD + 0.01 ZANO");
@@ -60,7 +60,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   assert.equal(await read(page, "sendAddress"), "");
 
   network.mine(10);
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "237.5 qUSD");
   network.misbehave(wallet.address, { cutTransfer: "paid" });
   await review(page, friend.address, "7");
@@ -78,7 +78,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   await unlock(page);
   await waitForText(page, ".balanceCard", "qUSD19.5");
 
-  await page.click("#btnOpenReceive");
+  await page.locator("#btnOpenReceive").click();
   await page.waitForSelector("#recvQr[src]", { visible: true });
   assert.equal(await read(page, "recvAddress"), friend.address);
   await fill(page, "recvRequestAmount", "3");
@@ -91,7 +91,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   });
 
   // The friend was paid in qUSD, and has no ZANO for the fee.
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "19.5 qUSD");
   await fill(page, "sendAddress", wallet.address);
   await fill(page, "sendAmount", "1");
@@ -110,7 +110,7 @@ test("a payment that the node took without saying so is found in the history, an
   await waitForText(page, "#history .rowEnd", "asset dddddddd");
   await waitForText(page, ".balanceCard", "qUSD250");
   await page.waitForSelector("#btnOpenSend:enabled");
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
 
   await review(page, friend.address, "7");
@@ -129,7 +129,7 @@ test("a payment that the node took without saying so is found in the history, an
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "−7 qUSD");
   await page.waitForSelector("#btnOpenSend:enabled");
-  await page.click("#btnOpenSend");
+  await page.locator("#btnOpenSend").click();
   await page.click("#btnSend");
   await waitForText(page, "#confirmRepeatWarning", "An earlier payment of 7 qUSD to Zx");
 });

@@ -40,7 +40,6 @@ export const { switchView, onViewShown } = createViews<ZanoView>(VIEWS);
 
 onViewShown((view) => {
   shownView = view;
-  keepFocus(view);
   if (view === "settings") void showWalletPath();
 });
 
@@ -115,15 +114,6 @@ export function setUiBusy(isBusy: boolean, reason = ""): void {
   document.body.classList.toggle("busy", isBusy);
   if (isBusy) holdBusyControls();
   else freeBusyControls();
-}
-
-/** What had the focus may have gone with the view before: the keyboard goes on from the new one's start. */
-function keepFocus(view: ZanoView): void {
-  const { activeElement } = document;
-  if (activeElement !== document.body && activeElement?.checkVisibility()) return;
-  const heading = document.querySelector<HTMLElement>(`#${view}View h1`);
-  heading?.setAttribute("tabindex", "-1");
-  heading?.focus();
 }
 
 async function showWalletPath(): Promise<void> {

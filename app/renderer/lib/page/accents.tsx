@@ -1,6 +1,7 @@
 import { CHAINS, type Chain, NETWORKS } from "../../../bridge/networks.js";
 
-const BRIGHT = "--fill: var(--accent); --on-fill: var(--window);";
+const BRIGHT =
+  "--fill: var(--accent); --fill-hover: color-mix(in srgb, var(--accent), var(--white) 15%); --on-fill: var(--window);";
 
 /** The networks' colours, from which the style sheets mix all others of a page or a part of it. */
 export function Accents() {

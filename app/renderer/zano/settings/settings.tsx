@@ -257,7 +257,7 @@ function DeveloperLogsDialog() {
         </>
       }
     >
-      <pre id="devLogArea" class="logPanel" aria-label="Backend output" tabIndex={0} />
+      <pre id="devLogArea" class="logPanel" role="log" aria-label="Backend output" tabIndex={0} />
     </Dialog>
   );
 }
