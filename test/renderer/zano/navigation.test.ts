@@ -85,9 +85,7 @@ test("the arrows move the wallet to another node, if there is one", async () => 
   const alone = await open({ status: "running" }, false);
   await unlock(alone);
   await alone.click("#sidebarSwitchNode");
-  await alone.waitForFunction(() =>
-    document.getElementById("logArea")!.textContent.includes("No other node is reachable"),
-  );
+  await alone.waitForSelector("#noOtherNodeDialog[open] ::-p-text(No other node is reachable)");
   assert.equal(await count(alone, "simplewalletStop"), 0);
 
   const page = await open({ status: "running" });

@@ -4,6 +4,7 @@ import { readConfiguration, saveConfiguration } from "../../lib/page/configurati
 import { NODE_CHANGE } from "../../lib/sync/scan-loss.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
+import { showNotice } from "../../lib/ui/notice.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { mayCloseWallet } from "../session/close-question.js";
 import { loadSettingsIntoView } from "../settings/index.js";
@@ -41,8 +42,9 @@ async function switchToNextNode(): Promise<void> {
   const node = await nextCompatibleNode(daemonAddress.trim(), { mayBeBehind: true });
   if (!isCurrent()) return;
   if (!node) {
-    const problem = "No other node is reachable on the upgraded Zano chain right now.";
-    return appendLog($("logArea"), problem);
+    const text = "No other node is reachable on the upgraded Zano chain right now.";
+    appendLog($("logArea"), text);
+    return showNotice({ id: "noOtherNodeDialog", title: "The node stays", text });
   }
   if (!(await confirmNode(node.address, node.label)) || !isCurrent()) return;
   await saveConfiguration({ daemonAddress: node.address });

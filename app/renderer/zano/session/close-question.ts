@@ -1,8 +1,7 @@
 // Whatever stops the wallet program asks here first: a payment that is cut off may have gone out, and
 // nobody could tell.
 import { confirmScanLoss, type ScanLoss } from "../../lib/sync/scan-loss.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
-import { Dialog } from "../../lib/ui/dialog.js";
+import { showNotice } from "../../lib/ui/notice.js";
 import { state } from "../state.js";
 
 export const PAYMENT_OUT_TEXT =
@@ -17,15 +16,6 @@ export async function mayCloseWallet(loss: ScanLoss): Promise<boolean> {
 /** Answers whether a payment is out. Then the user has been told. */
 export function refuseDuringPayment(): boolean {
   if (!state.sendInProgress) return false;
-  const dialog = renderDialog(
-    <Dialog
-      id="paymentOutDialog"
-      title="Not now"
-      text={PAYMENT_OUT_TEXT}
-      actions={<button class="button primary">OK</button>}
-    />,
-    "paymentOutDialog",
-  );
-  void ask(dialog, "");
+  showNotice({ id: "paymentOutDialog", title: "Not now", text: PAYMENT_OUT_TEXT });
   return true;
 }
