@@ -12,6 +12,7 @@ import net from "node:net";
 import os from "node:os";
 import path from "node:path";
 import { PREFERENCES } from "./browser-settings.js";
+import { isAnswered } from "./is-answered.js";
 
 type Settings = Record<string, unknown>;
 
@@ -72,7 +73,7 @@ async function removeForeignLock(profile: string): Promise<void> {
   if (!owner || owner.slice(0, owner.lastIndexOf("-")) === os.hostname()) return;
   // The name may have changed under a browser that still runs.
   const socket = readLink(path.join(profile, "SingletonSocket"));
-  if (socket && (await isAnswered(socket))) return;
+  if (socket && (await isAnswered(net.connect(socket)))) return;
   for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {
     try {
       unlinkSync(path.join(profile, name));
@@ -88,12 +89,4 @@ function readLink(file: string): string | undefined {
   } catch {
     return undefined;
   }
-}
-
-function isAnswered(address: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = net.connect(address);
-    socket.once("connect", () => resolve(true)).once("error", () => resolve(false));
-    socket.once("connect", () => socket.destroy());
-  });
 }

@@ -4,6 +4,7 @@ import { createHash } from "node:crypto";
 import { linkSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import net from "node:net";
 import path from "node:path";
+import { isAnswered } from "./is-answered.js";
 
 const PREFIX = "instance-";
 
@@ -58,11 +59,7 @@ function inside<T>(folder: string, action: () => T): T {
 
 /** Whether somebody listens there. The connection alone is the message. */
 function tell(folder: string, address: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    const socket = inside(folder, () => net.connect(address));
-    socket.once("connect", () => resolve(true)).once("error", () => resolve(false));
-    socket.once("connect", () => socket.destroy());
-  });
+  return isAnswered(inside(folder, () => net.connect(address)));
 }
 
 /**
