@@ -42,6 +42,29 @@ export const RETIRED_ZANO_NODES = [
 /** The Monero node of a fresh configuration. */
 export const DEFAULT_MONERO_NODE = "monero-node.example:18081";
 
+/** Public Electrum servers behind TLS. The settings offer those of the main network by their operators' names. */
+export const BITCOIN_SERVERS = {
+  mainnet: [
+    { host: "electrum-1.example", port: 50002, label: "Operator one" },
+    { host: "electrum-2.example", port: 50002, label: "Operator two" },
+    { host: "electrum-3.example", port: 50002, label: "Operator three" },
+    { host: "electrum-4.example", port: 50002, label: "Operator four" },
+    { host: "electrum-5.example", port: 50002, label: "Operator five" },
+  ],
+  testnet: [
+    { host: "testnet-electrum-1.example", port: 60002 },
+    { host: "testnet-electrum-2.example", port: 60002 },
+  ],
+  testnet4: [],
+  signet: [
+    { host: "signet-electrum-1.example", port: 60602 },
+    { host: "signet-electrum-2.example", port: 60602 },
+  ],
+};
+
+/** A public Bitcoin block explorer that recommends fees, too. Without a slash at the end. */
+export const BITCOIN_EXPLORER_URL = "https://bitcoin-explorer.example";
+
 /** The read-only Ethereum node of the stablecoin bridge. */
 export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
 

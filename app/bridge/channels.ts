@@ -17,8 +17,26 @@ import type {
   WalletEntry,
 } from "./records/application.js";
 import type {
+  AddressCheck,
+  BitcoinBalance,
+  BitcoinHistoryRow,
+  BitcoinNetwork,
+  BitcoinState,
+  FeeTiers,
+  GenerateWallet,
+  PendingHistoryRow,
+  ReceiveAddress,
+  RestoreWallet,
+  SeedForDisplay,
+  SendPlanPreview,
+  SendRequest,
+  SendResult,
+  ServerLatency,
+} from "./records/bitcoin.js";
+import type {
   ConfigurationChange,
   KnownWalletAddress,
+  ServerAddress,
   WindowConfiguration,
 } from "./records/configuration.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
@@ -147,6 +165,43 @@ export interface RequestChannels {
   "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
   "companion:regenerateSecret": Request<void, CompanionState>;
   "companion:copySecret": Request<void, { ok: true } | Failure>;
+
+  "btc:state": Request<void, BitcoinState>;
+  "btc:listWallets": Request<void, WalletEntry[]>;
+  "btc:generate": Request<GenerateWallet, { ok: true; walletFile: string }>;
+  "btc:restore": Request<RestoreWallet, { ok: true; walletFile: string }>;
+  /** Without a file the wallet that was open last. */
+  "btc:open": Request<
+    { walletFile?: string; password: string },
+    { ok: true; walletFile: string; network: BitcoinNetwork; state: BitcoinState }
+  >;
+  "btc:close": Request<void, { ok: true }>;
+  "btc:balance": Request<void, { ok: true; balance: BitcoinBalance }>;
+  "btc:history": Request<void, { ok: true; items: (BitcoinHistoryRow | PendingHistoryRow)[] }>;
+  "btc:getReceiveAddress": Request<void, { ok: true } & ReceiveAddress>;
+  "btc:validateAddress": Request<{ address: string }, AddressCheck>;
+  "btc:estimateFee": Request<void, { ok: true; tiers: FeeTiers }>;
+  "btc:estimateSweep": Request<
+    { feeRateSatPerVb: number },
+    { ok: true; totalSat: string; feeSat: string }
+  >;
+  "btc:prepareSend": Request<SendRequest, { ok: true } & SendPlanPreview>;
+  "btc:send": Request<
+    {
+      planId: string;
+      /** Names the fee of a plan with warnings. */ acknowledgedFeeSat?: string;
+    },
+    { ok: true } & SendResult
+  >;
+  "btc:dismissFailedSend": Request<{ txid: string }, { ok: true }>;
+  "btc:giveUpSend": Request<{ txid: string }, { ok: true }>;
+  "btc:hideGivenUpSend": Request<{ txid: string }, { ok: true }>;
+  "btc:dismissRecordsNotice": Request<void, { ok: true }>;
+  "btc:showSeed": Request<void, { ok: true } & SeedForDisplay>;
+  "btc:probeEndpoints": Request<
+    { servers?: ServerAddress[] } | undefined,
+    { ok: true; servers: ServerLatency[] }
+  >;
 }
 
 export interface PushChannels {
@@ -154,6 +209,7 @@ export interface PushChannels {
   "simplewallet:state": SimplewalletState;
   "wallet:rescanProgress": RescanProgress;
   "updater:event": UpdaterEvent;
+  "btc:state": BitcoinState;
 }
 
 export type RequestChannel = keyof RequestChannels;

@@ -4,6 +4,8 @@ export const KEPT_KEYS = [
   "zuderud_eviduv_tx_notes",
   "zuderud_eviduv_tx_recipients",
   "zuderud_eviduv_unknown_sends",
+  "zuderud_eviduv_bitcoin_tx_notes",
+  "zuderud_eviduv_bitcoin_contacts",
 ] as const;
 
 export type KeptKey = (typeof KEPT_KEYS)[number];

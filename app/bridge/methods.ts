@@ -21,7 +21,6 @@ type PlannedArea =
   | "zavar"
   | "zavarDd"
   | "monero"
-  | "btc"
   | "eth";
 type PlannedChannel = `${PlannedArea}:${string}`;
 type Channel = keyof RequestChannels | PlannedChannel;

@@ -1,0 +1,63 @@
+// The changing data of the Bitcoin page, in one record that its modules read and write directly, and the
+// password of the open wallet.
+import type {
+  BitcoinHistoryRow,
+  BitcoinState,
+  FeeTier,
+  FeeTiers,
+  PendingHistoryRow,
+} from "../../bridge/records/bitcoin.js";
+import { createSession } from "../lib/session/session.js";
+
+/** The wallet's amounts in satoshis. */
+export interface WalletFigures {
+  confirmedSat: bigint;
+  totalSat: bigint;
+  pendingSat: bigint;
+  /** The wallet that they belong to. */
+  balanceForWallet: string;
+}
+
+export interface BitcoinPageState extends WalletFigures {
+  /** The path that the main process has answered, once the wallet is open. */
+  currentWalletFile: string;
+  /** The next unused address. */
+  receiveAddress: string;
+  receivePath: string;
+  /** The last one pushed or asked for; null while the wallet is locked. */
+  lastBtcState: BitcoinState | null;
+  history: (BitcoinHistoryRow | PendingHistoryRow)[];
+  sendAmountMode: "BTC" | "USD";
+  /** Everything is to be sent: the amount field holds a hint only. */
+  sendSweep: boolean;
+  feeTier: FeeTier | "custom";
+  feeTiers: FeeTiers | null;
+  /** A payment is under way, from its confirmation to its outcome. */
+  sendInProgress: boolean;
+}
+
+export const state: BitcoinPageState = {
+  currentWalletFile: "",
+  receiveAddress: "",
+  receivePath: "",
+  lastBtcState: null,
+  confirmedSat: 0n,
+  totalSat: 0n,
+  pendingSat: 0n,
+  balanceForWallet: "",
+  history: [],
+  sendAmountMode: "BTC",
+  sendSweep: false,
+  feeTier: "normal",
+  feeTiers: null,
+  sendInProgress: false,
+};
+
+export const {
+  getSessionPassword,
+  setSessionPassword,
+  currentSession,
+  isUnlocked,
+  isWalletOpen,
+  onSessionChange,
+} = createSession(state);
