@@ -184,17 +184,20 @@ function installFakes(given: Pick<BitcoinPageSetting, "answers" | "config">): vo
     return methods[method](values[0] as never);
   }
   const createBridge = () =>
-    new Proxy({} as Record<string, unknown>, {
-      get(_, method: string) {
-        if (method === "onState") {
-          return (listener: (state: BitcoinState) => void) => {
-            listeners.add(listener);
-            return () => listeners.delete(listener);
-          };
-        }
-        if (/^on[A-Z]/.test(method)) return () => () => {};
-        return (...values: unknown[]) => call(method, values);
+    new Proxy(
+      {},
+      {
+        get(_, method: string) {
+          if (method === "onState") {
+            return (listener: (state: BitcoinState) => void) => {
+              listeners.add(listener);
+              return () => listeners.delete(listener);
+            };
+          }
+          if (/^on[A-Z]/.test(method)) return () => () => {};
+          return (...values: unknown[]) => call(method, values);
+        },
       },
-    });
+    );
   Object.assign(globalThis, { zano: createBridge(), bitcoin: createBridge() });
 }
