@@ -1,6 +1,7 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { walletNameOf } from "../../lib/session/wallet-name.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { readProgramState } from "../backend/program-state.js";
@@ -8,7 +9,6 @@ import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { attemptUnlock, endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
-import { walletNameOf } from "../wallet/wallet-path.js";
 import { PAYMENT_OUT_TEXT } from "./close-question.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
@@ -177,7 +177,7 @@ function describeWait({ status, walletFile, isSyncing, isScanning }: Simplewalle
   const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
   if (status === "stopped" || !isOther) return "";
   const activity = isSyncing || isScanning ? ", which is still scanning," : "";
-  return `Waiting for “${walletNameOf(walletFile)}”${activity} to close…`;
+  return `Waiting for “${walletNameOf(walletFile, "zano")}”${activity} to close…`;
 }
 
 function describeProgress(record: SimplewalletState): string | null {
