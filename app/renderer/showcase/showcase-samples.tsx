@@ -88,18 +88,18 @@ function WalletSample() {
       <ul class="balances" aria-label="Balances">
         <BalanceCard
           icon="../assets/qusd.svg"
-          ticker="qUSD"
+          title="qUSD"
           amount="9,310.25"
           value="≈ $9,310.25"
         />
         <BalanceCard
           icon="../assets/zano-logo.svg"
-          ticker="ZANO"
+          title="ZANO"
           price="$8.12"
           amount="381.4"
           value="≈ $3,098.26 · 12 unlocking"
         />
-        <BalanceCard icon="../assets/btc.svg" ticker="BTCX" price="$79,615" amount="0" />
+        <BalanceCard icon="../assets/btc.svg" title="BTCX" price="$79,615" amount="0" />
       </ul>
       <Card
         title="History"

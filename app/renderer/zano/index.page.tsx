@@ -1,13 +1,15 @@
+import { FileKey } from "lucide-static";
 import { ZANO_EXPLORER_URL } from "../../bridge/build-settings.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
+import { MissingProgram } from "../lib/session/missing-program.js";
+import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
 import { View } from "../lib/ui/view.js";
 import { HistoryCard } from "./history/history-card.js";
 import { ReceiveView } from "./receive/receive.js";
 import { SeedBackupView, SeedDialogs } from "./seed/seed-backup.js";
 import { SendDialogs, SendView } from "./send/send.js";
-import { WelcomeView } from "./session/welcome-markup.js";
 import { SettingsDialogs, SettingsView } from "./settings/settings.js";
 import { Balances } from "./wallet/balances.js";
 import { AddWalletView } from "./wizards/add-wallet.js";
@@ -28,7 +30,12 @@ export default function ZanoPage() {
         </>
       }
     >
-      <WelcomeView />
+      <WelcomeView
+        text="Private qUSD on Zano. Create or open a wallet to get started."
+        ownActions={[{ id: "btnLoadWallet", icon: FileKey, label: "Open Wallet File" }]}
+      >
+        <MissingProgram />
+      </WelcomeView>
       <AddWalletView />
       <RestoreWalletView />
       <SeedBackupView />

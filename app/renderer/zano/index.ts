@@ -3,6 +3,7 @@ import type { WindowConfiguration } from "../../bridge/records/configuration.js"
 import { saveConfiguration } from "../lib/page/configuration.js";
 import { startWalletPage } from "../lib/page/start-wallet-page.js";
 import { applyRandomTagline } from "../lib/page/tagline.js";
+import { initWelcome } from "../lib/session/welcome.js";
 import { initSyncDetails } from "../lib/sync/sync-details.js";
 import { $ } from "../lib/ui/dom.js";
 import { initAutoRefresh } from "./backend/auto-refresh.js";
@@ -20,12 +21,11 @@ import { initReceive } from "./receive/index.js";
 import { initSeedViews } from "./seed/index.js";
 import { initSend } from "./send/send-screen.js";
 import { initLock, lockWallet, refreshLockButtonState } from "./session/lock.js";
-import { promptForWallet } from "./session/open-wallet.js";
+import { openWalletFromLauncher, promptForWallet } from "./session/open-wallet.js";
 import { initUnlock } from "./session/unlock.js";
-import { initWelcome } from "./session/welcome.js";
 import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
-import { isSeedBackupShown, switchView } from "./views.js";
+import { isSeedBackupShown, onViewShown, switchView } from "./views.js";
 import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
 import { fetchInitialPrices } from "./wallet/prices.js";
 import {
@@ -41,7 +41,13 @@ void startWalletPage({
     tagline: () => applyRandomTagline($("brandTagline")),
     navigation: initNavigation,
     nodeSwitch: initNodeSwitch,
-    welcome: initWelcome,
+    welcome: () =>
+      initWelcome({
+        onViewShown,
+        listWallets: zano.listWallets,
+        getLastWallet: (config) => config.lastWalletPath,
+        openWallet: openWalletFromLauncher,
+      }),
     wizards: initWizards,
     seedViews: initSeedViews,
     unlock: initUnlock,

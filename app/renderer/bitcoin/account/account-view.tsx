@@ -1,9 +1,15 @@
+import { RefreshButton } from "../../lib/history/history-controls.js";
+import { Card } from "../../lib/ui/card.js";
 import { View } from "../../lib/ui/view.js";
 
 export function AccountView() {
   return (
     <View name="account" title="Account">
-      {null}
+      <ul id="balances" class="balances" aria-label="Balances" />
+      <Card title="History" isFlush actions={<RefreshButton id="btnRefresh" />}>
+        <div id="btcRecordsNoticeHistory" class="notice recordsNotice" role="status" hidden />
+        <ul id="historyList" />
+      </Card>
     </View>
   );
 }

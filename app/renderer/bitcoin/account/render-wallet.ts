@@ -1,10 +1,107 @@
-// All that the page shows of its wallet.
-export type ConnectionPhase = "connected" | "connecting" | "reconnecting" | "offline";
+// All that the page shows of its wallet. The engine reports every change with its whole state; history and
+// address are read anew only when they can have changed.
+import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import { coalesced } from "../../lib/coalesced.js";
+import { createListeners } from "../../lib/listeners.js";
+import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
+import { flashButtonText } from "../../lib/ui/button-flash.js";
+import { $ } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { isOfCurrentWallet } from "../current-record.js";
+import { pendingSendsSignature } from "../history/pending-send.js";
+import { forgetRowActions } from "../history/row-actions.js";
+import { refreshHistory, renderHistory } from "../history/rows.js";
+import { loadBtcPrice, onPriceChange } from "../price.js";
+import { forgetAddress, loadAddress } from "../receive/index.js";
+import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
+import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
+import { describeOpening, renderSyncIndicator, setConnectionPhase } from "./connection.js";
+import { showRecordsNotice } from "./records-notice.js";
+
+const CHECKING_FLASH_MS = 1600;
+
+const recordListeners = createListeners<[record: BitcoinState]>("btc-state");
+const openingListeners = createListeners<[step: string]>("btc-opening");
+
+/** Called with each state of the open wallet, once the page shows it. */
+export const onBtcState = recordListeners.add;
+
+/** Called with what the engine does for the wallet that is being unlocked, in words for the user. */
+export const onOpeningStep = openingListeners.add;
+
+/** What the history is drawn from beside the network's transactions. */
+let historySignature = "";
+
+const repaintHistoryAndAddress = coalesced(async () => {
+  if (!isUnlocked() || !state.lastBtcState || !isOfCurrentWallet(state.lastBtcState)) return;
+  // What can't be read stays as it was.
+  await Promise.allSettled([refreshHistory(), loadAddress()]);
+});
 
 /** Binds the pushes of the wallet's state. */
-export function initWalletDisplay(): void {}
+export function initWalletDisplay(): void {
+  bitcoin.onState(receiveState);
+  onSessionChange(forgetWallet);
+  onPriceChange(renderBalanceFigures);
+  initTxNoteDialog(onSessionChange);
+  $("btnRefresh").addEventListener("click", () => void refresh());
+  forgetWallet();
+}
 
-export function setConnectionPhase(_phase: ConnectionPhase): void {}
+/** Asks for everything anew, also when the page returns to a wallet that has stayed open. Never fails. */
+export async function renderWallet(): Promise<void> {
+  const isCurrent = currentSession();
+  renderBalanceFigures();
+  void loadBtcPrice();
+  const record = await bitcoin.state().catch(() => null);
+  if (!isCurrent()) return;
+  if (record && isOfCurrentWallet(record)) applyBtcState(record);
+  await repaintHistoryAndAddress();
+}
 
-/** Asks for everything anew. Never fails. */
-export async function renderWallet(): Promise<void> {}
+function receiveState(record: BitcoinState): void {
+  const step = describeOpening(record);
+  if (step) openingListeners.tell(step);
+  if (!isUnlocked() || !isOfCurrentWallet(record)) return;
+  if (applyBtcState(record)) void repaintHistoryAndAddress();
+}
+
+/** Answers whether the history or the next address may have changed. */
+function applyBtcState(record: BitcoinState): boolean {
+  const wasScanning = isScanInProgress();
+  const signatureBefore = historySignature;
+  state.lastBtcState = record;
+  // A new block is one more confirmation.
+  historySignature = `${record.tipHeight} ${pendingSendsSignature(record.pendingSends)}`;
+  renderSyncIndicator(record);
+  showRecordsNotice(record.recordsNotice);
+  applyBalanceFromState(record);
+  recordListeners.tell(record);
+  return (wasScanning && !isScanInProgress()) || historySignature !== signatureBefore;
+}
+
+function isScanInProgress(): boolean {
+  const record = state.lastBtcState;
+  return record !== null && (record.scanning || record.status === "scanning");
+}
+
+/** Nothing of one session is seen in the next. */
+function forgetWallet(): void {
+  state.lastBtcState = null;
+  state.history = [];
+  forgetRowActions();
+  renderHistory([]);
+  forgetAddress();
+  showRecordsNotice(null);
+  forgetBalance();
+  if (!isUnlocked()) setConnectionPhase("offline");
+}
+
+/** The engine follows the network by itself, so a scan that runs anyway is only waited for. */
+async function refresh(): Promise<void> {
+  const buttonId = "btnRefresh";
+  if (isScanInProgress()) {
+    return flashButtonText($(buttonId), "Checking…", { duration: CHECKING_FLASH_MS });
+  }
+  await runSingleFlight("refresh", renderWallet, { buttonId, pendingLabel: "Refreshing…" });
+}

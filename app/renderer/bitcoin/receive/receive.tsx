@@ -1,9 +1,47 @@
+import { assetUrl } from "../../lib/page/asset-url.js";
+import { AddressCard, RequestCard } from "../../lib/receive/receive.js";
+import { TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
+
+const OPTIONAL = <span class="muted">(optional)</span>;
 
 export function ReceiveView() {
   return (
     <View name="receive" title="Receive">
-      {null}
+      <AddressCard alt="Bitcoin receive QR" logo="btc.svg" caption="Scan to send BTC">
+        <p class="hint">
+          Share this Bitcoin address to receive BTC. A fresh address is issued after each payment
+          for better privacy.
+        </p>
+        <ul class="assetTags" aria-label="Assets this address receives">
+          <li class="chip">
+            <img src={assetUrl("btc.svg")} alt="" />
+            BTC
+          </li>
+        </ul>
+      </AddressCard>
+      <RequestCard hint="Pre-fill an amount in a shareable Bitcoin payment link (BIP21). The QR code above updates to match.">
+        <TextField
+          id="recvRequestAmount"
+          label="Amount (BTC)"
+          inputMode="decimal"
+          placeholder="0.00"
+        />
+        <div class="columns">
+          <TextField
+            id="recvRequestDescription"
+            label={<>Description {OPTIONAL}</>}
+            placeholder="e.g. Invoice 1234"
+            maxLength={200}
+          />
+          <TextField
+            id="recvRequestName"
+            label={<>Your name {OPTIONAL}</>}
+            placeholder="e.g. JOHN"
+            maxLength={80}
+          />
+        </div>
+      </RequestCard>
     </View>
   );
 }

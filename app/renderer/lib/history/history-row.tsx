@@ -15,6 +15,8 @@ interface HistoryRowProps {
   /** With its sign and its ticker. */
   amount: ComponentChildren;
   time: string;
+  /** Always in sight below the row: what the user should know of this payment, and what he can do about it. */
+  notice?: ComponentChildren;
   isOpen?: boolean;
   /** Without it the row doesn't open. */
   onToggle?: () => void;
@@ -23,7 +25,7 @@ interface HistoryRowProps {
 }
 
 export function HistoryRow(props: HistoryRowProps) {
-  const { direction, title, note, status, tone, amount, time } = props;
+  const { direction, title, note, status, tone, amount, time, notice } = props;
   const { isOpen = false, onToggle, children } = props;
   const summary = (
     <>
@@ -52,6 +54,7 @@ export function HistoryRow(props: HistoryRowProps) {
       ) : (
         <div class="row historyRow">{summary}</div>
       )}
+      {notice && <div class="rowNotice">{notice}</div>}
       {isOpen && <div class="rowDetails">{children}</div>}
     </li>
   );

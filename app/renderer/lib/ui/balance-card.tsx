@@ -1,7 +1,8 @@
 interface BalanceCardProps {
   /** The address of the coin's mark. */
-  icon: string;
-  ticker: string;
+  icon?: string;
+  /** The coin's ticker, or which of its balances this is. */
+  title: string;
   /** Of one coin, where it is known. */
   price?: string;
   amount: string;
@@ -9,14 +10,14 @@ interface BalanceCardProps {
   value?: string;
 }
 
-export function BalanceCard({ icon, ticker, price, amount, value = "—" }: BalanceCardProps) {
+export function BalanceCard({ icon, title, price, amount, value = "—" }: BalanceCardProps) {
   return (
     <li class="card balanceCard">
       <div class="balanceHeader">
-        <img class="coin" src={icon} alt="" />
-        <h2>{ticker}</h2>
+        {icon && <img class="coin" src={icon} alt="" />}
+        <h2>{title}</h2>
         {price && (
-          <span class="hint figures" title={`Current spot price: ${price} per ${ticker}`}>
+          <span class="hint figures" title={`Current spot price: ${price} per ${title}`}>
             {price}
           </span>
         )}

@@ -1,4 +1,5 @@
 // Wallet files from anywhere on the disk.
+import { initRevealFolder } from "../../lib/settings/reveal-folder.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
@@ -14,10 +15,6 @@ const OPEN_BUTTONS = [
   // A row of Settings keeps its heading and its explanation.
   { buttonId: "btnSettingsOpenWallet", noteId: "openWalletNote" },
 ];
-const REVEAL_BUTTONS = {
-  btnWelcomeRevealFolder: "welcomeNote",
-  btnSettingsRevealFolder: "revealFolderNote",
-};
 
 const tell = (line: string) => appendLog($("logArea"), line);
 
@@ -27,16 +24,7 @@ export function initWalletFiles(): void {
       void runSingleFlight("load-wallet", () => openChosenWallet(noteId), button);
     });
   }
-  for (const [id, noteId] of Object.entries(REVEAL_BUTTONS)) {
-    $(id).addEventListener("click", () => {
-      sayInRow(noteId, "");
-      zano.revealWalletsFolder().catch((error: Error) => sayProblem(noteId, error));
-    });
-  }
-}
-
-function sayProblem(noteId: string, { message }: Error): void {
-  sayInRow(noteId, message, { problem: true });
+  initRevealFolder(zano.revealWalletsFolder);
 }
 
 async function openChosenWallet(noteId: string): Promise<void> {
@@ -54,7 +42,7 @@ async function openChosenWallet(noteId: string): Promise<void> {
     await openWalletFile(walletFile);
   } catch (error) {
     tell((error as Error).message);
-    sayProblem(noteId, error as Error);
+    sayInRow(noteId, (error as Error).message, { problem: true });
   } finally {
     setUiBusy(false);
   }

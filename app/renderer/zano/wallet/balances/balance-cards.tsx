@@ -32,7 +32,7 @@ function Tile({ id: assetId, logo, ticker }: (typeof BALANCE_TILES)[number]) {
   return (
     <BalanceCard
       icon={assetUrl(logo)}
-      ticker={ticker}
+      title={ticker}
       price={formatSpotPrice(price) ?? undefined}
       // Also an unknown balance has its card: what is below must not move when it comes.
       amount={areBalancesKnown() ? amount : "—"}

@@ -2,24 +2,38 @@ import {
   ArrowLeft,
   ChevronRight,
   FolderOpen,
-  FileKey,
   KeyRound,
   Settings,
   WalletMinimal,
 } from "lucide-static";
+import type { ComponentChildren } from "preact";
 import type { WalletEntry } from "../../../bridge/records/application.js";
-import { MissingProgram } from "../../lib/session/missing-program.js";
-import { Icon } from "../../lib/ui/icon.js";
+import { Icon } from "../ui/icon.js";
 
-const ACTIONS = [
+interface WelcomeAction {
+  /** Of its button. */
+  id: string;
+  icon: string;
+  label: string;
+}
+
+const ACTIONS: WelcomeAction[] = [
   { id: "btnWelcomeCreate", icon: WalletMinimal, label: "Create New Wallet" },
   { id: "btnWelcomeRestore", icon: KeyRound, label: "Restore From Backup" },
-  { id: "btnLoadWallet", icon: FileKey, label: "Open Wallet File" },
-  { id: "btnWelcomeRevealFolder", icon: FolderOpen, label: "Reveal Wallet Folder" },
 ];
+const REVEAL = { id: "btnWelcomeRevealFolder", icon: FolderOpen, label: "Reveal Wallet Folder" };
+
+interface WelcomeViewProps {
+  /** For a user without a wallet on this network. */
+  text: string;
+  /** The ways to a wallet that only this network has. */
+  ownActions?: WelcomeAction[];
+  /** What has to be told before anything else. */
+  children?: ComponentChildren;
+}
 
 /** Shown while no wallet is open: the user's wallets, and the ways to one more. */
-export function WelcomeView() {
+export function WelcomeView({ text, ownActions = [], children }: WelcomeViewProps) {
   return (
     <section id="welcomeView" class="view formView hidden">
       <div class="welcomeBar">
@@ -35,13 +49,13 @@ export function WelcomeView() {
       <header>
         <h1 id="welcomeHeading">Welcome to Zuderud Eviduv</h1>
         <p id="welcomeSubtitle" class="muted">
-          Private qUSD on Zano. Create or open a wallet to get started.
+          {text}
         </p>
       </header>
-      <MissingProgram />
+      {children}
       <ul id="welcomeWalletList" class="card" aria-label="Your wallets" hidden />
       <div id="welcomeActions" class="card">
-        {ACTIONS.map(({ id, icon, label }) => (
+        {[...ACTIONS, ...ownActions, REVEAL].map(({ id, icon, label }) => (
           <button id={id} class="row" type="button" data-busy-disable>
             <span class="disc">
               <Icon of={icon} />

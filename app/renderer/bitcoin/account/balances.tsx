@@ -1,0 +1,116 @@
+// The wallet's amounts, in the sidebar and on the account view. None is shown before it is known, and none
+// under the name of another wallet.
+import { render } from "preact";
+import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import { createListeners } from "../../lib/listeners.js";
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
+import { BalanceCard } from "../../lib/ui/balance-card.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { formatBtc, toSatBig, USD_FMT } from "../amounts.js";
+import { isOfCurrentWallet } from "../current-record.js";
+import { getBtcPriceUsd } from "../price.js";
+import { state, type WalletFigures } from "../state.js";
+
+const UNKNOWN: WalletFigures = {
+  confirmedSat: 0n,
+  totalSat: 0n,
+  pendingSat: 0n,
+  balanceForWallet: "",
+};
+
+const listeners = createListeners("balance");
+
+/** Called when the wallet's amounts have changed, become known or are known no longer. */
+export const onBalanceChange = listeners.add;
+
+export function isBalanceKnown(): boolean {
+  const { balanceForWallet } = state;
+  return balanceForWallet !== "" && isOfCurrentWallet({ walletFile: balanceForWallet });
+}
+
+/** Answers whether the record has amounts. */
+export function applyBalanceFromState({ balance, walletFile }: BitcoinState): boolean {
+  if (!balance || !walletFile) return false;
+  setFigures({
+    confirmedSat: toSatBig(balance.confirmedSat),
+    totalSat: toSatBig(balance.totalSat),
+    pendingSat: toSatBig(balance.pendingSat),
+    balanceForWallet: walletFile,
+  });
+  return true;
+}
+
+export function forgetBalance(): void {
+  setFigures(UNKNOWN);
+}
+
+/** Also for another price, or another wallet's name. */
+export function renderBalanceFigures(): void {
+  const { currentWalletFile, totalSat } = state;
+  const isKnown = isBalanceKnown();
+  const name = $("sidebarWalletName");
+  setText(name, currentWalletFile && walletNameFromPath(currentWalletFile, "bitcoin"));
+  name.title = currentWalletFile;
+  setText($("sidebarBalanceAmount"), isKnown ? formatBtc(totalSat) : "—");
+  setText($("sidebarBalanceSub"), sidebarSubText(isKnown));
+  renderPendingBadge(isKnown);
+  render(<Balances isKnown={isKnown} />, $("balances"));
+}
+
+function setFigures(figures: WalletFigures): void {
+  Object.assign(state, figures);
+  renderBalanceFigures();
+  listeners.tell();
+}
+
+function sidebarSubText(isKnown: boolean): string {
+  if (!isKnown) return "Checking balance…";
+  return describeValue(state.totalSat) || `Confirmed: ${formatBtc(state.confirmedSat)} BTC`;
+}
+
+/** For a glance, so it may pass through floating point. "" without a price. */
+function describeValue(satoshis: bigint): string {
+  const price = getBtcPriceUsd();
+  return price ? `≈ ${USD_FMT(Number(formatBtc(satoshis)) * price)}` : "";
+}
+
+function Balances({ isKnown }: { isKnown: boolean }) {
+  const { totalSat, confirmedSat, pendingSat } = state;
+  const cards = [
+    { title: "Total balance", amount: totalSat },
+    { title: "Confirmed balance", amount: confirmedSat },
+    ...(isKnown && pendingSat > 0n ? [{ title: "Pending", amount: pendingSat }] : []),
+  ];
+  return cards.map(({ title, amount }) => (
+    <BalanceCard
+      key={title}
+      title={title}
+      amount={isKnown ? `${formatBtc(amount)} BTC` : "—"}
+      value={(isKnown && describeValue(amount)) || undefined}
+    />
+  ));
+}
+
+/** How much of the balance waits for a block: what comes in, and the wallet's own change. */
+function renderPendingBadge(isKnown: boolean): void {
+  const { pendingSat, totalSat } = state;
+  const badge = $("sidebarPendingBadge");
+  badge.hidden = !isKnown || pendingSat <= 0n || totalSat <= 0n;
+  const share = badge.hidden ? "" : describeShare(pendingSat, totalSat);
+  const lines = [
+    `${share} of balance pending`,
+    `${formatBtc(pendingSat)} BTC`,
+    "Waiting for the next block",
+  ];
+  badge.title = share && lines.join("\n");
+  badge.ariaLabel = share ? lines.join(". ") : null;
+  setText($("sidebarPendingPct"), share);
+}
+
+/** Never rounded to all or to nothing. */
+function describeShare(part: bigint, whole: bigint): string {
+  if (part >= whole) return "100%";
+  const percent = Number((part * 10_000n) / whole) / 100;
+  if (percent < 1) return "<1%";
+  return `${Math.min(Math.round(percent), 99)}%`;
+}

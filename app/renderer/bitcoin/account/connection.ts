@@ -1,0 +1,70 @@
+// The wallet's connection in a few words: on the pill of the sidebar, and while the wallet opens.
+import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import { $, setText } from "../../lib/ui/dom.js";
+
+export type ConnectionPhase = "connected" | "connecting" | "reconnecting" | "offline";
+
+interface Pill {
+  tone: "ok" | "warn" | "bad";
+  text: string;
+  /** For who points at it. */
+  title?: string;
+}
+
+const PHASES: Readonly<Record<ConnectionPhase, Pill>> = {
+  connected: { tone: "ok", text: "Connected" },
+  connecting: { tone: "warn", text: "Connecting…" },
+  reconnecting: { tone: "bad", text: "Offline — reconnecting…" },
+  offline: { tone: "bad", text: "Offline" },
+};
+
+export function setConnectionPhase(phase: ConnectionPhase): void {
+  paintPill(PHASES[phase]);
+}
+
+/** A record that says nothing of the connection leaves the pill as it is. */
+export function renderSyncIndicator(record: BitcoinState): void {
+  const pill = describeConnection(record);
+  if (pill) paintPill(pill);
+}
+
+/** What the engine does for a wallet that is being unlocked, or "". */
+export function describeOpening({ status }: BitcoinState): string {
+  if (status === "opening") return "Opening the wallet…";
+  if (status === "connecting") return "Looking for a server that answers. This can take a minute.";
+  return "";
+}
+
+function describeConnection(record: BitcoinState): Pill | null {
+  const { status, server, tipHeight, lastError } = record;
+  switch (status) {
+    case "opening":
+    case "connecting":
+      return { ...PHASES.connecting, title: lastError ?? undefined };
+    case "scanning":
+      return { tone: "warn", text: "Checking balance…", title: describeScan(record) };
+    case "running": {
+      if (!server) {
+        return { ...PHASES.reconnecting, title: "Connection lost — retrying automatically" };
+      }
+      const block = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString()}`;
+      return { ...PHASES.connected, title: lastError ?? block };
+    }
+    case "stopped":
+      return lastError ? { ...PHASES.reconnecting, title: lastError } : null;
+  }
+}
+
+function describeScan({ scanning, progress, lastError }: BitcoinState): string {
+  // The last try has failed, and the next one waits.
+  if (lastError && !scanning) return lastError;
+  return progress?.purpose
+    ? `Scanning BIP${progress.purpose} addresses (account ${progress.account ?? 0})`
+    : "Scanning your addresses — balances update when this finishes";
+}
+
+function paintPill({ tone, text, title = "" }: Pill): void {
+  $("sidebarStatusDot").className = `statusDot ${tone}`;
+  setText($("sidebarStatusText"), text);
+  $("sidebarStatusPill").title = title;
+}

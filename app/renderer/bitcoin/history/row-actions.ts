@@ -1,0 +1,81 @@
+// What the user can do about a payment that the wallet's history doesn't show. The list is drawn anew with every
+// change, also while an answer is awaited, so what is under way and what was refused is kept by transaction.
+import type { PendingHistoryRow } from "../../../bridge/records/bitcoin.js";
+import { currentSession } from "../state.js";
+import { confirmGiveUp } from "./give-up-confirm.js";
+import type { RowAction } from "./pending-send.js";
+
+interface Refusal {
+  /** In the engine's words. */
+  text: string;
+  /** How the payment stood when they were first shown. They hold only for that. */
+  standing?: string;
+}
+
+export const ACTION_LABELS: Readonly<Record<RowAction, string>> = {
+  "give-up": "Give up",
+  hide: "Hide",
+  dismiss: "Dismiss",
+};
+
+const REQUESTS: Readonly<Record<RowAction, (txid: string) => Promise<unknown>>> = {
+  "give-up": (txid) => bitcoin.giveUpSend(txid),
+  hide: (txid) => bitcoin.hideGivenUpSend(txid),
+  dismiss: (txid) => bitcoin.dismissFailedSend(txid),
+};
+
+const busy = new Set<string>();
+const refusals = new Map<string, Refusal>();
+
+export function isRowBusy(txid: string): boolean {
+  return busy.has(txid);
+}
+
+/** Why the last action was refused, or "". */
+export function getRefusal(payment: PendingHistoryRow): string {
+  const refusal = refusals.get(payment.txid);
+  if (!refusal) return "";
+  const standing = describeStanding(payment);
+  refusal.standing ??= standing;
+  if (refusal.standing === standing) return refusal.text;
+  refusals.delete(payment.txid);
+  return "";
+}
+
+/** What is under way stays busy. */
+export function forgetRowActions(): void {
+  refusals.clear();
+}
+
+/** Answers whether it was done. `onChange` is called whenever the payment's row is to be drawn anew. */
+export async function runRowAction(
+  payment: PendingHistoryRow,
+  action: RowAction,
+  onChange: () => void,
+): Promise<boolean> {
+  const { txid } = payment;
+  if (busy.has(txid)) return false;
+  const isCurrent = currentSession();
+  busy.add(txid);
+  refusals.delete(txid);
+  onChange();
+  try {
+    if (action === "give-up" && !(await confirmGiveUp(payment))) return false;
+    // A lock has closed the question, and answered it.
+    if (!isCurrent()) return false;
+    await REQUESTS[action](txid);
+    return true;
+  } catch (error) {
+    const text = error instanceof Error ? error.message : String(error);
+    if (isCurrent()) refusals.set(txid, { text });
+    return false;
+  } finally {
+    busy.delete(txid);
+    onChange();
+  }
+}
+
+function describeStanding(payment: PendingHistoryRow): string {
+  const { sendStatus, canGiveUp, taken, stoppedBecause } = payment;
+  return [sendStatus, canGiveUp, taken, stoppedBecause].join(":");
+}

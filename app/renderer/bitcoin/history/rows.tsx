@@ -1,0 +1,134 @@
+// Draws the history: the payments on their way first, then what the network knows of.
+import { BITCOIN_EXPLORER_URL } from "../../../bridge/build-settings.js";
+import type { BitcoinHistoryRow, PendingHistoryRow } from "../../../bridge/records/bitcoin.js";
+import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
+import { HistoryRow } from "../../lib/history/history-row.js";
+import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
+import {
+  Advanced,
+  CopyableDetail,
+  ExplorerButton,
+  NoteDetail,
+} from "../../lib/history/tx-details.js";
+import { Summary } from "../../lib/ui/summary.js";
+import { formatBtc, toSatBig } from "../amounts.js";
+import { currentSession, state } from "../state.js";
+import { txNotes } from "../tx-notes.js";
+import {
+  isPendingSendRow,
+  pendingSendRowText,
+  type PendingSendWords,
+  type RowAction,
+} from "./pending-send.js";
+import { ACTION_LABELS, getRefusal, isRowBusy, runRowAction } from "./row-actions.js";
+
+type Transaction = (BitcoinHistoryRow | PendingHistoryRow) & { key: string };
+
+/** From so many confirmations on a payment counts as final. */
+const CONFIRMATION_THRESHOLD = 6;
+
+const { showTransactions, redraw } = createHistoryList<Transaction>({
+  listId: "historyList",
+  Row,
+  getEmptyText: () => "No transactions (or still checking the balance).",
+});
+
+export function renderHistory(rows: (BitcoinHistoryRow | PendingHistoryRow)[]): void {
+  showTransactions(rows.map((row) => ({ ...row, key: row.txid })));
+}
+
+/** Also after something has changed that the rows read by themselves. */
+export async function refreshHistory(): Promise<void> {
+  const isCurrent = currentSession();
+  const { items } = await bitcoin.history();
+  if (!isCurrent()) return;
+  state.history = items;
+  renderHistory(items);
+}
+
+export function confirmationLabel({ confirmations }: BitcoinHistoryRow) {
+  return describeConfirmations(confirmations, CONFIRMATION_THRESHOLD);
+}
+
+export function txExplorerUrl(txid: string): string {
+  return `${BITCOIN_EXPLORER_URL}/tx/${encodeURIComponent(txid)}`;
+}
+
+function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
+  const payment = isPendingSendRow(transaction) ? transaction : null;
+  const words = payment && pendingSendRowText(payment);
+  const { txid, direction, height } = transaction;
+  const { status, tone } = words ?? confirmationLabel(transaction);
+  const amount = `${formatBtc(toSatBig(transaction.amountSat))} BTC`;
+  const block = height > 0 ? height.toLocaleString() : "";
+  return (
+    <HistoryRow
+      direction={direction}
+      title={words?.label ?? (direction === "in" ? "Received BTC" : "Sent BTC")}
+      note={txNotes.getTxNote(txid)}
+      status={status}
+      tone={tone}
+      amount={words?.isCounted === false ? amount : signAmount(direction, amount)}
+      time={words?.when ?? (block ? `Block ${block}` : "In mempool")}
+      notice={payment && words?.notice && <PaymentNotice payment={payment} words={words} />}
+      {...opening}
+    >
+      <Summary
+        rows={[
+          { label: "Confirmations", value: transaction.confirmations },
+          ...(words ? [] : [{ label: "Block", value: block || "Unconfirmed (in mempool)" }]),
+          { label: "Status", value: status },
+        ]}
+      />
+      <NoteDetail txId={txid} notes={txNotes} onSave={redraw} />
+      <Advanced {...advanced}>
+        <CopyableDetail title="Transaction id" text={txid} copyLabel="Copy txid" />
+        <CopyableDetail
+          title="Explorer URL"
+          text={txExplorerUrl(txid)}
+          copyLabel="Copy explorer link"
+        >
+          <ExplorerButton url={txExplorerUrl(txid)} />
+        </CopyableDetail>
+      </Advanced>
+    </HistoryRow>
+  );
+}
+
+interface PaymentNoticeProps {
+  payment: PendingHistoryRow;
+  words: PendingSendWords;
+}
+
+function PaymentNotice({ payment, words }: PaymentNoticeProps) {
+  const { notice, action, tone } = words;
+  const refusal = getRefusal(payment);
+
+  async function act(chosen: RowAction): Promise<void> {
+    const isDone = await runRowAction(payment, chosen, redraw);
+    // When this fails, the engine's next report draws the history.
+    if (isDone) await refreshHistory().catch(() => {});
+  }
+  return (
+    <>
+      <div>
+        <p class={tone === "bad" ? tone : undefined}>{notice}</p>
+        {refusal && (
+          <p class="error" role="alert">
+            {refusal}
+          </p>
+        )}
+      </div>
+      {action && (
+        <button
+          class="button compact"
+          type="button"
+          disabled={isRowBusy(payment.txid)}
+          onClick={() => void act(action)}
+        >
+          {ACTION_LABELS[action]}
+        </button>
+      )}
+    </>
+  );
+}

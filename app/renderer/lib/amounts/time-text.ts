@@ -1,0 +1,17 @@
+// Points in time, as the user's locale writes them.
+const time = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+const date = new Intl.DateTimeFormat(undefined, {
+  day: "numeric",
+  month: "short",
+  year: "numeric",
+});
+
+/** In milliseconds since the epoch. Today needs no date. */
+export function clockText(moment: number): string {
+  const isToday = new Date(moment).toDateString() === new Date().toDateString();
+  return isToday ? time.format(moment) : dateText(moment);
+}
+
+export function dateText(moment: number): string {
+  return `${date.format(moment)}, ${time.format(moment)}`;
+}

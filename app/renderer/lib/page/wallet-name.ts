@@ -1,0 +1,9 @@
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+
+/** A wallet is called what its file is, without the ending. */
+export function walletNameFromPath(walletFile: string, chain: Chain): string {
+  const { walletFileEnding } = NETWORKS[chain];
+  const fileName = walletFile.split(/[\\/]/).at(-1)!;
+  const hasEnding = fileName.toLowerCase().endsWith(walletFileEnding);
+  return (hasEnding ? fileName.slice(0, -walletFileEnding.length) : fileName) || "wallet";
+}

@@ -1,0 +1,18 @@
+// The folder with the wallet files, from the welcome view and from Settings.
+import { $ } from "../ui/dom.js";
+import { sayInRow } from "./settings-note.js";
+
+/** By the button's id: the line that says why it failed. */
+const REVEAL_BUTTONS = {
+  btnWelcomeRevealFolder: "welcomeNote",
+  btnSettingsRevealFolder: "revealFolderNote",
+};
+
+export function initRevealFolder(reveal: () => Promise<unknown>): void {
+  for (const [id, noteId] of Object.entries(REVEAL_BUTTONS)) {
+    $(id).addEventListener("click", () => {
+      sayInRow(noteId, "");
+      reveal().catch(({ message }: Error) => sayInRow(noteId, message, { problem: true }));
+    });
+  }
+}
