@@ -68,8 +68,8 @@ async function open(record: Partial<BitcoinState>, setting: BitcoinPageSetting =
       account.switchView("account");
       document.getElementById("unlockOverlay")!.classList.add("hidden");
       document.getElementById("sidebarAccountCard")!.hidden = false;
-      engine.push({ status: "connecting", walletFile });
       account.state.currentWalletFile = walletFile;
+      engine.push({ status: "connecting", walletFile });
       account.setSessionPassword("right one");
       engine.push({ walletFile, ...given });
       await account.renderWallet();
@@ -124,6 +124,7 @@ test("the pill says how the connection stands", async () => {
     ]);
     assert.deepEqual(shown, expected);
   }
+  assert.deepEqual(await textsOf(page, "#settingsConnectionInfo"), ["— · block 812,345"]);
   // Whoever waits for the wallet to open reads what it waits for.
   assert.match((await page.evaluate(() => told))[0]!, /server/);
 });

@@ -15,7 +15,12 @@ import { loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
-import { describeOpening, renderSyncIndicator, setConnectionPhase } from "./connection.js";
+import {
+  describeOpening,
+  renderConnectionRow,
+  renderSyncIndicator,
+  setConnectionPhase,
+} from "./connection.js";
 import { showRecordsNotice } from "./records-notice.js";
 
 const CHECKING_FLASH_MS = 1600;
@@ -61,9 +66,10 @@ export async function renderWallet(): Promise<void> {
 }
 
 function receiveState(record: BitcoinState): void {
+  if (!isOfCurrentWallet(record)) return;
   const step = describeOpening(record);
   if (step) openingListeners.tell(step);
-  if (!isUnlocked() || !isOfCurrentWallet(record)) return;
+  if (!isUnlocked()) return;
   if (applyBtcState(record)) void repaintHistoryAndAddress();
 }
 
@@ -74,6 +80,7 @@ function applyBtcState(record: BitcoinState): boolean {
   state.lastBtcState = record;
   historyBasis = JSON.stringify([record.tipHeight, record.pendingSends]);
   renderSyncIndicator(record);
+  renderConnectionRow(record);
   showRecordsNotice(record.recordsNotice);
   applyBalanceFromState(record);
   recordListeners.tell(record);
@@ -93,6 +100,7 @@ function forgetWallet(): void {
   renderHistory([]);
   forgetAddress();
   showRecordsNotice(null);
+  renderConnectionRow(null);
   forgetBalance();
   if (!isUnlocked()) setConnectionPhase("offline");
 }

@@ -1,6 +1,7 @@
 // Into a Bitcoin wallet, out of it, and from one to another.
 import { createWalletSessions } from "../../lib/session/wallet-sessions.js";
-import { renderWallet, setConnectionPhase } from "../account/render-wallet.js";
+import { setConnectionPhase } from "../account/connection.js";
+import { renderWallet } from "../account/render-wallet.js";
 import { currentSession, isUnlocked, isWalletOpen, setSessionPassword, state } from "../state.js";
 import { switchView } from "../views.js";
 import { followOpening } from "./follow-opening.js";
