@@ -57,6 +57,8 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     endUnlock,
     setSessionPassword: session.setSessionPassword,
     clearPage() {
+      // The prompt stays with the wallet that it is for.
+      state.currentWalletFile = getPromptedFile();
       // A lock asks for the password again on every network.
       zano.sessionForget().catch(() => {});
       closeWallet();
