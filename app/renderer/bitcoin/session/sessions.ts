@@ -1,10 +1,9 @@
 // Into a Bitcoin wallet, out of it, and from one to another.
 import { createWalletSessions } from "../../lib/session/wallet-sessions.js";
 import { setConnectionPhase } from "../account/connection.js";
-import { renderWallet } from "../account/render-wallet.js";
+import { onOpeningStep, renderWallet } from "../account/render-wallet.js";
 import { currentSession, isUnlocked, isWalletOpen, setSessionPassword, state } from "../state.js";
 import { switchView } from "../views.js";
-import { followOpening } from "./follow-opening.js";
 import { secretForms } from "./secret-forms.js";
 
 export const { initUnlock, promptForWallet, openWalletFromLauncher, openWallet, lockWallet } =
@@ -13,7 +12,7 @@ export const { initUnlock, promptForWallet, openWalletFromLauncher, openWallet, 
     state,
     session: { setSessionPassword, currentSession, isUnlocked, isWalletOpen },
     engine: bitcoin,
-    followOpening,
+    onOpeningStep,
     secretForms,
     setConnectionPhase,
     renderWallet,

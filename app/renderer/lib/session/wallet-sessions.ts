@@ -1,13 +1,13 @@
 // The sessions of a wallet that the main process opens without a program. The open wallet stays the page's
 // own until somebody has typed the password of another one.
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { walletNameFromPath } from "../page/wallet-name.js";
 import { queueNewsAfterUnlock } from "./news-after-unlock.js";
 import { isSameWalletFile } from "./same-wallet-file.js";
 import type { Session, WalletHolder } from "./session.js";
 import { createUnlockAttempts } from "./unlock-attempts.js";
 import { createUnlockOverlay } from "./unlock-overlay.js";
 import { createWalletLock } from "./wallet-lock.js";
-import { walletNameOf } from "./wallet-name.js";
 
 export interface LockedWallet {
   walletFile: string;
@@ -24,8 +24,8 @@ export interface WalletSessionsOptions {
     openWallet: (wallet: LockedWallet) => Promise<{ walletFile: string }>;
     closeWallet: () => Promise<unknown>;
   };
-  /** Tells how the wallet that is opening comes along. Answers how to stop. */
-  followOpening: (walletFile: string, tell: (text: string) => void) => () => void;
+  /** The listener is called with what the main process does for a wallet that opens, in words for the user. */
+  onOpeningStep: (listener: (step: string) => void) => void;
   secretForms: { clearAll: () => void };
   setConnectionPhase: (phase: "connecting" | "offline") => void;
   /** Asks for all that the page shows of its wallet. */
@@ -41,16 +41,28 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   /** The wallet that the prompt is for, when that isn't the page's own. */
   let promptedFile = "";
   let openings = 0;
+  /** Where the user follows the opening under way. */
+  let tellStep: (step: string) => void = () => {};
+  options.onOpeningStep((step) => tellStep(step));
 
   const overlay = createUnlockOverlay({
     chain,
-    getWalletName: () => walletNameOf(getPromptedFile(), chain) || `${NETWORKS[chain].name} wallet`,
+    getWalletName() {
+      const walletFile = getPromptedFile();
+      return walletFile ? walletNameFromPath(walletFile, chain) : `${NETWORKS[chain].name} wallet`;
+    },
   });
   const { attemptUnlock, endUnlock, isUnlockInProgress } = createUnlockAttempts(overlay);
-  const { leaveWallet, lockPage } = createWalletLock({
+  const { lockPage } = createWalletLock({
     endUnlock,
     setSessionPassword: session.setSessionPassword,
-    clearPage: closeWallet,
+    clearPage() {
+      // The prompt stays with the wallet that it is for.
+      state.currentWalletFile = getPromptedFile();
+      // A lock asks for the password again on every network.
+      zano.sessionForget().catch(() => {});
+      closeWallet();
+    },
     secretForms: options.secretForms,
     showUnlockOverlay: overlay.showUnlockOverlay,
   });
@@ -60,7 +72,6 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   /** Nobody waits for it: the screen changes first, and the main process keeps the order of the requests. */
   function closeWallet(): void {
     options.setConnectionPhase("offline");
-    zano.sessionForget().catch(() => {});
     engine.closeWallet().catch(() => {});
   }
 
@@ -74,9 +85,9 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     state.currentWalletFile = wallet.walletFile;
     const isCurrent = session.currentSession();
     options.setConnectionPhase("connecting");
-    const stopFollowing = options.followOpening(wallet.walletFile, (text) => {
-      if (isCurrent()) tell(text);
-    });
+    tellStep = (step) => {
+      if (isCurrent()) tell(step);
+    };
     try {
       const { walletFile } = await engine.openWallet(wallet);
       if (isCurrent()) {
@@ -90,12 +101,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
       // The wallet that was open before may still be.
       if (isCurrent()) closeWallet();
       throw error;
-    } finally {
-      stopFollowing();
     }
   }
 
   async function unlockWallet(password: string): Promise<void> {
+    overlay.showMessage("Verifying password…");
     await openWallet({ walletFile: getPromptedFile(), password }, overlay.showMessage);
     hidePrompt();
     showWallet();
@@ -130,7 +140,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   }
 
   function cancel(): void {
-    if (isUnlockInProgress()) leaveWallet();
+    if (isUnlockInProgress()) {
+      endUnlock();
+      session.setSessionPassword();
+      closeWallet();
+    }
     hidePrompt();
     if (session.isWalletOpen()) showWallet();
     else showWelcome();

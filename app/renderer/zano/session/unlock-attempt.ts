@@ -1,7 +1,7 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
-import { walletNameOf } from "../../lib/session/wallet-name.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { readProgramState } from "../backend/program-state.js";
@@ -177,7 +177,7 @@ function describeWait({ status, walletFile, isSyncing, isScanning }: Simplewalle
   const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
   if (status === "stopped" || !isOther) return "";
   const activity = isSyncing || isScanning ? ", which is still scanning," : "";
-  return `Waiting for “${walletNameOf(walletFile, "zano")}”${activity} to close…`;
+  return `Waiting for “${walletNameFromPath(walletFile, "zano")}”${activity} to close…`;
 }
 
 function describeProgress(record: SimplewalletState): string | null {
