@@ -86,12 +86,7 @@ function WalletSample() {
     >
       <ScanBanner />
       <ul class="balances" aria-label="Balances">
-        <BalanceCard
-          icon="../assets/qusd.svg"
-          title="qUSD"
-          amount="9,310.25"
-          value="≈ $9,310.25"
-        />
+        <BalanceCard icon="../assets/qusd.svg" title="qUSD" amount="9,310.25" value="≈ $9,310.25" />
         <BalanceCard
           icon="../assets/zano-logo.svg"
           title="ZANO"
