@@ -221,6 +221,26 @@ test("history and address are read anew only when they can have changed", async 
   assert.match(await textOf(page, "#historyList"), /Received BTC/);
 });
 
+test("a long history comes in pages, and the user's page stays", async () => {
+  const items = Array.from({ length: 101 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
+  const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
+  const countRows = () => page.$$eval("#historyList > li", (rows) => rows.length);
+  assert.equal(await countRows(), 50);
+  await page.click('#historyPageNums [data-page="2"]');
+  await page.evaluate(() => account.renderWallet());
+  assert.equal(await countRows(), 1);
+
+  await page.evaluate(
+    (answer) => {
+      engine.answers.history = answer;
+      return account.renderWallet();
+    },
+    { ok: true, items: items.slice(0, 50) },
+  );
+  assert.equal(await countRows(), 50);
+  assert.equal(await page.$eval("#historyPager", (pager) => (pager as HTMLElement).hidden), true);
+});
+
 test("an answer about one wallet is not shown in the next", async () => {
   const page = await open(RUNNING);
   const code = () => page.$eval("#receiveQr .qrImg", (image) => image.getAttribute("src"));
