@@ -17,6 +17,9 @@ export function historyKey(history: unknown): string | null {
 export function addressHistoriesOf(
   accounts: readonly DiscoveredAccount[],
 ): Map<string, string | null> {
-  const entries = accounts.flatMap(({ receive, change }) => [...receive.entries, ...change.entries]);
+  const entries = accounts.flatMap(({ receive, change }) => [
+    ...receive.entries,
+    ...change.entries,
+  ]);
   return new Map(entries.map((entry) => [entry.scriptHash, historyKey(entry.history)]));
 }
