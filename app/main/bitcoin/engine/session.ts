@@ -50,8 +50,8 @@ export interface SessionManager extends ElectrumRequests {
 export interface PaymentsOnTheirWay {
   /** Closes the records that the coins and history just read decide. */
   settle(session: BitcoinSession): void;
-  /** How the page sees them and the balance without them. */
-  view(session: BitcoinSession): Pick<BitcoinState, "balance" | "pendingSends">;
+  /** How the page sees them, and the balance that is left without them. */
+  view(session: BitcoinSession): Partial<BitcoinState>;
   /** After every refresh, whatever came of it: asks about the live ones again, without being waited for. */
   followUp(session: BitcoinSession): void;
 }
@@ -64,8 +64,10 @@ export interface HeldPlan {
 }
 
 export interface BitcoinSession {
-  /** Counts the openings. */
+  /** Which opening of a wallet this is. */
   readonly instance: number;
+  /** Aborted when the wallet is closed. */
+  readonly closing: AbortController;
   /** The absolute path. */
   readonly walletFile: string;
   readonly network: BitcoinNetwork;
