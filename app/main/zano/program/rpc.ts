@@ -4,7 +4,11 @@ import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
 import { answeredError } from "../../request-errors.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
-import { isJsonRpcAnswer, neverSentError, replyWasLost } from "../../wallet-program/send-outcome.js";
+import {
+  isJsonRpcAnswer,
+  neverSentError,
+  replyWasLost,
+} from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
 import type { NodeInfo } from "../install/compatibility.js";
 import { signCompanionToken } from "./access-token.js";
