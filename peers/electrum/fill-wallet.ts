@@ -27,14 +27,11 @@ export interface FillOptions {
   purpose?: Purpose;
 }
 
-/**
- * Each payment goes to an address of its own, and every fifth is the wallet's, with change. Answers the
- * balance.
- */
+/** Each payment goes to an address of its own, and every fifth is the wallet's, with change. */
 export function fillWallet(
   chain: Chain,
   { phrase, transactions, network, purpose = DEFAULT_PURPOSE }: FillOptions,
-): bigint {
+): { balanceSat: bigint; nextAddress: string } {
   const account = deriveAccount(rootFromSeed(mnemonicToSeed(phrase)), purpose, network);
   const nextIndex = { 0: 0, 1: 0 };
   const freshScript = (side: ChainIndex) =>
@@ -55,5 +52,6 @@ export function fillWallet(
     }
     if (i % TRANSACTIONS_PER_BLOCK === 0 || i === transactions) chain.mine();
   }
-  return balanceSat;
+  const { address } = addressAt(account, purpose, network, 0, nextIndex[0]);
+  return { balanceSat, nextAddress: address };
 }
