@@ -13,3 +13,7 @@ export function notSentError(message: string): Error & { notSent: true } {
 export function isAnswered(error: unknown): boolean {
   return (error as { rpcAnswered?: unknown } | null | undefined)?.rpcAnswered === true;
 }
+
+export function isNotSent(error: unknown): boolean {
+  return (error as { notSent?: unknown } | null | undefined)?.notSent === true;
+}
