@@ -7,7 +7,7 @@ import { TxPlanError } from "./error.js";
 export const FEE_TIERS: Readonly<Record<FeeTier, number>> = { fast: 2, normal: 6, slow: 24 };
 
 /** Satoshis per virtual byte, here and below. Nodes relay nothing cheaper. */
-export const MIN_FEE_RATE = 1;
+const MIN_FEE_RATE = 1;
 
 /** While few transactions wait, a server estimates the same rate for every tier. */
 export const TIER_FLOOR_RATE: Readonly<Record<FeeTier, number>> = { fast: 3, normal: 2, slow: 1 };

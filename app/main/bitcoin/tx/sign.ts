@@ -11,8 +11,8 @@ import { type GetPrevTxHex, proveCoins, type ProvenCoin } from "./prove-coins.js
 import { inputTypeForPurpose } from "./sizes.js";
 
 /** Lets a payment be replaced by one with a higher fee (BIP125). */
-export const RBF_SEQUENCE = 0xfffffffd;
-export const FINAL_SEQUENCE = 0xfffffffe;
+const RBF_SEQUENCE = 0xfffffffd;
+const FINAL_SEQUENCE = 0xfffffffe;
 
 interface SignRequest {
   plan: TxPlan;
