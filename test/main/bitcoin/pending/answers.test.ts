@@ -5,7 +5,6 @@ import {
   answerView,
   describeAnswer,
   meansAlreadyKnown,
-  meansRejected,
   safeQuote,
   sanitizeAnswer,
 } from "../../../../app/main/bitcoin/pending/answers.js";
@@ -35,7 +34,6 @@ test("only a refusal that the wallet recognises is one", () => {
   ];
   for (const [message, code, refused = true] of answers) {
     assert.deepEqual(describeAnswer(message), { refused, code }, message);
-    assert.equal(meansRejected(message), refused);
   }
 });
 
