@@ -77,6 +77,8 @@ export interface RequestChannels {
   "kept:read": Request<void, KeptItems>;
   /** Answers once the text is on the disk. */
   "kept:write": Request<{ key: KeptKey; text: string }, void>;
+  /** Keeps what the entry holds now in another file, and answers its path. */
+  "kept:copy": Request<{ key: KeptKey }, string>;
 
   "wallet:verifyPassword": Request<
     {

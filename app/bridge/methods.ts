@@ -54,6 +54,7 @@ export const methods = {
 
     keptRead: ["kept:read"],
     keptWrite: ["kept:write", "key", "text"],
+    keptCopy: ["kept:copy", "key"],
 
     daemonGetinfo: ["daemon:getinfo", given],
     priceZano: ["price:zano"],

@@ -22,12 +22,24 @@ export function readKeptItems(): KeptItems {
 
 /** Answers once the text outlasts a power failure. When it fails, the old one is still there. */
 export function writeKeptItem(key: KeptKey, text: string): void {
-  // Both come from a page.
-  if (!KEPT_KEYS.includes(key)) throw new Error("There is no such entry");
+  checkKey(key);
   if (typeof text !== "string" || text.length > MAX_ITEM_CHARS) {
     throw new Error("An entry can't hold this");
   }
   writeFileAtomic(fileOf(key), text, { ownerOnly: true });
+}
+
+/** For a text that its page can't make sense of, before another takes its place. */
+export function copyKeptItem(key: KeptKey): string {
+  checkKey(key);
+  const copy = `${fileOf(key)}.damaged-${Date.now()}`;
+  writeFileAtomic(copy, readFileSync(fileOf(key)), { ownerOnly: true });
+  return copy;
+}
+
+/** The key comes from a page. */
+function checkKey(key: KeptKey): void {
+  if (!KEPT_KEYS.includes(key)) throw new Error("There is no such entry");
 }
 
 function read(file: string): string | undefined {

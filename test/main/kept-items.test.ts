@@ -39,6 +39,15 @@ test("a page reaches no other file, and can't fill the disk", async () => {
   assert.deepEqual(await request("kept:read"), { [NOTES]: "old" });
 });
 
+test("a copy keeps what the next write replaces", async () => {
+  await write("damaged");
+  const copy = await request("kept:copy", { key: NOTES });
+  await write("{}");
+  assert.equal(readFileSync(copy, "utf8"), "damaged");
+  assert.deepEqual(await request("kept:read"), { [NOTES]: "{}" });
+  await assert.rejects(request("kept:copy", { key: "../config" as KeptKey }), /no such entry/);
+});
+
 test("a write that fails says so, and what can't be read is moved out of the way", async () => {
   rmSync(folder, { recursive: true });
   const file = path.join(folder, `${NOTES}.json`);

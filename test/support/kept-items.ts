@@ -4,6 +4,8 @@ import { loadKeptItems } from "../../app/renderer/lib/page/kept-items.js";
 
 export const keptOnDisk = {
   items: new Map<string, string>(),
+  /** The damaged texts that were put by. */
+  copies: [] as string[],
   isFull: false,
   read: (key: KeptKey) => JSON.parse(keptOnDisk.items.get(key) ?? "{}") as Record<string, unknown>,
 };
@@ -14,11 +16,16 @@ const methods = {
     if (keptOnDisk.isFull) throw new Error("ENOSPC: no space left on device");
     keptOnDisk.items.set(key, text);
   },
+  async keptCopy(key: string) {
+    keptOnDisk.copies.push(keptOnDisk.items.get(key) ?? "");
+    return `/kept/${key}.json.damaged-1`;
+  },
 };
 
 /** As the start of a page does it. What was kept before is gone, or is `items`. */
 export async function startWithKeptItems(items: Record<string, string> = {}): Promise<void> {
   keptOnDisk.items = new Map(Object.entries(items));
+  keptOnDisk.copies = [];
   keptOnDisk.isFull = false;
   globalThis.zano ??= {} as typeof zano;
   Object.assign(zano, methods);

@@ -1,5 +1,6 @@
 import { handle } from "../handle.js";
-import { readKeptItems, writeKeptItem } from "../kept-items.js";
+import { copyKeptItem, readKeptItems, writeKeptItem } from "../kept-items.js";
 
 handle("kept:read", readKeptItems);
 handle("kept:write", ({ key, text }) => writeKeptItem(key, text));
+handle("kept:copy", ({ key }) => copyKeptItem(key));

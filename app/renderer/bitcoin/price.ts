@@ -1,15 +1,13 @@
 // The price of one bitcoin in dollars.
-import { createListeners } from "../lib/listeners.js";
+import { createCoinPrice } from "../lib/amounts/coin-price.js";
 
-const listeners = createListeners("prices");
-
-/** Called whenever there is another price. */
-export const onPriceChange = listeners.add;
-
-/** Null while none is known. */
-export function getBtcPriceUsd(): number | null {
-  return null;
-}
-
-/** Never fails. */
-export async function loadBtcPrice(): Promise<void> {}
+export const {
+  /** Of any age, for hints. Null while none is known. */
+  getPriceUsd: getBtcPriceUsd,
+  /** For dollars that are to be paid. Null when it is older than 15 minutes. */
+  getRecentPriceUsd: getRecentBtcPriceUsd,
+  /** Never fails. */
+  load: loadBtcPrice,
+  /** Called whenever there is another price. */
+  onChange: onPriceChange,
+} = createCoinPrice({ coin: "bitcoin", storageKey: "zuderud_eviduv_bitcoin_price" });

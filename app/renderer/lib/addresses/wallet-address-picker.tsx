@@ -1,13 +1,11 @@
 // Offers the user's own addresses beside the field for where a swap pays out to.
-import { Check, ChevronDown, Wallet } from "lucide-static";
+import { Wallet } from "lucide-static";
 import { render } from "preact";
-import { useLayoutEffect, useRef, useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import type { KnownWalletAddress } from "../../../bridge/records/configuration.js";
 import { assetUrl } from "../page/asset-url.js";
-import { Icon } from "../ui/icon.js";
-import { watchOpenPanel } from "../ui/open-panel.js";
-import { setAddressTip } from "./address-tip.js";
+import { fillField } from "../ui/fill-field.js";
+import { AddressMenu } from "./address-menu.js";
 
 export interface AddressPickerOptions {
   /** The field to fill. */
@@ -21,67 +19,36 @@ export interface AddressPickerOptions {
 /** By the place of a picker, the latest call for it. */
 const latestCall = new WeakMap<Element, symbol>();
 
-interface OptionProps {
-  entry: KnownWalletAddress;
-  isSelected: boolean;
-  onChoose: () => void;
-}
-
 export interface AddressPickerProps {
   input: HTMLInputElement;
   entries: KnownWalletAddress[];
 }
 
 export function AddressPicker({ input, entries }: AddressPickerProps) {
-  const trigger = useRef<HTMLButtonElement>(null);
-  const list = useRef<HTMLDivElement>(null);
-  const [isOpen, setOpen] = useState(false);
-  useLayoutEffect(() => {
-    if (!isOpen) return;
-    const [button, panel] = [trigger.current!, list.current!];
-    const rows = () => [...panel.querySelectorAll("button")];
-    return watchOpenPanel({ button, panel, rows, close: () => setOpen(false) });
-  }, [isOpen]);
-
-  function choose(address: string): void {
-    input.value = address;
-    // Checks run as if the user had typed it.
-    input.dispatchEvent(new Event("input", { bubbles: true }));
-    setOpen(false);
-    input.focus();
-  }
-
+  const options = entries.map(({ chain, name, address }) => ({
+    address,
+    title: name || shorten(address),
+    shortAddress: shorten(address),
+    mark: (
+      <span class="walletMark" data-chain={chain}>
+        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
+      </span>
+    ),
+  }));
   return (
-    <>
-      <button
-        ref={trigger}
-        class="walletAddrPickerTrigger button outline"
-        type="button"
-        title="Use one of your own wallet addresses"
-        aria-haspopup="listbox"
-        aria-expanded={isOpen}
-        onClick={() => setOpen(!isOpen)}
-      >
-        <Icon of={Wallet} />
-        My wallets
-        <Icon of={ChevronDown} />
-      </button>
-      <div
-        ref={list}
-        class="walletAddrPickerPanel topbarMenu"
-        role="listbox"
-        aria-label="My wallet addresses"
-        hidden={!isOpen}
-      >
-        {entries.map((entry) => (
-          <Option
-            entry={entry}
-            isSelected={isSame(entry.address, input.value)}
-            onChoose={() => choose(entry.address)}
-          />
-        ))}
-      </div>
-    </>
+    <AddressMenu
+      icon={Wallet}
+      text="My wallets"
+      class="walletAddrPickerTrigger button outline"
+      title="Use one of your own wallet addresses"
+      label="My wallet addresses"
+      options={options}
+      isSelected={(address) => isSame(address, input.value)}
+      onChoose={(address) => {
+        fillField(input, address);
+        input.focus();
+      }}
+    />
   );
 }
 
@@ -99,33 +66,6 @@ export async function renderWalletAddressPicker(options: AddressPickerOptions): 
   render(null, host);
   if (entries.length) render(<AddressPicker input={input} entries={entries} />, host);
   host.hidden = entries.length === 0;
-}
-
-function Option({ entry: { chain, name, address }, isSelected, onChoose }: OptionProps) {
-  const row = useRef<HTMLButtonElement>(null);
-  const text = useRef<HTMLSpanElement>(null);
-  useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
-  return (
-    <button
-      ref={row}
-      class="topbarMenuItem"
-      type="button"
-      role="option"
-      aria-selected={isSelected}
-      onClick={onChoose}
-    >
-      <span class="walletMark" data-chain={chain}>
-        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
-      </span>
-      <span class="rowText">
-        <span class="rowTitle">{name || shorten(address)}</span>
-        <span ref={text} class="rowExplanation mono">
-          {shorten(address)}
-        </span>
-      </span>
-      <Icon of={Check} />
-    </button>
-  );
 }
 
 function shorten(address: string): string {

@@ -2,16 +2,28 @@
 import type { KeptKey } from "../../../bridge/kept-items.js";
 import { readItem, writeItem } from "./kept-items.js";
 
-/** Only one for each key, because changes wait for each other in it. */
-export function createKeptRecord<Entry>(key: KeptKey) {
-  /** Parsed once a text: a page of the history asks for an entry with every row. */
-  let last = { text: "", entries: new Map<string, Entry>() };
-  let lastChange: Promise<void> = Promise.resolve();
+type Entries<Entry> = ReadonlyMap<string, Entry>;
 
-  function read(): ReadonlyMap<string, Entry> {
+/**
+ * Only one for each key, because changes wait for each other in it. `isSound` tells whether all that was
+ * read can be used; what isn't any record never is.
+ */
+export function createKeptRecord<Entry>(
+  key: KeptKey,
+  isSound: (entries: Entries<Entry>) => boolean = () => true,
+) {
+  /** Parsed once a text: a page of the history asks for an entry with every row. */
+  let last = { text: "", entries: new Map() as Entries<Entry>, isDamaged: false };
+  let lastChange: Promise<void> = Promise.resolve();
+  let copy = "";
+
+  function load() {
     const text = readItem(key);
-    if (text !== last.text) last = { text, entries: parse(text) };
-    return last.entries;
+    if (text === last.text) return last;
+    const entries = parse<Entry>(text);
+    const isDamaged = text !== "" && !(entries && isSound(entries));
+    last = { text, entries: entries ?? new Map(), isDamaged };
+    return last;
   }
 
   /**
@@ -19,22 +31,32 @@ export function createKeptRecord<Entry>(key: KeptKey) {
    * the changes before it have left them.
    */
   function change(edit: (entries: Map<string, Entry>) => void): Promise<void> {
-    const run = lastChange.then(() => {
-      const entries = new Map(read());
-      edit(entries);
-      return writeItem(key, JSON.stringify(Object.fromEntries(entries)));
+    const run = lastChange.then(async () => {
+      const { entries, isDamaged } = load();
+      // The user's data may still be in there.
+      if (isDamaged) copy ||= await zano.keptCopy(key);
+      const changed = new Map(entries);
+      edit(changed);
+      await writeItem(key, JSON.stringify(Object.fromEntries(changed)));
     });
     lastChange = run.catch(() => {});
     return run;
   }
 
-  return { read, change };
+  return {
+    read: () => load().entries,
+    change,
+    isDamaged: () => load().isDamaged,
+    /** The file with the damaged record that a change has replaced since the page's start, or "". */
+    getDamagedCopy: () => copy,
+  };
 }
 
-function parse<Entry>(text: string): Map<string, Entry> {
+function parse<Entry>(text: string): Entries<Entry> | null {
   try {
-    return new Map(Object.entries(JSON.parse(text) as Record<string, Entry>));
+    const value = JSON.parse(text) as Record<string, Entry> | null;
+    return value && typeof value === "object" ? new Map(Object.entries(value)) : null;
   } catch {
-    return new Map();
+    return null;
   }
 }

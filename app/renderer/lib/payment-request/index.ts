@@ -69,8 +69,12 @@ function fromParts(head: string, query: string, coin: PaymentCoin | null): Parse
     coin === null || coin === "zano"
       ? ([get("asset_id"), asset].find((id) => id && ZANO_ASSET.test(id)) ?? null)
       : null;
+  const path = head.trim();
+  const named = get("address") ?? get("to");
+  // BIP21 knows no parameter for the address, so another wallet would pay the one in the path.
+  const address = coin === "bitcoin" ? path || named : named || path;
   return makeRequest({
-    address: normalizeAddress(get("address") ?? get("to") ?? head.trim(), coin),
+    address: normalizeAddress(address ?? "", coin),
     amount: get("amount") ?? get("tx_amount"),
     assetId: assetId?.toLowerCase() ?? null,
     assetTicker: assetId ? null : asset,

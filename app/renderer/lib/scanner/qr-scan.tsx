@@ -9,6 +9,7 @@ import {
   type ScanTarget,
 } from "../payment-request/index.js";
 import { renderDialog } from "../ui/built-dialog.js";
+import { fillField } from "../ui/fill-field.js";
 import { Icon } from "../ui/icon.js";
 import type { FrameReader } from "./frame-reader.lazy.js";
 import { loadFrameReader } from "./load-frame-reader.js";
@@ -61,6 +62,8 @@ const STARTING: ScannerView = {
 };
 
 const equipped = new WeakSet<HTMLInputElement>();
+/** What a code has written into the field of a memo. */
+const scannedMemos = new WeakMap<HTMLInputElement, string>();
 let openScan: Scan | null = null;
 let view = STARTING;
 
@@ -208,17 +211,17 @@ function accept({ dialog, input, getTarget }: Scan, text: string): boolean {
     return false;
   }
   dialog.close();
-  fill(input, verdict.address);
-  if (verdict.memo && target?.memoInput) fill(target.memoInput, verdict.memo);
+  fillField(input, verdict.address);
+  if (target?.memoInput) fillMemo(target.memoInput, verdict.memo ?? "");
   input.focus();
   return true;
 }
 
-/** As if the user had typed it. */
-function fill(input: HTMLInputElement, value: string): void {
-  input.value = value;
-  input.dispatchEvent(new Event("input", { bubbles: true }));
-  input.dispatchEvent(new Event("change", { bubbles: true }));
+/** A code without a memo takes away what the one before it wrote, and leaves what the user typed. */
+function fillMemo(field: HTMLInputElement, memo: string): void {
+  if (!memo && field.value !== scannedMemos.get(field)) return;
+  fillField(field, memo);
+  scannedMemos.set(field, memo);
 }
 
 /** The box around the field that holds its buttons. */

@@ -65,6 +65,8 @@ test("bitcoin and bitcoincash: the network's spelling, and no unknown requiremen
   check([
     ["BITCOIN:BC1QAB?amount=0.1", { ...bitcoin, address: "bc1qab", amount: "0.1" }],
     [`bitcoin:1AbC?asset_id=${asset}&memo=x`, { ...bitcoin, address: "1AbC" }],
+    ["bitcoin:1AbC?address=1Other&to=1Other", { ...bitcoin, address: "1AbC" }],
+    ["bitcoin:?address=1AbC", { ...bitcoin, address: "1AbC" }],
     ["bitcoin:1AbC?REQ-pop=1", { ...bitcoin, ...refused }],
     ["bitcoin:1AbC?%72eq-pop=1", { ...bitcoin, ...refused }],
     // The broken escape must not hide the requirement.

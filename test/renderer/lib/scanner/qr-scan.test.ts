@@ -99,6 +99,16 @@ test("a payout's memo comes with its address", async () => {
   const page = await open({ network: "TON", kind: "swap" }, { code });
   await waitUntilClosed(page);
   assert.deepEqual(await values(page), [TON, "order 7"]);
+
+  holdUp(`ton://transfer/${TON}`);
+  const scanAgain = async () => {
+    await page.click(".qrScanBtn");
+    await waitUntilClosed(page);
+    return values(page);
+  };
+  assert.deepEqual(await scanAgain(), [TON, ""]);
+  await page.type("#memo", "typed");
+  assert.deepEqual(await scanAgain(), [TON, "typed"]);
 });
 
 test("the camera stops however the dialog closes, and the next scan can begin", async () => {

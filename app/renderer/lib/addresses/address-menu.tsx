@@ -1,0 +1,110 @@
+// A button that offers addresses in a panel under it.
+import { Check, ChevronDown } from "lucide-static";
+import type { ComponentChildren } from "preact";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
+import { Icon } from "../ui/icon.js";
+import { watchOpenPanel } from "../ui/open-panel.js";
+import { setAddressTip } from "./address-tip.js";
+
+export interface AddressOption {
+  address: string;
+  title: string;
+  /** The address as it stands below the title. */
+  shortAddress: string;
+  /** Stands before the text. */
+  mark: ComponentChildren;
+}
+
+interface AddressMenuProps {
+  icon: string;
+  text: string;
+  title?: string;
+  class: string;
+  /** Of the list, for those who don't see it. */
+  label: string;
+  options: AddressOption[];
+  /** Asked whenever the panel opens. */
+  isSelected: (address: string) => boolean;
+  onChoose: (address: string) => void;
+}
+
+export function AddressMenu(props: AddressMenuProps) {
+  const { icon, text, label, options, isSelected, onChoose, ...button } = props;
+  const trigger = useRef<HTMLButtonElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const [opener, panel] = [trigger.current!, list.current!];
+    const rows = () => [...panel.querySelectorAll("button")];
+    return watchOpenPanel({ button: opener, panel, rows, close: () => setOpen(false) });
+  }, [isOpen]);
+
+  function choose(address: string): void {
+    setOpen(false);
+    onChoose(address);
+  }
+
+  return (
+    <>
+      <button
+        ref={trigger}
+        type="button"
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        {...button}
+      >
+        <Icon of={icon} />
+        {text}
+        <Icon of={ChevronDown} />
+      </button>
+      <div
+        ref={list}
+        class="addressMenuPanel topbarMenu"
+        role="listbox"
+        aria-label={label}
+        hidden={!isOpen}
+      >
+        {options.map((option) => (
+          <Option
+            {...option}
+            isSelected={isSelected(option.address)}
+            onChoose={() => choose(option.address)}
+          />
+        ))}
+      </div>
+    </>
+  );
+}
+
+interface OptionProps extends AddressOption {
+  isSelected: boolean;
+  onChoose: () => void;
+}
+
+function Option(props: OptionProps) {
+  const { address, title, shortAddress, mark, isSelected, onChoose } = props;
+  const row = useRef<HTMLButtonElement>(null);
+  const text = useRef<HTMLSpanElement>(null);
+  useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
+  return (
+    <button
+      ref={row}
+      class="topbarMenuItem"
+      type="button"
+      role="option"
+      aria-selected={isSelected}
+      onClick={onChoose}
+    >
+      {mark}
+      <span class="rowText">
+        <span class="rowTitle">{title}</span>
+        <span ref={text} class="rowExplanation mono">
+          {shortAddress}
+        </span>
+      </span>
+      <Icon of={Check} />
+    </button>
+  );
+}

@@ -1,0 +1,160 @@
+// Adds a contact, or edits one. The dialog closes once the contact is kept.
+import { attachQrScan } from "../scanner/qr-scan.js";
+import { Dialog } from "../ui/dialog.js";
+import { $, setText } from "../ui/dom.js";
+import { TextField } from "../ui/fields.js";
+import { MAX_NAME_LENGTH, type Contact, type ContactStore } from "./contact-store.js";
+
+export interface ContactDialogProps {
+  /** As in "Bitcoin address". */
+  network: string;
+  /** How the network's addresses begin. */
+  addressForms: string;
+}
+
+/** Checks an address as typed, and answers it as it is to be kept. */
+export type CheckContactAddress = (
+  text: string,
+) => Promise<{ ok: true; address: string } | { ok: false; reason: string }>;
+
+export interface ContactDialogOptions {
+  store: ContactStore;
+  /** As in "a Bitcoin address". */
+  anAddress: string;
+  /** The code of the network, as scanned codes name it. */
+  ticker: string;
+  checkAddress: CheckContactAddress;
+  onSessionChange: (listener: () => void) => void;
+  /** The book has another contact now. */
+  onSaved: () => void;
+}
+
+/** What the dialog begins with. A contact is edited, and anything else is added. */
+export type ContactDraft = Pick<Contact, "name" | "address"> & { id?: string };
+
+const NOT_KEPT_TEXT =
+  "Your contact could not be saved. Make sure that this computer's disk has free space, then try again.";
+
+export function ContactDialog({ network, addressForms }: ContactDialogProps) {
+  return (
+    <Dialog
+      id="contactDialog"
+      title="Add contact"
+      actions={
+        <>
+          <button id="btnContactCancel" class="button">
+            Cancel
+          </button>
+          <button id="btnContactSave" class="button primary" type="button">
+            Add contact
+          </button>
+        </>
+      }
+    >
+      <TextField
+        id="contactNameInput"
+        label={
+          <>
+            Name <span class="optional">(optional)</span>
+          </>
+        }
+        maxLength={MAX_NAME_LENGTH}
+        placeholder="e.g. Alice"
+        autocapitalize="off"
+      />
+      <TextField
+        id="contactAddressInput"
+        label={`${network} address`}
+        class="mono"
+        placeholder={`${addressForms} ${network} address`}
+        autocapitalize="off"
+        messageId="contactDialogError"
+      />
+    </Dialog>
+  );
+}
+
+/** Answers the function that opens the dialog. */
+export function createContactDialog(options: ContactDialogOptions) {
+  const dialog = $<HTMLDialogElement>("contactDialog");
+  const nameField = $<HTMLInputElement>("contactNameInput");
+  const addressField = $<HTMLInputElement>("contactAddressInput");
+  let draft: ContactDraft = { name: "", address: "" };
+  let isSaving = false;
+
+  function open(content: ContactDraft = { name: "", address: "" }): void {
+    if (dialog.open) return;
+    draft = content;
+    nameField.value = content.name;
+    addressField.value = content.address;
+    setText($("contactDialogTitle"), content.id ? "Edit contact" : "Add contact");
+    setText($("btnContactSave"), content.id ? "Save changes" : "Add contact");
+    showProblem("");
+    setSaving(false);
+    dialog.showModal();
+    nameField.focus();
+  }
+
+  async function submit(): Promise<void> {
+    if (isSaving) return;
+    const closed = new AbortController();
+    dialog.addEventListener("close", () => closed.abort(), { signal: closed.signal });
+    showProblem("");
+    setSaving(true);
+    const problem = await save(closed.signal);
+    // Another contact may have the dialog by now.
+    if (closed.signal.aborted) return;
+    setSaving(false);
+    if (!problem) return dialog.close();
+    showProblem(problem);
+    addressField.focus();
+  }
+
+  /** Answers why the contact isn't kept, or "". */
+  async function save(closed: AbortSignal): Promise<string> {
+    const { store, anAddress, checkAddress, onSaved } = options;
+    const { id } = draft;
+    const name = nameField.value.trim().slice(0, MAX_NAME_LENGTH).trim();
+    const text = addressField.value.trim();
+    if (!text) return `Enter ${anAddress}.`;
+    const check = await checkAddress(text).catch(() => ({ ok: false as const, reason: "" }));
+    if (closed.aborted) return "";
+    if (!check.ok) return check.reason || `That doesn't look like ${anAddress}.`;
+    const { address } = check;
+    const known = store.findContactByAddress(address);
+    if (known && known.id !== id) return "That address is already in your contacts.";
+    try {
+      if (id) await store.editContact({ id, name, address });
+      else await store.addContact({ name, address });
+    } catch {
+      return NOT_KEPT_TEXT;
+    }
+    onSaved();
+    return "";
+  }
+
+  function setSaving(value: boolean): void {
+    isSaving = value;
+    nameField.readOnly = value;
+    addressField.readOnly = value;
+    $<HTMLButtonElement>("btnContactSave").disabled = value;
+  }
+
+  for (const field of [nameField, addressField]) {
+    field.addEventListener("keydown", (event) => {
+      if (event.key !== "Enter" || event.isComposing) return;
+      // It would press the form's first button, which is Cancel.
+      event.preventDefault();
+      void submit();
+    });
+  }
+  $("btnContactSave").addEventListener("click", () => void submit());
+  attachQrScan(addressField, () => ({ network: options.ticker, kind: "send" }));
+  options.onSessionChange(() => dialog.close());
+  return open;
+}
+
+function showProblem(text: string): void {
+  setText($("contactDialogError"), text);
+  $("contactDialogError").hidden = !text;
+}

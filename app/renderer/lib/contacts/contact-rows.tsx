@@ -1,0 +1,147 @@
+// How a contact looks: in the contact book below the Send form, and in the list beside its address field.
+import { BookUser, Pencil, Trash2, Users } from "lucide-static";
+import { useEffect, useLayoutEffect, useRef, useState } from "preact/hooks";
+import { AddressMenu } from "../addresses/address-menu.js";
+import { setAddressTip } from "../addresses/address-tip.js";
+import { IconButton } from "../ui/icon-button.js";
+import { Icon } from "../ui/icon.js";
+import type { Contact } from "./contact-store.js";
+
+export interface ContactActions {
+  send: (contact: Contact) => void;
+  edit: (contact: Contact) => void;
+  remove: (contact: Contact) => void;
+}
+
+interface ContactRowsProps {
+  contacts: Contact[];
+  /** In place of the rows, while there are none. */
+  emptyText: string;
+  /** What the user has to know of the whole book. */
+  notice: string;
+  problem: string;
+  actions: ContactActions;
+}
+
+interface ContactPickerProps {
+  contacts: Contact[];
+  isSelected: (address: string) => boolean;
+  onChoose: (address: string) => void;
+}
+
+const SHORTEST_CUT = 16;
+const END_CHARS = 8;
+/** How long a second click deletes. */
+const ARMED_MS = 2600;
+
+export function shortenAddress(address: string): string {
+  if (address.length <= SHORTEST_CUT) return address;
+  return `${address.slice(0, END_CHARS)}…${address.slice(-END_CHARS)}`;
+}
+
+export function ContactRows({ contacts, emptyText, notice, problem, actions }: ContactRowsProps) {
+  return (
+    <>
+      {notice && <p class="notice">{notice}</p>}
+      {problem && (
+        <p class="notice" role="alert">
+          {problem}
+        </p>
+      )}
+      {contacts.length === 0 && (
+        <div class="emptyState muted">
+          <Icon of={BookUser} />
+          <p>{emptyText}</p>
+        </div>
+      )}
+      <ul>
+        {contacts.map((contact) => (
+          <ContactRow key={contact.id} contact={contact} actions={actions} />
+        ))}
+      </ul>
+    </>
+  );
+}
+
+export function ContactPicker({ contacts, ...picker }: ContactPickerProps) {
+  const options = contacts.map((contact) => ({
+    address: contact.address,
+    title: titleOf(contact),
+    shortAddress: shortenAddress(contact.address),
+    mark: <Avatar contact={contact} />,
+  }));
+  return (
+    <AddressMenu
+      icon={Users}
+      text="Send to a contact"
+      class="contactPickerTrigger"
+      label="Contacts"
+      options={options}
+      {...picker}
+    />
+  );
+}
+
+function ContactRow({ contact, actions }: { contact: Contact; actions: ContactActions }) {
+  const row = useRef<HTMLDivElement>(null);
+  const text = useRef<HTMLSpanElement>(null);
+  const { address } = contact;
+  useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
+  return (
+    <li>
+      <div ref={row} class="row contactRow">
+        <Avatar contact={contact} />
+        <span class="rowText">
+          <span class="rowTitle">{titleOf(contact)}</span>
+          <span ref={text} class="rowExplanation mono">
+            {shortenAddress(address)}
+          </span>
+        </span>
+        <button class="button compact" type="button" onClick={() => actions.send(contact)}>
+          Send
+        </button>
+        <IconButton icon={Pencil} label="Edit contact" onClick={() => actions.edit(contact)} />
+        <DeleteButton onDelete={() => actions.remove(contact)} />
+      </div>
+    </li>
+  );
+}
+
+/** The first click only asks for a second one. */
+function DeleteButton({ onDelete }: { onDelete: () => void }) {
+  const [isArmed, setArmed] = useState(false);
+  useEffect(() => {
+    if (!isArmed) return;
+    const timer = setTimeout(() => setArmed(false), ARMED_MS);
+    return () => clearTimeout(timer);
+  }, [isArmed]);
+  function press(): void {
+    setArmed(!isArmed);
+    if (isArmed) onDelete();
+  }
+  return (
+    <button
+      class={isArmed ? "button compact danger" : "iconButton"}
+      type="button"
+      title={isArmed ? undefined : "Delete contact"}
+      aria-label={isArmed ? undefined : "Delete contact"}
+      onClick={press}
+    >
+      {isArmed ? "Click again to delete" : <Icon of={Trash2} />}
+    </button>
+  );
+}
+
+function Avatar({ contact: { name, address } }: { contact: Contact }) {
+  // Whole characters: an emoji is two units of a text.
+  const [initial = "?"] = name.trim() || address.replace(/^0x(?=.)/i, "");
+  return (
+    <span class="disc" aria-hidden="true">
+      {initial.toUpperCase()}
+    </span>
+  );
+}
+
+function titleOf({ name, address }: Contact): string {
+  return name || shortenAddress(address);
+}

@@ -1,0 +1,49 @@
+// Offers to keep whom the user has just paid.
+import { setAddressTip } from "../addresses/address-tip.js";
+import { readItem, writeItem } from "../page/page-storage.js";
+import { ask, renderDialog } from "../ui/built-dialog.js";
+import { Dialog } from "../ui/dialog.js";
+import { shortenAddress } from "./contact-rows.js";
+
+const ID = "saveRecipientDialog";
+
+/** Answers whether the user wants the address among the contacts. Once declined for good, nobody is asked. */
+export async function askToSaveRecipient(address: string, neverKey: string): Promise<boolean> {
+  if (readItem(neverKey) === "1") return false;
+  const dialog = renderDialog(<SaveRecipientDialog address={address} />, ID);
+  setAddressTip(dialog.querySelector<HTMLElement>("#saveRecipientAddr")!, address);
+  const answer = await ask(dialog, "add");
+  if (answer === "never") writeItem(neverKey, "1");
+  return answer === "add";
+}
+
+export function closeSaveRecipient(): void {
+  document.querySelector<HTMLDialogElement>(`#${ID}`)?.close();
+}
+
+function SaveRecipientDialog({ address }: { address: string }) {
+  return (
+    <Dialog
+      id={ID}
+      title="Save this recipient?"
+      text="You sent to an address that isn't in your Contact Book. Add it for quick sending next time."
+      actions={
+        <>
+          <button id="btnSaveRecipientDismiss" class="button" value="">
+            Not now
+          </button>
+          <button id="btnSaveRecipientAdd" class="button primary" value="add">
+            Add to contacts
+          </button>
+          <button id="btnSaveRecipientNever" class="linkButton" value="never">
+            Don't show this again
+          </button>
+        </>
+      }
+    >
+      <p class="mono">
+        <span id="saveRecipientAddr">{shortenAddress(address)}</span>
+      </p>
+    </Dialog>
+  );
+}
