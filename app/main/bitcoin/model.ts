@@ -80,8 +80,16 @@ export interface CoinEntry extends Outpoint {
   index: number;
 }
 
+export interface DecodedInput extends Outpoint {
+  /**
+   * Where the public key stands if the wallet's own key signed the input, as hex. Left out where nothing
+   * stands there.
+   */
+  shownKey?: string;
+}
+
 export interface DecodedTx {
-  inputs: Outpoint[];
+  inputs: DecodedInput[];
   outputs: { scriptHex: string; valueSat: bigint }[];
 }
 

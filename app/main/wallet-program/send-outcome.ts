@@ -13,11 +13,6 @@ const NEVER_SENT_CODES: ReadonlySet<string> = new Set([
  */
 const NODE_REPLY_LOST = /no[_ ]connection[_ ]to[_ ]daemon/i;
 
-/** The wallet's own answer: an HTTP error status or a JSON-RPC error. */
-export function answeredError(message: string): Error & { rpcAnswered: true } {
-  return Object.assign(new Error(message), { rpcAnswered: true as const });
-}
-
 /** A call refused before anything was sent. */
 export function neverSentError(message: string): Error & { code: string } {
   return Object.assign(new Error(message), { code: "ECONNREFUSED" });

@@ -2,8 +2,8 @@ import assert from "node:assert/strict";
 import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { test } from "node:test";
+import { answeredError } from "../../../app/main/request-errors.js";
 import {
-  answeredError,
   isJsonRpcAnswer,
   neverSentError,
   replyWasLost,

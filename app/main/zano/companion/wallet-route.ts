@@ -2,7 +2,8 @@
 // stays, so the proxy signs what it passes on.
 import type { IncomingHttpHeaders } from "node:http";
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import { answeredError, isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
+import { answeredError } from "../../request-errors.js";
+import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
 import { signCompanionToken } from "../program/access-token.js";
 import { checkNode, storeWallet, walletRpcUrl } from "../program/index.js";

@@ -2,9 +2,9 @@
 import { markSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../bridge/error-marks.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { JsonRpcReply } from "../../../bridge/records/zano.js";
+import { answeredError } from "../../request-errors.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import {
-  answeredError,
   isJsonRpcAnswer,
   neverSentError,
   replyWasLost,

@@ -1,0 +1,198 @@
+// One connection to an Electrum server: JSON-RPC, a message a line, over TLS. It is used once.
+import { EventEmitter } from "node:events";
+import { isIP } from "node:net";
+import type { Duplex } from "node:stream";
+import { connect } from "node:tls";
+import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import { answeredError, notSentError } from "../../request-errors.js";
+import { LineFramer } from "./line-framer.js";
+
+export const CLIENT_NAME = "Zuderud Eviduv";
+export const PROTOCOL_VERSION = "1.4";
+
+/** Opens a socket and tells when it is up. */
+export type CreateConnection = (host: string, port: number, onConnected: () => void) => Duplex;
+
+export interface ClientOptions extends ServerAddress {
+  connectTimeoutMs?: number;
+  requestTimeoutMs?: number;
+  createConnection?: CreateConnection;
+}
+
+interface WaitingRequest {
+  method: string;
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+  timer: NodeJS.Timeout;
+}
+
+interface ClientEvents {
+  /** What the server says without having been asked. */
+  notification: [method: string, params: unknown[]];
+  /** The connection ended other than by `close`. */
+  close: [error: Error | null];
+}
+
+export class ElectrumClient extends EventEmitter<ClientEvents> {
+  readonly host: string;
+  readonly port: number;
+  /** What the server answered to the handshake: its software and the protocol's version. */
+  serverVersion: string[] | null = null;
+
+  readonly #connectTimeoutMs: number;
+  readonly #requestTimeoutMs: number;
+  readonly #createConnection: CreateConnection;
+  readonly #waiting = new Map<unknown, WaitingRequest>();
+  readonly #framer = new LineFramer((line) => this.#read(line));
+  #socket: Duplex | null = null;
+  #isClosed = false;
+  #nextId = 1;
+
+  constructor({
+    host,
+    port,
+    connectTimeoutMs = 8_000,
+    requestTimeoutMs = 15_000,
+    createConnection = defaultTlsConnection,
+  }: ClientOptions) {
+    if (!host || !Number.isInteger(port)) throw new Error("Electrum client needs host and port");
+    super();
+    this.host = host;
+    this.port = port;
+    this.#connectTimeoutMs = connectTimeoutMs;
+    this.#requestTimeoutMs = requestTimeoutMs;
+    this.#createConnection = createConnection;
+  }
+
+  get connected(): boolean {
+    return this.#socket !== null && !this.#isClosed;
+  }
+
+  async connect(): Promise<void> {
+    if (this.#socket) throw new Error("Already connected");
+    const place = `${this.host}:${this.port}`;
+    await new Promise<void>((resolve, reject) => {
+      const fail = (error: Error) => {
+        clearTimeout(timer);
+        reject(error);
+      };
+      const timer = setTimeout(() => {
+        const error = new Error(`Timed out connecting to ${place}`);
+        fail(error);
+        this.drop(error);
+      }, this.#connectTimeoutMs);
+      const socket = this.#createConnection(this.host, this.port, () => {
+        clearTimeout(timer);
+        resolve();
+      });
+      this.#socket = socket;
+      socket.on("data", (chunk: Buffer) => this.#receive(chunk));
+      socket.on("error", (error) => {
+        fail(error);
+        this.drop(error);
+      });
+      socket.on("close", () => {
+        fail(new Error(`Connection to ${place} closed during connect`));
+        this.drop(null);
+      });
+    });
+  }
+
+  async handshake(): Promise<string[]> {
+    const answer = await this.request("server.version", [CLIENT_NAME, PROTOCOL_VERSION]);
+    this.serverVersion = (Array.isArray(answer) ? answer : [answer]).map(String);
+    return this.serverVersion;
+  }
+
+  /** Ends with an `answeredError`, a `notSentError`, or in doubt: the server may have got the request. */
+  request(method: string, params: readonly unknown[] = []): Promise<unknown> {
+    const socket = this.#socket;
+    if (!socket || this.#isClosed) {
+      return Promise.reject(notSentError("Electrum client is not connected"));
+    }
+    const id = this.#nextId++;
+    return new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        this.#waiting.delete(id);
+        reject(new Error(`Electrum request timed out: ${method}`));
+      }, this.#requestTimeoutMs);
+      this.#waiting.set(id, { method, resolve, reject, timer });
+      try {
+        socket.write(`${JSON.stringify({ jsonrpc: "2.0", id, method, params })}\n`);
+      } catch (error) {
+        this.#take(id)?.reject(error as Error);
+      }
+    });
+  }
+
+  close(): void {
+    this.#tearDown(null);
+  }
+
+  /** Ends the connection as if it had been lost. */
+  drop(error: Error | null): void {
+    if (this.#tearDown(error)) this.emit("close", error);
+  }
+
+  #tearDown(error: Error | null): boolean {
+    if (this.#isClosed) return false;
+    this.#isClosed = true;
+    this.#socket?.destroy();
+    for (const id of [...this.#waiting.keys()]) {
+      this.#take(id)!.reject(error ?? new Error("Electrum connection closed"));
+    }
+    return true;
+  }
+
+  #take(id: unknown): WaitingRequest | undefined {
+    const request = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    clearTimeout(request?.timer);
+    return request;
+  }
+
+  #receive(chunk: Buffer): void {
+    try {
+      this.#framer.push(chunk);
+    } catch (error) {
+      this.drop(error as Error);
+    }
+  }
+
+  #read(line: string): void {
+    const message = this.#isClosed ? null : parseMessage(line);
+    if (!message) return;
+    const { id, method, params, result, error } = message;
+    if (id !== undefined && id !== null) {
+      const request = this.#take(id);
+      if (error) request?.reject(answeredError(`Electrum error: ${errorText(error)}`));
+      else request?.resolve(result);
+    } else if (typeof method === "string") {
+      this.emit("notification", method, Array.isArray(params) ? (params as unknown[]) : []);
+    }
+  }
+}
+
+/** Most public servers sign their own certificates, so there is no authority to ask about them. */
+function defaultTlsConnection(host: string, port: number, onConnected: () => void): Duplex {
+  // A server name may not be a number.
+  const servername = isIP(host) ? undefined : host;
+  const socket = connect({ host, port, servername, rejectUnauthorized: false }, onConnected);
+  return socket.setNoDelay(true);
+}
+
+function parseMessage(line: string): Record<string, unknown> | null {
+  try {
+    const message: unknown = JSON.parse(line);
+    return typeof message === "object" ? (message as Record<string, unknown> | null) : null;
+  } catch {
+    // A server that only talks nonsense is found out by the time-outs.
+    return null;
+  }
+}
+
+function errorText(error: unknown): string {
+  if (typeof error !== "object" || error === null) return String(error);
+  const { message } = error as { message?: unknown };
+  return typeof message === "string" && message ? message : JSON.stringify(error);
+}

@@ -1,0 +1,160 @@
+// Keeps one connection alive across a list of public servers, any of which may be away.
+import { EventEmitter } from "node:events";
+import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import { notSentError } from "../../request-errors.js";
+import type { ElectrumRequests } from "../model.js";
+import { type CreateConnection, ElectrumClient } from "./client.js";
+import { raceServers } from "./probes.js";
+
+export interface ManagerOptions {
+  servers: readonly ServerAddress[];
+  /** The one that worked last. It is tried first, once. */
+  preferredServer?: ServerAddress | null;
+  pingIntervalMs?: number;
+  maxBackoffMs?: number;
+  probeTimeoutMs?: number;
+  probeGraceMs?: number;
+  preferredTimeoutMs?: number;
+  requestTimeoutMs?: number;
+  createConnection?: CreateConnection;
+}
+
+export type ManagerStatus =
+  | { state: "connecting" | "reconnecting" | "stopped"; server?: undefined }
+  | { state: "connected"; server: ServerAddress };
+
+interface ManagerEvents {
+  status: [status: ManagerStatus];
+  notification: [method: string, params: unknown[]];
+}
+
+const FIRST_BACKOFF_MS = 1_000;
+
+export class ElectrumManager extends EventEmitter<ManagerEvents> implements ElectrumRequests {
+  currentServer: ServerAddress | null = null;
+
+  readonly #servers: readonly ServerAddress[];
+  readonly #options: ManagerOptions;
+  #preferredServer: ServerAddress | null;
+  #client: ElectrumClient | null = null;
+  #isStopped = true;
+  /** Failed attempts since a server was adopted. */
+  #failures = 0;
+  /** Where the next attempt that no probe helps begins in the list. */
+  #rotation = 0;
+  #pingTimer: NodeJS.Timeout | undefined;
+  #reconnectTimer: NodeJS.Timeout | undefined;
+
+  constructor(options: ManagerOptions) {
+    if (!options.servers?.length) throw new Error("ElectrumManager needs a server list");
+    super();
+    this.#options = options;
+    this.#servers = [...options.servers];
+    this.#preferredServer = options.preferredServer ?? null;
+  }
+
+  get connected(): boolean {
+    return this.#client?.connected ?? false;
+  }
+
+  /** Waits for the first attempt to connect, whatever comes of it. */
+  async start(): Promise<void> {
+    if (!this.#isStopped) return;
+    this.#isStopped = false;
+    await this.#attempt("connecting");
+  }
+
+  stop(): void {
+    this.#isStopped = true;
+    clearTimeout(this.#reconnectTimer);
+    this.#reconnectTimer = undefined;
+    const client = this.#client;
+    this.#letGo();
+    client?.removeAllListeners();
+    client?.close();
+    this.emit("status", { state: "stopped" });
+  }
+
+  /** Ends the current connection as if it had been lost, which makes the manager look for a new one. */
+  dropConnection(error: Error): void {
+    this.#client?.drop(error);
+  }
+
+  request(method: string, params: readonly unknown[] = []): Promise<unknown> {
+    if (this.#client?.connected) return this.#client.request(method, params);
+    return Promise.reject(notSentError("Not connected to an Electrum server"));
+  }
+
+  async #attempt(state: "connecting" | "reconnecting"): Promise<void> {
+    if (this.#isStopped) return;
+    this.emit("status", { state });
+
+    const preferred = this.#preferredServer;
+    this.#preferredServer = null;
+    if (preferred) {
+      const { preferredTimeoutMs = 3_000 } = this.#options;
+      if (await this.#adopt(preferred, preferredTimeoutMs)) return;
+    }
+    for (const server of await this.#candidates()) {
+      if (this.#isStopped || (await this.#adopt(server))) return;
+    }
+    this.#scheduleReconnect();
+  }
+
+  async #candidates(): Promise<readonly ServerAddress[]> {
+    if (this.#isStopped) return [];
+    const { probeTimeoutMs: timeoutMs, probeGraceMs: graceMs, createConnection } = this.#options;
+    const answered = await raceServers(this.#servers, { timeoutMs, graceMs, createConnection });
+    if (answered.length) return answered.map(({ server }) => server);
+    // One that refuses several connections at a time gets its chance this way.
+    const first = this.#rotation++ % this.#servers.length;
+    return [...this.#servers.slice(first), ...this.#servers.slice(0, first)];
+  }
+
+  async #adopt(server: ServerAddress, connectTimeoutMs?: number): Promise<boolean> {
+    const { requestTimeoutMs, createConnection, pingIntervalMs = 60_000 } = this.#options;
+    const options = { connectTimeoutMs, requestTimeoutMs, createConnection };
+    const client = new ElectrumClient({ ...server, ...options });
+    try {
+      await client.connect();
+      await client.handshake();
+    } catch {
+      client.close();
+      return false;
+    }
+    if (this.#isStopped || !client.connected) {
+      client.close();
+      return false;
+    }
+
+    this.#client = client;
+    this.currentServer = { host: server.host, port: server.port };
+    this.#failures = 0;
+    client.on("notification", (method, params) => this.emit("notification", method, params));
+    client.on("close", () => {
+      this.#letGo();
+      this.#scheduleReconnect();
+    });
+    this.#pingTimer = setInterval(() => {
+      client.request("server.ping").catch(() => client.drop(new Error("Ping failed")));
+    }, pingIntervalMs).unref();
+    this.emit("status", { state: "connected", server: this.currentServer });
+    return true;
+  }
+
+  #letGo(): void {
+    clearInterval(this.#pingTimer);
+    this.#client = null;
+    this.currentServer = null;
+  }
+
+  #scheduleReconnect(): void {
+    if (this.#isStopped || this.#reconnectTimer) return;
+    const { maxBackoffMs = 60_000 } = this.#options;
+    const waitMs = Math.min(FIRST_BACKOFF_MS * 2 ** this.#failures++, maxBackoffMs);
+    this.#reconnectTimer = setTimeout(() => {
+      this.#reconnectTimer = undefined;
+      void this.#attempt("reconnecting");
+    }, waitMs).unref();
+  }
+}

@@ -1,0 +1,70 @@
+// Which servers answer, and how fast.
+import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import { type CreateConnection, ElectrumClient } from "./client.js";
+
+export interface ProbeResult {
+  server: ServerAddress;
+  /** From the start of the connection to the answer to the handshake. */
+  latencyMs: number;
+  version: string[];
+}
+
+export interface ProbeOptions {
+  timeoutMs?: number;
+  createConnection?: CreateConnection;
+}
+
+export async function probeServer(
+  server: ServerAddress,
+  { timeoutMs = 6_000, createConnection }: ProbeOptions = {},
+): Promise<ProbeResult> {
+  const client = new ElectrumClient({
+    ...server,
+    connectTimeoutMs: timeoutMs,
+    requestTimeoutMs: timeoutMs,
+    createConnection,
+  });
+  const started = performance.now();
+  try {
+    await client.connect();
+    const version = await client.handshake();
+    return { server, latencyMs: performance.now() - started, version };
+  } finally {
+    client.close();
+  }
+}
+
+/** The servers that answer, fastest first. Waits for the slowest. */
+export async function rankServers(
+  servers: readonly ServerAddress[],
+  options: ProbeOptions = {},
+): Promise<ProbeResult[]> {
+  const probes = await Promise.allSettled(servers.map((server) => probeServer(server, options)));
+  return sortByLatency(
+    probes.flatMap((probe) => (probe.status === "fulfilled" ? [probe.value] : [])),
+  );
+}
+
+/** The servers that answer first, fastest first. One that is dead doesn't hold up the others. */
+export async function raceServers(
+  servers: readonly ServerAddress[],
+  { graceMs = 250, ...options }: ProbeOptions & { graceMs?: number } = {},
+): Promise<ProbeResult[]> {
+  const answered: ProbeResult[] = [];
+  await new Promise<void>((resolve) => {
+    let grace: NodeJS.Timeout | undefined;
+    const probes = servers.map(async (server) => {
+      answered.push(await probeServer(server, options));
+      grace ??= setTimeout(resolve, graceMs);
+    });
+    void Promise.allSettled(probes).then(() => {
+      clearTimeout(grace);
+      resolve();
+    });
+  });
+  return sortByLatency(answered);
+}
+
+function sortByLatency(results: readonly ProbeResult[]): ProbeResult[] {
+  return results.toSorted((one, other) => one.latencyMs - other.latencyMs);
+}

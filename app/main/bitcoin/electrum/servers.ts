@@ -1,0 +1,53 @@
+// The Electrum servers that a wallet may use, and the one that worked last.
+import { BITCOIN_SERVERS } from "../../../bridge/build-settings.js";
+import type { BitcoinNetwork, ServerLatency } from "../../../bridge/records/bitcoin.js";
+import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import { getConfig, setConfig } from "../../config/config.js";
+import { type ProbeOptions, rankServers } from "./probes.js";
+
+/** The user's choice counts only for the configured network: a wallet may be of another. */
+export function bitcoinElectrumServersFor(network: BitcoinNetwork): ServerAddress[] {
+  const { bitcoin } = getConfig();
+  const chosen = network === bitcoin.network ? acceptServers(bitcoin.electrumServers) : [];
+  return chosen.length ? chosen : acceptServers(BITCOIN_SERVERS[network]);
+}
+
+/** Null also when the user has chosen others since. */
+export function bitcoinLastServerFor(network: BitcoinNetwork): ServerAddress | null {
+  const last = getConfig().bitcoin.lastServers[network];
+  const servers = bitcoinElectrumServersFor(network);
+  return servers.find(({ host, port }) => host === last?.host && port === last.port) ?? null;
+}
+
+export function rememberBitcoinServer(server: ServerAddress, network: BitcoinNetwork): void {
+  const { host, port } = server;
+  const { lastServers } = getConfig().bitcoin;
+  const last = lastServers[network];
+  if (!host || (last?.host === host && last.port === port)) return;
+  setConfig({ bitcoin: { lastServers: { ...lastServers, [network]: { host, port } } } });
+}
+
+/** The given servers that answer, or else those of the configured network, fastest first. */
+export async function probeEndpoints(
+  servers?: readonly ServerAddress[],
+  options?: ProbeOptions,
+): Promise<ServerLatency[]> {
+  const given = acceptServers(servers);
+  const { network } = getConfig().bitcoin;
+  const reached = await rankServers(
+    given.length ? given : bitcoinElectrumServersFor(network),
+    options,
+  );
+  return reached.map(({ server, latencyMs, version }) => ({ ...server, latencyMs, version }));
+}
+
+/** The usable entries of a list that a file or a page gave. */
+function acceptServers(list: unknown): ServerAddress[] {
+  if (!Array.isArray(list)) return [];
+  return (list as unknown[]).flatMap((entry) => {
+    const { host, port } = (entry ?? {}) as { host?: unknown; port?: unknown };
+    const name = typeof host === "string" ? host.trim() : "";
+    const isPort = Number.isInteger(port) && Number(port) >= 1 && Number(port) <= 65_535;
+    return name && !/[\s/]/.test(name) && isPort ? [{ host: name, port: Number(port) }] : [];
+  });
+}

@@ -1,0 +1,181 @@
+// Keeps the open wallet in step with the network: a refresh for every new connection, block and payment.
+import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { ElectrumManager } from "../electrum/manager.js";
+import { isOverload } from "../sync/paced-requests.js";
+import { createWalletSync, type WalletContents, type WalletSync } from "../sync/wallet-sync.js";
+import { accountNode } from "./account-node.js";
+import { addressHistoriesOf } from "./history-key.js";
+import {
+  type BitcoinSession,
+  getBitcoinState,
+  isOpen,
+  REFRESH_DEBOUNCE_MS,
+  updateState,
+} from "./session.js";
+import { statusProblem } from "./status-problem.js";
+
+const HEADERS = "blockchain.headers.subscribe";
+const ADDRESS = "blockchain.scripthash.subscribe";
+
+/** What each session has learned from its servers. */
+const syncs = new WeakMap<BitcoinSession, WalletSync>();
+
+export function followConnection(session: BitcoinSession, manager: ElectrumManager): void {
+  const { network, scanPurposes: purposes, txCache } = session;
+  const sync = createWalletSync({
+    connection: manager,
+    network,
+    purposes,
+    accountNode: (purpose, account) => accountNode(session, purpose, account),
+    txCache,
+  });
+  syncs.set(session, sync);
+
+  manager.on("status", ({ state, server }) => {
+    if (!isOpen(session) || state === "stopped") return;
+    if (state !== "connected") {
+      updateState({ status: session.everSynced ? "running" : "connecting", server: null });
+      return;
+    }
+    sync.forgetStatuses();
+    updateState({ server });
+    tellAdopted(session, server);
+    void startConnection(session, manager, server);
+  });
+  manager.on("notification", (method, [first, second]) => {
+    if (!isOpen(session)) return;
+    if (method === HEADERS) noteTip(first);
+    else if (method === ADDRESS) sync.noteStatus(String(first), second);
+    else return;
+    scheduleRefresh(session);
+  });
+}
+
+function tellAdopted({ onServerAdopted, network }: BitcoinSession, server: ServerAddress): void {
+  try {
+    onServerAdopted?.(server, network);
+  } catch (error) {
+    // To remember a server only makes the next unlock faster.
+    console.warn("[btc] could not remember the server:", (error as Error).message);
+  }
+}
+
+/** Without an answer there would be no news of blocks on this connection, so the question is repeated. */
+async function startConnection(
+  session: BitcoinSession,
+  manager: ElectrumManager,
+  server: ServerAddress,
+): Promise<void> {
+  // Each connection has a record of its own.
+  const isCurrent = () => isOpen(session) && manager.currentServer === server;
+  const pausesMs = session.timing.refreshRetryDelaysMs;
+  for (let failures = 0; isCurrent(); failures++) {
+    try {
+      const header = await manager.request(HEADERS);
+      if (!isCurrent()) return;
+      noteTip(header);
+      scheduleRefresh(session, 0);
+      return;
+    } catch (error) {
+      if (isOpen(session)) updateState({ lastError: statusProblem(error) });
+    }
+    const pauseMs = pausesMs[failures] ?? pausesMs.at(-1);
+    await new Promise((resolve) => setTimeout(resolve, pauseMs).unref());
+  }
+}
+
+function noteTip(header: unknown): void {
+  const { height } = (header ?? {}) as { height?: unknown };
+  if (Number.isInteger(height)) updateState({ tipHeight: height as number });
+}
+
+/** One refresh at a time is waited for, and the earlier due time wins: a burst never puts it off. */
+export function scheduleRefresh(session: BitcoinSession, delayMs = REFRESH_DEBOUNCE_MS): void {
+  if (!isOpen(session)) return;
+  const waitMs = Math.max(0, delayMs);
+  const dueAt = performance.now() + waitMs;
+  if (session.refreshTimer) {
+    if (session.refreshDueAt <= dueAt) return;
+    clearTimeout(session.refreshTimer);
+  }
+  session.refreshDueAt = dueAt;
+  session.refreshTimer = setTimeout(() => {
+    session.refreshTimer = null;
+    refresh(session).catch((error: unknown) => {
+      if (!isOpen(session)) return;
+      updateState({ scanning: false, lastError: statusProblem(error) });
+      retryLater(session, error);
+    });
+  }, waitMs);
+  session.refreshTimer.unref();
+}
+
+/** Where something doesn't fit what the server told of the addresses: asks about all of them again. */
+export function refreshInDoubt(session: BitcoinSession): void {
+  syncs.get(session)?.forgetStatuses();
+  scheduleRefresh(session, 0);
+}
+
+async function refresh(session: BitcoinSession): Promise<void> {
+  if (!isOpen(session) || !session.manager.connected) return;
+  if (session.refreshBusy) {
+    session.refreshAgain = true;
+    return;
+  }
+  session.refreshBusy = true;
+  const started = performance.now();
+  try {
+    updateState({ status: session.everSynced ? "running" : "scanning", scanning: true });
+    const contents = await syncs.get(session)!.read({
+      tipHeight: () => getBitcoinState().tipHeight ?? 0,
+      onProgress: (progress) => {
+        if (isOpen(session) && !session.everSynced) updateState({ progress });
+      },
+    });
+    if (!isOpen(session)) return;
+    takeContents(session, contents);
+    const { utxos, history } = contents;
+    const elapsedMs = Math.round(performance.now() - started);
+    console.log(
+      `[btc] refresh done in ${elapsedMs}ms — ${utxos.length} utxo(s), ${history.length} tx(s)`,
+    );
+  } finally {
+    session.refreshBusy = false;
+    if (session.refreshAgain) {
+      session.refreshAgain = false;
+      scheduleRefresh(session);
+    }
+    if (isOpen(session)) session.paymentsOnTheirWay.followUp(session);
+  }
+}
+
+/** All at once, so that no half-known balance is ever shown. */
+function takeContents(session: BitcoinSession, contents: WalletContents): void {
+  Object.assign(session, contents);
+  session.addressHistories = addressHistoriesOf(contents.accounts);
+  session.everSynced = true;
+  session.refreshFailures = 0;
+  session.paymentsOnTheirWay.settle(session);
+  updateState({
+    ...session.paymentsOnTheirWay.view(session),
+    status: "running",
+    scanning: false,
+    progress: null,
+    lastError: null,
+  });
+}
+
+/**
+ * The next block may be long in coming for a wallet that shows nothing yet, for a payment that only a
+ * refresh closes, and after a server that was asked too much.
+ */
+function retryLater(session: BitcoinSession, error: unknown): void {
+  const isWaitedFor =
+    !session.everSynced ||
+    session.pending.some(({ failedAt }) => failedAt === null) ||
+    isOverload(error);
+  const pauseMs = session.timing.refreshRetryDelaysMs[session.refreshFailures];
+  if (!isWaitedFor || pauseMs === undefined) return;
+  session.refreshFailures++;
+  scheduleRefresh(session, pauseMs);
+}

@@ -1,0 +1,139 @@
+// What the wallet's history says about a payment on its way. Only a confirmed transaction on the same coins
+// makes a payment impossible: a server that turns it down proves nothing.
+import type {
+  DecodedTx,
+  HistoryItem,
+  Outpoint,
+  ParsedTx,
+  PendingRecord,
+  TxCache,
+} from "../model.js";
+import { outpointKey } from "../tx/coin.js";
+import { parseRawTx } from "../tx/parse.js";
+import { hasListedCoin, keysOf } from "./coins.js";
+
+type History = readonly Pick<HistoryItem, "txid" | "confirmations">[];
+
+/**
+ * The payment was made. While a server still lists one of its coins that coin stays reserved, whatever the
+ * history says.
+ */
+export function isSeen(
+  record: PendingRecord,
+  history: History,
+  utxos: readonly Outpoint[],
+  txCache: TxCache,
+): boolean {
+  if (hasListedCoin(record, utxos)) return false;
+  return (
+    history.some(({ txid }) => txid === record.txid) ||
+    findSamePayment(record, history, txCache) !== null
+  );
+}
+
+/**
+ * The same payment under another id. Whoever mines a legacy input can write its signature differently, which
+ * changes the id and nothing about who is paid.
+ */
+export function findSamePayment(
+  record: PendingRecord,
+  history: History,
+  txCache: TxCache,
+): string | null {
+  const own = parseOwn(record);
+  return (
+    othersOf(record, history).find(({ txid }) => isSamePayment(own, txCache.get(txid)))?.txid ??
+    null
+  );
+}
+
+/** The confirmed transaction that spends one of the payment's coins for something else. */
+export function findConfirmedConflict(
+  record: PendingRecord,
+  history: History,
+  txCache: TxCache,
+): string | null {
+  return findSpender(record, history.filter(isConfirmed), txCache);
+}
+
+/** Like a confirmed conflict, but not necessarily in a block. */
+export function findSpender(
+  record: PendingRecord,
+  history: History,
+  txCache: TxCache,
+): string | null {
+  const own = parseOwn(record);
+  const coins = keysOf(record.inputs);
+  const spender = othersOf(record, history).find(({ txid }) => {
+    const decoded = txCache.get(txid);
+    return spendsAnyOf(decoded, coins) && !isSamePayment(own, decoded);
+  });
+  return spender?.txid ?? null;
+}
+
+/**
+ * The confirmed transaction that took the place of one that a coin of the payment was to come from. Usually
+ * its sender raised the fee. One who takes the money back altogether leaves no trace in this history.
+ */
+export function findReplacedParent(
+  record: PendingRecord,
+  history: History,
+  txCache: TxCache,
+): { txid: string; parent: string } | null {
+  const confirmed = othersOf(record, history).filter(isConfirmed);
+  const confirmedIds = new Set(confirmed.map(({ txid }) => txid));
+  for (const parent of record.parents) {
+    if (confirmedIds.has(parent.txid)) continue;
+    const spent = keysOf(parent.spends);
+    const rival = confirmed.find(({ txid }) => spendsAnyOf(txCache.get(txid), spent));
+    if (rival) return { txid: rival.txid, parent: parent.txid };
+  }
+  return null;
+}
+
+/** What the transaction that ended the payment paid to the same script. */
+export function paidByRival(record: PendingRecord, rivalTxid: string, txCache: TxCache): bigint {
+  const outputs = txCache.get(rivalTxid)?.outputs ?? [];
+  return outputs
+    .filter(({ scriptHex }) => scriptHex === record.payScript)
+    .reduce((sum, { valueSat }) => sum + valueSat, 0n);
+}
+
+function othersOf(record: PendingRecord, history: History): History {
+  return history.filter(({ txid }) => txid !== record.txid);
+}
+
+function isConfirmed({ confirmations }: Pick<HistoryItem, "confirmations">): boolean {
+  return confirmations >= 1;
+}
+
+function spendsAnyOf(decoded: DecodedTx | undefined, coins: ReadonlySet<string>): boolean {
+  return decoded?.inputs.some((coin) => coins.has(outpointKey(coin))) ?? false;
+}
+
+function parseOwn({ hex }: PendingRecord): ParsedTx | null {
+  try {
+    return parseRawTx(hex);
+  } catch {
+    return null;
+  }
+}
+
+/** Inputs may come in any order, outputs may not. */
+function isSamePayment(own: ParsedTx | null, other: DecodedTx | undefined): boolean {
+  if (!own || !other) return false;
+  if (own.inputs.length !== other.inputs.length || own.outputs.length !== other.outputs.length) {
+    return false;
+  }
+  const coins = keysOf(own.inputs);
+  return (
+    keysOf(other.inputs).size === coins.size &&
+    other.inputs.every((coin) => coins.has(outpointKey(coin))) &&
+    own.outputs.every(({ amount, script }, index) => {
+      const output = other.outputs[index];
+      return (
+        output?.valueSat === amount && output.scriptHex === Buffer.from(script).toString("hex")
+      );
+    })
+  );
+}

@@ -1,0 +1,61 @@
+// What stands in the way of a new payment, so that nobody is paid twice.
+import type { CoinEntry, Outpoint, PendingRecord } from "../model.js";
+import { outpointKey } from "../tx/coin.js";
+import { keysOf, recordsHolding, spendableUtxos, spendsAny } from "./coins.js";
+import { isLive, isRetired } from "./standing.js";
+
+export type PaymentObstacle =
+  /**
+   * In this order: a payment to the same script is on its way; that script was paid by the transaction that
+   * ended a payment, whose notice still says "not made"; a payment that was given up or refused could be
+   * repeated, because the new one spends none of its coins though it could.
+   */
+  | { kind: "same-address" | "paid-instead" | "must-share-coin"; record: PendingRecord }
+  /** Live payments spend the same coins. */
+  | { kind: "coins-held"; records: PendingRecord[] }
+  /**
+   * A payment to the same script that was given up or refused could be repeated, and none of its coins can be
+   * spent now. The holders are the live payments that spend them.
+   */
+  | { kind: "cannot-share-coin"; record: PendingRecord; holders: PendingRecord[] };
+
+interface NewPayment {
+  /** What it pays, as lower-case hex. */
+  payScript: string;
+  /** Left out before coins are chosen: then only what no choice of coins can cure is an obstacle. */
+  inputs?: readonly Outpoint[];
+}
+
+export function planObstacle(
+  { payScript, inputs }: NewPayment,
+  utxos: readonly CoinEntry[],
+  records: readonly PendingRecord[],
+): PaymentObstacle | null {
+  const toSameScript = records.filter((record) => record.payScript === payScript);
+  const onItsWay = toSameScript.find(isLive);
+  if (onItsWay) return { kind: "same-address", record: onItsWay };
+  const paidInstead = toSameScript.find(
+    ({ failedAt, paidInsteadSat }) => failedAt !== null && paidInsteadSat !== null,
+  );
+  if (paidInstead) return { kind: "paid-instead", record: paidInstead };
+
+  const holding = recordsHolding(inputs ?? [], records);
+  if (holding.length) return { kind: "coins-held", records: holding };
+
+  const spent = keysOf(inputs ?? []);
+  const spendable = keysOf(spendableUtxos(utxos, records));
+  const apart = records.filter((record) => isRetired(record) && !spendsAny(record, spent));
+  const canShare = (record: PendingRecord) => spendsAny(record, spendable);
+  const outOfReach = apart.find((record) => record.payScript === payScript && !canShare(record));
+  if (outOfReach) {
+    const listed = keysOf(utxos);
+    const coins = outOfReach.inputs.filter((coin) => listed.has(outpointKey(coin)));
+    return {
+      kind: "cannot-share-coin",
+      record: outOfReach,
+      holders: recordsHolding(coins, records),
+    };
+  }
+  const repeatable = inputs && apart.find(canShare);
+  return repeatable ? { kind: "must-share-coin", record: repeatable } : null;
+}

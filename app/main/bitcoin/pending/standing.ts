@@ -1,0 +1,58 @@
+// Where a payment stands. That follows from the marks on its record and from the time.
+import type { PendingSendStatus, StoppedBecause } from "../../../bridge/records/bitcoin.js";
+import type { PendingRecord } from "../model.js";
+
+/** How long after its signing the wallet hands out a payment by itself. */
+export const RESEND_WINDOW_MS = 30 * 60_000;
+/** Clocks are corrected a little all the time. */
+const CLOCK_AHEAD_ALLOWED_MS = 2 * 60_000;
+
+/** The payment may yet be made: its coins are held, and nothing else is paid to its script. */
+export function isLive(record: PendingRecord): boolean {
+  return record.failedAt === null && record.givenUpAt === null && record.refusedAt === null;
+}
+
+export function isGivenUp(record: PendingRecord): boolean {
+  return record.givenUpAt !== null && record.failedAt === null;
+}
+
+/** The wallet never sends it again, but whoever has its bytes can. */
+export function isRetired(record: PendingRecord): boolean {
+  return (record.givenUpAt !== null || record.refusedAt !== null) && record.failedAt === null;
+}
+
+/** Why a payment that the wallet still sends has to be stopped. */
+export function overdue(record: PendingRecord, now: number): "age" | "clock" | null {
+  return isLive(record) && record.stoppedAt === null ? outsideWindow(record, now) : null;
+}
+
+function outsideWindow({ createdAt }: PendingRecord, now: number): "age" | "clock" | null {
+  const age = now - createdAt;
+  if (age >= RESEND_WINDOW_MS) return "age";
+  // The clock was changed, so nobody can tell how old the payment is.
+  return age < -CLOCK_AHEAD_ALLOWED_MS ? "clock" : null;
+}
+
+export function mayHandOut(record: PendingRecord, now: number): boolean {
+  return isLive(record) && record.stoppedAt === null && outsideWindow(record, now) === null;
+}
+
+/** A payment that a server took is only given up once the history should long have shown it. */
+export function canGiveUp(record: PendingRecord, now: number): boolean {
+  return isLive(record) && (record.acceptedAt === null || !mayHandOut(record, now));
+}
+
+export function stoppedBecause(record: PendingRecord, now: number): StoppedBecause | null {
+  if (!isLive(record)) return null;
+  if (record.recordsError !== null) return "records";
+  if (record.stoppedAt !== null) return record.stoppedWhy ?? "age";
+  return overdue(record, now);
+}
+
+export function statusOf(record: PendingRecord, now: number): PendingSendStatus {
+  if (record.failedAt !== null) return "failed";
+  if (record.givenUpAt !== null) return "given-up";
+  if (record.refusedAt !== null) return "refused";
+  if (record.acceptedAt !== null) return "accepted";
+  return mayHandOut(record, now) ? "unconfirmed" : "stopped";
+}

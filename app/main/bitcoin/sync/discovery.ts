@@ -1,0 +1,160 @@
+// Finds out which of a wallet's addresses were used. A chain of addresses ends with so many unused ones in
+// a row; up to there every server answer is waited for, but not one after the other.
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type {
+  AddressEntry,
+  AddressInfo,
+  ChainIndex,
+  ChainWalk,
+  DiscoveredAccount,
+  HistoryEntry,
+  Purpose,
+} from "../model.js";
+import { badAnswer } from "./answers.js";
+import type { ServerReader } from "./server-reader.js";
+
+export const GAP_LIMIT = 20;
+export const MAX_ACCOUNTS = 8;
+
+/** Beyond what the gap asks for, while used addresses keep coming. */
+const MOST_AHEAD = 100;
+/** In one scan. No wallet of a person comes near; with a server that calls every address used it would never end. */
+const MAX_ADDRESSES = 50_000;
+/** To derive an address takes half a millisecond, and thousands may be due. */
+const DERIVING_SLICE_MS = 5;
+
+export type WalletAddress = AddressInfo & { scriptHash: string };
+export type AddressAt = (
+  purpose: Purpose,
+  account: number,
+  chain: ChainIndex,
+  index: number,
+) => WalletAddress;
+
+export interface ScanOptions {
+  reader: ServerReader;
+  /** Asked for the same address at every scan. */
+  addressAt: AddressAt;
+  purposes: readonly Purpose[];
+  onProgress?: (progress: { purpose: Purpose; account: number }) => void;
+}
+
+interface Scan extends ScanOptions {
+  addressesAsked: number;
+  isOver: boolean;
+}
+
+/** The accounts that were used, and always the one on which the wallet receives. */
+export async function scanForRestore(options: ScanOptions): Promise<DiscoveredAccount[]> {
+  const scan: Scan = { ...options, addressesAsked: 0, isOver: false };
+  const begun = new Map<string, Promise<DiscoveredAccount>>();
+
+  function walk(purpose: Purpose, account: number): Promise<DiscoveredAccount> {
+    const key = `${purpose}/${account}`;
+    let found = begun.get(key);
+    if (!found) {
+      // After a used account the next one is looked at in any case.
+      const onUsed = () => {
+        if (account + 1 < MAX_ACCOUNTS) void walk(purpose, account + 1);
+      };
+      found = discoverAccount(scan, purpose, account, onUsed);
+      found.catch(() => {});
+      begun.set(key, found);
+    }
+    return found;
+  }
+
+  try {
+    const kept: DiscoveredAccount[] = [];
+    for (const purpose of options.purposes) void walk(purpose, 0);
+    for (const purpose of options.purposes) {
+      for (let account = 0; account < MAX_ACCOUNTS; account++) {
+        options.onProgress?.({ purpose, account });
+        const found = await walk(purpose, account);
+        if (found.used || (purpose === 84 && account === 0)) kept.push(found);
+        if (!found.used) break;
+      }
+    }
+    return kept;
+  } finally {
+    scan.isOver = true;
+  }
+}
+
+async function discoverAccount(
+  scan: Scan,
+  purpose: Purpose,
+  account: number,
+  onUsed: () => void,
+): Promise<DiscoveredAccount> {
+  const discover = (chain: ChainIndex) =>
+    discoverChain(scan, (index) => scan.addressAt(purpose, account, chain, index), onUsed);
+  const [receive, change] = await Promise.all([discover(0), discover(1)]);
+  const used = receive.nextIndex > 0 || change.nextIndex > 0;
+  return { purpose, account, receive, change, used };
+}
+
+interface AskedAddress {
+  address: WalletAddress;
+  isUsed: Promise<boolean>;
+  history: Promise<readonly HistoryEntry[]>;
+}
+
+async function discoverChain(
+  scan: Scan,
+  addressAt: (index: number) => WalletAddress,
+  onUsed: () => void,
+): Promise<ChainWalk> {
+  const asked: AskedAddress[] = [];
+  let sliceEnd = performance.now() + DERIVING_SLICE_MS;
+  let unused = 0;
+  let used = 0;
+  for (let index = 0; unused < GAP_LIMIT && !scan.isOver; index++) {
+    const wanted = index + GAP_LIMIT - unused + Math.min(used, MOST_AHEAD);
+    while (asked.length < wanted) {
+      if (scan.addressesAsked++ === MAX_ADDRESSES) {
+        throw badAnswer("The server calls more addresses used than a wallet can have");
+      }
+      asked.push(askAbout(scan.reader, addressAt(asked.length)));
+      if (performance.now() < sliceEnd) continue;
+      await nextTurn();
+      sliceEnd = performance.now() + DERIVING_SLICE_MS;
+    }
+    if (await asked[index]!.isUsed) {
+      unused = 0;
+      used++;
+      onUsed();
+    } else unused++;
+  }
+  return endAtGap(asked);
+}
+
+function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
+  const history = reader.history(address.scriptHash);
+  // It may lie beyond the gap, and then nobody asks what came of it.
+  history.then(
+    (entries) => {
+      for (const { tx_hash } of entries) reader.transaction(tx_hash).catch(() => {});
+    },
+    () => {},
+  );
+  const isUsed = reader
+    .status(address.scriptHash)
+    .then(async (status) => (status === undefined ? (await history).length > 0 : status !== null));
+  isUsed.catch(() => {});
+  return { address, isUsed, history };
+}
+
+/** By the histories, which have the last word. */
+async function endAtGap(asked: readonly AskedAddress[]): Promise<ChainWalk> {
+  const entries: AddressEntry[] = [];
+  let nextIndex = 0;
+  for (const [index, { address, history }] of asked.entries()) {
+    if (index === nextIndex + GAP_LIMIT) break;
+    const known = (await history) as HistoryEntry[];
+    const used = known.length > 0;
+    entries.push({ ...address, index, used, history: known });
+    if (used) nextIndex = index + 1;
+  }
+  return { entries, nextIndex };
+}

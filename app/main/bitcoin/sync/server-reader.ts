@@ -1,0 +1,90 @@
+// Asks a server about addresses and transactions, and never twice for what can't have changed. A server
+// says with one text, the status, what happened on an address: nothing for one that was never used.
+import { createHash } from "node:crypto";
+import type { DecodedTx, ElectrumRequests, HistoryEntry, TxCache } from "../model.js";
+import { type ListedCoin, readCoins, readHistory } from "./answers.js";
+import { createPacedRequests } from "./paced-requests.js";
+import { decodeRawTx } from "./transactions.js";
+
+export interface ServerReader {
+  /** Null for an address that was never used, undefined where the server doesn't say. */
+  status: (scriptHash: string) => Promise<string | null | undefined>;
+  /** The same list as long as nothing changes. */
+  history: (scriptHash: string) => Promise<readonly HistoryEntry[]>;
+  coins: (scriptHash: string) => Promise<ListedCoin[]>;
+  transaction: (txid: string) => Promise<DecodedTx>;
+  /** The server tells of a change. */
+  noteStatus: (scriptHash: string, status: unknown) => void;
+  /** Asks for every status anew. Subscriptions end with their connection. */
+  forgetStatuses: () => void;
+}
+
+const NEVER_USED: readonly HistoryEntry[] = [];
+
+export function createServerReader(connection: ElectrumRequests, txCache: TxCache): ServerReader {
+  const ask = createPacedRequests(connection);
+  const statuses = new Map<string, Promise<string | null | undefined>>();
+  const histories = new Map<string, { status: string; history: readonly HistoryEntry[] }>();
+  const loading = new Map<string, Promise<DecodedTx>>();
+
+  function status(scriptHash: string): Promise<string | null | undefined> {
+    const known = statuses.get(scriptHash);
+    if (known) return known;
+    const asked = ask("blockchain.scripthash.subscribe", scriptHash).then(readStatus, () => {
+      // A server may take no more subscriptions. Its histories are as good, and dearer.
+      if (statuses.get(scriptHash) === asked) statuses.delete(scriptHash);
+      return undefined;
+    });
+    statuses.set(scriptHash, asked);
+    return asked;
+  }
+
+  async function load(txid: string): Promise<DecodedTx> {
+    try {
+      const transaction = decodeRawTx(await ask("blockchain.transaction.get", txid));
+      txCache.set(txid, transaction);
+      return transaction;
+    } finally {
+      loading.delete(txid);
+    }
+  }
+
+  return {
+    status,
+    async history(scriptHash) {
+      const current = await status(scriptHash);
+      if (current === null) return NEVER_USED;
+      const known = histories.get(scriptHash);
+      if (known && known.status === current) return known.history;
+      const history = readHistory(await ask("blockchain.scripthash.get_history", scriptHash));
+      // Its own status, since it may be newer than the one that was asked for.
+      histories.set(scriptHash, { status: statusOf(history), history });
+      return history;
+    },
+    async coins(scriptHash) {
+      return readCoins(await ask("blockchain.scripthash.listunspent", scriptHash));
+    },
+    async transaction(txid) {
+      const known = txCache.get(txid);
+      if (known) return known;
+      let loaded = loading.get(txid);
+      if (!loaded) loading.set(txid, (loaded = load(txid)));
+      return loaded;
+    },
+    noteStatus(scriptHash, newStatus) {
+      if (statuses.has(scriptHash))
+        statuses.set(scriptHash, Promise.resolve(readStatus(newStatus)));
+    },
+    forgetStatuses: () => statuses.clear(),
+  };
+}
+
+function readStatus(answer: unknown): string | null | undefined {
+  return typeof answer === "string" || answer === null ? answer : undefined;
+}
+
+function statusOf(history: readonly HistoryEntry[]): string {
+  const hash = createHash("sha256");
+  for (const { tx_hash, height } of history) hash.update(`${tx_hash}:${height}:`);
+  return hash.digest("hex");
+}

@@ -1,0 +1,81 @@
+// Reads what a wallet has from an Electrum server. What a session has learned stays known, so that reading
+// again asks only about what changed.
+import type { HDKey } from "@scure/bip32";
+import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import { toScriptHash } from "../electrum/script-hash.js";
+import { addressAt } from "../keys.js";
+import type {
+  CoinEntry,
+  DiscoveredAccount,
+  ElectrumRequests,
+  HistoryItem,
+  Purpose,
+  TxCache,
+} from "../model.js";
+import { fetchUtxos, type KnownCoins } from "./coins.js";
+import { type AddressAt, scanForRestore, type WalletAddress } from "./discovery.js";
+import { assembleHistory } from "./history.js";
+import { createServerReader } from "./server-reader.js";
+
+export interface WalletSyncOptions {
+  connection: ElectrumRequests;
+  network: BitcoinNetwork;
+  /** Where to look for addresses. */
+  purposes: readonly Purpose[];
+  accountNode: (purpose: Purpose, account: number) => HDKey;
+  txCache: TxCache;
+}
+
+export interface ReadOptions {
+  /** Asked for once the coins are known, since a block may come meanwhile. */
+  tipHeight: () => number;
+  onProgress?: (progress: { purpose: Purpose; account: number }) => void;
+}
+
+export interface WalletContents {
+  accounts: DiscoveredAccount[];
+  utxos: CoinEntry[];
+  history: HistoryItem[];
+}
+
+export interface WalletSync {
+  read: (options: ReadOptions) => Promise<WalletContents>;
+  /** The server tells that something happened on an address. */
+  noteStatus: (scriptHash: string, status: unknown) => void;
+  /** Asks about every address anew: on a new connection, and when the wallet doubts what it was told. */
+  forgetStatuses: () => void;
+}
+
+export function createWalletSync(options: WalletSyncOptions): WalletSync {
+  const { connection, network, purposes, accountNode, txCache } = options;
+  const reader = createServerReader(connection, txCache);
+  const addresses = new Map<string, WalletAddress>();
+  const knownCoins: KnownCoins = new WeakMap();
+
+  const findAddress: AddressAt = (purpose, account, chain, index) => {
+    const key = [purpose, account, chain, index].join("/");
+    let found = addresses.get(key);
+    if (!found) {
+      const address = addressAt(accountNode(purpose, account), purpose, network, chain, index);
+      found = { ...address, scriptHash: toScriptHash(address.script) };
+      addresses.set(key, found);
+    }
+    return found;
+  };
+
+  return {
+    async read({ tipHeight, onProgress }) {
+      const accounts = await scanForRestore({
+        reader,
+        addressAt: findAddress,
+        purposes,
+        onProgress,
+      });
+      const utxos = await fetchUtxos(reader, accounts, knownCoins);
+      const history = await assembleHistory(reader, accounts, tipHeight());
+      return { accounts, utxos, history };
+    },
+    noteStatus: reader.noteStatus,
+    forgetStatuses: reader.forgetStatuses,
+  };
+}

@@ -1,0 +1,40 @@
+// What can be wrong with a payment before it is sent, in a form that the engine tells apart.
+import type { Outpoint } from "../model.js";
+
+export type TxPlanErrorCode =
+  | "insufficient-funds"
+  | "bad-amount"
+  | "dust-output"
+  | "bad-change"
+  | "bad-address"
+  | "bad-input"
+  | "bad-fee-rate"
+  | "bad-tx"
+  | "bad-prev-tx"
+  | "input-value-mismatch"
+  | "duplicate-input"
+  | "fee-mismatch";
+
+/** The coin that an error is about, and the figures behind it. */
+interface TxPlanErrorDetails extends Partial<Outpoint> {
+  availableSat?: bigint;
+  neededSat?: bigint;
+  feeSat?: bigint;
+  reportedSat?: bigint;
+  actualSat?: bigint;
+  plannedFeeSat?: bigint;
+  actualFeeSat?: bigint;
+}
+
+export class TxPlanError extends Error {
+  override readonly name = "TxPlanError";
+
+  constructor(
+    readonly code: TxPlanErrorCode,
+    message: string,
+    details: TxPlanErrorDetails = {},
+  ) {
+    super(message);
+    Object.assign(this, details);
+  }
+}

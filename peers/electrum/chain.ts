@@ -1,0 +1,333 @@
+// Blocks, a mempool, and what Electrum servers keep beside them: every transaction by the scripts that
+// it touches. Nothing here asks whether a payment is allowed; `relay-rules.ts` does.
+import { randomBytes } from "node:crypto";
+import {
+  encodeTransaction,
+  fromDisplay,
+  hash256,
+  sha256,
+  toDisplay,
+  txidOf,
+  uint32,
+  virtualSize,
+  type Outpoint,
+  type Output,
+  type Transaction,
+} from "./transaction.js";
+
+export interface KnownTransaction extends Transaction {
+  txid: string;
+  bytes: Buffer;
+  vsize: number;
+  feeSat: bigint;
+  /** Of each output's script. */
+  scriptHashes: string[];
+  /** Null in the mempool. */
+  height: number | null;
+  /** Its place in the block. */
+  position: number;
+}
+
+export interface Coin extends Outpoint, Output {
+  height: number | null;
+}
+
+/** What happened: the scripts whose histories changed, and whether the chain has a new end. */
+export interface ChainChange {
+  scriptHashes: Set<string>;
+  newTip: boolean;
+}
+
+interface Block {
+  header: Buffer;
+  txids: string[];
+}
+
+/** Signet's, which its wallets know by heart. */
+const FIRST_HEADER = Buffer.from(
+  `01000000${"00".repeat(32)}3ba3edfd7a7b12b27ac72c3e67768f617fc81bc3888a51323a9fb8aa4b1e5e4a008f4d5fae77031e8ad22203`,
+  "hex",
+);
+const BLOCK_SECONDS = 600;
+/** Whoever mines here, and whoever pays from nowhere: a script that needs no signature. */
+const FAUCET_SCRIPT = Buffer.from([0x51]);
+const FAUCET_COINS = 100;
+const FAUCET_COIN_SAT = 20_000n * 10n ** 8n;
+const BLOCK_REWARD_SAT = 50n * 10n ** 8n;
+
+const scriptHashOf = (script: Buffer) => toDisplay(sha256(script));
+export const nameOf = ({ txid, vout }: Outpoint) => `${txid}:${vout}`;
+
+export function createChain({ blocks: firstBlocks }: { blocks: number }) {
+  const blocks: Block[] = [{ header: FIRST_HEADER, txids: [] }];
+  const transactions = new Map<string, KnownTransaction>();
+  const mempool = new Map<string, KnownTransaction>();
+  /** The transaction that spends a coin. */
+  const spenders = new Map<string, string>();
+  const histories = new Map<string, Set<KnownTransaction>>();
+  const listeners = new Set<(change: ChainChange) => void>();
+  let faucet: Outpoint[] = [];
+  let change: ChainChange = { scriptHashes: new Set(), newTip: false };
+
+  const hashAt = (height: number) => hash256(blocks[height]!.header);
+  const outputAt = ({ txid, vout }: Outpoint) => transactions.get(txid)?.outputs[vout];
+
+  const touchedScripts = ({ inputs, scriptHashes }: KnownTransaction) => [
+    ...inputs.flatMap(({ txid, vout }) => transactions.get(txid)?.scriptHashes[vout] ?? []),
+    ...scriptHashes,
+  ];
+
+  function touch(transaction: KnownTransaction) {
+    for (const scriptHash of touchedScripts(transaction)) change.scriptHashes.add(scriptHash);
+  }
+
+  /** Tells the listeners once of all that changed. */
+  function publish() {
+    const published = change;
+    change = { scriptHashes: new Set(), newTip: false };
+    if (published.newTip || published.scriptHashes.size)
+      for (const listener of listeners) listener(published);
+  }
+
+  function know(transaction: Transaction): KnownTransaction {
+    const spent = transaction.inputs.map((input) => outputAt(input)?.valueSat ?? 0n);
+    const paid = transaction.outputs.map((output) => output.valueSat);
+    const known: KnownTransaction = {
+      ...transaction,
+      txid: txidOf(transaction),
+      bytes: encodeTransaction(transaction),
+      vsize: virtualSize(transaction),
+      feeSat: sum(spent) - sum(paid),
+      scriptHashes: transaction.outputs.map((output) => scriptHashOf(output.script)),
+      height: null,
+      position: 0,
+    };
+    transactions.set(known.txid, known);
+    for (const input of known.inputs) spenders.set(nameOf(input), known.txid);
+    for (const scriptHash of touchedScripts(known)) {
+      const history = histories.get(scriptHash);
+      if (history) history.add(known);
+      else histories.set(scriptHash, new Set([known]));
+    }
+    return known;
+  }
+
+  function forget(known: KnownTransaction) {
+    for (const scriptHash of touchedScripts(known)) {
+      change.scriptHashes.add(scriptHash);
+      histories.get(scriptHash)?.delete(known);
+    }
+    for (const input of known.inputs) {
+      spenders.delete(nameOf(input));
+      if (outputAt(input)?.script.equals(FAUCET_SCRIPT)) faucet.push(input);
+    }
+    mempool.delete(known.txid);
+    transactions.delete(known.txid);
+  }
+
+  /** With everything that spends what it pays, the last first. */
+  function withDescendants(known: KnownTransaction): KnownTransaction[] {
+    const found = new Set<KnownTransaction>();
+    const visit = (transaction: KnownTransaction) => {
+      if (found.has(transaction)) return;
+      transaction.outputs.forEach((_, vout) => {
+        const spender = spenders.get(nameOf({ txid: transaction.txid, vout }));
+        if (spender) visit(transactions.get(spender)!);
+      });
+      found.add(transaction);
+    };
+    visit(known);
+    return [...found];
+  }
+
+  /** What can't be in the mempool together with `transaction`, with all that depends on it. */
+  function conflictsOf(transaction: Transaction): KnownTransaction[] {
+    const found = new Set<KnownTransaction>();
+    for (const input of transaction.inputs) {
+      const spender = mempool.get(spenders.get(nameOf(input)) ?? "");
+      if (spender) for (const lost of withDescendants(spender)) found.add(lost);
+    }
+    return [...found];
+  }
+
+  function accept(transaction: Transaction): KnownTransaction {
+    conflictsOf(transaction).forEach(forget);
+    const known = know(transaction);
+    mempool.set(known.txid, known);
+    touch(known);
+    return known;
+  }
+
+  function addBlock(included: KnownTransaction[], reward: Output[]) {
+    const height = blocks.length;
+    // The height makes each reward another transaction, and so does the rest on a rival chain.
+    const script = Buffer.concat([
+      Buffer.from([4]),
+      uint32(height),
+      Buffer.from([8]),
+      randomBytes(8),
+    ]);
+    const input = { txid: "00".repeat(32), vout: 0xffffffff, script, sequence: 0, witness: [] };
+    const first = know({ version: 2, inputs: [input], outputs: reward, lockTime: 0 });
+    first.feeSat = 0n;
+    const txids = [first, ...included].map((transaction, position) => {
+      Object.assign(transaction, { height, position });
+      mempool.delete(transaction.txid);
+      touch(transaction);
+      return transaction.txid;
+    });
+    const header = Buffer.concat([
+      uint32(0x20000000),
+      hashAt(height - 1),
+      merkleRoot(txids),
+      uint32(blockTime(height)),
+      FIRST_HEADER.subarray(72, 76),
+      randomBytes(4),
+    ]);
+    blocks.push({ header, txids });
+    change.newTip = true;
+  }
+
+  const chainStart = Math.floor(Date.now() / 1000) - firstBlocks * BLOCK_SECONDS;
+  /** The blocks that were there from the start lie ten minutes apart. */
+  const blockTime = (height: number) =>
+    Math.min(chainStart + height * BLOCK_SECONDS, Math.floor(Date.now() / 1000));
+
+  function mine(count = 1) {
+    const reward = { valueSat: BLOCK_REWARD_SAT, script: FAUCET_SCRIPT };
+    for (let i = 0; i < count; i++) addBlock([...mempool.values()], [reward]);
+    publish();
+  }
+
+  /** A coin of nobody's that covers `valueSat`. */
+  function takeFaucetCoin(valueSat: bigint): Coin {
+    for (let tries = faucet.length; tries > 0; tries--) {
+      const coin = findCoin(faucet.shift()!);
+      if (!coin) continue;
+      if (coin.valueSat >= valueSat) return coin;
+      faucet.push(coin);
+    }
+    throw new Error("Nobody has that much to give");
+  }
+
+  /** Null for a coin that is spent or never was. */
+  function findCoin({ txid, vout }: Outpoint): Coin | null {
+    const output = outputAt({ txid, vout });
+    if (!output || spenders.has(nameOf({ txid, vout }))) return null;
+    return { txid, vout, ...output, height: transactions.get(txid)!.height };
+  }
+
+  const firstReward = { valueSat: FAUCET_COIN_SAT, script: FAUCET_SCRIPT };
+  addBlock([], Array<Output>(FAUCET_COINS).fill(firstReward));
+  const [faucetId] = blocks[1]!.txids as [string];
+  faucet = Array.from({ length: FAUCET_COINS }, (_, vout) => ({ txid: faucetId, vout }));
+  mine(firstBlocks - 1);
+
+  return {
+    height: () => blocks.length - 1,
+    headerAt: (height: number) => blocks[height]?.header,
+    transaction: (txid: string) => transactions.get(txid),
+    mempool: () => [...mempool.values()],
+    spenderOf: (outpoint: Outpoint) => transactions.get(spenders.get(nameOf(outpoint)) ?? ""),
+    outputAt,
+    findCoin,
+    withDescendants,
+    conflictsOf,
+    mine,
+
+    /** Takes it into the mempool in place of all that conflicts with it. */
+    accept(transaction: Transaction): KnownTransaction {
+      const known = accept(transaction);
+      publish();
+      return known;
+    },
+
+    /** Pays `outputs` from nowhere. */
+    pay(outputs: Output[], feeSat: bigint): KnownTransaction {
+      const paidSat = sum(outputs.map((output) => output.valueSat)) + feeSat;
+      const coin = takeFaucetCoin(paidSat);
+      const change = { valueSat: coin.valueSat - paidSat, script: FAUCET_SCRIPT };
+      const known = accept(unsigned([coin], [...outputs, change]));
+      faucet.push({ txid: known.txid, vout: outputs.length });
+      publish();
+      return known;
+    },
+
+    /** Forgets a transaction that no block holds, and all that depends on it. */
+    drop(txid: string) {
+      const known = mempool.get(txid);
+      if (known) withDescendants(known).forEach(forget);
+      publish();
+    },
+
+    /** Replaces the last blocks by one more, all empty. What they held waits again. */
+    reorganise(count: number) {
+      const waiting = [...mempool.values()];
+      mempool.clear();
+      for (const txid of blocks.splice(-count).flatMap((block) => block.txids)) {
+        const known = transactions.get(txid);
+        if (known?.position === 0) withDescendants(known).forEach(forget);
+        else if (known) mempool.set(txid, Object.assign(known, { height: null, position: 0 }));
+      }
+      for (const known of waiting) if (transactions.has(known.txid)) mempool.set(known.txid, known);
+      mempool.forEach(touch);
+      for (let i = 0; i <= count; i++) addBlock([], [{ valueSat: 0n, script: FAUCET_SCRIPT }]);
+      publish();
+    },
+
+    /** By height and place in the block, then what waits. */
+    history(scriptHash: string): KnownTransaction[] {
+      const known = [...(histories.get(scriptHash) ?? [])];
+      const heightOf = ({ height }: KnownTransaction) => height ?? Infinity;
+      return known.sort((a, b) =>
+        a.height === b.height ? a.position - b.position : heightOf(a) - heightOf(b),
+      );
+    },
+
+    /** The sibling hashes that lead from a transaction to its block's header. */
+    merkleBranch({ height, position }: KnownTransaction): string[] {
+      const branch = [];
+      let place = position;
+      let row: Buffer[] = blocks[height!]!.txids.map(fromDisplay);
+      while (row.length > 1) {
+        branch.push(toDisplay(row[place ^ 1] ?? row[place]!));
+        row = nextRow(row);
+        place >>= 1;
+      }
+      return branch;
+    },
+
+    onChange(listener: (change: ChainChange) => void) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+export type Chain = ReturnType<typeof createChain>;
+
+export const sum = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n);
+
+/** A transaction that nobody needs to sign here, as long as if somebody had. */
+export function unsigned(coins: Outpoint[], outputs: Output[]): Transaction {
+  const inputs = coins.map(({ txid, vout }) => ({
+    txid,
+    vout,
+    script: Buffer.alloc(0),
+    // Says that it may be replaced.
+    sequence: 0xfffffffd,
+    witness: [Buffer.alloc(72), Buffer.alloc(33)],
+  }));
+  return { version: 2, inputs, outputs, lockTime: 0 };
+}
+
+function merkleRoot(txids: string[]): Buffer {
+  let row: Buffer[] = txids.map(fromDisplay);
+  while (row.length > 1) row = nextRow(row);
+  return row[0]!;
+}
+
+function nextRow(row: Buffer[]): Buffer[] {
+  const pairs = Array.from({ length: Math.ceil(row.length / 2) }, (_, i) => i * 2);
+  return pairs.map((i) => hash256(Buffer.concat([row[i]!, row[i + 1] ?? row[i]!])));
+}

@@ -1,0 +1,116 @@
+// What an Electrum server of protocol 1.4 answers about its chain.
+import { type Chain, type KnownTransaction } from "./chain.js";
+import { relay, RefusedError } from "./relay-rules.js";
+import { sha256 } from "./transaction.js";
+
+export const HEADERS = "blockchain.headers.subscribe";
+export const SCRIPT_HASH = "blockchain.scripthash.subscribe";
+export const BROADCAST = "blockchain.transaction.broadcast";
+
+const MAX_HEADERS = 2016;
+/** For inclusion within so many blocks, in BTC per 1000 virtual bytes. */
+const FEES = [
+  { blocks: 2, btcPerKilobyte: 0.00012 },
+  { blocks: 6, btcPerKilobyte: 0.00005 },
+  { blocks: Infinity, btcPerKilobyte: 0.00002 },
+];
+
+/** What a server answers in place of a result. */
+export class AnsweredError extends Error {
+  constructor(
+    message: string,
+    readonly code: number = 1,
+  ) {
+    super(message);
+  }
+}
+
+/** Subscribing is the same as asking: whoever holds the connection remembers what was asked. */
+export function createMethods(chain: Chain): Record<string, (...params: never[]) => unknown> {
+  const waits = ({ height }: KnownTransaction) => height === null;
+  /** As histories and coin lists have it: below 0 while it depends on another that waits. */
+  const heightOf = (transaction: KnownTransaction) =>
+    transaction.height ??
+    (transaction.inputs.some((input) => waits(chain.transaction(input.txid)!)) ? -1 : 0);
+
+  function find(txid: string): KnownTransaction {
+    const transaction = chain.transaction(txid);
+    if (transaction) return transaction;
+    const text =
+      "No such mempool or blockchain transaction. Use gettransaction for wallet transactions.";
+    throw new AnsweredError(`daemon error: DaemonError({'code': -5, 'message': '${text}'})`, 2);
+  }
+
+  function header(height: number): string {
+    const bytes = chain.headerAt(height);
+    if (!bytes) throw new AnsweredError(`height ${height} out of range`);
+    return bytes.toString("hex");
+  }
+
+  return {
+    "server.version": () => ["Stand-in 1.0", "1.4"],
+    "server.banner": () => "",
+    "server.donation_address": () => "",
+    "server.peers.subscribe": () => [],
+    "server.ping": () => null,
+    "mempool.get_fee_histogram": () => [],
+    "blockchain.relayfee": () => 0.00001,
+    "blockchain.estimatefee": (blocks: number) =>
+      FEES.find((fee) => blocks <= fee.blocks)!.btcPerKilobyte,
+    [HEADERS]: () => ({ height: chain.height(), hex: header(chain.height()) }),
+    "blockchain.block.header": header,
+    "blockchain.block.headers": (start: number, wanted: number) => {
+      const count = Math.max(0, Math.min(wanted, MAX_HEADERS, chain.height() + 1 - start));
+      const headers = Array.from({ length: count }, (_, i) => header(start + i));
+      return { count, hex: headers.join(""), max: MAX_HEADERS };
+    },
+    [SCRIPT_HASH]: (scriptHash: string) => {
+      const entries = chain.history(scriptHash).map((t) => `${t.txid}:${heightOf(t)}:`);
+      return entries.length ? sha256(Buffer.from(entries.join(""))).toString("hex") : null;
+    },
+    "blockchain.scripthash.unsubscribe": () => true,
+    "blockchain.scripthash.get_history": (scriptHash: string) =>
+      chain.history(scriptHash).map((transaction) => ({
+        tx_hash: transaction.txid,
+        height: heightOf(transaction),
+        ...(waits(transaction) && { fee: Number(transaction.feeSat) }),
+      })),
+    "blockchain.scripthash.listunspent": (scriptHash: string) => listCoins(chain, scriptHash),
+    "blockchain.transaction.get": (txid: string) => find(txid).bytes.toString("hex"),
+    "blockchain.transaction.get_merkle": (txid: string, height: number) => {
+      const transaction = find(txid);
+      if (waits(transaction) || transaction.height !== height)
+        throw new AnsweredError(`tx ${txid} not in block at height ${height}`);
+      const merkle = chain.merkleBranch(transaction);
+      return { block_height: height, merkle, pos: transaction.position };
+    },
+    [BROADCAST]: (hex: string) => {
+      try {
+        return relay(chain, Buffer.from(hex, "hex")).txid;
+      } catch (error) {
+        if (error instanceof RefusedError) throw refusal(error.message, hex);
+        throw error;
+      }
+    },
+  };
+}
+
+/** The words of a node as servers pass them on. */
+export const refusal = (reason: string, hex: string) =>
+  new AnsweredError(`the transaction was rejected by network rules.\n\n${reason}\n[${hex}]`);
+
+/** `ignoreMempool` lists the coins as of the last block. */
+export function listCoins(chain: Chain, scriptHash: string, { ignoreMempool = false } = {}) {
+  const isSpent = (outpoint: { txid: string; vout: number }) => {
+    const spender = chain.spenderOf(outpoint);
+    return spender !== undefined && !(ignoreMempool && spender.height === null);
+  };
+  return chain.history(scriptHash).flatMap(({ txid, height, outputs, scriptHashes }) => {
+    if (ignoreMempool && height === null) return [];
+    return outputs.flatMap(({ valueSat }, vout) =>
+      scriptHashes[vout] === scriptHash && !isSpent({ txid, vout })
+        ? [{ tx_hash: txid, tx_pos: vout, height: height ?? 0, value: Number(valueSat) }]
+        : [],
+    );
+  });
+}

@@ -1,0 +1,162 @@
+// The line to an Electrum server: one JSON object a line over TLS, and all the ways in which the line
+// or the server can fail.
+import { once } from "node:events";
+import { readFileSync } from "node:fs";
+import { createServer, type AddressInfo, type Socket } from "node:net";
+import path from "node:path";
+import { createServer as createTlsServer, type TLSSocket } from "node:tls";
+import type { BroadcastBehaviour, ElectrumBehaviour } from "./behaviour.js";
+import type { Chain, ChainChange } from "./chain.js";
+import {
+  AnsweredError,
+  BROADCAST,
+  createMethods,
+  HEADERS,
+  listCoins,
+  refusal,
+  SCRIPT_HASH,
+} from "./methods.js";
+import { createThrottle } from "./throttle.js";
+import { decodeTransaction, txidOf } from "./transaction.js";
+
+interface Request {
+  id: unknown;
+  method: string;
+  params?: unknown[];
+}
+
+interface Session {
+  socket: TLSSocket;
+  followsHeaders: boolean;
+  /** The last status that the client was told of each script hash. */
+  statuses: Map<string, unknown>;
+  throttle: ReturnType<typeof createThrottle>;
+}
+
+/** Thrown in place of an answer. */
+class NoAnswer extends Error {}
+
+export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, port: number) {
+  // Every server here has the same one, for clients that remember it by host. It guards nothing.
+  const pem = readFileSync(path.join(import.meta.dirname, "certificate.pem"));
+  const methods = createMethods(chain);
+  const requests = new Map<string, number>();
+  const sockets = new Set<Socket>();
+  const sessions = new Set<Session>();
+
+  const tlsServer = createTlsServer({ key: pem, cert: pem }, serve);
+  // A client that goes away in the middle of the handshake is nobody's failure.
+  tlsServer.on("tlsClientError", () => {});
+  const server = createServer((socket) => {
+    const { connections, maxConnections = Infinity } = behaviour;
+    socket.on("error", () => socket.destroy());
+    if (connections === "refused" || sockets.size >= maxConnections) return void socket.destroy();
+    sockets.add(socket);
+    socket.on("close", () => sockets.delete(socket));
+    if (connections !== "silent") tlsServer.emit("connection", socket);
+  });
+
+  function serve(socket: TLSSocket) {
+    const session: Session = {
+      socket,
+      followsHeaders: false,
+      statuses: new Map(),
+      throttle: createThrottle(),
+    };
+    let rest = "";
+    sessions.add(session);
+    socket.setNoDelay(true);
+    socket.setEncoding("utf8");
+    socket.on("error", () => socket.destroy());
+    socket.on("close", () => sessions.delete(session));
+    socket.on("data", (chunk: string) => {
+      const lines = (rest + chunk).split("\n");
+      rest = lines.pop()!;
+      for (const line of lines) void answer(session, JSON.parse(line) as Request);
+    });
+  }
+
+  function send({ socket }: Session, message: object) {
+    const write = () => socket.writable && socket.write(`${JSON.stringify(message)}\n`);
+    if (behaviour.answerAfterMs) setTimeout(write, behaviour.answerAfterMs);
+    else write();
+  }
+
+  async function answer(session: Session, { id, method, params = [] }: Request) {
+    requests.set(method, (requests.get(method) ?? 0) + 1);
+    if (behaviour.throttles && !(await session.throttle(method))) return session.socket.destroy();
+    try {
+      const result = ask(session, method, params);
+      send(session, {
+        jsonrpc: "2.0",
+        id,
+        result: behaviour.lies?.[method]?.(result, params) ?? result,
+      });
+    } catch (error) {
+      if (error instanceof NoAnswer) return;
+      const code = error instanceof AnsweredError ? error.code : -32603;
+      const message = error instanceof AnsweredError ? error.message : "internal error";
+      send(session, { jsonrpc: "2.0", id, error: { code, message } });
+    }
+  }
+
+  function ask(session: Session, method: string, params: unknown[]): unknown {
+    const refused = behaviour.errors?.[method];
+    if (refused !== undefined) throw new AnsweredError(refused);
+    if (behaviour.silentMethods?.includes(method)) throw new NoAnswer();
+    if (!Object.hasOwn(methods, method))
+      throw new AnsweredError(`unknown method "${method}"`, -32601);
+    if (method === BROADCAST && behaviour.broadcast)
+      return broadcastBadly(session, params[0] as string, behaviour.broadcast);
+    if (method === "blockchain.scripthash.listunspent" && behaviour.coinsBehind)
+      return listCoins(chain, params[0] as string, { ignoreMempool: true });
+    const result = methods[method]!(...(params as never[]));
+    if (method === HEADERS) session.followsHeaders = true;
+    if (method === SCRIPT_HASH) session.statuses.set(params[0] as string, result);
+    return result;
+  }
+
+  function broadcastBadly(session: Session, hex: string, { takes, then }: BroadcastBehaviour) {
+    const txid = takes
+      ? methods[BROADCAST]!(hex as never)
+      : txidOf(decodeTransaction(Buffer.from(hex, "hex")));
+    if (then === "answer") return txid;
+    if (then === "cut") session.socket.destroy();
+    if (typeof then === "object") throw refusal(then.refuse, hex);
+    throw new NoAnswer();
+  }
+
+  const stopListening = chain.onChange(({ scriptHashes, newTip }: ChainChange) => {
+    for (const session of sessions) {
+      const notify = (method: string, ...params: unknown[]) =>
+        send(session, { jsonrpc: "2.0", method, params });
+      if (newTip && session.followsHeaders) notify(HEADERS, methods[HEADERS]!());
+      for (const scriptHash of scriptHashes) {
+        if (!session.statuses.has(scriptHash)) continue;
+        const status = methods[SCRIPT_HASH]!(scriptHash as never);
+        if (status === session.statuses.get(scriptHash)) continue;
+        session.statuses.set(scriptHash, status);
+        notify(SCRIPT_HASH, scriptHash, status);
+      }
+    }
+  });
+
+  server.listen(port, "127.0.0.1");
+  await once(server, "listening");
+
+  function disconnect() {
+    for (const socket of sockets) socket.destroy();
+  }
+  return {
+    address: { host: "127.0.0.1", port: (server.address() as AddressInfo).port },
+    requests,
+    disconnect,
+    async stop() {
+      stopListening();
+      const closed = once(server, "close");
+      server.close();
+      disconnect();
+      await closed;
+    },
+  };
+}

@@ -1,0 +1,95 @@
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import { test } from "node:test";
+import { ElectrumClient } from "../../../../app/main/bitcoin/electrum/client.js";
+import { MAX_BUFFER_BYTES } from "../../../../app/main/bitcoin/electrum/line-framer.js";
+import { localServers, SILENCE } from "../../../support/electrum-connection.js";
+
+async function connect(servers = localServers(() => SILENCE), requestTimeoutMs = 5_000) {
+  const { createConnection } = servers;
+  const client = new ElectrumClient({ host: "one", port: 1, requestTimeoutMs, createConnection });
+  await client.connect();
+  return { client, server: servers.server() };
+}
+
+test("answers find their requests, however the bytes arrive", async () => {
+  const { client, server } = await connect();
+  const answers = Promise.all([client.request("a"), client.request("b"), client.request("c")]);
+  const notified = once(client, "notification");
+  const text = [
+    `{"id":2,"result":"zwei"}\r`,
+    `nonsense`,
+    ``,
+    `{"method":"news","params":["€"]}`,
+    `{"id":"1","result":"a text is another id"}`,
+    `{"id":3,"result":"drei €"}`,
+    `{"id":1,"result":"eins","error":null}`,
+  ].join("\n");
+  // One byte at a time also cuts through the characters.
+  for (const byte of Buffer.from(`${text}\n`)) server.send(Buffer.of(byte));
+  assert.deepEqual(await answers, ["eins", "zwei", "drei €"]);
+  assert.deepEqual(await notified, ["news", ["€"]]);
+
+  const both = Promise.all([client.request("d"), client.request("e")]);
+  server.send(`{"id":5,"result":5}\n{"id":4,"result":4}\n`);
+  assert.deepEqual(await both, [4, 5]);
+});
+
+test("a failed request says whether the server can have taken it", async () => {
+  const { client, server } = await connect(undefined, 20);
+  const errors: [unknown, string][] = [
+    [{ code: 1, message: "no such thing" }, "Electrum error: no such thing"],
+    [{ code: 7 }, `Electrum error: {"code":7}`],
+    ["busy", "Electrum error: busy"],
+  ];
+  for (const [index, [error, message]] of errors.entries()) {
+    const request = client.request("a");
+    server.send(`${JSON.stringify({ id: index + 1, error })}\n`);
+    await assert.rejects(request, { message, rpcAnswered: true });
+  }
+
+  const unanswered = await client.request("late").catch((error: Error) => error);
+  assert.deepEqual({ ...(unanswered as Error) }, {}, "neither answered nor unsent");
+  assert.equal((unanswered as Error).message, "Electrum request timed out: late");
+  server.send(`{"id":4,"result":"too late"}\n`);
+  const next = client.request("next");
+  server.send(`{"id":5,"result":"still there"}\n`);
+  assert.equal(await next, "still there");
+
+  client.on("close", () => assert.fail("a connection that we closed was not lost"));
+  const waiting = client.request("f");
+  client.close();
+  await assert.rejects(waiting, { message: "Electrum connection closed" });
+  const unsent = { message: "Electrum client is not connected", notSent: true };
+  await assert.rejects(client.request("g"), unsent);
+});
+
+test("a lost connection and an endless line fail what waits", async () => {
+  const { client, server } = await connect();
+  const closed = once(client, "close");
+  const waiting = client.request("a");
+  server.cut(new Error("wire cut"));
+  await assert.rejects(waiting, { message: "wire cut" });
+  assert.equal(((await closed) as Error[])[0]!.message, "wire cut");
+
+  const endless = await connect();
+  const request = endless.client.request("a");
+  endless.server.send(Buffer.alloc(MAX_BUFFER_BYTES, "x"));
+  endless.server.send("x");
+  await assert.rejects(request, { message: "Electrum framing buffer overflow" });
+});
+
+test("a connection that never comes about is given up", async () => {
+  const silent = localServers().createConnection;
+  const client = new ElectrumClient({
+    host: "one",
+    port: 1,
+    connectTimeoutMs: 20,
+    createConnection: (host, port) => silent(host, port, () => {}),
+  });
+  await assert.rejects(client.connect(), { message: "Timed out connecting to one:1" });
+  await assert.rejects(client.connect(), { message: "Already connected" });
+  const { createConnection } = localServers(undefined, { isUp: () => false });
+  const refused = new ElectrumClient({ host: "two", port: 2, createConnection });
+  await assert.rejects(refused.connect(), { message: "two is down" });
+});

@@ -1,0 +1,143 @@
+import assert from "node:assert/strict";
+import { afterEach, beforeEach, mock, test } from "node:test";
+import {
+  ElectrumManager,
+  type ManagerOptions,
+} from "../../../../app/main/bitcoin/electrum/manager.js";
+import { raceServers, rankServers } from "../../../../app/main/bitcoin/electrum/probes.js";
+import { localServers, SILENCE } from "../../../support/electrum-connection.js";
+
+const ONE = { host: "one", port: 1 };
+const TWO = { host: "two", port: 2 };
+
+beforeEach(() => mock.timers.enable({ apis: ["setTimeout", "setInterval"] }));
+afterEach(() => mock.timers.reset());
+
+/** Lets everything run that waits for no timer. */
+async function settle(): Promise<void> {
+  for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
+}
+
+async function passTime(ms: number): Promise<void> {
+  mock.timers.tick(ms);
+  await settle();
+}
+
+function manage(options: Partial<ManagerOptions>) {
+  const manager = new ElectrumManager({ servers: [ONE, TWO], ...options });
+  const states: string[] = [];
+  manager.on("status", ({ state, server }) =>
+    states.push(server ? `${state} ${server.host}` : state),
+  );
+  return { manager, states };
+}
+
+test("waits ever longer between attempts, and starts afresh after a success", async () => {
+  let isUp = false;
+  const { createConnection, server } = localServers(undefined, { isUp: () => isUp });
+  const { manager, states } = manage({ createConnection });
+  await manager.start();
+  for (const seconds of [1, 2, 4, 8, 16, 32, 60, 60]) {
+    const attempts = states.length;
+    await passTime(seconds * 1_000 - 1);
+    assert.equal(states.length, attempts, `waits ${seconds} s`);
+    await passTime(1);
+    assert.equal(states.length, attempts + 1);
+  }
+  const unsent = { message: "Not connected to an Electrum server", notSent: true };
+  await assert.rejects(manager.request("a"), unsent);
+
+  isUp = true;
+  await passTime(60_000);
+  await passTime(250);
+  assert.match(states.at(-1)!, /^connected/);
+  server().cut();
+  await settle();
+  assert.equal(manager.connected, false);
+  await passTime(1_000);
+  assert.equal(states.at(-2), "reconnecting");
+  manager.stop();
+});
+
+test("tries a dead remembered server once, and goes on to the next when one fails", async () => {
+  const down = new Set(["one"]);
+  const servers = localServers(undefined, { isUp: (host) => !down.has(host) });
+  const { createConnection, connections } = servers;
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  const started = manager.start();
+  await settle();
+  await passTime(250);
+  await started;
+  assert.deepEqual(connections, ["one:1", "one:1", "two:2", "two:2"]);
+  assert.deepEqual(states, ["connecting", "connected two"]);
+
+  down.clear();
+  down.add("two");
+  manager.dropConnection(new Error("Resume check failed"));
+  await passTime(1_000);
+  await passTime(250);
+  assert.deepEqual(connections.slice(4), ["one:1", "two:2", "one:1"]);
+  assert.deepEqual(states.slice(2), ["reconnecting", "connected one"]);
+  manager.stop();
+  assert.equal(manager.currentServer, null);
+});
+
+test("servers that refuse to be probed get their turn one after the other", async () => {
+  const connections: string[] = [];
+  const { createConnection } = localServers(undefined, { isUp: () => false });
+  const { manager } = manage({
+    createConnection: (host, ...rest) => {
+      connections.push(host);
+      return createConnection(host, ...rest);
+    },
+  });
+  await manager.start();
+  await passTime(1_000);
+  assert.deepEqual(connections, ["one", "two", "one", "two", "one", "two", "two", "one"]);
+  manager.stop();
+});
+
+test("a connection that no longer answers the keep-alive is replaced", async () => {
+  const { createConnection } = localServers(() => SILENCE);
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  await manager.start();
+  const waiting = assert.rejects(manager.request("a"), { message: /timed out/ });
+  await passTime(60_000);
+  await passTime(10_000);
+  const last = assert.rejects(manager.request("b"), { message: "Ping failed" });
+  await passTime(5_000);
+  await Promise.all([waiting, last]);
+  await passTime(1_000);
+  assert.deepEqual(states.slice(0, 3), ["connecting", "connected one", "reconnecting"]);
+  manager.stop();
+});
+
+test("a manager stopped while it connects adopts nothing", async () => {
+  const { createConnection } = localServers();
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  const started = manager.start();
+  manager.stop();
+  await started;
+  assert.equal(manager.connected, false);
+  assert.deepEqual(states, ["connecting", "stopped"]);
+});
+
+test("a race waits a moment for the second, a ranking for all", async () => {
+  const { createConnection } = localServers();
+  const delays: Record<string, number> = { one: 1_200, two: 1_000, three: 1_300 };
+  const options = {
+    createConnection: (host: string, port: number, onConnected: () => void) =>
+      createConnection(host, port, () => void setTimeout(onConnected, delays[host])),
+  };
+  const servers = [ONE, TWO, { host: "three", port: 3 }];
+  const now = mock.method(performance, "now", () => elapsed);
+  let elapsed = 0;
+  const race = raceServers(servers, options);
+  const ranking = rankServers(servers, options);
+  for (; elapsed < 1_400; elapsed += 50) await passTime(50);
+  now.mock.restore();
+  const hosts = (results: { server: { host: string } }[]) => results.map((it) => it.server.host);
+  assert.deepEqual(hosts(await race), ["two", "one"]);
+  assert.deepEqual(hosts(await ranking), ["two", "one", "three"]);
+  assert.deepEqual(await raceServers([], options), []);
+});

@@ -1,0 +1,71 @@
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import {
+  bitcoinElectrumServersFor,
+  bitcoinLastServerFor,
+  probeEndpoints,
+  rememberBitcoinServer,
+} from "../../../../app/main/bitcoin/electrum/servers.js";
+import { DEFAULTS, getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { localServers } from "../../../support/electrum-connection.js";
+
+const OWN = { host: "own", port: 50002 };
+
+beforeEach(() => void setConfig({ bitcoin: DEFAULTS.bitcoin }));
+
+test("a wallet only gets servers of its own network", () => {
+  const builtIn = bitcoinElectrumServersFor("mainnet");
+  assert.equal(builtIn.length, 5);
+  assert.deepEqual(Object.keys(builtIn[0]!), ["host", "port"]);
+  const signet = bitcoinElectrumServersFor("signet");
+
+  setConfig({
+    bitcoin: {
+      electrumServers: [
+        { host: "a/b", port: 1 },
+        { ...OWN, host: " own " },
+      ],
+    },
+  });
+  assert.deepEqual(bitcoinElectrumServersFor("mainnet"), [OWN]);
+  assert.deepEqual(bitcoinElectrumServersFor("signet"), signet);
+  assert.deepEqual(bitcoinElectrumServersFor("testnet4"), []);
+
+  setConfig({
+    bitcoin: {
+      electrumServers: [
+        { host: "a b", port: 1 },
+        { host: "own", port: 0 },
+      ],
+    },
+  });
+  assert.deepEqual(bitcoinElectrumServersFor("mainnet"), builtIn);
+});
+
+test("the last server is remembered for each network, as long as the list names it", () => {
+  const [mainnet, signet] = (["mainnet", "signet"] as const).map(
+    (network) => bitcoinElectrumServersFor(network)[1]!,
+  );
+  rememberBitcoinServer(mainnet!, "mainnet");
+  rememberBitcoinServer(signet!, "signet");
+  assert.deepEqual(getConfig().bitcoin.lastServers, { mainnet, signet });
+  assert.deepEqual(bitcoinLastServerFor("mainnet"), mainnet);
+  assert.equal(bitcoinLastServerFor("testnet"), null);
+
+  setConfig({ bitcoin: { electrumServers: [OWN] } });
+  assert.equal(bitcoinLastServerFor("mainnet"), null);
+  assert.deepEqual(bitcoinLastServerFor("signet"), signet);
+});
+
+test("the settings hear which of the servers answer", async () => {
+  setConfig({ bitcoin: { electrumServers: [OWN] } });
+  const { createConnection } = localServers(undefined, { isUp: (host) => host !== "dead" });
+  const probe = async (hosts: string[]) => {
+    const servers = hosts.map((host) => ({ host, port: 1 }));
+    const reached = await probeEndpoints(servers, { createConnection });
+    return reached.map(({ host, version }) => `${host} ${version.join(" ")}`).sort();
+  };
+  assert.deepEqual(await probe(["dead", "one", "two"]), ["one Local 1.0 1.4", "two Local 1.0 1.4"]);
+  assert.deepEqual(await probe(["a/b"]), ["own Local 1.0 1.4"]);
+});

@@ -1,0 +1,75 @@
+// An Electrum server within the process, for what a test wants to say about one answer or one failure.
+import { Duplex } from "node:stream";
+import type { CreateConnection } from "../../app/main/bitcoin/electrum/client.js";
+
+/** Answers a request's result, or throws what becomes an error reply. */
+export type AnswerRequest = (method: string, params: unknown[], server: LocalServer) => unknown;
+
+/** For a request that never gets its answer. */
+export const SILENCE = Symbol("silence");
+
+export interface LocalServer {
+  /** Sends text as it stands. */
+  send(text: string | Buffer): void;
+  notify(method: string, ...params: unknown[]): void;
+  /** Cuts the line. */
+  cut(error?: Error): void;
+}
+
+export interface LocalServers {
+  createConnection: CreateConnection;
+  /** Every request but the handshakes, as "method param". */
+  asked: string[];
+  /** The places that were connected to, as "host:port". */
+  connections: string[];
+  /** The last connection. */
+  server: () => LocalServer;
+}
+
+/** `answer` is not asked for handshakes; `isUp` says which hosts let a connection come about. */
+export function localServers(
+  answer: AnswerRequest = () => null,
+  { isUp = () => true }: { isUp?: (host: string) => boolean } = {},
+): LocalServers {
+  const asked: string[] = [];
+  const connections: string[] = [];
+  let last: LocalServer;
+
+  const createConnection: CreateConnection = (host, port, onConnected) => {
+    connections.push(`${host}:${port}`);
+    const socket = new Duplex({
+      read() {},
+      write(chunk: Buffer, _encoding, done) {
+        for (const line of chunk.toString().trim().split("\n")) reply(JSON.parse(line) as Request);
+        done();
+      },
+    });
+    const server: LocalServer = {
+      send: (text) => void (socket.destroyed || socket.push(text)),
+      notify: (method, ...params) => server.send(`${JSON.stringify({ method, params })}\n`),
+      cut: (error) => void socket.destroy(error),
+    };
+    function reply({ id, method, params }: Request): void {
+      const send = (message: object) => server.send(`${JSON.stringify({ id, ...message })}\n`);
+      if (method === "server.version") return send({ result: ["Local 1.0", "1.4"] });
+      asked.push([method, ...params].join(" "));
+      try {
+        const result = answer(method, params, server);
+        if (result !== SILENCE) send({ result });
+      } catch (error) {
+        send({ error: { message: (error as Error).message } });
+      }
+    }
+    last = server;
+    if (isUp(host)) queueMicrotask(onConnected);
+    else queueMicrotask(() => socket.destroy(new Error(`${host} is down`)));
+    return socket;
+  };
+  return { createConnection, asked, connections, server: () => last };
+}
+
+interface Request {
+  id: number;
+  method: string;
+  params: unknown[];
+}
