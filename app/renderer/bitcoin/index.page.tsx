@@ -1,9 +1,13 @@
 import { COINGECKO_URL } from "../../bridge/build-settings.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
+import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
+import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { AccountView } from "./account/account-view.js";
 import { ReceiveView } from "./receive/receive.js";
+import { SeedDialogs } from "./seed/seed-dialogs.js";
 import { SendDialogs, SendView } from "./send/send.js";
+import { SettingsView } from "./settings/settings.js";
 
 export default function BitcoinPage() {
   return (
@@ -12,14 +16,19 @@ export default function BitcoinPage() {
       hosts={{ requests: [COINGECKO_URL] }}
       dialogs={
         <>
+          <SeedDialogs />
           <SendDialogs />
           <TxNoteDialog />
         </>
       }
     >
+      <WelcomeView text="Your self-custodial Bitcoin wallet. Create or restore one to get started." />
+      <CreateWalletView />
+      <RestoreWalletView text="After restoring, the wallet scans legacy (1…), wrapped-SegWit (3…), and native SegWit (bc1…) addresses so older funds are found too." />
       <AccountView />
       <SendView />
       <ReceiveView />
+      <SettingsView />
     </WalletPage>
   );
 }

@@ -1,24 +1,51 @@
 // The Bitcoin page: what it binds, and how it finds the wallet that was open last.
 import { startWalletPage } from "../lib/page/start-wallet-page.js";
+import { initWelcome } from "../lib/session/welcome.js";
 import { initWalletDisplay } from "./account/render-wallet.js";
+import { initNavigation } from "./navigation.js";
 import { initReceive } from "./receive/index.js";
 import { initSend } from "./send/send-screen.js";
+import {
+  initWizards,
+  openCreateForm,
+  openRestoreForm,
+  setWelcomeReturnChain,
+} from "./session/new-wallets.js";
+import {
+  initUnlock,
+  lockWallet,
+  openWalletFromLauncher,
+  promptForWallet,
+} from "./session/sessions.js";
+import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
-import { switchView } from "./views.js";
+import { onViewShown, switchView } from "./views.js";
 
 void startWalletPage({
   chain: "bitcoin",
   features: {
+    navigation: initNavigation,
+    welcome: () =>
+      initWelcome({
+        onViewShown,
+        listWallets: bitcoin.listWallets,
+        getLastWallet: (config) => config.bitcoin.lastWalletPath,
+        openWallet: openWalletFromLauncher,
+      }),
+    wizards: initWizards,
+    unlock: initUnlock,
     walletDisplay: initWalletDisplay,
     receive: initReceive,
     send: initSend,
+    settings: initSettings,
   },
   isUnlocked,
+  // A question that nobody answers holds nothing back.
   isIdle: () => !state.sendInProgress,
-  lockWallet: () => {},
+  lockWallet,
   findLastWallet: (config) => config?.bitcoin.lastWalletPath.trim() ?? "",
-  promptForWallet: () => {},
+  promptForWallet,
   showWelcome: () => switchView("welcome"),
-  welcomeActions: {},
-  setWelcomeReturnChain: () => {},
+  welcomeActions: { create: openCreateForm, restore: openRestoreForm },
+  setWelcomeReturnChain,
 });

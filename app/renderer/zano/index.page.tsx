@@ -1,6 +1,7 @@
 import { FileKey } from "lucide-static";
 import { ZANO_EXPLORER_URL } from "../../bridge/build-settings.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
+import { PaymentButtons } from "../lib/page/payment-buttons.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { MissingProgram } from "../lib/session/missing-program.js";
 import { WelcomeView } from "../lib/session/welcome-markup.js";
@@ -50,20 +51,7 @@ export default function ZanoPage() {
 
 function WalletView() {
   return (
-    <View
-      name="wallet"
-      title="Wallet"
-      actions={
-        <>
-          <button id="btnWalletReceive" class="button" type="button">
-            Receive
-          </button>
-          <button id="btnWalletSend" class="button primary" type="button" data-busy-disable>
-            Send
-          </button>
-        </>
-      }
-    >
+    <View name="wallet" title="Wallet" actions={<PaymentButtons />}>
       <ScanBanner />
       <Balances />
       <HistoryCard />

@@ -1,5 +1,6 @@
 // The sidebar: from view to view, and to the wallet that was open last.
 import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
+import { initPaymentButtons } from "../lib/page/payment-buttons.js";
 import { $ } from "../lib/ui/dom.js";
 import { refreshWallet } from "./backend/auto-refresh.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
@@ -13,12 +14,11 @@ const ACTIONS = {
   navWallet: showWallet,
   navLock: () => (isUnlocked() ? lockWallet() : reopenLastWallet()),
   btnWalletSwitch: showWallets,
-  btnWalletSend: () => $("btnOpenSend").click(),
-  btnWalletReceive: () => $("btnOpenReceive").click(),
 };
 
 export function initNavigation(): void {
   initSeedQuestion();
+  initPaymentButtons();
   for (const [id, action] of Object.entries(ACTIONS)) {
     $(id).addEventListener("click", () => void action());
   }

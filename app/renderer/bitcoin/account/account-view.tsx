@@ -1,10 +1,11 @@
 import { RefreshButton } from "../../lib/history/history-controls.js";
+import { PaymentButtons } from "../../lib/page/payment-buttons.js";
 import { Card } from "../../lib/ui/card.js";
 import { View } from "../../lib/ui/view.js";
 
 export function AccountView() {
   return (
-    <View name="account" title="Account">
+    <View name="account" title="Account" actions={<PaymentButtons />}>
       <ul id="balances" class="balances" aria-label="Balances" />
       <Card title="History" isFlush actions={<RefreshButton id="btnRefresh" />}>
         <div id="btcRecordsNoticeHistory" class="notice recordsNotice" role="status" hidden />

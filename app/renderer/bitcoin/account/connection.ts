@@ -1,4 +1,4 @@
-// The wallet's connection in a few words: on the pill of the sidebar, and while the wallet opens.
+// The wallet's connection in a few words: on the pill of the sidebar, in Settings, and while the wallet opens.
 import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
 import { $, setText } from "../../lib/ui/dom.js";
 
@@ -26,6 +26,19 @@ export function setConnectionPhase(phase: ConnectionPhase): void {
 export function renderSyncIndicator(record: BitcoinState): void {
   const pill = describeConnection(record);
   if (pill) paintPill(pill);
+}
+
+/** The row of Settings. Null while no wallet is open. */
+export function renderConnectionRow(record: BitcoinState | null): void {
+  const { server, tipHeight, network } = record ?? {};
+  const parts = [
+    server ? `${server.host}:${server.port}` : "—",
+    ...(typeof tipHeight === "number" ? [`block ${tipHeight.toLocaleString()}`] : []),
+  ];
+  setText($("settingsConnectionInfo"), parts.join(" · "));
+  const badge = $("settingsConnectionNet");
+  badge.hidden = !network || network === "mainnet";
+  setText(badge, network);
 }
 
 /** What the engine does for a wallet that is being unlocked, or "". */

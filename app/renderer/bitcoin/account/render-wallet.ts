@@ -4,18 +4,23 @@ import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
+import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
 import { flashButtonText } from "../../lib/ui/button-flash.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { isOfCurrentWallet } from "../current-record.js";
-import { pendingSendsSignature } from "../history/pending-send.js";
 import { forgetRowActions } from "../history/row-actions.js";
 import { refreshHistory, renderHistory } from "../history/rows.js";
 import { loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
-import { describeOpening, renderSyncIndicator, setConnectionPhase } from "./connection.js";
+import {
+  describeOpening,
+  renderConnectionRow,
+  renderSyncIndicator,
+  setConnectionPhase,
+} from "./connection.js";
 import { showRecordsNotice } from "./records-notice.js";
 
 const CHECKING_FLASH_MS = 1600;
@@ -29,8 +34,8 @@ export const onBtcState = recordListeners.add;
 /** Called with what the engine does for the wallet that is being unlocked, in words for the user. */
 export const onOpeningStep = openingListeners.add;
 
-/** What the history is drawn from beside the network's transactions. */
-let historySignature = "";
+/** What the rows of the history depend on, apart from new transactions: a new block confirms the others. */
+let historyBasis = "";
 
 const repaintHistoryAndAddress = coalesced(async () => {
   if (!isUnlocked() || !state.lastBtcState || !isOfCurrentWallet(state.lastBtcState)) return;
@@ -44,6 +49,7 @@ export function initWalletDisplay(): void {
   onSessionChange(forgetWallet);
   onPriceChange(renderBalanceFigures);
   initTxNoteDialog(onSessionChange);
+  initPaymentButtons();
   $("btnRefresh").addEventListener("click", () => void refresh());
   forgetWallet();
 }
@@ -60,24 +66,25 @@ export async function renderWallet(): Promise<void> {
 }
 
 function receiveState(record: BitcoinState): void {
+  if (!isOfCurrentWallet(record)) return;
   const step = describeOpening(record);
   if (step) openingListeners.tell(step);
-  if (!isUnlocked() || !isOfCurrentWallet(record)) return;
+  if (!isUnlocked()) return;
   if (applyBtcState(record)) void repaintHistoryAndAddress();
 }
 
 /** Answers whether the history or the next address may have changed. */
 function applyBtcState(record: BitcoinState): boolean {
   const wasScanning = isScanInProgress();
-  const signatureBefore = historySignature;
+  const basisBefore = historyBasis;
   state.lastBtcState = record;
-  // A new block is one more confirmation.
-  historySignature = `${record.tipHeight} ${pendingSendsSignature(record.pendingSends)}`;
+  historyBasis = JSON.stringify([record.tipHeight, record.pendingSends]);
   renderSyncIndicator(record);
+  renderConnectionRow(record);
   showRecordsNotice(record.recordsNotice);
   applyBalanceFromState(record);
   recordListeners.tell(record);
-  return (wasScanning && !isScanInProgress()) || historySignature !== signatureBefore;
+  return (wasScanning && !isScanInProgress()) || historyBasis !== basisBefore;
 }
 
 function isScanInProgress(): boolean {
@@ -93,6 +100,7 @@ function forgetWallet(): void {
   renderHistory([]);
   forgetAddress();
   showRecordsNotice(null);
+  renderConnectionRow(null);
   forgetBalance();
   if (!isUnlocked()) setConnectionPhase("offline");
 }

@@ -4,7 +4,6 @@ import type {
   AnswerView,
   BitcoinHistoryRow,
   PendingHistoryRow,
-  PendingSendView,
   PendingStanding,
   SendResult,
 } from "../../../bridge/records/bitcoin.js";
@@ -191,22 +190,6 @@ export function giveUpConfirmText({ taken, coinsListed }: PendingStanding): Give
     cancelLabel: "Keep it",
     confirmLabel: "Give up on it",
   };
-}
-
-/** Differs whenever a row of the history would. */
-export function pendingSendsSignature(payments: PendingSendView[]): string {
-  return JSON.stringify(
-    payments.map(({ txid, status, lastAnswer, recordsError, coinsListed, ...payment }) => [
-      txid,
-      status,
-      lastAnswer?.reason,
-      payment.canGiveUp,
-      payment.taken,
-      payment.hidden,
-      recordsError,
-      coinsListed !== false,
-    ]),
-  );
 }
 
 function getStanding(

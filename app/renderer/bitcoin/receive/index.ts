@@ -59,8 +59,9 @@ function toEightDecimals(atomic: bigint): string {
   return `${whole}.${fraction.padEnd(BTC_DECIMALS, "0")}`;
 }
 
+/** A letter that the end of its field has cut in half can't be encoded. */
 function encode(text: string): string {
-  return encodeURIComponent(text.trim());
+  return encodeURIComponent(text.trim().replace(/\p{Surrogate}/gu, "\uFFFD"));
 }
 
 function readRequest(address: string): PaymentRequest {

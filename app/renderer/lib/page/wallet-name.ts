@@ -5,5 +5,6 @@ export function walletNameFromPath(walletFile: string, chain: Chain): string {
   const { walletFileEnding } = NETWORKS[chain];
   const fileName = walletFile.split(/[\\/]/).at(-1)!;
   const hasEnding = fileName.toLowerCase().endsWith(walletFileEnding);
-  return (hasEnding ? fileName.slice(0, -walletFileEnding.length) : fileName) || "wallet";
+  const length = fileName.length - (hasEnding ? walletFileEnding.length : 0);
+  return fileName.slice(0, length) || "wallet";
 }

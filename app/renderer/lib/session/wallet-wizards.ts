@@ -15,6 +15,8 @@ export interface WalletWizardsOptions {
 interface WizardSubmit {
   buttonId: string;
   pendingLabel: string;
+  /** What must not be used meanwhile, where the page has no other way to see to that. */
+  heldIds?: readonly string[];
   submit: () => Promise<void>;
 }
 
@@ -46,9 +48,9 @@ export function createWalletWizards(options: WalletWizardsOptions) {
 }
 
 /** Only one form is submitted at a time. */
-export function initWizardSubmit({ buttonId, pendingLabel, submit }: WizardSubmit): void {
-  $(buttonId).addEventListener("click", () => {
-    void runSingleFlight("wallet-wizard", submit, { buttonId, pendingLabel });
+export function initWizardSubmit({ submit, ...controls }: WizardSubmit): void {
+  $(controls.buttonId).addEventListener("click", () => {
+    void runSingleFlight("wallet-wizard", submit, controls);
   });
 }
 

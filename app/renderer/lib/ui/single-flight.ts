@@ -7,6 +7,8 @@ export interface SingleFlightOptions {
   buttonId?: string;
   /** Takes the place of the buttons' whole content meanwhile. */
   pendingLabel?: string;
+  /** Controls that would get in the action's way: disabled too, with their own label. */
+  heldIds?: readonly string[];
 }
 
 const running = new Set<string>();
@@ -15,11 +17,15 @@ const running = new Set<string>();
 export async function runSingleFlight(
   key: string,
   action: () => unknown,
-  { buttonId, buttonIds = buttonId ? [buttonId] : [], pendingLabel }: SingleFlightOptions = {},
+  options: SingleFlightOptions = {},
 ): Promise<boolean> {
   if (running.has(key)) return false;
+  const { buttonId, buttonIds = buttonId ? [buttonId] : [], pendingLabel, heldIds = [] } = options;
   running.add(key);
-  const releases = buttonIds.map((id) => holdButton(id, pendingLabel));
+  const releases = [
+    ...buttonIds.map((id) => holdButton(id, pendingLabel)),
+    ...heldIds.map((id) => holdButton(id)),
+  ];
   try {
     await action();
     return true;

@@ -1,6 +1,5 @@
 // Which wallet the page is on, and how it comes to show it.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { createWalletSwitch } from "../../lib/session/wallet-switch.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { prewarmStartupCache } from "../backend/start-stop.js";
 import {
@@ -18,6 +17,7 @@ import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { mayCloseWallet } from "./close-question.js";
 import { leaveWallet, refreshLockButtonState, teardownWalletSession } from "./lock.js";
 import { hideUnlockOverlay, showUnlockOverlay } from "./unlock-prompt.js";
+import { createWalletSwitch } from "./wallet-switch.js";
 import { queuePostUnlockWarmup } from "./warmup.js";
 
 /** The wallet program of the stashed wallet runs on, but the page's session has ended. */

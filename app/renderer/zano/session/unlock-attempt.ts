@@ -1,5 +1,6 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
@@ -8,7 +9,6 @@ import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { attemptUnlock, endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
-import { walletNameOf } from "../wallet/wallet-path.js";
 import { PAYMENT_OUT_TEXT } from "./close-question.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
@@ -177,7 +177,7 @@ function describeWait({ status, walletFile, isSyncing, isScanning }: Simplewalle
   const isOther = walletFile && !isSameWalletFile(walletFile, state.currentWalletFile);
   if (status === "stopped" || !isOther) return "";
   const activity = isSyncing || isScanning ? ", which is still scanning," : "";
-  return `Waiting for “${walletNameOf(walletFile)}”${activity} to close…`;
+  return `Waiting for “${walletNameFromPath(walletFile, "zano")}”${activity} to close…`;
 }
 
 function describeProgress(record: SimplewalletState): string | null {

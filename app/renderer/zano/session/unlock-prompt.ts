@@ -1,12 +1,16 @@
 // The unlock prompt, with what only Zano's has: the wallet's path, and the way to Settings.
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { createUnlockOverlay } from "../../lib/session/unlock-overlay.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { state } from "../state.js";
-import { compactWalletPath, walletNameOf } from "../wallet/wallet-path.js";
+import { compactWalletPath } from "../wallet/wallet-path.js";
 
 export const unlockOverlay = createUnlockOverlay({
   chain: "zano",
-  getWalletName: () => walletNameOf(state.currentWalletFile) || "(no wallet selected)",
+  getWalletName: () =>
+    state.currentWalletFile
+      ? walletNameFromPath(state.currentWalletFile, "zano")
+      : "(no wallet selected)",
   resetOwnParts,
 });
 

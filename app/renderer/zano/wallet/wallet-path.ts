@@ -5,12 +5,6 @@ const HOME_FOLDERS: [RegExp, shown: string][] = [
   [/^[a-z]:\\Users\\[^\\]+\\AppData\\Roaming(?=\\)/i, "%APPDATA%"],
 ];
 
-/** The file's name without its extension. */
-export function walletNameOf(walletFile: string): string {
-  const fileName = walletFile.split(/[\\/]/).at(-1)!;
-  return fileName.replace(/\.zan$/i, "") || fileName;
-}
-
 export function compactWalletPath(walletFile: string): string {
   return HOME_FOLDERS.reduce(
     (text, [folder, shown]) => text.replace(folder, shown),

@@ -12,7 +12,7 @@ declare const lib: typeof modules;
 declare global {
   var wallets: {
     view: string;
-    pick: (walletFile: string) => Promise<void>;
+    pick: (walletFile: string) => void;
     lock: () => void;
     look: () => string;
     /** Ends the opening under way, with an error when one is given. */
@@ -34,63 +34,32 @@ beforeEach(async () => {
   await page.evaluate(() => {
     const state = { currentWalletFile: "" };
     const session = lib.createSession(state);
-    const overlay = lib.createUnlockOverlay({
-      chain: "bitcoin",
-      getWalletName: () => state.currentWalletFile,
-    });
-    const { showUnlockOverlay, hideUnlockOverlay, showMessage } = overlay;
-    const { attemptUnlock, endUnlock } = lib.createUnlockAttempts(overlay);
-    const { lockPage } = lib.createWalletLock({
-      endUnlock,
-      setSessionPassword: session.setSessionPassword,
-      clearPage() {},
-      secretForms: { clearAll() {} },
-      showUnlockOverlay,
-    });
     const show = (view: string) => void (wallets.view = view);
-    const { openWalletFromLauncher, leaveUnlockPrompt, switchWallet } = lib.createWalletSwitch({
+    const sessions = lib.createWalletSessions({
+      chain: "bitcoin",
       state,
       session,
-      stashWallet: () => state.currentWalletFile,
-      returnToWallet(walletFile) {
-        state.currentWalletFile = walletFile;
-        show("account");
-        return true;
+      engine: {
+        async openWallet({ walletFile }) {
+          const problem = await new Promise((done) => (wallets.answer = done));
+          if (problem) throw new Error(problem as string);
+          return { walletFile };
+        },
+        closeWallet: async () => {},
       },
-      promptForWallet(walletFile) {
-        state.currentWalletFile = walletFile;
-        showUnlockOverlay();
-      },
-      endUnlock,
-      hideUnlockOverlay,
+      onOpeningStep() {},
+      secretForms: { clearAll() {} },
+      setConnectionPhase() {},
+      renderWallet: async () => {},
       showWallet: () => show("account"),
       showWelcome: () => show("welcome"),
     });
-    async function openWallet(password: string, signal: AbortSignal): Promise<void> {
-      // From here on the wallet behind the prompt may be closed at any moment.
-      session.setSessionPassword();
-      const problem = await new Promise((done) => (wallets.answer = done));
-      signal.throwIfAborted();
-      if (problem) throw new Error(problem as string);
-      session.setSessionPassword(password);
-      hideUnlockOverlay();
-      show("account");
-    }
-    overlay.initUnlockOverlay({
-      unlock: (password) =>
-        attemptUnlock(
-          password,
-          (signal) => openWallet(password, signal),
-          (error) => showMessage((error as Error).message, "error"),
-        ),
-      cancel: leaveUnlockPrompt,
-      switchWallet,
-    });
+    sessions.initUnlock();
     const text = (selector: string) => document.querySelector(selector)!.textContent;
     globalThis.wallets = {
       view: "",
-      pick: openWalletFromLauncher,
-      lock: lockPage,
+      pick: sessions.openWalletFromLauncher,
+      lock: sessions.lockWallet,
       look() {
         const isAsked = document.querySelector("#unlockOverlay:not(.hidden)") !== null;
         const prompt = `${text("#unlockWalletLabel")}: ${text("#btnUnlock")} ${text("#unlockLog")}`;
@@ -128,7 +97,7 @@ test("Cancel leads back to the open wallet, Switch wallet to the others", async 
   assert.equal(await look(), "account first (unlocked)");
   await pick("second");
   await page.click("#btnUnlockSwitch");
-  assert.equal(await look(), "welcome second (unlocked)");
+  assert.equal(await look(), "welcome first (unlocked)");
 });
 
 test("Cancel ends the attempt under way, which has closed the wallet behind the prompt", async () => {
@@ -158,7 +127,7 @@ test("one attempt runs at a time, and what a lock has ended neither opens nor co
   assert.match(await look(), /^first: Unlocking…/);
   assert.equal(await page.$$eval("#unlockCard :disabled", (held) => held.length), 3);
   await answer("Wrong password");
-  assert.equal(await look(), "first: Ok Wrong password");
+  assert.equal(await look(), "first: Ok Incorrect password. Please try again.");
   for (const problem of [undefined, "The wallet was closed while it was opening"]) {
     await unlock("secret");
     await page.evaluate(() => wallets.lock());

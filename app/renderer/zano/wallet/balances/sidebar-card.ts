@@ -1,9 +1,9 @@
 // The card of the open wallet in the sidebar.
 import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
-import { walletNameOf } from "../wallet-path.js";
 import { areBalancesKnown, getTotal, portfolioText, toAmountText } from "./holdings.js";
 import { computeLockedSummary } from "./locked-funds.js";
 
@@ -37,7 +37,7 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
 function paintName(): void {
   const { currentWalletFile, myAlias } = state;
   const name = $("sidebarWalletName");
-  setText(name, myAlias ? `@${myAlias}` : walletNameOf(currentWalletFile));
+  setText(name, myAlias ? `@${myAlias}` : walletNameFromPath(currentWalletFile, "zano"));
   name.title = myAlias ? `@${myAlias} · ${currentWalletFile}` : currentWalletFile;
 }
 

@@ -1,6 +1,6 @@
 // From one wallet to another, with the way back while nothing has replaced the first one.
-import { isSameWalletFile } from "./same-wallet-file.js";
-import type { Session, WalletHolder } from "./session.js";
+import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import type { Session, WalletHolder } from "../../lib/session/session.js";
 
 export interface WalletSwitchOptions<Stash> {
   state: WalletHolder;

@@ -1,0 +1,101 @@
+// The Electrum server. A choice applies to the next wallet that is opened.
+import { BITCOIN_SERVERS } from "../../../bridge/build-settings.js";
+import type { ServerAddress, WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
+import { createKnownNodes, type NodeAnswer } from "../../lib/nodes/known-nodes.js";
+import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
+import { saveConfiguration } from "../../lib/page/configuration.js";
+import { sayInRow } from "../../lib/settings/settings-note.js";
+import { $ } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+
+const AUTO_SERVER_VALUE = "auto";
+const MANUAL_CONTROLS = ["serverSelect", "customNode"];
+const MAX_PORT = 65_535;
+
+const serverKey = ({ host, port }: ServerAddress) => `${host}:${port}`;
+
+const { showNode, probeNodes } = createNodePicker({
+  ...createKnownNodes({
+    nodes: BITCOIN_SERVERS.mainnet.map((server) => ({
+      label: server.label,
+      address: serverKey(server),
+    })),
+    ask: askServer,
+  }),
+  id: "serverSelect",
+  firstOption: { value: AUTO_SERVER_VALUE, label: "Automatic (recommended)" },
+});
+export const probeServers = probeNodes;
+
+/** Null for what is no "host:port". */
+export function parseServerInput(text: string): ServerAddress | null {
+  const [, host = "", digits = ""] = /^(.*):(.*)$/.exec(text.trim()) ?? [];
+  const server = { host: host.trim(), port: Number(digits) };
+  const isPort = Number.isInteger(server.port) && server.port >= 1 && server.port <= MAX_PORT;
+  return server.host && !/[\s/]/.test(server.host) && isPort ? server : null;
+}
+
+export function showServers({ bitcoin: settings }: WindowConfiguration): void {
+  const [server] = settings.electrumServers;
+  const choice = server ? serverKey(server) : AUTO_SERVER_VALUE;
+  showNode(choice);
+  const isCustom = $("serverSelect").dataset.value === CUSTOM_NODE;
+  getField().value = isCustom ? choice : "";
+  showAutoNode(settings.autoSelectNode, MANUAL_CONTROLS);
+}
+
+export function initServers(tell: (text: string) => void): void {
+  const picker = $("serverSelect");
+  picker.addEventListener("change", () => {
+    if (picker.dataset.value === CUSTOM_NODE) getField().focus();
+    else getField().value = "";
+  });
+  getField().addEventListener("input", () => showNode(CUSTOM_NODE));
+  initAutoNode({
+    name: "Auto server selection",
+    save: (autoSelectNode) =>
+      saveConfiguration({
+        bitcoin: autoSelectNode ? { autoSelectNode, electrumServers: [] } : { autoSelectNode },
+      }),
+    show: showServers,
+    onTurnedOn: () =>
+      tell(
+        "Fastest-server selection enabled. The lowest-latency curated server is picked at connect time.",
+      ),
+    tell,
+  });
+  $("btnSaveSettings").addEventListener("click", () => {
+    void runSingleFlight("save-server", () => saveServer(tell), { buttonId: "btnSaveSettings" });
+  });
+}
+
+const getField = () => $<HTMLInputElement>("customNode");
+
+async function askServer(address: string): Promise<NodeAnswer> {
+  const { servers } = await bitcoin.probeEndpoints({ servers: [parseServerInput(address)!] });
+  // Where the list can't be used, the main process asks others.
+  const answer = servers.find((server) => serverKey(server) === address);
+  return { ok: answer !== undefined, ...(answer && { latencyMs: answer.latencyMs }) };
+}
+
+async function saveServer(tell: (text: string) => void): Promise<void> {
+  const typed = getField().value.trim();
+  const picked = $("serverSelect").dataset.value ?? "";
+  const server = parseServerInput(typed || picked);
+  const refuse = (problem: string) => {
+    tell(problem);
+    sayInRow("customNodeMessage", problem, { problem: true });
+  };
+  sayInRow("customNodeMessage", "");
+  if (typed && !server) {
+    return refuse("Enter the custom server as host:port (e.g. electrum.example.org:50002).");
+  }
+  try {
+    showServers(await saveConfiguration({ bitcoin: { electrumServers: server ? [server] : [] } }));
+  } catch (error) {
+    return refuse(`Electrum server: ${(error as Error).message}`);
+  }
+  const choice = server ? serverKey(server) : "The curated server list (with failover)";
+  tell(`Saved. ${choice} applies the next time you unlock.`);
+}

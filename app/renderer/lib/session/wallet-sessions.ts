@@ -1,0 +1,170 @@
+// The sessions of a wallet that the main process opens without a program. The open wallet stays the page's
+// own until somebody has typed the password of another one.
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { walletNameFromPath } from "../page/wallet-name.js";
+import { queueNewsAfterUnlock } from "./news-after-unlock.js";
+import { isSameWalletFile } from "./same-wallet-file.js";
+import type { Session, WalletHolder } from "./session.js";
+import { createUnlockAttempts } from "./unlock-attempts.js";
+import { createUnlockOverlay } from "./unlock-overlay.js";
+import { createWalletLock } from "./wallet-lock.js";
+
+export interface LockedWallet {
+  walletFile: string;
+  password: string;
+}
+
+export interface WalletSessionsOptions {
+  chain: Chain;
+  state: WalletHolder;
+  session: Pick<Session, "setSessionPassword" | "currentSession" | "isUnlocked" | "isWalletOpen">;
+  /** The page's bridge object. */
+  engine: {
+    /** Answers the path under which the main process knows the wallet. */
+    openWallet: (wallet: LockedWallet) => Promise<{ walletFile: string }>;
+    closeWallet: () => Promise<unknown>;
+  };
+  /** The listener is called with what the main process does for a wallet that opens, in words for the user. */
+  onOpeningStep: (listener: (step: string) => void) => void;
+  secretForms: { clearAll: () => void };
+  setConnectionPhase: (phase: "connecting" | "offline") => void;
+  /** Asks for all that the page shows of its wallet. */
+  renderWallet: () => Promise<void>;
+  showWallet: () => void;
+  showWelcome: () => void;
+}
+
+const WRONG_PASSWORD = /bad-password|incorrect password|wrong password|decrypt/i;
+
+export function createWalletSessions(options: WalletSessionsOptions) {
+  const { chain, state, session, engine, showWallet, showWelcome } = options;
+  /** The wallet that the prompt is for, when that isn't the page's own. */
+  let promptedFile = "";
+  let openings = 0;
+  /** Where the user follows the opening under way. */
+  let tellStep: (step: string) => void = () => {};
+  options.onOpeningStep((step) => tellStep(step));
+
+  const overlay = createUnlockOverlay({
+    chain,
+    getWalletName() {
+      const walletFile = getPromptedFile();
+      return walletFile ? walletNameFromPath(walletFile, chain) : `${NETWORKS[chain].name} wallet`;
+    },
+  });
+  const { attemptUnlock, endUnlock, isUnlockInProgress } = createUnlockAttempts(overlay);
+  const { lockPage } = createWalletLock({
+    endUnlock,
+    setSessionPassword: session.setSessionPassword,
+    clearPage() {
+      // The prompt stays with the wallet that it is for.
+      state.currentWalletFile = getPromptedFile();
+      // A lock asks for the password again on every network.
+      zano.sessionForget().catch(() => {});
+      closeWallet();
+    },
+    secretForms: options.secretForms,
+    showUnlockOverlay: overlay.showUnlockOverlay,
+  });
+
+  const getPromptedFile = () => promptedFile || state.currentWalletFile;
+
+  /** Nobody waits for it: the screen changes first, and the main process keeps the order of the requests. */
+  function closeWallet(): void {
+    options.setConnectionPhase("offline");
+    engine.closeWallet().catch(() => {});
+  }
+
+  /**
+   * Begins the session of a wallet, and ends that of any other. Fails with what to tell the user, and also when
+   * the user has left the wallet meanwhile.
+   */
+  async function openWallet(wallet: LockedWallet, tell: (text: string) => void): Promise<void> {
+    const opening = ++openings;
+    session.setSessionPassword();
+    state.currentWalletFile = wallet.walletFile;
+    const isCurrent = session.currentSession();
+    options.setConnectionPhase("connecting");
+    tellStep = (step) => {
+      if (isCurrent()) tell(step);
+    };
+    try {
+      const { walletFile } = await engine.openWallet(wallet);
+      if (isCurrent()) {
+        state.currentWalletFile = walletFile;
+        return session.setSessionPassword(wallet.password);
+      }
+      // It had not begun to open when it was closed.
+      if (opening === openings) closeWallet();
+      throw new Error("The wallet was closed while it was opening — please unlock it again");
+    } catch (error) {
+      // The wallet that was open before may still be.
+      if (isCurrent()) closeWallet();
+      throw error;
+    }
+  }
+
+  async function unlockWallet(password: string): Promise<void> {
+    overlay.showMessage("Verifying password…");
+    await openWallet({ walletFile: getPromptedFile(), password }, overlay.showMessage);
+    hidePrompt();
+    showWallet();
+    queueNewsAfterUnlock(session.isUnlocked);
+    void options.renderWallet();
+  }
+
+  function tellFailure(error: unknown): void {
+    const { message } = error as Error;
+    const isWrong = WRONG_PASSWORD.test(message);
+    overlay.showMessage(isWrong ? "Incorrect password. Please try again." : message, "error");
+  }
+
+  function hidePrompt(): void {
+    promptedFile = "";
+    overlay.hideUnlockOverlay();
+  }
+
+  /** Shows the wallet's prompt. Its Cancel leads back to a wallet that is open. */
+  function promptForWallet(walletFile: string): void {
+    promptedFile = walletFile;
+    if (!session.isUnlocked()) state.currentWalletFile = walletFile;
+    showWallet();
+    overlay.showUnlockOverlay();
+  }
+
+  /** A wallet picked from the user's wallets. */
+  function openWalletFromLauncher(walletFile: string): void {
+    const isOpen = session.isUnlocked() && isSameWalletFile(walletFile, state.currentWalletFile);
+    if (isOpen) showWallet();
+    else promptForWallet(walletFile);
+  }
+
+  function cancel(): void {
+    if (isUnlockInProgress()) {
+      endUnlock();
+      session.setSessionPassword();
+      closeWallet();
+    }
+    hidePrompt();
+    if (session.isWalletOpen()) showWallet();
+    else showWelcome();
+  }
+
+  function switchWallet(): void {
+    hidePrompt();
+    showWelcome();
+  }
+
+  return {
+    initUnlock: () =>
+      overlay.initUnlockOverlay({
+        unlock: (password) => attemptUnlock(password, () => unlockWallet(password), tellFailure),
+        cancel,
+        switchWallet,
+      }),
+    promptForWallet,
+    openWalletFromLauncher,
+    openWallet,
+    lockWallet: lockPage,
+  };
+}

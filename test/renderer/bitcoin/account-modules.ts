@@ -1,0 +1,12 @@
+// What the tests of the wallet's figures, history and address put into a page together.
+export {
+  initWalletDisplay,
+  onBtcState,
+  onOpeningStep,
+  renderWallet,
+} from "../../../app/renderer/bitcoin/account/render-wallet.js";
+export { isBalanceKnown, onBalanceChange } from "../../../app/renderer/bitcoin/account/balances.js";
+export { initReceive } from "../../../app/renderer/bitcoin/receive/index.js";
+export { setSessionPassword, state } from "../../../app/renderer/bitcoin/state.js";
+export { switchView } from "../../../app/renderer/bitcoin/views.js";
+export { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";

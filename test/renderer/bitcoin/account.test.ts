@@ -1,0 +1,351 @@
+// What the page shows of its wallet, from what the engine reports.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type {
+  BitcoinHistoryRow,
+  BitcoinState,
+  PendingHistoryRow,
+  RecordsNotice,
+} from "../../../app/bridge/records/bitcoin.js";
+import { openBitcoinModules, WALLET, type BitcoinPageSetting } from "../../support/bitcoin-page.js";
+import type * as modules from "./account-modules.js";
+
+declare const account: typeof modules;
+declare global {
+  /** What the listeners of the other views were told. */
+  var told: string[];
+}
+
+const OTHER_WALLET = "/wallets/other.btcw";
+const SERVER = { host: "electrum.example", port: 50002 };
+const RUNNING: Partial<BitcoinState> = {
+  status: "running",
+  server: SERVER,
+  tipHeight: 812345,
+  balance: { confirmedSat: "37180000", totalSat: "42180000", pendingSat: "5000000" },
+};
+const RECEIVED: BitcoinHistoryRow = {
+  txid: "aa",
+  height: 812343,
+  confirmations: 3,
+  amountSat: "5000000",
+  direction: "in",
+};
+const ON_ITS_WAY: PendingHistoryRow = {
+  txid: "bb",
+  height: 0,
+  confirmations: 0,
+  amountSat: "1250",
+  direction: "out",
+  sendStatus: "unconfirmed",
+  lastAnswer: null,
+  conflictTxid: null,
+  replacedTxid: null,
+  paidInsteadSat: null,
+  taken: false,
+  resendUntil: 0,
+  canGiveUp: true,
+  recordsError: null,
+  stoppedBecause: null,
+  coinsListed: true,
+  hidden: false,
+};
+
+/** The page with its wallet unlocked, as an attempt to unlock it ends. */
+async function open(record: Partial<BitcoinState>, setting: BitcoinPageSetting = {}) {
+  const page = await openBitcoinModules("account-modules.ts", "account", {
+    ...setting,
+    answers: { walletQr: { ok: true, dataUrl: "data:," }, ...setting.answers },
+  });
+  await page.evaluate(
+    async (walletFile, given) => {
+      globalThis.told = [];
+      await account.loadKeptItems();
+      account.initReceive();
+      account.initWalletDisplay();
+      account.onOpeningStep((step) => told.push(step));
+      account.switchView("account");
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+      document.getElementById("sidebarAccountCard")!.hidden = false;
+      account.state.currentWalletFile = walletFile;
+      engine.push({ status: "connecting", walletFile });
+      account.setSessionPassword("right one");
+      engine.push({ walletFile, ...given });
+      await account.renderWallet();
+    },
+    WALLET,
+    record,
+  );
+  return page;
+}
+
+const push = (page: Page, change: Partial<BitcoinState>) =>
+  page.evaluate((given) => engine.push(given), change);
+const textOf = (page: Page, selector: string) =>
+  page.$eval(selector, (element) => (element as HTMLElement).innerText);
+const textsOf = (page: Page, selector: string) =>
+  page.$$eval(selector, (elements) => elements.map((element) => element.textContent));
+const callsOf = (page: Page, method: string) =>
+  page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
+
+test("the pill says how the connection stands", async () => {
+  const page = await open({});
+  const cases: [Partial<BitcoinState>, tone: string, text: string, title: string][] = [
+    [{ status: "connecting" }, "warn", "Connecting…", ""],
+    [
+      { status: "scanning", scanning: true, progress: { purpose: 84, account: 0 } },
+      "warn",
+      "Checking balance…",
+      "Scanning BIP84 addresses (account 0)",
+    ],
+    [
+      { scanning: false, lastError: "The server was too slow." },
+      "warn",
+      "Checking balance…",
+      "The server was too slow.",
+    ],
+    [{ ...RUNNING, lastError: null }, "ok", "Connected", "Block 812,345"],
+    // The wallet follows the network all the time.
+    [{ scanning: true }, "ok", "Connected", "Block 812,345"],
+    [
+      { server: null },
+      "bad",
+      "Offline — reconnecting…",
+      "Connection lost — retrying automatically",
+    ],
+  ];
+  for (const [change, ...expected] of cases) {
+    await push(page, change);
+    const shown = await page.evaluate(() => [
+      document.getElementById("sidebarStatusDot")!.classList.item(1),
+      document.getElementById("sidebarStatusText")!.textContent,
+      document.getElementById("sidebarStatusPill")!.title,
+    ]);
+    assert.deepEqual(shown, expected);
+  }
+  assert.deepEqual(await textsOf(page, "#settingsConnectionInfo"), ["— · block 812,345"]);
+  // Whoever waits for the wallet to open reads what it waits for.
+  assert.match((await page.evaluate(() => told))[0]!, /server/);
+});
+
+test("amounts are shown once they are known, and only those of the wallet that the page names", async () => {
+  const page = await open({ status: "scanning" });
+  const sidebar = () => textsOf(page, "#sidebarBalanceAmount, #sidebarBalanceSub");
+  const cards = () => textsOf(page, "#balances .amount");
+  assert.deepEqual(await sidebar(), ["—", "Checking balance…"]);
+  assert.deepEqual(await cards(), ["—", "—"]);
+
+  await push(page, RUNNING);
+  assert.deepEqual(await sidebar(), ["0.4218", "Confirmed: 0.3718 BTC"]);
+  assert.deepEqual(await cards(), ["0.4218 BTC", "0.3718 BTC", "0.05 BTC"]);
+
+  // The user is asked for another wallet's password, while this one is still open in the engine.
+  await page.evaluate((walletFile) => (account.state.currentWalletFile = walletFile), OTHER_WALLET);
+  await push(page, { balance: { confirmedSat: "7", totalSat: "7", pendingSat: "0" } });
+  await page.evaluate(() => account.renderWallet());
+  assert.deepEqual(await sidebar(), ["—", "Checking balance…"]);
+  assert.deepEqual(await cards(), ["—", "—"]);
+  assert.equal(await textOf(page, "#sidebarWalletName"), "other");
+  assert.equal(await page.evaluate(() => account.isBalanceKnown()), false);
+
+  // The user keeps the first one.
+  await page.evaluate((walletFile) => {
+    account.state.currentWalletFile = walletFile;
+    return account.renderWallet();
+  }, WALLET);
+  assert.deepEqual(await sidebar(), ["0.00000007", "Confirmed: 0.00000007 BTC"]);
+
+  await page.evaluate(() => account.setSessionPassword());
+  await push(page, RUNNING);
+  assert.deepEqual(await cards(), ["—", "—"]);
+});
+
+test("the badge never rounds to all or nothing", async () => {
+  const page = await open(RUNNING);
+  const cases = [
+    [1, 3, "33%"],
+    [1, 1000, "<1%"],
+    [995, 1000, "99%"],
+    [1000, 1000, "100%"],
+    [0, 1000, ""],
+    [0, 0, ""],
+  ] as const;
+  for (const [pending, total, text] of cases) {
+    const balance = { confirmedSat: "0", totalSat: `${total}`, pendingSat: `${pending}` };
+    await push(page, { balance });
+    const shown = await page.$eval("#sidebarPendingBadge", (badge) => [
+      (badge as HTMLElement).hidden,
+      badge.textContent.trim(),
+    ]);
+    assert.deepEqual(shown, [!text, text]);
+  }
+});
+
+test("history and address are read anew only when they can have changed", async () => {
+  const answers: Record<string, unknown> = { history: { ok: true, items: [RECEIVED] } };
+  const page = await open(RUNNING, { answers });
+  assert.match(await textOf(page, "#historyList"), /Received BTC\s+3\/6 conf\s+\+0.05 BTC/);
+  const settle = () =>
+    page.evaluate(async () => {
+      const before = engine.calls.length;
+      await new Promise((done) => setTimeout(done));
+      return engine.calls.slice(before).map(([method]) => method);
+    });
+  const countReads = async () => (await callsOf(page, "history")).length;
+  let reads = await countReads();
+
+  await push(page, { balance: { confirmedSat: "1", totalSat: "1", pendingSat: "0" } });
+  await push(page, { scanning: true });
+  assert.equal(await countReads(), reads);
+  await push(page, { scanning: false });
+  await settle();
+  assert.equal(await countReads(), ++reads);
+  assert.equal((await callsOf(page, "receiveAddress")).length, reads);
+
+  // All that changes during one reading is read once more, together.
+  await page.evaluate(() => {
+    engine.held = ["history"];
+    for (const tipHeight of [1, 2, 3]) engine.push({ tipHeight });
+    engine.held = [];
+    engine.answer("history");
+  });
+  await settle();
+  assert.equal(await countReads(), reads + 2);
+
+  // What can't be read stays as it was.
+  await page.evaluate(() => {
+    engine.answers.history = { error: "The wallet is busy" };
+    return account.renderWallet();
+  });
+  assert.match(await textOf(page, "#historyList"), /Received BTC/);
+});
+
+test("an answer about one wallet is not shown in the next", async () => {
+  const page = await open(RUNNING);
+  const code = () => page.$eval("#receiveQr .qrImg", (image) => image.getAttribute("src"));
+  const address = "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu";
+  assert.deepEqual((await callsOf(page, "walletQr")).at(-1), ["walletQr", `bitcoin:${address}`]);
+  assert.equal(await code(), "data:,");
+
+  await page.evaluate(
+    async (items) => {
+      engine.held = ["history", "receiveAddress"];
+      const drawn = account.renderWallet();
+      await new Promise((done) => setTimeout(done));
+      account.setSessionPassword();
+      engine.answer("history", { ok: true, items });
+      engine.answer("receiveAddress", { ok: true, address: "bc1qold", path: "", index: 0 });
+      await drawn;
+    },
+    [RECEIVED],
+  );
+  assert.match(await textOf(page, "#historyList"), /No transactions/);
+  const shown = await page.$eval("#receiveAddress", (field) => (field as HTMLInputElement).value);
+  assert.deepEqual([shown, await code()], ["", null]);
+});
+
+test("what became of a row's button belongs to the payment, however often its row is drawn", async () => {
+  const history = (change: Partial<PendingHistoryRow> = {}) => ({
+    ok: true,
+    items: [{ ...ON_ITS_WAY, ...change }, RECEIVED],
+  });
+  const page = await open(RUNNING, { answers: { history: history() } });
+  const button = "#historyList .rowNotice button";
+  const isDisabled = () => page.$eval(button, (element) => element.disabled);
+  const redraw = (items: object) =>
+    page.evaluate((answer) => {
+      engine.answers.history = answer;
+      return account.renderWallet();
+    }, items);
+  const refusal = () => textsOf(page, "#historyList .error");
+  const answerQuestion = (answer: string) =>
+    page.click(`#giveUpConfirmDialog button[value="${answer}"]`);
+
+  // Enter keeps the payment.
+  await page.click(button);
+  assert.equal(await isDisabled(), true);
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    (selector) => !document.querySelector(`${selector}:disabled`),
+    {},
+    button,
+  );
+  assert.deepEqual(await callsOf(page, "giveUpSend"), []);
+
+  await page.evaluate(() => {
+    engine.held = ["giveUpSend"];
+    engine.answers.giveUpSend = { error: "The wallet is still sending this payment." };
+  });
+  await page.click(button);
+  await redraw(history());
+  await answerQuestion("give-up");
+  await page.waitForFunction(() => engine.calls.some(([method]) => method === "giveUpSend"));
+  await redraw(history());
+  assert.equal(await isDisabled(), true);
+  await page.evaluate(() => engine.answer("giveUpSend"));
+  await page.waitForSelector("#historyList .error");
+  await redraw(history());
+  assert.deepEqual(await refusal(), ["The wallet is still sending this payment."]);
+  assert.equal(await isDisabled(), false);
+
+  // The reason was about the payment as it stood.
+  await redraw(history({ sendStatus: "given-up" }));
+  assert.deepEqual(await refusal(), []);
+
+  await page.evaluate(
+    (items) => {
+      engine.answers.hideGivenUpSend = { ok: true };
+      engine.answers.history = { ok: true, items };
+    },
+    [RECEIVED],
+  );
+  await page.click(button);
+  await page.waitForFunction((selector) => !document.querySelector(selector), {}, button);
+  assert.deepEqual(await callsOf(page, "hideGivenUpSend"), [["hideGivenUpSend", "bb"]]);
+});
+
+test("a payment stays when the wallet is locked during the question", async () => {
+  const answers = { history: { ok: true, items: [ON_ITS_WAY] }, giveUpSend: { ok: true } };
+  const page = await open(RUNNING, { answers });
+  await page.click("#historyList .rowNotice button");
+  await page.evaluate(async () => {
+    account.setSessionPassword();
+    document.querySelector<HTMLButtonElement>('#giveUpConfirmDialog [value="give-up"]')!.click();
+    await new Promise((done) => setTimeout(done, 50));
+  });
+  assert.deepEqual(await callsOf(page, "giveUpSend"), []);
+});
+
+test("a lost record of payments is told until the user has read it", async () => {
+  const keptAs = [
+    { name: "/wallets/savings.pending.1", at: null },
+    { name: "savings.pending.2", at: 86_400_000 },
+  ];
+  const fileName = "/wallets/savings.pending";
+  const recordsNotice: RecordsNotice = { kind: "set-aside", fileName, keptAs };
+  const page = await open({ ...RUNNING, recordsNotice });
+  const host = "#btcRecordsNoticeHistory";
+  const text = await textOf(page, host);
+  assert.match(text, /payments on their way \(savings\.pending\) was damaged/);
+  assert.match(
+    text,
+    /happened 2 times\. The files were kept as savings\.pending\.1, savings\.pending\.2 \(set aside on .*1970.*\)\./,
+  );
+
+  await page.evaluate(() => {
+    engine.answers.dismissRecordsNotice = { error: "The notice could not be put away." };
+  });
+  await page.click(`${host} button`);
+  await page.waitForSelector(`${host} .error`);
+  await push(page, { tipHeight: 1 });
+  assert.match(await textOf(page, host), /The notice could not be put away\.$/);
+
+  await push(page, { recordsNotice: { kind: "out-of-reach", fileName } });
+  assert.match(await textOf(page, host), /No payment can be made from this wallet until/);
+  assert.deepEqual(await textsOf(page, `${host} :is(button, .error)`), []);
+
+  // There is nothing to tell without a file.
+  await push(page, { recordsNotice: { kind: "set-aside", fileName, keptAs: [] } });
+  assert.equal(await textOf(page, host), "");
+});

@@ -1,0 +1,257 @@
+// Into a wallet, out of it and from one to another, as the user does it, with answers that come late.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { openBitcoinPage, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
+
+const OTHER = "/wallets/Other.btcw";
+const WRONG = { error: "Wrong password (or corrupt wallet file)" };
+
+const wallets = [WALLET, OTHER].map((walletFile) => ({
+  name: walletFile.slice("/wallets/".length, -".btcw".length),
+  walletFile,
+}));
+
+/** The page as it is after a start: the last wallet waits for its password. */
+const open = (lastWalletPath = WALLET) =>
+  openBitcoinPage({
+    config: { bitcoin: { lastWalletPath, electrumServers: [], autoSelectNode: true } },
+    answers: { listWallets: wallets },
+  });
+
+/** What the user sees. */
+const look = (page: Page) =>
+  page.evaluate(() => {
+    const text = (id: string) => document.getElementById(id)!.textContent;
+    const view = document.querySelector(".view:not(.hidden)")!.id;
+    const isAsked = document.querySelector("#unlockOverlay:not(.hidden)") !== null;
+    const isOpen = !document.getElementById("navLock")!.hidden;
+    const shown = isAsked ? `${text("unlockWalletLabel")}? ${text("unlockLog")}`.trim() : view;
+    return isOpen ? `${shown} (${text("sidebarWalletName")} is open)` : shown;
+  });
+
+const calls = (page: Page, ...methods: string[]) =>
+  page.evaluate(
+    (names) => engine.calls.filter(([method]) => names.includes(method)).map((call) => call),
+    methods,
+  );
+const hold = (page: Page, ...methods: string[]) =>
+  page.evaluate((held) => void (engine.held = held), methods);
+const answer = (page: Page, method: string, value?: unknown) =>
+  page.evaluate((...given) => engine.answer(...given), method, value);
+const waitForCall = (page: Page, method: string) =>
+  page.waitForFunction((name) => engine.calls.some(([called]) => called === name), {}, method);
+
+async function submit(page: Page, password = PASSWORD): Promise<void> {
+  await page.type("#unlockPassword", password);
+  await page.keyboard.press("Enter");
+}
+
+async function openFirst(): Promise<Page> {
+  const page = await open();
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await submit(page);
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.equal(await look(page), "accountView (savings is open)");
+  return page;
+}
+
+/** From the open wallet to the prompt for the other one. */
+async function pickOther(page: Page): Promise<void> {
+  await page.click("#btnWalletSwitch");
+  await page.click(`#welcomeWalletList [title="${OTHER}"]`);
+}
+
+test("an unlocking that is cancelled opens nothing, and closes what has opened all the same", async () => {
+  const page = await open();
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await hold(page, "openWallet");
+  await submit(page);
+  await submit(page);
+  await page.evaluate(() =>
+    engine.push({ status: "connecting", walletFile: "/wallets/savings.btcw" }),
+  );
+  assert.match(await look(page), /^savings\? Looking for a server/);
+  await page.click("#btnCancelUnlock");
+  assert.equal(await look(page), "welcomeView");
+  assert.equal((await calls(page, "closeWallet")).length, 1);
+  await answer(page, "openWallet");
+  await page.waitForFunction(
+    () => engine.calls.filter(([method]) => method === "closeWallet").length === 2,
+  );
+  assert.equal(await look(page), "welcomeView");
+  assert.equal((await calls(page, "openWallet")).length, 1, "Enter begins one attempt only");
+});
+
+test("an attempt that was cancelled doesn't touch the next one", async () => {
+  const page = await open();
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await hold(page, "openWallet");
+  await submit(page);
+  await page.click("#btnCancelUnlock");
+  await page.click(`#welcomeWalletList [title="${OTHER}"]`);
+  await submit(page);
+  await answer(page, "openWallet", { error: "The wallet was closed while it was opening" });
+  assert.equal(await look(page), "Other? Verifying password…");
+  await answer(page, "openWallet");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.equal(await look(page), "accountView (Other is open)");
+  assert.equal((await calls(page, "closeWallet")).length, 1);
+});
+
+test("the open wallet stays the page's own until the other one's password has been typed", async () => {
+  const page = await openFirst();
+  for (const [button, view] of [
+    ["#btnCancelUnlock", "accountView"],
+    ["#btnUnlockSwitch", "welcomeView"],
+  ] as const) {
+    await pickOther(page);
+    assert.equal(await look(page), "Other? (savings is open)");
+    await page.click("#btnUnlock");
+    assert.equal(await look(page), "Other? Password required. (savings is open)");
+    await page.click(button);
+    assert.equal(await look(page), `${view} (savings is open)`);
+  }
+  await page.click("#welcomeBack");
+  assert.equal(await look(page), "accountView (savings is open)");
+  assert.deepEqual(await calls(page, "closeWallet", "sessionForget"), []);
+
+  await pickOther(page);
+  await page.evaluate((wrong) => void (engine.answers.openWallet = wrong), WRONG);
+  await submit(page, "wrong");
+  await page.waitForSelector("#unlockLog.error");
+  assert.equal(await look(page), "Other? Incorrect password. Please try again.");
+  assert.equal((await calls(page, "closeWallet")).length, 1, "nobody could lock the first one");
+  await page.click("#btnCancelUnlock");
+  assert.equal(await look(page), "welcomeView");
+});
+
+test("a lock empties the page, and ends every password that the main process knows", async () => {
+  const page = await openFirst();
+  await page.evaluate(() => {
+    document.querySelector<HTMLDialogElement>("#seedWarningDialog")!.showModal();
+    document.getElementById("navLock")!.click();
+  });
+  assert.equal(await look(page), "savings?");
+  assert.equal(await page.$("dialog[open]"), null);
+  assert.equal((await calls(page, "sessionForget", "closeWallet")).length, 2);
+  await submit(page);
+  await page.waitForSelector("#unlockOverlay.hidden");
+});
+
+async function fillCreateForm(page: Page): Promise<void> {
+  await page.click("#btnWelcomeCreate");
+  await page.type("#createPassword", PASSWORD);
+  await page.click("#btnCreateConfirm");
+  assert.equal(await page.$eval("#createLog", (log) => log.textContent), "Passwords do not match.");
+  await page.type("#createPassword2", PASSWORD);
+  await page.click('[data-words="24"]');
+}
+
+test("a new wallet is made once, opened, and shows its phrase", async () => {
+  const page = await open("");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await fillCreateForm(page);
+  await hold(page, "generateWallet");
+  await page.click("#btnCreateConfirm");
+  await page.evaluate(() => document.getElementById("btnCreateConfirm")!.click());
+  assert.equal(
+    await page.$$eval(":is(#btnWalletSwitch, #btnCancelAddWallet):disabled", (all) => all.length),
+    2,
+  );
+  await answer(page, "generateWallet");
+  await page.waitForSelector("#seedKeysDialog[open]");
+  assert.equal(await look(page), "accountView (wallet is open)");
+  assert.equal((await page.$$("#skSeedWords li")).length, 12);
+  assert.match(
+    await page.$eval("#skDerivation", (line) => line.textContent),
+    /^m\/84'\/0'\/0' · BIP84/,
+  );
+  assert.deepEqual(await calls(page, "generateWallet", "openWallet", "sessionVerify"), [
+    ["generateWallet", { name: "wallet", password: PASSWORD, passphrase: "", words: 24 }],
+    ["openWallet", { walletFile: "/wallets/wallet.btcw", password: PASSWORD }],
+    ["sessionVerify", { password: PASSWORD, walletFile: "/wallets/wallet.btcw" }],
+  ]);
+  assert.equal(
+    await page.$eval("#createPassword", (field) => (field as HTMLInputElement).value),
+    "",
+  );
+});
+
+test("a name that is taken leaves the open wallet open", async () => {
+  const page = await openFirst();
+  await page.click("#btnWalletSwitch");
+  await fillCreateForm(page);
+  const error = "A Bitcoin wallet with that name already exists";
+  await page.evaluate((text) => void (engine.answers.generateWallet = { error: text }), error);
+  await page.click("#btnCreateConfirm");
+  await page.waitForFunction(
+    (text) => document.getElementById("createLog")!.textContent === text,
+    {},
+    error,
+  );
+  await page.click("#btnCancelAddWallet");
+  assert.equal(await look(page), "accountView (savings is open)");
+});
+
+test("a lock while the new phrase is on its way keeps it off the screen", async () => {
+  const page = await open("");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await fillCreateForm(page);
+  await hold(page, "showSeed");
+  await page.click("#btnCreateConfirm");
+  await waitForCall(page, "showSeed");
+  await page.click("#navLock");
+  await answer(page, "showSeed");
+  await page.waitForSelector("#btnCreateConfirm:enabled");
+  assert.equal(await page.$("dialog[open]"), null);
+  assert.equal(await page.$eval("#skSeedWords", (list) => list.textContent), "");
+});
+
+test("a lock while a new wallet's file is written leaves the page locked", async () => {
+  const page = await openFirst();
+  await page.click("#btnWalletSwitch");
+  await fillCreateForm(page);
+  await hold(page, "generateWallet");
+  await page.click("#btnCreateConfirm");
+  // As the auto-lock does it: no control of the form can.
+  await page.evaluate(() => document.getElementById("navLock")!.click());
+  await answer(page, "generateWallet");
+  await page.waitForSelector("#btnCreateConfirm:enabled");
+  assert.equal(await look(page), "savings?");
+  assert.equal((await calls(page, "openWallet")).length, 1);
+});
+
+test("a phrase is restored as it is meant, and leaves the form with its view", async () => {
+  const page = await open("");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await page.click("#btnWelcomeRestore");
+  const phrase = () => page.$eval("#restoreSeed", (field) => (field as HTMLTextAreaElement).value);
+  await page.type("#restoreSeed", "abandon");
+  await page.click("#btnCancelRestore");
+  assert.equal(await phrase(), "");
+
+  await page.click("#btnWelcomeRestore");
+  await page.type("#restorePassword", PASSWORD);
+  await page.type("#restorePassword2", PASSWORD);
+  const cases: [typed: string, problem: string][] = [
+    ["", "Enter your recovery phrase."],
+    ["zoo ".repeat(13), "A Bitcoin recovery phrase has 12, 15, 18, 21, or 24 words (got 13)."],
+    ["zo0 ".repeat(12), "Seed words must contain only letters."],
+  ];
+  for (const [typed, problem] of cases) {
+    await page.$eval("#restoreSeed", (field) => void ((field as HTMLTextAreaElement).value = ""));
+    await page.type("#restoreSeed", typed);
+    await page.click("#btnRestoreConfirm");
+    assert.equal(await page.$eval("#restoreLog", (log) => log.textContent), problem);
+  }
+  await page.$eval("#restoreSeed", (field) => {
+    (field as HTMLTextAreaElement).value = `  ${"Zoo \n".repeat(11)} WRONG`;
+  });
+  await page.click("#btnRestoreConfirm");
+  await page.waitForSelector("#accountView:not(.hidden)");
+  const [[, sent]] = (await calls(page, "restoreWallet")) as [[string, { mnemonic: string }]];
+  assert.equal(sent.mnemonic, `${"zoo ".repeat(11)}wrong`);
+  assert.equal(await phrase(), "");
+  assert.equal(await page.$("dialog[open]"), null);
+});
