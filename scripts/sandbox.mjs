@@ -47,7 +47,34 @@ async function provideZano({ walletsDir }) {
   };
 }
 
-const STAND_INS = [provideZano];
+/** @param {{ bitcoinWalletsDir: string }} paths */
+async function provideBitcoin({ bitcoinWalletsDir }) {
+  const { startElectrum } = await import("../peers/electrum/index.ts");
+  const electrum = await startElectrum({ network: "signet", blockMs: BLOCK_MS });
+  const wallets = ["alice", "bob"].map((name) =>
+    electrum.createWallet(path.join(bitcoinWalletsDir, `${name}.btcw`), PASSWORD, {
+      transactions: 12,
+    }),
+  );
+  const { host, port } = electrum.server;
+  return {
+    settings: {
+      bitcoin: {
+        network: "signet",
+        electrumServers: [electrum.server],
+        lastWalletPath: wallets[0]?.file,
+      },
+    },
+    env: {},
+    notes: [
+      `Electrum server ${host}:${port}, a block every ${BLOCK_MS / 1000} s`,
+      ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),
+    ],
+    stop: electrum.stop,
+  };
+}
+
+const STAND_INS = [provideZano, provideBitcoin];
 
 await setup();
 const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));

@@ -77,9 +77,21 @@ function provideScreen() {
   throw new Error("Install Xvfb, then run the tests again.");
 }
 
+/** Another Bitcoin wallet, to which the tests compare ours. They do without where it can't be had. */
+function provideElectrum() {
+  if (existsSync("/usr/bin/electrum") || !canInstallDebianPackages()) return;
+  try {
+    installDebianPackages(["electrum"]);
+  } catch {
+    console.log("The tests go on without it.");
+  }
+}
+
 export async function setup({ forTests = false } = {}) {
   installPackages();
   await buildWhenStale();
   await provideBrowser();
-  if (forTests) provideScreen();
+  if (!forTests) return;
+  provideScreen();
+  provideElectrum();
 }

@@ -68,7 +68,7 @@ function readNames(folder: string): string[] {
 }
 
 /** Makes a rename in the folder outlast a power failure, where the system can do that. */
-function flushFolder(folder: string): void {
+export function flushFolder(folder: string): void {
   try {
     const handle = openSync(folder, "r");
     try {

@@ -308,7 +308,7 @@ export type Chain = ReturnType<typeof createChain>;
 
 export const sum = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n);
 
-/** A transaction that nobody needs to sign here. */
+/** A transaction that nobody needs to sign here, as long as if somebody had. */
 export function unsigned(coins: Outpoint[], outputs: Output[]): Transaction {
   const inputs = coins.map(({ txid, vout }) => ({
     txid,
@@ -316,7 +316,7 @@ export function unsigned(coins: Outpoint[], outputs: Output[]): Transaction {
     script: Buffer.alloc(0),
     // Says that it may be replaced.
     sequence: 0xfffffffd,
-    witness: [],
+    witness: [Buffer.alloc(72), Buffer.alloc(33)],
   }));
   return { version: 2, inputs, outputs, lockTime: 0 };
 }

@@ -1,8 +1,11 @@
 // A Bitcoin network of one server: a chain in memory with an Electrum server in front.
 import * as btc from "@scure/btc-signer";
 import type { BitcoinNetwork } from "../../app/bridge/records/bitcoin.js";
+import { DEFAULT_PURPOSE, generateMnemonic } from "../../app/main/bitcoin/keys.js";
+import { saveWallet } from "../../app/main/bitcoin/store.js";
 import type { ElectrumBehaviour } from "./behaviour.js";
 import { createChain, sum, unsigned, type Chain, type KnownTransaction } from "./chain.js";
+import { fillWallet } from "./fill-wallet.js";
 import { relay } from "./relay-rules.js";
 import { startServer } from "./server.js";
 import type { Outpoint, Output } from "./transaction.js";
@@ -15,10 +18,18 @@ export interface ElectrumOptions {
   network?: BitcoinNetwork;
   /** How many there are to begin with. */
   blocks?: number;
+  /** A block comes by itself this often. */
+  blockMs?: number;
   /** Another server's, to have a second one on the same network. */
   chain?: Chain;
   /** Any free one by default. */
   port?: number;
+}
+
+export interface NewWalletOptions {
+  phrase?: string;
+  /** How many it has, as `fillWallet` makes them. */
+  transactions?: number;
 }
 
 const FEE_SAT = 200n;
@@ -30,10 +41,12 @@ export async function startElectrum({
   blocks = 100,
   chain = createChain({ blocks }),
   port = 0,
+  blockMs,
 }: ElectrumOptions = {}) {
   /** May be changed at any time. */
   const behaviour: ElectrumBehaviour = {};
   const server = await startServer(chain, behaviour, port);
+  const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;
   const output = (address: string, valueSat: bigint): Output => ({
     valueSat,
     script: outputScript(address, network),
@@ -55,6 +68,18 @@ export async function startElectrum({
     /** Pays to an address from outside, unconfirmed until the next block. Answers the transaction's id. */
     fund: (address: string, valueSat: bigint): string =>
       chain.pay([output(address, valueSat)], FEE_SAT).txid,
+    /** Makes a wallet file as the application would. `address` is the next that it gives to others. */
+    createWallet(
+      file: string,
+      password: string,
+      { phrase = generateMnemonic(), transactions = 0 }: NewWalletOptions = {},
+    ) {
+      const { balanceSat, nextAddress } = fillWallet(chain, { phrase, transactions, network });
+      const createdAt = Date.now();
+      const payload = { version: 1, network, mnemonic: phrase, passphrase: "", createdAt } as const;
+      saveWallet(file, { ...payload, scanPurposes: [DEFAULT_PURPOSE] }, password);
+      return { file, phrase, balanceSat, address: nextAddress };
+    },
     /** Adds blocks, of which the first takes what waits. */
     mine: (count = 1): void => chain.mine(count),
     transaction: (txid: string) => chain.transaction(txid),
@@ -90,7 +115,10 @@ export async function startElectrum({
     reorganise: (count: number) => chain.reorganise(count),
     /** Cuts every line. */
     disconnect: server.disconnect,
-    stop: () => server.stop(),
+    async stop(): Promise<void> {
+      clearInterval(timer);
+      await server.stop();
+    },
   };
 }
 

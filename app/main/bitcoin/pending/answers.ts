@@ -86,13 +86,9 @@ export function meansAlreadyKnown(message: string): boolean {
 }
 
 /**
- * True only for a reason that the wallet recognises, with nothing beside it that says otherwise: a payment
- * that went out and was called refused costs the user a second one.
+ * Refused is only what the wallet recognises as a refusal, with nothing beside it that says otherwise: a
+ * payment that went out and was called refused costs the user a second one.
  */
-export function meansRejected(message: string): boolean {
-  return describeAnswer(message).refused;
-}
-
 export function describeAnswer(message: string): BroadcastAnswer {
   if (SERVER_TROUBLE_RE.test(message)) return { refused: false, code: "server-trouble" };
   const code = findRefusal(message);

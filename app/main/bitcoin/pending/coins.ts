@@ -3,16 +3,12 @@ import type { CoinEntry, Outpoint, PendingRecord } from "../model.js";
 import { isConfirmedCoin, outpointKey } from "../tx/coin.js";
 import { isLive, isRetired } from "./standing.js";
 
-/** By their keys. */
-export function heldOutpoints(records: readonly PendingRecord[]): Set<string> {
-  return keysOf(records.filter(isLive).flatMap(({ inputs }) => inputs));
-}
-
+/** All but the coins that live payments hold. */
 export function spendableUtxos(
   utxos: readonly CoinEntry[],
   records: readonly PendingRecord[],
 ): CoinEntry[] {
-  const held = heldOutpoints(records);
+  const held = keysOf(records.filter(isLive).flatMap(({ inputs }) => inputs));
   return utxos.filter((coin) => !held.has(outpointKey(coin)));
 }
 

@@ -21,10 +21,6 @@ export function isRetired(record: PendingRecord): boolean {
   return (record.givenUpAt !== null || record.refusedAt !== null) && record.failedAt === null;
 }
 
-export function withinResendWindow(record: PendingRecord, now: number): boolean {
-  return outsideWindow(record, now) === null;
-}
-
 /** Why a payment that the wallet still sends has to be stopped. */
 export function overdue(record: PendingRecord, now: number): "age" | "clock" | null {
   return isLive(record) && record.stoppedAt === null ? outsideWindow(record, now) : null;
@@ -38,7 +34,7 @@ function outsideWindow({ createdAt }: PendingRecord, now: number): "age" | "cloc
 }
 
 export function mayHandOut(record: PendingRecord, now: number): boolean {
-  return isLive(record) && record.stoppedAt === null && withinResendWindow(record, now);
+  return isLive(record) && record.stoppedAt === null && outsideWindow(record, now) === null;
 }
 
 /** A payment that a server took is only given up once the history should long have shown it. */

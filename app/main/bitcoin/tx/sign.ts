@@ -1,4 +1,5 @@
 // Signs a planned payment exactly as it was planned, after every coin has been proven.
+import { setImmediate } from "node:timers/promises";
 import { Transaction } from "@scure/btc-signer";
 import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
 import { addressToScript } from "../keys.js";
@@ -10,8 +11,8 @@ import { type GetPrevTxHex, proveCoins, type ProvenCoin } from "./prove-coins.js
 import { inputTypeForPurpose } from "./sizes.js";
 
 /** Lets a payment be replaced by one with a higher fee (BIP125). */
-export const RBF_SEQUENCE = 0xfffffffd;
-export const FINAL_SEQUENCE = 0xfffffffe;
+const RBF_SEQUENCE = 0xfffffffd;
+const FINAL_SEQUENCE = 0xfffffffe;
 
 interface SignRequest {
   plan: TxPlan;
@@ -40,6 +41,8 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
     tx.addOutput({ script: addressToScript(address, networkName), amount: valueSat });
   }
   for (const [index, coin] of coins.entries()) {
+    // Hundreds of coins take seconds, and meanwhile the application has others to answer.
+    await setImmediate();
     const privateKey = await getPrivateKey(coin);
     try {
       tx.signIdx(privateKey, index);

@@ -9,14 +9,14 @@ export type InputType = "wpkh" | "sh-wpkh" | "pkh";
 const INPUT_TYPES: Readonly<Record<Purpose, InputType>> = { 84: "wpkh", 49: "sh-wpkh", 44: "pkh" };
 
 /** Virtual bytes, with the longest signature and a compressed key. */
-export const INPUT_VSIZE: Readonly<Record<InputType, number>> = {
+const INPUT_VSIZE: Readonly<Record<InputType, number>> = {
   wpkh: 68,
   "sh-wpkh": 91,
   pkh: 148,
 };
 
 /** Virtual bytes. */
-export const OUTPUT_VSIZE: Readonly<Record<AddressType, number>> = {
+const OUTPUT_VSIZE: Readonly<Record<AddressType, number>> = {
   wpkh: 31,
   wsh: 43,
   sh: 32,

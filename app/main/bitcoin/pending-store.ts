@@ -1,0 +1,228 @@
+// The file beside a wallet that remembers its payments on their way. Its key comes from the wallet's seed, so
+// that an open wallet can write without its password. A file that may hold a payment is never deleted or
+// written over, and none keeps a wallet from opening.
+import { hkdfSync } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import path from "node:path";
+import type { BitcoinNetwork } from "../../bridge/records/bitcoin.js";
+import { flushFolder, writeFileAtomic } from "../atomic-file.js";
+import { CIPHER, decodeEncrypted, decryptJson, encryptJson } from "../wallets/encrypted-json.js";
+import type { PendingRecord } from "./model.js";
+
+const FORMAT = "btcw-pending";
+const FORMAT_VERSION = 1;
+/** Behind the wallet's own ending, so that the file is no wallet. */
+const FILE_SUFFIX = ".pending";
+/** Files written under one label open under no other. */
+const KEY_LABEL = "Zuderud Eviduv: key of the records of a Bitcoin wallet, 1";
+const KEY_BYTES = 32;
+const MIN_SEED_BYTES = 16;
+
+/** In the name of a file that was moved out of the way, before the time. */
+const ASIDE_MARK = ".unreadable-";
+/** Ends the name of such a file when there is nothing to tell the user about it. */
+const NOTED_SUFFIX = ".noted";
+const MAX_ASIDE_NAMES = 100;
+
+const READ_RETRIES = 3;
+const READ_RETRY_PAUSE_MS = 100;
+
+type PendingStoreErrorCode = "bad-seed" | "bad-format" | "bad-version" | "bad-key" | "in-the-way";
+
+/** While reading, these mean that the content is wrong; all other errors, that it can't be read now. */
+class PendingStoreError extends Error {
+  override readonly name = "PendingStoreError";
+  constructor(
+    readonly code: PendingStoreErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** `problem` may hold the system's words and paths: it is for the log. */
+export type LoadedRecords =
+  | { records: unknown[] }
+  /** The content was wrong, and lies in `keptAs` now. */
+  | { records: []; problem: string; keptAs: string }
+  /** The content is wrong and still in its place: writing would destroy it. */
+  | { records: []; problem: string; inTheWay: true }
+  /** Whatever the file holds, it couldn't be read: writing might destroy it. */
+  | { records: []; problem: string; outOfReach: true };
+
+export interface SetAsideFile {
+  name: string;
+  /** Epoch milliseconds; null when the name doesn't tell. */
+  at: number | null;
+}
+
+export function recordsFileFor(walletFile: string): string {
+  return walletFile + FILE_SUFFIX;
+}
+
+export function deriveKey(seed: Uint8Array): Uint8Array {
+  if (seed.length < MIN_SEED_BYTES) {
+    throw new PendingStoreError("bad-seed", "A wallet seed is needed to derive the records key");
+  }
+  return new Uint8Array(hkdfSync("sha256", seed, "", KEY_LABEL, KEY_BYTES));
+}
+
+/** Never fails. The records are as they were written, whoever did that. */
+export function loadRecords(file: string, key: Uint8Array, network: BitcoinNetwork): LoadedRecords {
+  for (let retries = 0; ; retries++) {
+    try {
+      return { records: readRecords(file, key, network) };
+    } catch (error) {
+      const problem = (error as Error).message;
+      if (error instanceof PendingStoreError) return keepWrongFile(file, problem);
+      if (retries === READ_RETRIES) return { records: [], problem, outOfReach: true };
+      pause(READ_RETRY_PAUSE_MS);
+    }
+  }
+}
+
+/** Without records there is no file. */
+export function saveRecords(
+  file: string,
+  records: readonly PendingRecord[],
+  key: Uint8Array,
+  network: BitcoinNetwork,
+): void {
+  try {
+    readRecords(file, key, network);
+  } catch (error) {
+    if (!(error instanceof PendingStoreError)) throw error;
+    // The wallet knows all records that it ever read, so the user misses nothing.
+    setAside(file, NOTED_SUFFIX);
+  }
+  if (!records.length) {
+    rmSync(file, { force: true });
+    flushFolder(path.dirname(file));
+    return;
+  }
+  const encrypted = encryptJson({ records }, key, boundTo(network));
+  const envelope = { format: FORMAT, version: FORMAT_VERSION, ...encrypted };
+  writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
+}
+
+/** The files that the user has to hear of, oldest first: a payment may be missing from what the wallet knows. */
+export function listSetAside(file: string): SetAsideFile[] {
+  const start = path.basename(file) + ASIDE_MARK;
+  return readNames(path.dirname(file))
+    .filter((name) => name.startsWith(start) && !name.endsWith(NOTED_SUFFIX))
+    .sort()
+    .map((name) => ({ name, at: asideTime(name.slice(start.length)) }));
+}
+
+/** The user has heard of them. */
+export function markSetAsideNoted(file: string): void {
+  const folder = path.dirname(file);
+  for (const { name } of listSetAside(file)) {
+    const kept = path.join(folder, name);
+    renameSync(kept, kept + NOTED_SUFFIX);
+  }
+  flushFolder(folder);
+}
+
+/** A file as it may have been written by anyone. */
+interface Envelope {
+  format?: unknown;
+  version?: unknown;
+  cipher?: { name?: unknown; iv?: unknown };
+  data?: unknown;
+}
+
+function readRecords(file: string, key: Uint8Array, network: BitcoinNetwork): unknown[] {
+  let text: string;
+  try {
+    text = readFileSync(file, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
+    throw error;
+  }
+  let envelope: Envelope | null;
+  try {
+    envelope = JSON.parse(text) as Envelope | null;
+  } catch {
+    throw badFormat("Records file is not valid JSON");
+  }
+  return decryptRecords(envelope, key, network);
+}
+
+function decryptRecords(
+  envelope: Envelope | null,
+  key: Uint8Array,
+  network: BitcoinNetwork,
+): unknown[] {
+  if (envelope?.format !== FORMAT) throw badFormat("Not a Zuderud Eviduv Bitcoin records file");
+  const { version, cipher, data } = envelope;
+  if (version !== FORMAT_VERSION) {
+    const message = `Unsupported records file version: ${String(version)}`;
+    throw new PendingStoreError("bad-version", message);
+  }
+  if (cipher?.name !== CIPHER) throw badFormat("Unsupported records file cipher");
+  const encrypted = decodeEncrypted(cipher.iv, data);
+  if (!encrypted) throw badFormat("Records file is corrupt");
+  const content = decryptJson(encrypted, key, boundTo(network));
+  if (content === undefined) {
+    const message =
+      "Records file was not written by this wallet on this network, or has been changed";
+    throw new PendingStoreError("bad-key", message);
+  }
+  const { records } = (content ?? {}) as { records?: unknown };
+  if (!Array.isArray(records)) throw badFormat("Records file is corrupt");
+  return records;
+}
+
+function badFormat(message: string): PendingStoreError {
+  return new PendingStoreError("bad-format", message);
+}
+
+/** A file of one network doesn't open as another network's. */
+function boundTo(network: BitcoinNetwork): string {
+  return `${FORMAT}:${FORMAT_VERSION}:${network}`;
+}
+
+function keepWrongFile(file: string, problem: string): LoadedRecords {
+  try {
+    return { records: [], problem, keptAs: setAside(file) };
+  } catch (error) {
+    const both = `${problem}; and it could not be moved aside: ${(error as Error).message}`;
+    return { records: [], problem: both, inTheWay: true };
+  }
+}
+
+/** Answers the file's new path. */
+function setAside(file: string, suffix = ""): string {
+  const time = new Date().toISOString().replace(/[:.]/g, "-");
+  for (let n = 0; n < MAX_ASIDE_NAMES; n++) {
+    const kept = file + ASIDE_MARK + time + (n ? `-${n}` : "");
+    // A name that is free now must stay free when the user has heard of the file.
+    if (existsSync(kept) || existsSync(kept + NOTED_SUFFIX)) continue;
+    renameSync(file, kept + suffix);
+    flushFolder(path.dirname(file));
+    return kept + suffix;
+  }
+  const message = "Could not find a free name to keep the unreadable records file under";
+  throw new PendingStoreError("in-the-way", message);
+}
+
+function asideTime(text: string): number | null {
+  const [, day, hours, minutes, seconds, milliseconds] =
+    /^(\d{4}-\d\d-\d\d)T(\d\d)-(\d\d)-(\d\d)-(\d{3})Z/.exec(text) ?? [];
+  const time = Date.parse(`${day}T${hours}:${minutes}:${seconds}.${milliseconds}Z`);
+  return Number.isNaN(time) ? null : time;
+}
+
+function readNames(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}
+
+/** Blocks: whoever opens a wallet needs its records before anything else. */
+function pause(durationMs: number): void {
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, durationMs);
+}

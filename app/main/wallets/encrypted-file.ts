@@ -1,0 +1,167 @@
+// Files that open with a password only, for the networks whose wallets have no program that keeps them.
+import { randomBytes, scryptSync } from "node:crypto";
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { writeFileAtomic } from "../atomic-file.js";
+import {
+  CIPHER,
+  decodeBase64,
+  decodeEncrypted,
+  decryptJson,
+  encryptJson,
+} from "./encrypted-json.js";
+import { findNameFault } from "./file-name.js";
+
+const VERSION = 1;
+const KEY_BYTES = 32;
+const SALT_BYTES = 16;
+/** The cost of a new file's key: 32 MiB and some tens of milliseconds. */
+const NEW_KEY_COST: KeyCost = { N: 2 ** 15, r: 8, p: 1 };
+const MAX_KEY_MEMORY_BYTES = 128 * 2 ** 20;
+
+/** One kind of such files. */
+export interface FileKind {
+  /** By which the file names its kind. */
+  format: string;
+  /** The ending of its files, with the dot. */
+  extension: string;
+  /** What messages call it: "wallet", and "Bitcoin wallet" where the kind matters. */
+  noun: string;
+  title: string;
+}
+
+export type WalletStoreErrorCode =
+  "bad-name" | "not-found" | "bad-format" | "bad-version" | "empty-password" | "bad-password";
+
+export class WalletStoreError extends Error {
+  override readonly name = "WalletStoreError";
+  constructor(
+    readonly code: WalletStoreErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** The parameters of scrypt. */
+interface KeyCost {
+  N: number;
+  r: number;
+  p: number;
+}
+
+/** A file as it may have been written by anyone. */
+interface Envelope {
+  format?: unknown;
+  version?: unknown;
+  kdf?: Partial<Record<"name" | "salt" | keyof KeyCost, unknown>>;
+  cipher?: { name?: unknown; iv?: unknown };
+  data?: unknown;
+}
+
+/** Where the file of that name lies in the folder. */
+export function resolveFile(kind: FileKind, folder: string, name: string): string {
+  const fault = findNameFault(capitalize(kind.noun), name);
+  if (fault) throw new WalletStoreError("bad-name", fault);
+  return path.resolve(folder, name.trim() + kind.extension);
+}
+
+export function isFileOf(kind: FileKind, file: string): boolean {
+  return file.toLowerCase().endsWith(kind.extension);
+}
+
+/** Replaces the file that is there. */
+export function saveEncryptedFile(
+  kind: FileKind,
+  file: string,
+  content: unknown,
+  password: string,
+): void {
+  if (!isFileOf(kind, file)) {
+    const message = `${capitalize(kind.noun)} file must end in ${kind.extension}`;
+    throw new WalletStoreError("bad-name", message);
+  }
+  const salt = randomBytes(SALT_BYTES);
+  const encrypted = withKey(password, salt, NEW_KEY_COST, (key) => encryptJson(content, key));
+  const kdf = { name: "scrypt", ...NEW_KEY_COST, salt: salt.toString("base64") };
+  const envelope = { format: kind.format, version: VERSION, kdf, ...encrypted };
+  writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
+}
+
+export function loadEncryptedFile(kind: FileKind, file: string, password: string): unknown {
+  const { salt, cost, encrypted } = checkEnvelope(kind, readEnvelope(kind, file));
+  const content = withKey(password, salt, cost, (key) => decryptJson(encrypted, key));
+  if (content !== undefined) return content;
+  throw new WalletStoreError("bad-password", `Wrong password (or corrupt ${kind.noun} file)`);
+}
+
+function readEnvelope(kind: FileKind, file: string): Envelope | null {
+  let text: string;
+  try {
+    text = readFileSync(file, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    throw new WalletStoreError("not-found", `${capitalize(kind.noun)} file not found`);
+  }
+  try {
+    return JSON.parse(text) as Envelope | null;
+  } catch {
+    throw badFormat(`${capitalize(kind.noun)} file is not valid JSON`);
+  }
+}
+
+function checkEnvelope(kind: FileKind, envelope: Envelope | null) {
+  if (envelope?.format !== kind.format) {
+    throw badFormat(`Not a Zuderud Eviduv ${kind.title} file`);
+  }
+  const { version, kdf, cipher, data } = envelope;
+  if (version !== VERSION) {
+    const message = `Unsupported ${kind.noun} file version: ${String(version)}`;
+    throw new WalletStoreError("bad-version", message);
+  }
+  if (kdf?.name !== "scrypt" || cipher?.name !== CIPHER) {
+    throw badFormat(`Unsupported ${kind.noun} file cipher or KDF`);
+  }
+  const cost = { N: Number(kdf.N), r: Number(kdf.r), p: Number(kdf.p) };
+  if (!isBearable(cost)) {
+    throw badFormat(`${capitalize(kind.noun)} file has invalid KDF parameters`);
+  }
+  const salt = decodeBase64(kdf.salt);
+  const encrypted = decodeEncrypted(cipher.iv, data);
+  if (!encrypted || salt.length !== SALT_BYTES) {
+    throw badFormat(`${capitalize(kind.noun)} file is corrupt`);
+  }
+  return { cost, salt, encrypted };
+}
+
+/** A crafted file must not take the memory or the time of the machine. */
+function isBearable({ N, r, p }: KeyCost): boolean {
+  const isWithin = (value: number, min: number, max: number) =>
+    Number.isInteger(value) && value >= min && value <= max;
+  return isWithin(Math.log2(N), 1, 22) && isWithin(r, 1, 32) && isWithin(p, 1, 16);
+}
+
+function withKey<Result>(
+  password: string,
+  salt: Buffer,
+  cost: KeyCost,
+  use: (key: Buffer) => Result,
+): Result {
+  if (typeof password !== "string" || !password) {
+    throw new WalletStoreError("empty-password", "Password must be a non-empty string");
+  }
+  const key = scryptSync(password, salt, KEY_BYTES, { ...cost, maxmem: MAX_KEY_MEMORY_BYTES });
+  try {
+    return use(key);
+  } finally {
+    key.fill(0);
+  }
+}
+
+function badFormat(message: string): WalletStoreError {
+  return new WalletStoreError("bad-format", message);
+}
+
+function capitalize(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}

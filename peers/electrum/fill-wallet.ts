@@ -1,0 +1,57 @@
+// Gives a phrase's wallet a past of any length, as long use leaves one.
+import type { BitcoinNetwork } from "../../app/bridge/records/bitcoin.js";
+import {
+  addressAt,
+  DEFAULT_PURPOSE,
+  deriveAccount,
+  mnemonicToSeed,
+  rootFromSeed,
+} from "../../app/main/bitcoin/keys.js";
+import type { ChainIndex, Purpose } from "../../app/main/bitcoin/model.js";
+import { unsigned, type Chain } from "./chain.js";
+
+const RECEIVED_SAT = 100_000n;
+const PAID_SAT = 60_000n;
+const FEE_SAT = 200n;
+const TRANSACTIONS_PER_BLOCK = 25;
+/** A wallet's own payments: one after so many that it received. */
+const RECEIVED_PER_PAYMENT = 4;
+/** Belongs to nobody here. */
+const SHOP_SCRIPT = Buffer.from(`0014${"5a".repeat(20)}`, "hex");
+
+export interface FillOptions {
+  phrase: string;
+  /** How many there are in the end, all confirmed. */
+  transactions: number;
+  network: BitcoinNetwork;
+  purpose?: Purpose;
+}
+
+/** Each payment goes to an address of its own, and every fifth is the wallet's, with change. */
+export function fillWallet(
+  chain: Chain,
+  { phrase, transactions, network, purpose = DEFAULT_PURPOSE }: FillOptions,
+): { balanceSat: bigint; nextAddress: string } {
+  const account = deriveAccount(rootFromSeed(mnemonicToSeed(phrase)), purpose, network);
+  const nextIndex = { 0: 0, 1: 0 };
+  const freshScript = (side: ChainIndex) =>
+    Buffer.from(addressAt(account, purpose, network, side, nextIndex[side]++).script);
+
+  let balanceSat = 0n;
+  let lastReceived = "";
+  for (let i = 1; i <= transactions; i++) {
+    if (i % (RECEIVED_PER_PAYMENT + 1)) {
+      const received = { valueSat: RECEIVED_SAT, script: freshScript(0) };
+      lastReceived = chain.pay([received], FEE_SAT).txid;
+      balanceSat += RECEIVED_SAT;
+    } else {
+      const paid = { valueSat: PAID_SAT, script: SHOP_SCRIPT };
+      const change = { valueSat: RECEIVED_SAT - PAID_SAT - FEE_SAT, script: freshScript(1) };
+      chain.accept(unsigned([{ txid: lastReceived, vout: 0 }], [paid, change]));
+      balanceSat -= PAID_SAT + FEE_SAT;
+    }
+    if (i % TRANSACTIONS_PER_BLOCK === 0 || i === transactions) chain.mine();
+  }
+  const { address } = addressAt(account, purpose, network, 0, nextIndex[0]);
+  return { balanceSat, nextAddress: address };
+}

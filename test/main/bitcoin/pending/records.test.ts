@@ -1,0 +1,196 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { PendingRecord } from "../../../../app/main/bitcoin/model.js";
+import { createRecord } from "../../../../app/main/bitcoin/pending/create-record.js";
+import { sanitizeParents } from "../../../../app/main/bitcoin/pending/parents.js";
+import { sanitizeRecords } from "../../../../app/main/bitcoin/pending/sanitize-records.js";
+import { historyRows, publicView } from "../../../../app/main/bitcoin/pending/views.js";
+import { planTransaction } from "../../../../app/main/bitcoin/tx/plan.js";
+import { buildAndSign } from "../../../../app/main/bitcoin/tx/sign.js";
+import { keyOf, makeCoins, networkName, ownAddress } from "../tx/support.js";
+import { coin, id, listedCoin, makeRecord, MINUTE_MS, NOW } from "./support.js";
+
+test("a signed payment's record survives the way to the disk and back", async () => {
+  const { coins, fundings } = makeCoins([{}, { height: 0 }]);
+  const payee = ownAddress(49, 90);
+  const plan = planTransaction({
+    utxos: coins,
+    targetAddress: payee.address,
+    amountSat: 70_000n,
+    feeRateSatPerVb: 2,
+    changeAddress: ownAddress(84, 0, 1).address,
+    networkName,
+  });
+  const built = await buildAndSign({
+    plan,
+    networkName,
+    getPrivateKey: keyOf,
+    getPrevTxHex: async (txid) => fundings.get(txid),
+  });
+  const record = createRecord({ built, plan, toAddress: payee.address, now: NOW });
+  assert.deepEqual(
+    { ...record, hex: "" },
+    {
+      ...makeRecord("1"),
+      txid: built.txid,
+      hex: "",
+      inputs: coins.map(({ txid, vout }) => ({ txid, vout })),
+      // Only the unconfirmed coin can still be taken away.
+      parents: [{ txid: coins[1]?.txid, spends: [{ txid: "ab".repeat(32), vout: 1 }] }],
+      payScript: Buffer.from(payee.script).toString("hex"),
+      createdAt: NOW,
+      toAddress: payee.address,
+      amountSat: "70000",
+      feeSat: "420",
+      changeSat: "29580",
+    },
+  );
+  assert.deepEqual(sanitizeRecords(JSON.parse(JSON.stringify([record]))), [record]);
+});
+
+test("a mark that can't be read is still a mark", () => {
+  const cases: [stored: unknown, mark: number | null][] = [
+    [true, 1],
+    [0, 1],
+    [-5, 1],
+    ["yes", 1],
+    [NOW, NOW],
+    [false, null],
+    [null, null],
+    [undefined, null],
+  ];
+  for (const [stored, mark] of cases) {
+    const marks = { stoppedAt: stored, givenUpAt: stored, refusedAt: stored };
+    const [record] = sanitizeRecords([{ ...makeRecord("1"), ...marks }]);
+    assert.deepEqual([record?.stoppedAt, record?.givenUpAt, record?.refusedAt], [mark, mark, mark]);
+  }
+});
+
+test("fields that another version wrote fall back one by one", () => {
+  const { txid, hex, inputs, payScript } = makeRecord("1");
+  const [bare] = sanitizeRecords([{ txid, hex }]);
+  const empty = { toAddress: "", amountSat: "0", feeSat: "0", changeSat: "0", createdAt: 0 };
+  assert.deepEqual(bare, { ...makeRecord("1"), ...empty });
+
+  const cases: [stored: Record<string, unknown>, read: Partial<PendingRecord>][] = [
+    [{ txid: txid.toUpperCase() }, { txid }],
+    [
+      { inputs: [coin("9")], payScript: "00" },
+      { inputs, payScript },
+    ],
+    [
+      { amountSat: "-5", feeSat: "1.5", changeSat: 7 },
+      { amountSat: "0", feeSat: "0", changeSat: "7" },
+    ],
+    [{ createdAt: "soon", failedAt: -1, acceptedAt: true }, { createdAt: 0 }],
+    [{ recordsError: "EACCES: /home/me" }, { recordsError: "write" }],
+    [{ recordsError: "closed", stoppedWhy: "tired" }, { recordsError: "closed" }],
+    [{ lastAnswer: "mempool full" }, { lastAnswer: { refused: true, code: "mempool-full" } }],
+    [{ conflictTxid: id("F"), replacedTxid: id("f") }, { replacedTxid: id("f") }],
+    [{ paidInsteadSat: "0", hidden: 1 }, {}],
+  ];
+  for (const [stored, read] of cases) {
+    const [record] = sanitizeRecords([{ ...makeRecord("1"), ...stored }]);
+    assert.deepEqual(record, { ...makeRecord("1"), ...read });
+  }
+});
+
+test("what isn't the payment that it says it is gets dropped", () => {
+  const record = makeRecord("1");
+  const { hex } = makeRecord("2");
+  const list = [null, 7, { ...record, hex }, { ...record, hex: "00" }, { hex }, record, record];
+  assert.deepEqual(sanitizeRecords(list), [record]);
+  assert.deepEqual(sanitizeRecords({ 0: record }), []);
+});
+
+test("of the transactions behind unconfirmed coins only the first are kept", () => {
+  const inputs = Array.from({ length: 60 }, (_, i) => ({
+    txid: i.toString(16).padStart(64, "0"),
+    vout: 0,
+  }));
+  const spends = Array.from({ length: 120 }, (_, vout) => coin("a", vout));
+  const parents = sanitizeParents(
+    inputs.map(({ txid }) => ({ txid, spends })),
+    inputs,
+  );
+  assert.equal(parents.length, 50);
+  assert.equal(parents[0]?.spends.length, 100);
+
+  const wrongCoins = [null, coin("0"), coin("A"), coin("a", -1), coin("a", 0.5), { txid: id("a") }];
+  const raw = [
+    null,
+    { txid: id("1"), spends: wrongCoins },
+    { txid: id("2"), spends: [coin("a")] },
+    { txid: id("1"), spends: [...wrongCoins, coin("b")] },
+    { txid: id("1"), spends: [coin("c")] },
+  ];
+  assert.deepEqual(sanitizeParents(raw, [coin("1")]), [{ txid: id("1"), spends: [coin("b")] }]);
+});
+
+test("the page sees how a payment stands, and nothing that could be sent", () => {
+  const answer = { refused: false, code: "other" } as const;
+  const record = makeRecord("1", { acceptedAt: NOW, lastAnswer: answer, recordsError: "write" });
+  const standing = {
+    lastAnswer: {
+      refused: false,
+      reason: "the server gave a reason this wallet does not recognise",
+      advice: "If this goes on, choose another server in Settings.",
+    },
+    conflictTxid: null,
+    replacedTxid: null,
+    paidInsteadSat: null,
+    taken: true,
+    resendUntil: record.createdAt + 30 * MINUTE_MS,
+    canGiveUp: false,
+    recordsError:
+      "its folder may not allow writing, its disk may be full, or another program was using its files",
+    stoppedBecause: "records",
+    coinsListed: true,
+    hidden: false,
+  };
+  assert.deepEqual(publicView(record, NOW, new Set(), [listedCoin("1")]), {
+    txid: record.txid,
+    status: "accepted",
+    toAddress: "bc1qpayee",
+    amountSat: "5000",
+    feeSat: "200",
+    createdAt: record.createdAt,
+    ...standing,
+  });
+  assert.deepEqual(historyRows([record], [], NOW, new Set(), [listedCoin("2")]), [
+    {
+      txid: record.txid,
+      height: 0,
+      confirmations: 0,
+      amountSat: "5200",
+      direction: "out",
+      sendStatus: "accepted",
+      ...standing,
+      coinsListed: false,
+    },
+  ]);
+  const open = makeRecord("1");
+  assert.equal(publicView(open, NOW, new Set()).canGiveUp, true);
+  assert.equal(publicView(open, NOW, new Set([open.txid])).canGiveUp, false);
+  assert.equal(publicView(open, NOW, new Set()).coinsListed, null);
+});
+
+test("the history has a row for each payment that it lacks, newest first", () => {
+  const records = [
+    makeRecord("1", { createdAt: NOW - 5 }),
+    makeRecord("2", { createdAt: NOW - 1, givenUpAt: NOW }),
+    makeRecord("3", { createdAt: NOW - 1, failedAt: NOW, hidden: true }),
+    makeRecord("4", { createdAt: NOW, givenUpAt: NOW, hidden: true }),
+    makeRecord("5", { createdAt: NOW, refusedAt: NOW }),
+    makeRecord("6", { createdAt: NOW }),
+  ];
+  const rows = historyRows(records, [{ txid: records[5]!.txid }], NOW, new Set());
+  assert.deepEqual(
+    rows.map(({ txid }) => records.findIndex((record) => record.txid === txid)),
+    [1, 2, 0],
+  );
+  assert.deepEqual(
+    rows.map(({ sendStatus }) => sendStatus),
+    ["given-up", "failed", "unconfirmed"],
+  );
+});

@@ -1,0 +1,193 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { Transaction } from "@scure/btc-signer";
+import type { CoinEntry, TxPlan } from "../../../../app/main/bitcoin/model.js";
+import { planTransaction } from "../../../../app/main/bitcoin/tx/plan.js";
+import { buildAndSign } from "../../../../app/main/bitcoin/tx/sign.js";
+import { judgeInput } from "../../../../peers/electrum/signatures.js";
+import { decodeTransaction, txidOf, virtualSize } from "../../../../peers/electrum/transaction.js";
+import { fund, keyOf, makeCoins, networkName, ownAddress } from "./support.js";
+
+const payee = ownAddress(44, 90).address;
+const changeAddress = ownAddress(84, 0, 1).address;
+
+/** A payment that spends all of these coins. */
+function planOf(coins: CoinEntry[]): TxPlan {
+  return planTransaction({
+    utxos: coins,
+    targetAddress: payee,
+    amountSat: 40_000n,
+    feeRateSatPerVb: 1.1,
+    changeAddress,
+    networkName,
+    mustInclude: coins,
+  });
+}
+
+/** Signs a plan, and keeps what was asked for on the way. */
+function startSigning(plan: TxPlan, fundings: ReadonlyMap<string, unknown>, rbf?: boolean) {
+  const batches: string[][] = [];
+  let open: string[] | null = null;
+  const keys: Uint8Array[] = [];
+  const signing = buildAndSign({
+    plan,
+    networkName,
+    rbf,
+    getPrevTxHex: async (txid) => {
+      if (!open) batches.push((open = []));
+      open.push(txid);
+      await new Promise(setImmediate);
+      open = null;
+      return fundings.get(txid);
+    },
+    getPrivateKey: (coin) => {
+      const key = keyOf(coin);
+      keys.push(key);
+      return key;
+    },
+  });
+  return { signing, batches, keys };
+}
+
+test("a payment from all three kinds of address is signed as every node wants it", async () => {
+  const choices = ([84, 49, 44, 44, 44, 44] as const).map((purpose) => ({ purpose }));
+  const { coins, fundings } = makeCoins(choices);
+  const plan = planOf(coins);
+  const { signing, keys } = startSigning(plan, fundings);
+  const signed = await signing;
+
+  const transaction = decodeTransaction(Buffer.from(signed.hex, "hex"));
+  for (const [i, { txid, vout, valueSat, script }] of coins.entries()) {
+    const input = transaction.inputs[i];
+    assert.deepEqual([input?.txid, input?.vout, input?.sequence], [txid, vout, 0xfffffffd]);
+    assert.equal(judgeInput(transaction, i, { valueSat, script: Buffer.from(script) }), null);
+  }
+  assert.deepEqual(
+    transaction.outputs.map(({ valueSat }) => valueSat),
+    [40_000n, plan.changeSat],
+  );
+  assert.deepEqual([signed.txid, signed.feeSat], [txidOf(transaction), plan.feeSat]);
+  assert.equal(signed.vsize, virtualSize(transaction));
+  assert.ok(signed.vsize <= plan.vsize, "the fee would be below the rate");
+  assert.deepEqual(
+    signed.fundings.map(({ txid }) => txid),
+    coins.map(({ txid }) => txid),
+  );
+  assert.equal(keys.length, coins.length);
+  assert.ok(
+    keys.every((key) => key.every((byte) => byte === 0)),
+    "a key was left in memory",
+  );
+});
+
+test("funding transactions are asked for once each, ten at a time", async () => {
+  const many = makeCoins(Array.from({ length: 25 }, () => ({})));
+  const { signing, batches } = startSigning(planOf(many.coins), many.fundings);
+  await signing;
+  assert.deepEqual(
+    batches.map(({ length }) => length),
+    [10, 10, 5],
+  );
+  const together = makeCoins([{}, {}, {}], { together: true });
+  const shared = startSigning(planOf(together.coins), together.fundings);
+  assert.equal((await shared.signing).fundings.length, 1);
+  assert.equal(shared.batches.flat().length, 1);
+});
+
+test("a server that lies about a coin gets no signature", async () => {
+  const wrongTx =
+    "The server returned a previous transaction that does not match the coin being spent";
+  for (const purpose of [84, 49, 44] as const) {
+    const { coins, fundings } = makeCoins([{}, { purpose }]);
+    const [, coin] = coins as [CoinEntry, CoinEntry];
+    const { txid, vout, valueSat } = coin;
+    const script = Buffer.from(coin.script);
+    const other = fund([{ valueSat, script }], 9);
+    const paysOther = fund([{ valueSat, script: Buffer.from(ownAddress(purpose, 9).script) }]);
+
+    const lies: {
+      coin?: Partial<CoinEntry>;
+      answers?: [string, unknown][];
+      error: Record<string, unknown>;
+    }[] = [
+      {
+        coin: { valueSat: 30_000n },
+        error: {
+          code: "input-value-mismatch",
+          message: "The server reported a wrong amount for one of this wallet's coins",
+          txid,
+          vout,
+          reportedSat: 30_000n,
+          actualSat: valueSat,
+        },
+      },
+      { answers: [[txid, other.hex]], error: { code: "bad-prev-tx", message: wrongTx, txid } },
+      { answers: [[txid, null]], error: { code: "bad-prev-tx", txid } },
+      { coin: { vout: 1 }, error: { code: "bad-prev-tx", txid, vout: 1 } },
+      {
+        coin: { txid: paysOther.txid },
+        answers: [[paysOther.txid, paysOther.hex]],
+        error: { code: "bad-prev-tx", txid: paysOther.txid, vout },
+      },
+    ];
+    for (const { coin: change, answers = [], error } of lies) {
+      const listed = [coins[0]!, { ...coin, ...change }];
+      const { signing, keys } = startSigning(planOf(listed), new Map([...fundings, ...answers]));
+      await assert.rejects(signing, { name: "TxPlanError", ...error });
+      assert.equal(keys.length, 0);
+    }
+  }
+});
+
+test("a payment can be signed so that no higher fee replaces it", async () => {
+  const { coins, fundings } = makeCoins([{}]);
+  const { hex } = await startSigning(planOf(coins), fundings, false).signing;
+  assert.equal(decodeTransaction(Buffer.from(hex, "hex")).inputs[0]?.sequence, 0xfffffffe);
+});
+
+test("a coin listed twice is noticed before anything is asked", async () => {
+  const { coins, fundings } = makeCoins([{}]);
+  const [coin] = coins as [CoinEntry];
+  const twice = [coin, { ...coin, txid: coin.txid.toUpperCase() }];
+  const { signing, batches } = startSigning(planOf(twice), fundings);
+  await assert.rejects(signing, {
+    code: "duplicate-input",
+    message: "The server listed one of this wallet's coins twice",
+  });
+  assert.deepEqual(batches, []);
+});
+
+test("a transaction that pays another fee than the one shown is not handed out", async () => {
+  const { coins, fundings } = makeCoins([{}]);
+  const plan = planOf(coins);
+  const { signing } = startSigning({ ...plan, feeSat: plan.feeSat - 1n }, fundings);
+  await assert.rejects(signing, { code: "fee-mismatch", actualFeeSat: plan.feeSat });
+});
+
+test("the library signs the examples of BIP143 as published", () => {
+  const hex = (text: string) => Buffer.from(text, "hex");
+  const wrapped = new Transaction({ version: 1, lockTime: 1170, lowR: true });
+  wrapped.addInput({
+    txid: "77541aeb3c4dac9260b68f74f44c973081a9d4cb2ebe8038b2d70faa201b6bdb",
+    index: 1,
+    sequence: 0xfffffffe,
+    witnessUtxo: {
+      script: hex("a9144733f37cf4db86fbc2efed2500b4f4e49f31202387"),
+      amount: 1_000_000_000n,
+    },
+    redeemScript: hex("001479091972186c449eb1ded22b78e40d009bdf0089"),
+  });
+  wrapped.addOutput({
+    script: hex("76a914a457b684d7f0d539a46a45bbc043f35b59d0d96388ac"),
+    amount: 199_996_600n,
+  });
+  wrapped.addOutput({
+    script: hex("76a914fd270b1ee6abcaea97fea7ad0402e8bd8ad6d77c88ac"),
+    amount: 800_000_000n,
+  });
+  wrapped.signIdx(hex("eb696a065ef48a2192da5b28b694f87544b30fae8327c4510137a922f32c6dcf"), 0);
+  assert.equal(
+    Buffer.from(wrapped.getInput(0).partialSig![0]![1]).toString("hex"),
+    "3044022047ac8e878352d3ebbde1c94ce3a10d057c24175747116f8288e5d794d12d482f0220217f36a485cae903c713331d877c1f64677e3622ad4010726870540656fe9dcb01",
+  );
+});
