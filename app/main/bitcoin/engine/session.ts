@@ -21,7 +21,6 @@ import type {
 export const PLAN_TTL_MS = 120_000;
 /** A transaction touches several addresses, each with a notification of its own. */
 export const REFRESH_DEBOUNCE_MS = 400;
-export const SUBSCRIBE_BATCH_SIZE = 10;
 
 export const DEFAULT_TIMING = {
   lostReplySpanMs: 20_000,
@@ -106,8 +105,6 @@ export interface BitcoinSession {
   /** By script hash, what `historyKey` gave at the last completed refresh. */
   addressHistories: Map<string, string | null>;
   readonly txCache: TxCache;
-  /** Script hashes, on the current connection. */
-  readonly subscribed: Set<string>;
   /** A refresh has completed. */
   everSynced: boolean;
   refreshBusy: boolean;

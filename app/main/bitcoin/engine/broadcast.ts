@@ -1,0 +1,103 @@
+// The one way on which the bytes of a payment leave the wallet.
+import { isAnswered, isNotSent } from "../../request-errors.js";
+import type { BroadcastAnswer, PendingRecord } from "../model.js";
+import { describeAnswer, meansAlreadyKnown, safeQuote } from "../pending/answers.js";
+import { mayHandOut } from "../pending/standing.js";
+import { parseRawTx } from "../tx/parse.js";
+import { type BitcoinSession, isOpen } from "./session.js";
+import { stopOverdue } from "./view.js";
+
+export type BroadcastOutcome =
+  | { kind: "accepted" }
+  | { kind: "rejected"; answer: BroadcastAnswer }
+  /** The request never left. */
+  | { kind: "not-sent" }
+  /** The wallet no longer hands these bytes out, so nothing was asked. */
+  | { kind: "withheld" }
+  /** The payment may have gone out. */
+  | { kind: "lost"; answer?: BroadcastAnswer };
+
+/** Never fails. The request is written before anything is waited for. */
+export async function broadcastOnce(
+  session: BitcoinSession,
+  record: PendingRecord,
+): Promise<BroadcastOutcome> {
+  stopOverdue(session);
+  if (!mayHandOut(record, session.now())) return { kind: "withheld" };
+  const { txid, hex } = record;
+  try {
+    const reply = await session.manager.request("blockchain.transaction.broadcast", [hex]);
+    if (typeof reply === "string" && reply.toLowerCase() !== txid) {
+      console.warn(
+        `[btc] broadcast txid mismatch: built ${txid}, server said "${safeQuote(reply)}"`,
+      );
+    }
+    return { kind: "accepted" };
+  } catch (error) {
+    if (isNotSent(error)) return { kind: "not-sent" };
+    return isAnswered(error) ? readAnswer(txid, (error as Error).message) : { kind: "lost" };
+  }
+}
+
+function readAnswer(txid: string, message: string): BroadcastOutcome {
+  if (meansAlreadyKnown(message)) return { kind: "accepted" };
+  const answer = describeAnswer(message);
+  const reading = answer.refused ? "a refusal" : "no refusal";
+  console.warn(
+    `[btc] a server answered the broadcast of ${txid} with an error, read as ${reading} (${answer.code}); the server's words: "${safeQuote(message)}"`,
+  );
+  return { kind: answer.refused ? "rejected" : "lost", answer };
+}
+
+/**
+ * Whether a server has the payment, after handing it the same bytes again if need be: that can't make a
+ * second payment of it.
+ */
+export async function askAndResend(
+  session: BitcoinSession,
+  record: PendingRecord,
+): Promise<boolean> {
+  const isAbandoned = () => !isOpen(session) || !session.pending.includes(record);
+
+  const holding = await askWhetherHeld(session, record.txid);
+  if (holding === "unknown" || isAbandoned()) return false;
+  if (holding === "held") return markAccepted(session, record);
+
+  const outcome = await broadcastOnce(session, record);
+  if (isAbandoned()) return false;
+  if (outcome.kind === "accepted") return markAccepted(session, record);
+  if ("answer" in outcome) record.lastAnswer = outcome.answer ?? null;
+  // Neither the server has it nor will it get it, so the page must not say that the network does.
+  if (outcome.kind === "rejected" || outcome.kind === "withheld") record.acceptedAt = null;
+  return false;
+}
+
+export function markAccepted(session: BitcoinSession, record: PendingRecord): true {
+  record.acceptedAt ??= session.now();
+  record.lastAnswer = null;
+  return true;
+}
+
+async function askWhetherHeld(
+  { manager }: BitcoinSession,
+  txid: string,
+): Promise<"held" | "missing" | "unknown"> {
+  let reply: unknown;
+  try {
+    reply = await manager.request("blockchain.transaction.get", [txid]);
+  } catch (error) {
+    if (!isAnswered(error)) return "unknown";
+    // A server that is busy has said nothing about the payment.
+    const { code } = describeAnswer((error as Error).message);
+    return code === "server-trouble" ? "unknown" : "missing";
+  }
+  return isTransaction(reply, txid) ? "held" : "missing";
+}
+
+function isTransaction(hex: unknown, txid: string): boolean {
+  try {
+    return parseRawTx(hex).txid === txid;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,30 @@
+import type { FeeTier, FeeTiers } from "../../../bridge/records/bitcoin.js";
+import { fetchRecommendedTiers } from "../fees.js";
+import { estimateFeeToSatPerVb, FEE_TIERS, TIER_FLOOR_RATE } from "../tx/fee.js";
+import { type BitcoinSession, requireSession } from "./session.js";
+
+/** From the public explorer, else from the wallet's own server. */
+export async function estimateFeeTiers(): Promise<FeeTiers> {
+  const session = requireSession();
+  try {
+    return await fetchRecommendedTiers({ network: session.network });
+  } catch {
+    return askServer(session);
+  }
+}
+
+async function askServer({ manager }: BitcoinSession): Promise<FeeTiers> {
+  if (!manager.connected) throw new Error("Not connected to an Electrum server");
+  const rateOf = async (tier: FeeTier) => {
+    const estimate = await manager
+      .request("blockchain.estimatefee", [FEE_TIERS[tier]])
+      .catch(() => -1);
+    return Math.max(TIER_FLOOR_RATE[tier], estimateFeeToSatPerVb(estimate));
+  };
+  const [fast, normal, slow] = await Promise.all([
+    rateOf("fast"),
+    rateOf("normal"),
+    rateOf("slow"),
+  ]);
+  return { fast: Math.max(fast, normal, slow), normal: Math.max(normal, slow), slow };
+}

@@ -1,0 +1,197 @@
+// Opens a wallet: decrypts its file, then keeps it in step with the network until it is closed.
+import type { HDKey } from "@scure/bip32";
+import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { CreateConnection } from "../electrum/client.js";
+import { ElectrumManager } from "../electrum/manager.js";
+import { getNetwork, mnemonicToSeed, PURPOSES, rootFromSeed } from "../keys.js";
+import type { PendingRecord, WalletPayload } from "../model.js";
+import { sanitizeRecords } from "../pending/sanitize-records.js";
+import { deriveKey, loadRecords, recordsFileFor } from "../pending-store.js";
+import { loadWallet } from "../store.js";
+import { close } from "./close.js";
+import { recordsNoticeFor } from "./records-notice.js";
+import { followConnection } from "./refresh.js";
+import { followUp } from "./resend.js";
+import {
+  type BitcoinSession,
+  DEFAULT_TIMING,
+  getSession,
+  isOpen,
+  resetState,
+  setSession,
+  type Timing,
+  updateState,
+} from "./session.js";
+import { settlePendingSends } from "./settle.js";
+import { pendingView, viewOf } from "./view.js";
+
+/** The servers are asked for with the network that the wallet file names, whatever the settings say. */
+export interface OpenOptions {
+  /** The absolute path. */
+  walletFile: string;
+  password: string;
+  serversFor: (network: BitcoinNetwork) => readonly ServerAddress[];
+  /** The server that worked last, which is tried first. */
+  preferredFor?: (network: BitcoinNetwork) => ServerAddress | null;
+  /** Told of every server that the wallet connects to. */
+  onServerAdopted?: (server: ServerAddress, network: BitcoinNetwork) => void;
+  createConnection?: CreateConnection;
+  timing?: Partial<Timing> & {
+    requestTimeoutMs?: number;
+    maxBackoffMs?: number;
+    now?: () => number;
+  };
+}
+
+export interface OpenedWallet {
+  ok: true;
+  walletFile: string;
+  network: BitcoinNetwork;
+  instance: number;
+}
+
+let openings = 0;
+
+/** Waits for the first attempt to connect. Without a server the wallet is open too, and goes on trying. */
+export async function open(options: OpenOptions): Promise<OpenedWallet> {
+  const { walletFile } = options;
+  const unlocked = unlock(options);
+  // Up to here the wallet that is open has noticed nothing.
+  close();
+  resetState({ status: "opening", walletFile });
+
+  let session: BitcoinSession;
+  let manager: ElectrumManager;
+  try {
+    ({ session, manager } = createSession(options, unlocked));
+    setSession(session);
+    followConnection(session, manager);
+    updateState({
+      status: "connecting",
+      network: session.network,
+      pendingSends: pendingView(session),
+      recordsNotice: recordsNoticeFor(session),
+    });
+  } catch (error) {
+    close();
+    resetState({ lastError: (error as Error).message });
+    throw error;
+  }
+
+  // To look for a server can take most of a minute, which nobody waits out who has cancelled.
+  const closed = new Promise((resolve) =>
+    session.closing.signal.addEventListener("abort", resolve, { once: true }),
+  );
+  await Promise.race([manager.start(), closed]);
+  if (!isOpen(session)) {
+    throw new Error("The wallet was closed while it was opening — please unlock it again");
+  }
+  return { ok: true, walletFile, network: session.network, instance: session.instance };
+}
+
+interface UnlockedWallet {
+  payload: WalletPayload;
+  network: BitcoinNetwork;
+  servers: readonly ServerAddress[];
+  root: HDKey;
+  recordsKey: Uint8Array;
+}
+
+function unlock({ walletFile, password, serversFor }: OpenOptions): UnlockedWallet {
+  let payload: WalletPayload;
+  try {
+    payload = loadWallet(walletFile, password);
+  } catch (error) {
+    if (!getSession()) resetState({ lastError: (error as Error).message });
+    throw error;
+  }
+  const network = payload.network ?? "mainnet";
+  getNetwork(network);
+  const servers = serversFor(network);
+  if (servers.length === 0) throw new Error(`No Electrum servers configured for ${network}`);
+
+  const seed = mnemonicToSeed(payload.mnemonic, payload.passphrase);
+  try {
+    return { payload, network, servers, root: rootFromSeed(seed), recordsKey: deriveKey(seed) };
+  } finally {
+    seed.fill(0);
+  }
+}
+
+function createSession(
+  options: OpenOptions,
+  { payload, network, servers, root, recordsKey }: UnlockedWallet,
+): { session: BitcoinSession; manager: ElectrumManager } {
+  const { walletFile, preferredFor, onServerAdopted, createConnection } = options;
+  const { requestTimeoutMs, maxBackoffMs, now = Date.now, ...timing } = options.timing ?? {};
+  const recordsFile = recordsFileFor(walletFile);
+  const { pending, recordsBlocked } = readPending(recordsFile, recordsKey, network);
+  const manager = new ElectrumManager({
+    servers,
+    preferredServer: preferredFor?.(network) ?? null,
+    createConnection,
+    requestTimeoutMs,
+    maxBackoffMs,
+  });
+  const session: BitcoinSession = {
+    instance: ++openings,
+    closing: new AbortController(),
+    walletFile,
+    network,
+    payload,
+    root,
+    manager,
+    timing: { ...DEFAULT_TIMING, ...timing },
+    now,
+    onServerAdopted,
+
+    recordsFile,
+    recordsKey,
+    recordsBlocked,
+    pending,
+    paymentsOnTheirWay: { settle: settlePendingSends, view: viewOf, followUp },
+    inFlight: new Set(),
+    stopUnsaved: false,
+    resendBusy: false,
+    resendAgain: false,
+    recheckTimer: null,
+    recheckBusy: false,
+    plans: new Map(),
+
+    scanPurposes: payload.scanPurposes?.length ? payload.scanPurposes : PURPOSES,
+    accountNodes: new Map(),
+    accounts: null,
+    utxos: [],
+    history: [],
+    addressHistories: new Map(),
+    txCache: new Map(),
+    everSynced: false,
+    refreshBusy: false,
+    refreshAgain: false,
+    refreshTimer: null,
+    refreshDueAt: 0,
+    refreshFailures: 0,
+  };
+  return { session, manager };
+}
+
+function readPending(
+  recordsFile: string,
+  recordsKey: Uint8Array,
+  network: BitcoinNetwork,
+): { pending: PendingRecord[]; recordsBlocked: BitcoinSession["recordsBlocked"] } {
+  const loaded = loadRecords(recordsFile, recordsKey, network);
+  if ("problem" in loaded) {
+    const outcome =
+      "keptAs" in loaded
+        ? `It was kept as ${loaded.keptAs}, and the wallet opens with no payments on their way.`
+        : "It is still in place, so no payment is made until the wallet is unlocked again and can read it.";
+    console.warn(
+      `[btc] the records file ${recordsFile} could not be used (${loaded.problem}). ${outcome}`,
+    );
+  }
+  const recordsBlocked =
+    "outOfReach" in loaded ? "out-of-reach" : "inTheWay" in loaded ? "in-the-way" : null;
+  return { pending: sanitizeRecords(loaded.records), recordsBlocked };
+}

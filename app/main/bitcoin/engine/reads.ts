@@ -1,0 +1,56 @@
+// What the page may know of the open wallet.
+import type {
+  BitcoinBalance,
+  BitcoinHistoryRow,
+  PendingHistoryRow,
+  ReceiveAddress,
+  SeedForDisplay,
+} from "../../../bridge/records/bitcoin.js";
+import { accountPath } from "../keys.js";
+import type { HistoryItem } from "../model.js";
+import { historyRows } from "../pending/views.js";
+import { nextAddress } from "./keys.js";
+import { getBitcoinState, requireSession } from "./session.js";
+import { knownCoins, stopOverdue } from "./view.js";
+
+export function getReceiveAddress(): ReceiveAddress {
+  const session = requireSession();
+  const { address, path, index } = nextAddress(session, 0);
+  return { address, path: `${accountPath(84, session.network)}/${path}`, index };
+}
+
+export function getBalance(): BitcoinBalance {
+  requireSession();
+  return getBitcoinState().balance ?? { confirmedSat: "0", totalSat: "0", pendingSat: "0" };
+}
+
+/** A payment is there from the moment it is signed. */
+export function getHistory(): (BitcoinHistoryRow | PendingHistoryRow)[] {
+  const session = requireSession();
+  stopOverdue(session);
+  const { pending, history, inFlight } = session;
+  const onTheirWay = historyRows(pending, history, session.now(), inFlight, knownCoins(session));
+  return [...onTheirWay, ...history.map(toRow)];
+}
+
+function toRow({
+  txid,
+  height,
+  confirmations,
+  deltaSat,
+  direction,
+}: HistoryItem): BitcoinHistoryRow {
+  const amountSat = String(deltaSat < 0n ? -deltaSat : deltaSat);
+  return { txid, height, confirmations, amountSat, direction };
+}
+
+/** Only behind a fresh confirmation of the password. The passphrase is never shown. */
+export function getSeedForDisplay(): SeedForDisplay {
+  const { mnemonic, passphrase } = requireSession().payload;
+  if (!mnemonic) throw new Error("Seed is not available");
+  return {
+    mnemonic,
+    wordCount: mnemonic.split(" ").length,
+    passphraseProtected: Boolean(passphrase),
+  };
+}

@@ -1,0 +1,130 @@
+import { PASSWORD, PAYEE, prepareWallet, until } from "./support.js";
+import assert from "node:assert/strict";
+import { mkdirSync, statSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
+import {
+  close,
+  createWalletFile,
+  dismissRecordsNotice,
+  engine,
+  getBalance,
+  getBitcoinState,
+  getHistory,
+  getReceiveAddress,
+  prepareSend,
+} from "../../../../app/main/bitcoin/engine/index.js";
+import type { DesktopWindow } from "../../../../app/shell/index.js";
+
+test("an open wallet shows what it is paid, and gives out a fresh address afterwards", async (t) => {
+  const { network, openWallet, walletFile } = await prepareWallet(t);
+  const adopted: unknown[] = [];
+  const opened = await openWallet({ onServerAdopted: (...told) => adopted.push(told) });
+  assert.equal(opened.walletFile, walletFile);
+  assert.equal(opened.network, "signet");
+  assert.deepEqual(adopted, [[network.server, "signet"]]);
+
+  const first = getReceiveAddress();
+  assert.equal(first.path, "m/84'/1'/0'/0/0");
+  await until(({ status }) => status === "running");
+  const txid = network.fund(first.address, 60_000n);
+  await until(({ balance }) => balance?.pendingSat === "60000");
+  network.mine();
+  await until(({ balance }) => balance?.confirmedSat === "60000");
+  assert.deepEqual(getBalance(), { confirmedSat: "60000", totalSat: "60000", pendingSat: "0" });
+  const [row] = getHistory();
+  assert.deepEqual(
+    { ...row, height: 0 },
+    { txid, height: 0, confirmations: 1, amountSat: "60000", direction: "in" },
+  );
+  assert.equal(getReceiveAddress().index, 1);
+
+  close();
+  assert.equal(getBitcoinState().status, "stopped");
+  assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
+});
+
+test("a wrong password leaves the open wallet as it is", async (t) => {
+  const { openWallet } = await prepareWallet(t);
+  const wrong = { message: "Wrong password (or corrupt wallet file)" };
+  await assert.rejects(openWallet({ password: "wrong" }), wrong);
+  assert.equal(getBitcoinState().lastError, wrong.message);
+
+  await openWallet();
+  const before = await until(({ balance }) => balance);
+  const pushed: BitcoinState[] = [];
+  const window = {
+    isDestroyed: () => false,
+    send: (_: string, state: BitcoinState) => void pushed.push(state),
+  };
+  engine.init(window as unknown as DesktopWindow);
+  await assert.rejects(openWallet({ password: "wrong" }), wrong);
+  await assert.rejects(openWallet({ serversFor: () => [] }), {
+    message: "No Electrum servers configured for signet",
+  });
+  assert.deepEqual(getBitcoinState(), before);
+  assert.deepEqual(pushed, []);
+});
+
+test("an unlock that is cancelled while it looks for a server ends at once, and nothing is open", async (t) => {
+  const { network, openWallet, walletFile } = await prepareWallet(t);
+  network.behaviour.connections = "silent";
+  const opening = openWallet();
+  // The page sees how far it is.
+  const { status, walletFile: shown } = getBitcoinState();
+  assert.deepEqual({ status, shown }, { status: "connecting", shown: walletFile });
+
+  const cancelled = performance.now();
+  close();
+  await assert.rejects(opening, {
+    message: "The wallet was closed while it was opening — please unlock it again",
+  });
+  assert.ok(performance.now() - cancelled < 500);
+  assert.equal(getBitcoinState().status, "stopped");
+});
+
+test("of two wallets opened at once, the later one is open", async (t) => {
+  const { openWallet, walletFile } = await prepareWallet(t);
+  const other = path.join(path.dirname(walletFile), "other.btcw");
+  createWalletFile({ walletFile: other, password: PASSWORD, network: "signet" });
+  const [first, second] = await Promise.allSettled([
+    openWallet(),
+    openWallet({ walletFile: other }),
+  ]);
+  assert.equal(first.status, "rejected");
+  assert.ok(second.status === "fulfilled" && second.value.walletFile === other);
+  await until(({ status }) => status === "running");
+  assert.equal(getBitcoinState().walletFile, other);
+});
+
+test("records that can't be read stay where they are, and nothing is paid meanwhile", async (t) => {
+  const { openWallet, walletFile } = await prepareWallet(t);
+  const recordsFile = `${walletFile}.pending`;
+  // Reading it fails for every user, root included.
+  mkdirSync(recordsFile);
+  await openWallet();
+  const fileName = path.basename(recordsFile);
+  assert.deepEqual(getBitcoinState().recordsNotice, { kind: "out-of-reach", fileName });
+  await assert.rejects(
+    prepareSend({ toAddress: PAYEE, amountSat: "1000", feeRateSatPerVb: 1 }),
+    (error: Error) =>
+      error.message.startsWith("No payment can be made from this wallet right now: ") &&
+      error.message.includes(` ${fileName},`),
+  );
+  assert.throws(
+    () => dismissRecordsNotice(),
+    /^Error: This notice stays until the wallet can read/,
+  );
+  assert.ok(statSync(recordsFile).isDirectory());
+});
+
+test("after a sleep the wallet tests its connection, and replaces one that is dead", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  await openWallet();
+  await until(({ status, scanning }) => status === "running" && !scanning);
+  network.behaviour.silentMethods = ["server.ping"];
+  engine.handleSystemResume(0);
+  await until(({ server }) => server === null);
+  await until(({ server }) => server !== null);
+});

@@ -1,0 +1,225 @@
+import {
+  onItsWay,
+  OTHER_PAYEE,
+  pay,
+  PAYEE,
+  prepareFundedWallet,
+  prepareWallet,
+  until,
+} from "./support.js";
+import assert from "node:assert/strict";
+import { spawn } from "node:child_process";
+import { existsSync, mkdirSync, rmSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import {
+  close,
+  getBalance,
+  getBitcoinState,
+  getHistory,
+  getReceiveAddress,
+  giveUpSend,
+  hideGivenUpSend,
+  prepareSend,
+  send,
+} from "../../../../app/main/bitcoin/engine/index.js";
+
+const BROADCAST = "blockchain.transaction.broadcast";
+const GET = "blockchain.transaction.get";
+const NODE_REFUSES = "the transaction was rejected by network rules.\n\n";
+
+test("a payment goes out with the fee that was shown, and stays listed until it is confirmed", async (t) => {
+  const { network, walletFile } = await prepareFundedWallet(t);
+  const plan = await prepareSend({ toAddress: PAYEE, amountSat: "300000", feeRateSatPerVb: 3 });
+  const sent = await send({ planId: plan.planId });
+  assert.equal(sent.broadcastUnconfirmed, false);
+  assert.equal(network.transaction(sent.txid)?.feeSat, BigInt(plan.feeSat));
+
+  const left = String(1_000_000 - 300_000 - Number(plan.feeSat));
+  assert.equal(getBalance().totalSat, left);
+  const [row] = getHistory();
+  assert.deepEqual([row?.txid, row?.direction], [sent.txid, "out"]);
+  await assert.rejects(
+    pay(PAYEE, 5_000),
+    /^Error: An earlier payment of 0.003 BTC to this address is/,
+  );
+
+  network.mine();
+  await until(
+    ({ balance, pendingSends }) => balance?.confirmedSat === left && !pendingSends.length,
+  );
+  assert.equal(getHistory().filter(({ txid }) => txid === sent.txid).length, 1);
+  assert.ok(!existsSync(`${walletFile}.pending`));
+});
+
+test("a payment whose reply got lost is found again, and not repeated", async (t) => {
+  const { network, asked } = await prepareFundedWallet(t);
+  for (const then of ["silence", "cut"] as const) {
+    network.behaviour.broadcast = { takes: true, then };
+    const broadcasts = asked(BROADCAST);
+    const sent = await pay(then === "cut" ? PAYEE : OTHER_PAYEE, 20_000);
+    assert.equal(sent.broadcastUnconfirmed, false, then);
+    assert.equal(asked(BROADCAST), broadcasts + 1);
+    network.mine();
+    await until(({ pendingSends }) => pendingSends.length === 0);
+  }
+});
+
+test("only a refusal that the wallet recognises is one, and the payment can then be made again", async (t) => {
+  const { network } = await prepareFundedWallet(t);
+  network.behaviour.broadcast = {
+    takes: false,
+    then: { refuse: `${NODE_REFUSES}min relay fee not met` },
+  };
+  await assert.rejects(pay(PAYEE, 20_000), {
+    message:
+      "The server refused this payment: its fee is lower than the server accepts right now. Choose a higher fee, or, if the fee is already an ordinary one, another server in Settings. The payment can be made again.",
+  });
+  assert.equal(getHistory().length, 1);
+
+  network.behaviour.broadcast = { takes: false, then: { refuse: "server busy" } };
+  const unclear = await pay(PAYEE, 20_000, 5);
+  assert.equal(unclear.broadcastUnconfirmed, true);
+  assert.equal(unclear.lastAnswer?.refused, false);
+  network.behaviour.broadcast = undefined;
+  // The same bytes go out once the server is itself again.
+  await until(() => network.transaction(unclear.txid));
+  await until(() => onItsWay(unclear.txid)?.taken);
+});
+
+test("a busy server doesn't make a payment look as if it never went out", async (t) => {
+  const { network, asked } = await prepareFundedWallet(t);
+  const { txid } = await pay(PAYEE, 20_000);
+  network.behaviour.errors = { [GET]: "server busy - request timed out" };
+  network.behaviour.broadcast = {
+    takes: false,
+    then: { refuse: "bad-txns-inputs-missingorspent" },
+  };
+  const before = asked(GET);
+  await until(() => asked(GET) > before + 2);
+  assert.equal(onItsWay(txid)?.taken, true);
+  assert.equal(asked(BROADCAST), 1);
+});
+
+test("after a crash right behind the broadcast the payment is found again", async (t) => {
+  const { network, walletFile, openWallet, asked } = await prepareFundedWallet(t);
+  close();
+  network.behaviour.broadcast = { takes: true, then: "silence" };
+  const script = path.join(import.meta.dirname, "pay-in-process.ts");
+  const child = spawn(
+    process.execPath,
+    ["--import", "tsx", script, walletFile, String(network.server.port)],
+    { stdio: "inherit" },
+  );
+  const ended = new Promise((resolve) => child.once("exit", resolve));
+  while (network.mempool().length === 0 && child.exitCode === null) await sleep(5);
+  child.kill("SIGKILL");
+  await ended;
+  assert.equal(network.mempool().length, 1);
+  const { txid } = network.mempool()[0]!;
+
+  await openWallet();
+  // Its record was on the disk before the bytes left.
+  assert.equal(onItsWay(txid)?.toAddress, PAYEE);
+  await until(({ balance, pendingSends }) => balance && pendingSends.length === 0);
+  assert.equal(getHistory()[0]?.txid, txid);
+  assert.equal(asked(BROADCAST), 1);
+});
+
+test("a forgotten payment is sent again for a while; once given up, the next one spends one of its coins", async (t) => {
+  let clock = Date.now();
+  const { network } = await prepareFundedWallet(t, {
+    coinsSat: [100_000n, 900_000n],
+    timing: { now: () => clock },
+  });
+  const { txid } = await pay(PAYEE, 850_000);
+  const coins = network.transaction(txid)!.inputs;
+  network.drop(txid);
+  await until(() => network.transaction(txid));
+  assert.throws(() => giveUpSend({ txid }), /If it still has not shown in History in 30 minutes/);
+
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  network.drop(txid);
+  clock += 31 * 60_000;
+  await until(() => onItsWay(txid)?.stoppedBecause === "age" && !onItsWay(txid)?.taken);
+  network.behaviour.broadcast = undefined;
+  await assert.rejects(pay(PAYEE, 30_000), /Give up on it in History before paying this address/);
+  // A clock that is set back doesn't send it after all.
+  clock -= 31 * 60_000;
+  await sleep(300);
+  assert.equal(network.transaction(txid), undefined);
+
+  giveUpSend({ txid });
+  hideGivenUpSend({ txid });
+  assert.equal(getBalance().totalSat, "1000000");
+  const next = await pay(PAYEE, 30_000);
+  const spent = network.transaction(next.txid)!.inputs;
+  assert.ok(
+    spent.some((coin) => coins.some((old) => old.txid === coin.txid && old.vout === coin.vout)),
+  );
+});
+
+test("two payments sent at once never spend the same coins", async (t) => {
+  const { asked } = await prepareFundedWallet(t);
+  const plans = await Promise.all(
+    [PAYEE, OTHER_PAYEE].map((toAddress) =>
+      prepareSend({ toAddress, amountSat: "20000", feeRateSatPerVb: 2 }),
+    ),
+  );
+  const outcomes = await Promise.allSettled(plans.map(({ planId }) => send({ planId })));
+  const failed = outcomes.filter((outcome) => outcome.status === "rejected");
+  assert.equal(failed.length, 1);
+  assert.match(String(failed[0]?.reason), /is still open .* and holds coins this payment needs/);
+  assert.equal(asked(BROADCAST), 1);
+});
+
+test("a wallet that is locked while it signs sends nothing", async (t) => {
+  const { network, walletFile, asked } = await prepareFundedWallet(t);
+  network.behaviour.silentMethods = [GET];
+  const before = asked(GET);
+  const paying = pay(PAYEE, 20_000);
+  const refused = assert.rejects(paying, {
+    message: "The wallet was closed before the payment was sent, so nothing was sent",
+  });
+  await until(() => asked(GET) > before);
+  close();
+  await refused;
+  assert.ok(!existsSync(`${walletFile}.pending`));
+  assert.equal(asked(BROADCAST), 0);
+});
+
+test("a coin whose value the server misstates is not signed for", async (t) => {
+  const { network, openWallet, asked } = await prepareWallet(t);
+  const lie = (coins: unknown) =>
+    (coins as { value: number }[]).map((coin) => ({ ...coin, value: coin.value - 400_000 }));
+  network.behaviour.lies = { "blockchain.scripthash.listunspent": lie };
+  await openWallet();
+  network.fund(getReceiveAddress().address, 1_000_000n);
+  await until(({ balance }) => balance?.totalSat === "600000");
+  await assert.rejects(
+    pay(PAYEE, 20_000),
+    /^Error: The server reported a wrong amount for one of this wallet's coins, so nothing was signed/,
+  );
+  assert.equal(asked(BROADCAST), 0);
+});
+
+test("a refusal that can't be written down leaves the payment open, and its bytes stay home", async (t) => {
+  const { network, walletFile, asked } = await prepareFundedWallet(t);
+  const recordsFile = `${walletFile}.pending`;
+  network.behaviour.broadcast = { takes: false, then: { refuse: "dust" } };
+  network.behaviour.answerAfterMs = 100;
+  const paying = pay(PAYEE, 20_000);
+  await until(() => asked(BROADCAST));
+  rmSync(recordsFile);
+  mkdirSync(recordsFile);
+  const sent = await paying;
+  assert.deepEqual(
+    [sent.broadcastUnconfirmed, sent.stopped, sent.stoppedBecause, sent.lastAnswer?.refused],
+    [true, true, "records", true],
+  );
+  network.behaviour.answerAfterMs = 0;
+  await sleep(300);
+  assert.equal(asked(BROADCAST), 1);
+  assert.equal(getBitcoinState().pendingSends[0]?.canGiveUp, true);
+});
