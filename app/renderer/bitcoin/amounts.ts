@@ -2,6 +2,7 @@
 import { atomicToDisplayString } from "../lib/amounts/currency.js";
 
 export const BTC_DECIMALS = 8;
+export const SATS_PER_BTC = 10 ** BTC_DECIMALS;
 
 /** All decimals that there are, and no more. */
 export function formatBtc(satoshis: bigint): string {
@@ -17,4 +18,15 @@ export function toSatBig(value: string | number | null | undefined): bigint {
 /** "$1,234.50" */
 export function USD_FMT(dollars: number): string {
   return `$${dollars.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
+}
+
+/** "≈ $1,234.50", or "" without a price. For a glance, so it may pass through floating point. */
+export function describeUsd(satoshis: bigint, priceUsd: number | null): string {
+  return priceUsd ? `≈ ${USD_FMT((Number(satoshis) / SATS_PER_BTC) * priceUsd)}` : "";
+}
+
+/** "0.0000141 BTC (1,410 sats · ≈ $1.41)" */
+export function describeFee(feeSat: bigint, priceUsd: number | null): string {
+  const details = [`${feeSat.toLocaleString("en-US")} sats`, describeUsd(feeSat, priceUsd)];
+  return `${formatBtc(feeSat)} BTC (${details.filter(Boolean).join(" · ")})`;
 }

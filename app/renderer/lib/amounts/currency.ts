@@ -3,6 +3,8 @@
 
 /** ZANO's, and XMR's. */
 const DEFAULT_DECIMALS = 12;
+export const AMOUNT_FORMAT_TEXT =
+  "Write the amount using only digits and a dot for decimals, for example 1.5.";
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 
 export interface AmountRefusal {
@@ -66,8 +68,7 @@ export function readAmount(
   const amount = text.trim();
   if (!amount) return refuse("empty", "Enter an amount.");
   if (!AMOUNT.test(amount)) {
-    const example = "Write the amount using only digits and a dot for decimals, for example 1.5.";
-    return refuse("format", example);
+    return refuse("format", AMOUNT_FORMAT_TEXT);
   }
   const [, fraction = ""] = amount.split(".");
   if (fraction.length > decimalPoint) {

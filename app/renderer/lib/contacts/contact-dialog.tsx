@@ -1,5 +1,4 @@
 // Adds a contact, or edits one. The dialog closes once the contact is kept.
-import { attachQrScan } from "../scanner/qr-scan.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
@@ -21,8 +20,6 @@ export interface ContactDialogOptions {
   store: ContactStore;
   /** As in "a Bitcoin address". */
   anAddress: string;
-  /** The code of the network, as scanned codes name it. */
-  ticker: string;
   checkAddress: CheckContactAddress;
   onSessionChange: (listener: () => void) => void;
   /** The book has another contact now. */
@@ -53,11 +50,7 @@ export function ContactDialog({ network, addressForms }: ContactDialogProps) {
     >
       <TextField
         id="contactNameInput"
-        label={
-          <>
-            Name <span class="optional">(optional)</span>
-          </>
-        }
+        label="Name (optional)"
         maxLength={MAX_NAME_LENGTH}
         placeholder="e.g. Alice"
         autocapitalize="off"
@@ -149,7 +142,6 @@ export function createContactDialog(options: ContactDialogOptions) {
     });
   }
   $("btnContactSave").addEventListener("click", () => void submit());
-  attachQrScan(addressField, () => ({ network: options.ticker, kind: "send" }));
   options.onSessionChange(() => dialog.close());
   return open;
 }

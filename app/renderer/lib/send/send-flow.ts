@@ -31,10 +31,10 @@ export interface SendResult {
   tx_hash?: string;
 }
 
-/** What only the page can do. */
-export interface SendFlowPage<Payment, Result extends SendResult> {
+/** What only the page can do. `Form` is what was typed, where it takes a request to make a payment of it. */
+export interface SendFlowPage<Payment, Result extends SendResult, Form = Payment> {
   /** Fails with what the user has to change. */
-  readForm: () => Payment;
+  readForm: () => Form;
   /** A warning, or "". */
   repeatWarningFor: (payment: Payment) => string;
   showConfirmation: (payment: Payment, warning: string) => void;
@@ -63,8 +63,8 @@ const log = createLogger("send");
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-export function createSendFlow<Payment, Result extends SendResult>(
-  page: SendFlowPage<Payment, Result>,
+export function createSendFlow<Payment, Result extends SendResult, Form = Payment>(
+  page: SendFlowPage<Payment, Result, Form>,
 ) {
   /** What the confirmation on screen shows. */
   let offered: Offer<Payment> | null = null;
@@ -93,7 +93,7 @@ export function createSendFlow<Payment, Result extends SendResult>(
   }
 
   /** For the Send button: answers what the form describes, or says why it describes nothing. */
-  function read(): Payment | undefined {
+  function read(): Form | undefined {
     cancel();
     edited();
     if (isSending) return void refuse(SEND_IN_PROGRESS_TEXT);
@@ -143,7 +143,7 @@ export function createSendFlow<Payment, Result extends SendResult>(
   }
 
   /** For the button that confirms. Only an `authorize` that answers true lets the payment go out. */
-  async function confirm(authorize: () => Promise<boolean>): Promise<void> {
+  async function confirm(authorize: (payment: Payment) => Promise<boolean>): Promise<void> {
     const confirmed = offered;
     cancel();
     if (isSending || !confirmed) return;
@@ -152,7 +152,8 @@ export function createSendFlow<Payment, Result extends SendResult>(
     const sessionEnded = () => sessionChanges !== session;
     try {
       page.setSending(true);
-      if ((await authorize()) && !sessionEnded()) await pay(confirmed, sessionEnded);
+      const isAuthorized = await authorize(confirmed.payment);
+      if (isAuthorized && !sessionEnded()) await pay(confirmed, sessionEnded);
     } finally {
       isSending = false;
       page.setSending(false);

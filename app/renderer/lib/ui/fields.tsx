@@ -3,6 +3,8 @@ import type { ComponentChildren, PartialInputHTMLAttributes } from "preact";
 interface FieldProps extends PartialInputHTMLAttributes<HTMLInputElement> {
   id: string;
   label: ComponentChildren;
+  /** Stands at the end of the label's line. */
+  beside?: ComponentChildren;
   /** More than one makes a text area. */
   lines?: number;
   /** Compact buttons and figures that stand in the field, behind its text. */
@@ -14,7 +16,8 @@ interface FieldProps extends PartialInputHTMLAttributes<HTMLInputElement> {
 }
 
 /** A labelled text field. What isn't named here goes to the input itself. */
-export function TextField({ label, lines, actions, hint, messageId, ...input }: FieldProps) {
+export function TextField(props: FieldProps) {
+  const { label, beside, lines, actions, hint, messageId, ...input } = props;
   const { id } = input;
   // What an input and a text area accept is alike, but typed apart.
   const attributes: object = {
@@ -26,6 +29,7 @@ export function TextField({ label, lines, actions, hint, messageId, ...input }: 
   return (
     <div class="field">
       <label for={id}>{label}</label>
+      {beside}
       <div class="input">
         {lines ? <textarea rows={lines} {...attributes} /> : <input type="text" {...attributes} />}
         {actions}

@@ -4,6 +4,14 @@ import { createLogger } from "../../lib/logger.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";
 import { createSendForm } from "../../lib/send/send-form.js";
+import {
+  closeSendConfirmation,
+  closeSendStatus,
+  openSendConfirmation,
+  openSendStatus,
+  showSendProblem,
+  showSendStatus,
+} from "../../lib/send/send-status.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { onSessionChange, state } from "../state.js";
 import { resolveAliasDebounced } from "./alias.js";
@@ -28,9 +36,6 @@ const FIELDS = ["sendAddress", "sendAmount", "sendNote"];
 const SENT_BEAT_MS = 1400;
 
 const log = createLogger("send");
-const getDialog = (id: string) => $<HTMLDialogElement>(id);
-
-const closeStatus = () => getDialog("sendStatusDialog").close();
 
 export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPageOptions) {
   /** The form holds the payment that is being sent, and not the next session's. */
@@ -43,17 +48,10 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       paintConfirmation(plan);
       paintRepeatSendWarning(warning);
       setText($("sendLog"), "");
-      showModal("sendConfirmDialog");
-      // The focus goes to a button, which may lie far below the amount.
-      getDialog("sendConfirmDialog").scrollTop = 0;
+      openSendConfirmation();
     },
-    closeConfirmation: () => getDialog("sendConfirmDialog").close(),
-    say(text) {
-      $("sendLog").classList.add("error");
-      setText($("sendLog"), text);
-      // Below the button, a small window may end.
-      if (text) $("sendLog").scrollIntoView({ block: "nearest" });
-    },
+    closeConfirmation: closeSendConfirmation,
+    say: showSendProblem,
     setSending(isSending) {
       // The wait for the password must not hold the auto-lock back.
       if (!isSending) state.sendInProgress = false;
@@ -63,9 +61,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       const detail = "Broadcasting to the Zano network. This usually takes a few seconds.";
       state.sendInProgress = true;
       isStillTyped = form.typed();
-      setText($("sendLog"), "");
-      showStatus("sending", "Sending transaction…", detail);
-      showModal("sendStatusDialog");
+      openSendStatus({ state: "sending", title: "Sending transaction…", detail });
     },
     // The wallet is asked nothing after a lost reply.
     showChecking() {},
@@ -78,9 +74,9 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     sent(plan, payment) {
       const detail =
         "It will appear in your history within a minute or two as the network confirms it.";
-      showStatus("sent", "Transaction sent", detail);
+      showSendStatus({ state: "sent", title: "Transaction sent", detail });
       setTimeout(() => {
-        closeStatus();
+        closeSendStatus();
         afterSent(payment);
       }, SENT_BEAT_MS);
       showResult(plan);
@@ -89,7 +85,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       forgetRecipient();
       repaintForm();
     },
-    closeStatus,
+    closeStatus: closeSendStatus,
     unknown: afterUnknown,
   });
 
@@ -105,18 +101,6 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     repaint: repaintForm,
   });
   return flow;
-}
-
-function showModal(id: string): void {
-  const dialog = getDialog(id);
-  if (!dialog.open) dialog.showModal();
-}
-
-function showStatus(status: "sending" | "sent", title: string, detail: string): void {
-  const body = getDialog("sendStatusDialog").querySelector<HTMLElement>(".sendStatusBody");
-  if (body) body.dataset.state = status;
-  setText($("sendStatusTitle"), title);
-  setText($("sendStatusDetail"), detail);
 }
 
 function showResult(plan: SendPlan): void {

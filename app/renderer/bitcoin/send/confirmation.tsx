@@ -1,0 +1,26 @@
+// The planned payment in full, for a last look.
+import { render } from "preact";
+import { assetUrl } from "../../lib/page/asset-url.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { describeFee, describeUsd, formatBtc, toSatBig } from "../amounts.js";
+import { getBtcPriceUsd } from "../price.js";
+import { FeeFigure } from "./fee-figure.js";
+import { formatFeeRate } from "./fees.js";
+import type { PlannedPayment } from "./payment.js";
+
+export function paintConfirmation(plan: PlannedPayment): void {
+  const price = getBtcPriceUsd();
+  const [amount, fee] = [toSatBig(plan.amountSat), toSatBig(plan.feeSat)];
+  const icon = $<HTMLImageElement>("confirmAssetIcon");
+  icon.src = assetUrl("btc.svg");
+  icon.hidden = false;
+  setText($("confirmAddress"), plan.toAddress);
+  setText($("confirmAmount"), `${formatBtc(amount)} BTC`);
+  setText($("confirmUsdValue"), describeUsd(amount, price));
+  render(<FeeFigure text={describeFee(fee, price)} />, $("confirmFee"));
+  setText($("confirmFeeRate"), `${formatFeeRate(plan.feeRateSatPerVb)} sat/vB · ${plan.vsize} vB`);
+  setText($("confirmTotal"), `${formatBtc(amount + fee)} BTC`);
+  setText($("confirmNote"), plan.note);
+  $("confirmNoteField").hidden = !plan.note;
+  setText($("sendSummaryFee"), `${formatBtc(fee)} BTC`);
+}

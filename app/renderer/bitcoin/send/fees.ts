@@ -1,0 +1,35 @@
+// The fee rates that the Send form offers. They only help to choose: the engine estimates anew for each payment.
+import { FEE_TIERS, readCustomRate, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
+import { SATS_PER_BTC, USD_FMT } from "../amounts.js";
+import { getBtcPriceUsd } from "../price.js";
+import { state } from "../state.js";
+
+/** Of a payment with one input and one change output, as most are. */
+const TYPICAL_TX_VBYTES = 140;
+
+/** Never fails. Without an answer the rates stay as they are. */
+export async function refreshFeeTiers(): Promise<void> {
+  const answer = await bitcoin.estimateFee().catch(() => null);
+  if (!answer) return;
+  state.feeTiers = answer.tiers;
+  for (const tier of FEE_TIERS) showFeeRate(tier, `${formatFeeRate(answer.tiers[tier])} sat/vB`);
+  paintFeeWorth();
+}
+
+/** For another price, other rates, or another typed one. */
+export function paintFeeWorth(): void {
+  for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(state.feeTiers?.[tier] ?? null));
+  showFeeWorth("custom", feeUsdEstimate(readCustomRate()));
+}
+
+export function formatFeeRate(rate: number): string {
+  if (!(rate > 0)) return "—";
+  return rate < 10 ? rate.toFixed(1) : String(Math.round(rate));
+}
+
+function feeUsdEstimate(rate: number | null): string {
+  const price = getBtcPriceUsd();
+  if (!price || !rate) return "";
+  const usd = ((rate * TYPICAL_TX_VBYTES) / SATS_PER_BTC) * price;
+  return usd < 0.005 ? "< $0.01" : `≈ ${USD_FMT(usd)}`;
+}

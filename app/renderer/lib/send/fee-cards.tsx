@@ -1,0 +1,117 @@
+// The choice of a network fee on a Send form: a few tiers, and a rate of the user's own.
+import { Gauge, SlidersHorizontal, Timer, Zap } from "lucide-static";
+import { $, setText } from "../ui/dom.js";
+import { Icon } from "../ui/icon.js";
+
+export const FEE_TIERS = ["fast", "normal", "slow"] as const;
+
+type LiveTier = (typeof FEE_TIERS)[number];
+export type FeeChoice = LiveTier | "custom";
+
+interface FeeCardsProps {
+  /** Of the whole row, for those who don't see it. */
+  label: string;
+  /** Of the rates, as "sat/vB". */
+  unit: string;
+  /** The tooltips. */
+  titles: Record<FeeChoice, string>;
+  /** The accessible name of the field for a rate. */
+  customLabel: string;
+}
+
+const CARDS: Record<FeeChoice, { name: string; icon: string }> = {
+  fast: { name: "Fast", icon: Zap },
+  normal: { name: "Normal", icon: Gauge },
+  slow: { name: "Slow", icon: Timer },
+  custom: { name: "Custom", icon: SlidersHorizontal },
+};
+
+/** "Normal" is chosen at load. */
+export function FeeCards({ label, unit, titles, customLabel }: FeeCardsProps) {
+  return (
+    <div class="field">
+      <span class="label">Network fee</span>
+      <div id="feeTierRow" class="feeCards" role="radiogroup" aria-label={label}>
+        {FEE_TIERS.map((tier) => (
+          <label class="feeTierBtn" data-tier={tier} title={titles[tier]}>
+            <CardTitle tier={tier} />
+            <span class="figures" data-tier-rate={tier}>
+              — {unit}
+            </span>
+            <span class="hint figures" data-tier-usd={tier} />
+          </label>
+        ))}
+        <div class="feeTierBtn" data-tier="custom" title={titles.custom}>
+          <label>
+            <CardTitle tier="custom" />
+          </label>
+          <span class="customRate">
+            <input
+              id="feeCustomRate"
+              type="text"
+              inputMode="decimal"
+              autocomplete="off"
+              placeholder="—"
+              aria-label={customLabel}
+            />
+            {unit}
+          </span>
+          <span class="hint figures" data-tier-usd="custom" />
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** Called once at the start of a page. Whoever types a rate, or clicks there, wants it. */
+export function initFeeCards(onChoose: (tier: FeeChoice) => void): void {
+  $("feeTierRow").addEventListener("change", ({ target }) => {
+    const { name, value } = target as HTMLInputElement;
+    if (name !== "feeTier") return;
+    onChoose(value as FeeChoice);
+    if (value === "custom") $("feeCustomRate").focus();
+  });
+  for (const type of ["input", "click"]) {
+    $("feeCustomRate").addEventListener(type, () => {
+      showFeeChoice("custom");
+      onChoose("custom");
+    });
+  }
+}
+
+export function showFeeChoice(tier: FeeChoice): void {
+  findCard(tier).querySelector<HTMLInputElement>("[type=radio]")!.checked = true;
+}
+
+export function showFeeRate(tier: LiveTier, rate: string): void {
+  setText(findCard(tier).querySelector("[data-tier-rate]"), rate);
+}
+
+/** What the fee of an ordinary payment comes to, or "". */
+export function showFeeWorth(tier: FeeChoice, worth: string): void {
+  setText(findCard(tier).querySelector("[data-tier-usd]"), worth);
+}
+
+/** The rate that was typed, or null when it is no number above 0. */
+export function readCustomRate(): number | null {
+  const text = $<HTMLInputElement>("feeCustomRate").value.trim().replace(",", ".");
+  const rate = /^[\d.]+$/.test(text) ? Number(text) : NaN;
+  return rate > 0 && Number.isFinite(rate) ? rate : null;
+}
+
+function findCard(tier: FeeChoice): Element {
+  return $("feeTierRow").querySelector(`.feeTierBtn[data-tier="${tier}"]`)!;
+}
+
+function CardTitle({ tier }: { tier: FeeChoice }) {
+  const { name, icon } = CARDS[tier];
+  return (
+    <>
+      <input type="radio" class="srOnly" name="feeTier" value={tier} checked={tier === "normal"} />
+      <span class="feeName">
+        {name}
+        <Icon of={icon} />
+      </span>
+    </>
+  );
+}

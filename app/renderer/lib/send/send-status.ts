@@ -1,0 +1,58 @@
+// What every Send form shows of a payment: what it says below its button, the confirmation, and the dialog
+// that covers the page while the payment goes out.
+import { $, setText } from "../ui/dom.js";
+
+export interface SendStatus {
+  state: "sending" | "sent" | "unconfirmed";
+  title: string;
+  detail: string;
+}
+
+const getConfirmation = () => $<HTMLDialogElement>("sendConfirmDialog");
+const getStatus = () => $<HTMLDialogElement>("sendStatusDialog");
+
+/** An empty text takes the message away. */
+export function showSendProblem(text: string): void {
+  $("sendLog").classList.add("error");
+  setText($("sendLog"), text);
+  // Below the button, a small window may end.
+  if (text) $("sendLog").scrollIntoView({ block: "nearest" });
+}
+
+export function openSendConfirmation(): void {
+  if (!getConfirmation().open) getConfirmation().showModal();
+  // The focus goes to a button, which may lie far below the amount.
+  getConfirmation().scrollTop = 0;
+}
+
+export function closeSendConfirmation(): void {
+  getConfirmation().close();
+}
+
+export function openSendStatus(status: SendStatus): void {
+  setText($("sendLog"), "");
+  showSendStatus(status);
+  if (!getStatus().open) getStatus().showModal();
+}
+
+/** In the open dialog. */
+export function showSendStatus({ state, title, detail }: SendStatus): void {
+  getStatus().querySelector<HTMLElement>(".sendStatusBody")!.dataset.state = state;
+  setText($("sendStatusTitle"), title);
+  setText($("sendStatusDetail"), detail);
+}
+
+export function closeSendStatus(): void {
+  getStatus().close();
+}
+
+/** Leaves the outcome on screen for a while, or until the user has read it. */
+export async function holdSendStatus(durationMs: number): Promise<void> {
+  const dialog = getStatus();
+  if (!dialog.open) return;
+  dialog.closedBy = "any";
+  const timer = setTimeout(closeSendStatus, durationMs);
+  await new Promise((resolve) => dialog.addEventListener("close", resolve, { once: true }));
+  clearTimeout(timer);
+  dialog.closedBy = "none";
+}

@@ -1,0 +1,185 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { openBitcoinModules } from "../../support/bitcoin-page.js";
+import type * as modules from "./send-modules.js";
+
+declare const btc: typeof modules;
+declare global {
+  var book: ReturnType<typeof btc.initContacts>;
+}
+
+const KEY = "zuderud_eviduv_bitcoin_contacts";
+const ALICE = "bc1qar0srrr7xfkvy5l643lydnw9re59gtzzwf5mdq";
+const BOB = "1A1zP1eP5QGefi2DMPTfTL5SLmv7DivfNa";
+
+const contact = (name: string, address: string) => ({
+  id: `c_${name}`,
+  name,
+  address,
+  createdAt: 1,
+  updatedAt: 1,
+});
+const bookOf = (...contacts: object[]) => JSON.stringify({ version: 1, contacts });
+
+async function open(book: string, answers: Record<string, unknown> = {}): Promise<Page> {
+  const page = await openBitcoinModules("send-modules.ts", "btc", {
+    answers: {
+      keptRead: { [KEY]: book },
+      keptCopy: "/kept/contacts.json.damaged-1",
+      validateAddress: { ok: true, type: "wpkh" },
+      ...answers,
+    },
+  });
+  await page.evaluate(async () => {
+    await btc.loadKeptItems();
+    globalThis.book = btc.initContacts();
+    document.getElementById("unlockOverlay")!.classList.add("hidden");
+    btc.switchView("send");
+  });
+  return page;
+}
+
+const rows = (page: Page) =>
+  page.$$eval("#contactBookList li", (all) =>
+    all.map((row) =>
+      [...row.querySelectorAll(".disc, .rowTitle, .mono")].map((part) => part.textContent),
+    ),
+  );
+const notices = (page: Page) =>
+  page.$$eval("#contactBookList .notice", (all) => all.map(({ textContent }) => textContent));
+const writes = (page: Page) =>
+  page.evaluate(() =>
+    engine.calls
+      .filter(([name]) => /^kept(Write|Copy)$/.test(name))
+      .map(([name, , text]) => (text ? (JSON.parse(text as string) as object) : name)),
+  );
+const closed = (page: Page) => page.waitForSelector("#contactDialog:not([open])");
+
+/** Answers what the dialog says against it, once it says something. */
+async function save(page: Page, name: string, address: string): Promise<void> {
+  for (const [id, text] of [
+    ["contactNameInput", name],
+    ["contactAddressInput", address],
+  ] as const) {
+    await page.$eval(`#${id}`, (field) => ((field as HTMLInputElement).value = ""));
+    await page.type(`#${id}`, text);
+  }
+  await page.keyboard.press("Enter");
+}
+
+async function readProblem(page: Page): Promise<string> {
+  const line = await page.waitForSelector("p#contactDialogError:not([hidden])");
+  return line!.evaluate(({ textContent }) => textContent);
+}
+
+test("a contact is kept with its address in lower case, and fills the form", async () => {
+  const page = await open("");
+  assert.equal(await page.$("#sendContactPicker:not([hidden])"), null);
+  await page.click("#btnAddContact");
+  await save(page, ` ${"x".repeat(100)}`, ` ${ALICE.toUpperCase()} `);
+  await closed(page);
+  const [book] = (await writes(page)) as { version: number; contacts: Record<string, unknown>[] }[];
+  const { id, createdAt, updatedAt, ...kept } = book!.contacts[0]!;
+  assert.match(String(id), /^c_[0-9a-f]{16}$/);
+  assert.equal(createdAt, updatedAt);
+  // The field takes 80 characters, the blank among them.
+  assert.deepEqual(kept, { name: "x".repeat(79), address: ALICE });
+
+  await page.click(".contactPickerTrigger");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  const filled = await page.$eval("#sendAddress", (field) => (field as HTMLInputElement).value);
+  assert.equal(filled, ALICE);
+  assert.equal(await page.evaluate(() => document.activeElement!.id), "sendAmount");
+});
+
+test("what is no address, or is known already, is not kept", async () => {
+  const page = await open(bookOf(contact("Alice", ALICE), contact("", BOB)));
+  assert.deepEqual(await rows(page), [
+    ["A", "Alice", "bc1qar0s…zzwf5mdq"],
+    ["1", "1A1zP1eP…v7DivfNa", "1A1zP1eP…v7DivfNa"],
+  ]);
+  await page.click("#btnAddContact");
+  const mixedCase = ALICE.replace("bc1q", "bc1Q");
+  const refusals = [
+    ["", "Enter a Bitcoin address."],
+    [mixedCase, "That doesn't look like a Bitcoin address."],
+    [ALICE.toUpperCase(), "That address is already in your contacts."],
+  ] as const;
+  for (const [address, problem] of refusals) {
+    await save(page, "", address);
+    assert.equal(await readProblem(page), problem);
+  }
+  await page.evaluate(
+    () => (engine.answers.validateAddress = { ok: false, reason: "Of another network" }),
+  );
+  await save(page, "", BOB);
+  assert.equal(await readProblem(page), "Of another network");
+  assert.deepEqual(await writes(page), []);
+});
+
+test("a contact that can't be saved or deleted doesn't look as if it were", async () => {
+  const page = await open(bookOf(contact("Alice", ALICE)), { keptWrite: { error: "ENOSPC" } });
+  await page.click("#btnAddContact");
+  await save(page, "Bob", BOB);
+  assert.match(await readProblem(page), /^Your contact could not be saved/);
+  await page.keyboard.press("Escape");
+  assert.equal((await rows(page)).length, 1);
+
+  await page.click("[aria-label='Delete contact']");
+  assert.deepEqual(await notices(page), []);
+  await page.click("#contactBookList .danger");
+  await page.waitForSelector("#contactBookList [role=alert]");
+  assert.match((await notices(page))[0]!, /^The contact could not be deleted/);
+  assert.equal((await rows(page)).length, 1);
+
+  await page.evaluate(() => delete engine.answers.keptWrite);
+  await page.click("[aria-label='Edit contact']");
+  await save(page, "Alicia", ALICE);
+  await closed(page);
+  assert.equal((await rows(page))[0]![1], "Alicia");
+});
+
+test("a damaged book is told of, and copied before another takes its place", async () => {
+  for (const book of [
+    "{",
+    "[]",
+    '{"contacts":5}',
+    `{"contacts":[null,${JSON.stringify(contact("Alice", ALICE))}]}`,
+  ]) {
+    const page = await open(book);
+    assert.match((await notices(page))[0]!, /^Your contacts can't be read/, book);
+    await page.click("#btnAddContact");
+    await save(page, "Bob", BOB);
+    await closed(page);
+    assert.equal((await writes(page))[0], "keptCopy");
+    assert.match((await notices(page))[0]!, /kept as \/kept\/contacts\.json\.damaged-1/);
+    assert.equal((await rows(page)).at(-1)![1], "Bob");
+  }
+});
+
+test("a new recipient is offered for the book, until the user wants no more of it", async () => {
+  const page = await open(bookOf(contact("Alice", ALICE)));
+  const offer = (address: string) =>
+    page.evaluate((given) => void book.promptSaveRecipient(given), address);
+  await offer(ALICE.toUpperCase());
+  assert.equal(await page.$("#saveRecipientDialog"), null);
+  await offer(BOB);
+  await page.click("#btnSaveRecipientAdd");
+  await page.waitForSelector("#contactDialog[open]");
+  const address = await page.$eval(
+    "#contactAddressInput",
+    (field) => (field as HTMLInputElement).value,
+  );
+  assert.equal(address, BOB);
+  await page.keyboard.press("Escape");
+
+  await offer(BOB);
+  await page.click("#btnSaveRecipientNever");
+  await page.waitForFunction(
+    () => localStorage.getItem("zuderud_eviduv_bitcoin_save_recipient_never") === "1",
+  );
+  await offer(BOB);
+  assert.equal(await page.$("#saveRecipientDialog[open]"), null);
+});

@@ -1,0 +1,385 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { SendPlanPreview, SendResult } from "../../../app/bridge/records/bitcoin.js";
+import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import type * as modules from "./send-modules.js";
+
+declare const btc: typeof modules;
+
+const FRIEND = "bc1qar0srrr7xfkvy5l643lydnw9re59gtzzwf5mdq";
+const TXID = "ab".repeat(32);
+const MINUTE_MS = 60_000;
+
+const plan: SendPlanPreview = {
+  planId: "plan-1",
+  amountSat: "1250000",
+  feeSat: "1410",
+  changeSat: "0",
+  totalInputSat: "1251410",
+  vsize: 141,
+  feeRateSatPerVb: 10,
+  inputCount: 1,
+  sweep: false,
+  toAddress: FRIEND,
+  feeWarnings: [],
+};
+const result: SendResult = {
+  txid: TXID,
+  feeSat: "1410",
+  vsize: 141,
+  broadcastUnconfirmed: false,
+  lastAnswer: null,
+  resendUntil: 0,
+  stopped: false,
+  stoppedBecause: null,
+  recordsError: null,
+};
+
+interface Setting {
+  /** How old the stored price of 100,000 dollars is; null for one without its time. */
+  priceAgeMinutes?: number | null;
+  spendConfirm?: boolean;
+  answers?: Record<string, unknown>;
+}
+
+/** The Send view of an unlocked wallet with half a bitcoin. No new price can be had. */
+async function openSend(setting: Setting = {}): Promise<Page> {
+  const { priceAgeMinutes = 1, spendConfirm = false, answers } = setting;
+  const at = priceAgeMinutes === null ? undefined : Date.now() - priceAgeMinutes * MINUTE_MS;
+  const page = await openBitcoinModules("send-modules.ts", "btc", {
+    config: { spendConfirm },
+    storage: { zuderud_eviduv_bitcoin_price: JSON.stringify({ usd: 100_000, at }) },
+    answers: {
+      validateAddress: { ok: true, type: "wpkh" },
+      estimateFee: { ok: true, tiers: { fast: 12.4, normal: 6.4, slow: 0.3 } },
+      prepareSend: { ok: true, ...plan },
+      send: { ok: true, ...result },
+      ...answers,
+    },
+  });
+  await page.evaluate(
+    async (walletFile, password) => {
+      await btc.loadKeptItems();
+      btc.initWalletDisplay();
+      btc.initSend();
+      btc.state.currentWalletFile = walletFile;
+      btc.setSessionPassword(password);
+      const half = { confirmedSat: "50000000", totalSat: "50000000", pendingSat: "0" };
+      engine.push({ status: "running", walletFile, network: "mainnet", balance: half });
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+      document.getElementById("btnOpenSend")!.click();
+    },
+    WALLET,
+    PASSWORD,
+  );
+  return page;
+}
+
+const text = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (element) => (element as HTMLInputElement).value || element.textContent);
+const isOpen = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (dialog) => dialog.matches("[open]"));
+const calls = (page: Page, method: string) =>
+  page.evaluate(
+    (name) => engine.calls.filter(([called]) => called === name).map(([, ...values]) => values[0]),
+    method,
+  );
+
+async function fill(page: Page, id: string, value: string): Promise<void> {
+  await page.$eval(`#${id}`, (field) => ((field as HTMLInputElement).value = ""));
+  await page.type(`#${id}`, value);
+}
+
+async function preview(page: Page, amount = "0.0125"): Promise<void> {
+  await fill(page, "sendAddress", FRIEND);
+  await fill(page, "sendAmount", amount);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+}
+
+test("the confirmation shows the engine's plan, which alone is sent", async () => {
+  const page = await openSend();
+  await page.type("#sendNote", " Rent ");
+  await preview(page);
+  const ids = ["Amount", "UsdValue", "Address", "Fee", "FeeRate", "Total", "Note"];
+  assert.deepEqual(await Promise.all(ids.map((id) => text(page, `confirm${id}`))), [
+    "0.0125 BTC",
+    "≈ $1,250.00",
+    FRIEND,
+    "0.0000141 BTC (1,410 sats · ≈ $1.41)",
+    "10 sat/vB · 141 vB",
+    "0.0125141 BTC",
+    "Rent",
+  ]);
+  assert.equal(await text(page, "sendSummaryFee"), "0.0000141 BTC");
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+  assert.deepEqual(await calls(page, "prepareSend"), [
+    { toAddress: FRIEND, amountSat: "1250000", tier: "normal" },
+  ]);
+  assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1" }]);
+  const [kept] = await page.evaluate(() => engine.calls.filter(([name]) => name === "keptWrite"));
+  assert.deepEqual(kept!.slice(1), [
+    "zuderud_eviduv_bitcoin_tx_notes",
+    JSON.stringify({ [TXID]: "Rent" }),
+  ]);
+  assert.deepEqual(
+    await Promise.all(
+      ["sendAddress", "sendAmount", "sendNote", "sendLog"].map((id) => text(page, id)),
+    ),
+    [FRIEND, "", "", ""],
+  );
+});
+
+test("an amount is read in the unit that the pill names, to the last satoshi", async () => {
+  const page = await openSend();
+  await page.click("#btnSendAmountMode");
+  await fill(page, "sendAmount", "0.07");
+  const shown = ["sendAmountTicker", "btnSendAmountMode", "sendAmountEq", "summaryAmount"];
+  assert.deepEqual(await Promise.all(shown.map((id) => text(page, id))), [
+    "USD",
+    "USD",
+    "≈ 0.00000070 BTC",
+    "0.0000007",
+  ]);
+  await preview(page, "333,33");
+  await page.click("#btnConfirmCancel");
+  await page.click("#btnSendAmountMode");
+  await preview(page, "1,5");
+  const sent = (await calls(page, "prepareSend")) as { amountSat: string }[];
+  assert.deepEqual(
+    sent.map(({ amountSat }) => amountSat),
+    ["333330", "150000000"],
+  );
+});
+
+test("dollars are taken only at a recent price, and older ones are for hints", async () => {
+  for (const priceAgeMinutes of [16, -5, null]) {
+    const page = await openSend({ priceAgeMinutes });
+    await page.type("#sendAmount", "0.5");
+    assert.equal(await text(page, "sendAmountEq"), "≈ $50,000.00");
+    const isDisabled = await page.$eval("#btnSendAmountMode", (pill) => pill.matches(":disabled"));
+    assert.equal(isDisabled, true, `${priceAgeMinutes} minutes`);
+  }
+  const page = await openSend({ priceAgeMinutes: 14 });
+  await page.click("#btnSendAmountMode");
+  await page.type("#sendAmount", "100");
+  await page.evaluate(() => {
+    const now = Date.now();
+    Date.now = () => now + 2 * 60_000;
+  });
+  await page.type("#sendAddress", FRIEND);
+  await page.click("#btnSend");
+  await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
+  assert.match(String(await text(page, "sendLog")), /^There is no recent Bitcoin price/);
+  assert.deepEqual(await calls(page, "prepareSend"), []);
+});
+
+test("what can't be paid is explained, and its field gets the focus", async () => {
+  const page = await openSend();
+  const refuse = async (message: RegExp, field: string) => {
+    await page.click("#btnSend");
+    await page.waitForFunction(
+      (source) => new RegExp(source).test(document.getElementById("sendLog")!.textContent),
+      {},
+      message.source,
+    );
+    assert.equal(await page.evaluate(() => document.activeElement!.id), field);
+  };
+  await refuse(/^Enter a Bitcoin destination address\.$/, "sendAddress");
+  await page.type("#sendAddress", FRIEND);
+  assert.equal(await text(page, "sendLog"), "");
+  for (const amount of ["", "0", ".5", "5.", "1e-3", "-1", "1.123456789"]) {
+    await fill(page, "sendAmount", amount);
+    await refuse(/^Enter an amount greater than zero\./, "sendAmount");
+  }
+  await fill(page, "sendAmount", "0.1");
+  for (const rate of ["0", "fast"]) {
+    await fill(page, "feeCustomRate", rate);
+    await refuse(/^Enter a custom fee rate in sat\/vB \(e\.g\. 12\)\.$/, "feeCustomRate");
+  }
+  await fill(page, "feeCustomRate", "12,5");
+  await page.evaluate(() => (engine.answers.prepareSend = { error: "Not enough funds." }));
+  await refuse(/^Not enough funds\.$/, "btnSend");
+  const [request] = await calls(page, "prepareSend");
+  assert.deepEqual(request, { toAddress: FRIEND, amountSat: "10000000", feeRateSatPerVb: 12.5 });
+});
+
+test("Max sends everything until the user types an amount", async () => {
+  const page = await openSend();
+  const hint = () => page.$eval("#sendSweepHint", (line) => !(line as HTMLElement).hidden);
+  await page.type("#sendAddress", FRIEND);
+  await page.click("#btnSendMax");
+  assert.deepEqual([await text(page, "sendAmount"), await hint()], ["0.5", true]);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  await page.click("#btnConfirmCancel");
+  assert.equal(await text(page, "sendSummaryFee"), "Shown on preview");
+  await page.type("#sendAmount", "1");
+  assert.equal(await hint(), false);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  assert.deepEqual(await calls(page, "prepareSend"), [
+    { toAddress: FRIEND, sweep: true, tier: "normal" },
+    { toAddress: FRIEND, amountSat: "51000000", tier: "normal" },
+  ]);
+});
+
+test("the fee cards keep their height without a price, and typing a rate chooses it", async () => {
+  const page = await openSend();
+  const cards = () =>
+    page.$$eval(".feeTierBtn", (all) =>
+      all.map((card) =>
+        [...card.querySelectorAll("[data-tier-rate], [data-tier-usd]")].map(
+          (line) => line.textContent,
+        ),
+      ),
+    );
+  const height = () => page.$eval("#feeTierRow", (row) => row.getBoundingClientRect().height);
+  assert.deepEqual(await cards(), [
+    ["12 sat/vB", "≈ $1.74"],
+    ["6.4 sat/vB", "≈ $0.90"],
+    ["0.3 sat/vB", "≈ $0.04"],
+    [""],
+  ]);
+  await page.type("#feeCustomRate", "0.02");
+  assert.equal((await cards())[3]![0], "< $0.01");
+  assert.equal(
+    await page.$eval(":checked", (radio) => (radio as HTMLInputElement).value),
+    "custom",
+  );
+  const withPrice = await height();
+  await page.$$eval("[data-tier-usd]", (lines) => lines.forEach((line) => (line.textContent = "")));
+  assert.equal(await height(), withPrice);
+});
+
+test("a plan that comes after the session or the view has changed is dropped", async () => {
+  for (const change of ["lock", "view"]) {
+    const page = await openSend();
+    await page.evaluate(() => (engine.held = ["prepareSend"]));
+    await page.type("#sendAddress", FRIEND);
+    await page.type("#sendAmount", "0.1");
+    await page.click("#btnSend");
+    await page.waitForFunction(() => engine.calls.some(([name]) => name === "prepareSend"));
+    // Nothing may be typed into the form of a payment that is being planned.
+    await page.keyboard.type("9");
+    assert.equal(await text(page, "sendAmount"), "0.1");
+    await page.evaluate((what) => {
+      if (what === "lock") btc.setSessionPassword(null);
+      else btc.switchView("account");
+      engine.answer("prepareSend");
+    }, change);
+    await page.waitForFunction(() => !document.getElementById("sendView")!.inert);
+    assert.equal(await isOpen(page, "sendConfirmDialog"), false);
+    assert.deepEqual(
+      [await text(page, "sendAmount"), await text(page, "sendLog")],
+      [change === "lock" ? "" : "0.1", ""],
+    );
+  }
+});
+
+test("an unusual fee is asked about, and only its confirmation lets the payment go", async () => {
+  const warned = {
+    ...plan,
+    feeWarnings: [
+      { code: "fee-rate-high", feeRateSatPerVb: 300.1, limitSatPerVb: 300 },
+      {
+        code: "fee-share-high",
+        feeSat: "1410",
+        amountSat: "1",
+        feePercent: 12.1,
+        limitPercent: 10,
+      },
+      { code: "fee-amount-high", feeSat: "1410", limitSat: "100000" },
+    ],
+  };
+  const page = await openSend({ answers: { prepareSend: { ok: true, ...warned } } });
+  const confirm = async () => {
+    await preview(page);
+    await page.click("#btnConfirmSend");
+    await page.waitForSelector("#feeConfirmDialog[open]");
+  };
+  for (const key of ["Enter", "Escape"] as const) {
+    await confirm();
+    // The wait for an answer must not hold the auto-lock back.
+    assert.equal(await page.evaluate(() => btc.state.sendInProgress), false);
+    await page.keyboard.press(key);
+    await page.waitForSelector("#feeConfirmDialog:not([open])");
+  }
+  assert.deepEqual(await calls(page, "send"), []);
+
+  await confirm();
+  const second = await page.evaluate((other) => btc.confirmUnusualFee(other as never, null), {
+    ...warned,
+    feeSat: "99",
+  });
+  assert.equal(second, false);
+  const shown = await page.$$eval("#feeConfirmDialog :is(h2, dd, .error)", (lines) =>
+    lines.map(({ textContent }) => textContent),
+  );
+  assert.deepEqual(shown, [
+    "Unusually high network fee",
+    "0.0000141 BTC (1,410 sats · ≈ $1.41)",
+    "0.0125 BTC",
+    "The fee rate is 300.1 sat/vB. Rates above 300 sat/vB are rarely needed.",
+    "The fee is 12.1% of the amount you are sending.",
+    "The fee is more than 0.001 BTC.",
+  ]);
+  await page.click("#feeConfirmDialog .danger");
+  await page.waitForSelector("#sendStatusDialog[open]");
+  assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1", acknowledgedFeeSat: "1410" }]);
+});
+
+test("the page counts as busy only while the engine sends", async () => {
+  const page = await openSend({ spendConfirm: true });
+  await page.evaluate(() => (engine.held = ["send"]));
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  assert.equal(await page.evaluate(() => btc.state.sendInProgress), false);
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#sendStatusDialog[open]");
+  assert.equal(await page.evaluate(() => btc.state.sendInProgress), true);
+  await page.evaluate(() => engine.answer("send"));
+  await page.waitForFunction(() => !btc.state.sendInProgress);
+});
+
+test("what was refused says so, and nothing looks sent", async () => {
+  const page = await openSend({ answers: { send: { error: "This send preview has expired" } } });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
+  assert.equal(await text(page, "sendLog"), "This send preview has expired");
+  assert.equal(await isOpen(page, "sendStatusDialog"), false);
+  assert.equal(await text(page, "sendAmount"), "0.0125");
+});
+
+test("the words for an unconfirmed payment stay until it stands otherwise", async () => {
+  const unconfirmed = { ...result, broadcastUnconfirmed: true };
+  const page = await openSend({ answers: { send: { ok: true, ...unconfirmed } } });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=unconfirmed]");
+  await page.keyboard.press("Escape");
+  const words = String(await text(page, "sendLog"));
+  assert.match(words, new RegExp(`^Payment not confirmed yet\\. Tx: ${TXID}`));
+
+  const report = (status: string) =>
+    page.evaluate(
+      (txid, given) => engine.push({ pendingSends: [{ txid, status: given }] as never }),
+      TXID,
+      status,
+    );
+  await report("unconfirmed");
+  await page.waitForSelector("#saveRecipientDialog[open]");
+  await page.keyboard.press("Escape");
+  await page.type("#sendAmount", "1");
+  assert.equal(await text(page, "sendLog"), words);
+  await report("accepted");
+  assert.equal(await text(page, "sendLog"), "");
+});
