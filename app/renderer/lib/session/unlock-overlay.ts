@@ -84,6 +84,8 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     }
     setText($("btnUnlock"), "Ok");
     passwordField().focus();
+    // What was refused gives way to what is typed next.
+    passwordField().select();
   }
 
   /** For an attempt that takes a moment to stop. */
