@@ -9,7 +9,7 @@ export function AccountView() {
     <View name="account" title="Account" actions={<PaymentButtons />}>
       <ul id="balances" class="balances" aria-label="Balances" />
       <Card title="History" isFlush actions={<RefreshButton id="btnRefresh" />}>
-        <div id="btcRecordsNoticeHistory" class="notice recordsNotice" role="status" hidden />
+        <div id="btcRecordsNoticeHistory" class="notice" role="status" hidden />
         <ul id="historyList" />
         <Pager />
       </Card>
