@@ -34,6 +34,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     $("btnUnlock").addEventListener("click", submit);
     passwordField().addEventListener("keydown", ({ key }) => {
       if (key === "Enter") submit();
+      else if (key === "Escape") void cancel();
     });
     $(ids.cancel).addEventListener("click", () => void cancel());
     $("btnUnlockSwitch").addEventListener("click", () => void switchWallet());
