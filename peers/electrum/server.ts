@@ -87,15 +87,13 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     if (behaviour.throttles && !(await session.throttle(method))) return session.socket.destroy();
     try {
       const result = ask(session, method, params);
-      send(session, {
-        jsonrpc: "2.0",
-        id,
-        result: behaviour.lies?.[method]?.(result, params) ?? result,
-      });
+      const lie = behaviour.lies?.[method];
+      send(session, { jsonrpc: "2.0", id, result: lie ? lie(result, params) : result });
     } catch (error) {
       if (error instanceof NoAnswer) return;
-      const code = error instanceof AnsweredError ? error.code : -32603;
-      const message = error instanceof AnsweredError ? error.message : "internal error";
+      if (!(error instanceof AnsweredError)) console.error(`${method}(${params.join()})`, error);
+      const { code, message } =
+        error instanceof AnsweredError ? error : { code: -32603, message: "internal error" };
       send(session, { jsonrpc: "2.0", id, error: { code, message } });
     }
   }

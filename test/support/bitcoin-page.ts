@@ -118,6 +118,7 @@ function installFakes(given: Pick<BitcoinPageSetting, "answers" | "config">): vo
     },
     keptRead: () => ({}),
     keptWrite: () => undefined,
+    walletFileExists: () => true,
     appGetVersion: () => "2.14.20",
     sessionVerify: () => ({ ok: true }),
     sessionForget: () => ({ ok: true }),

@@ -2,10 +2,7 @@ import type { BitcoinState } from "../../bridge/records/bitcoin.js";
 import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
 import { state } from "./state.js";
 
-/**
- * While the user is asked for the password of another wallet, the one before is still open in the engine. What
- * it reports then is not about the wallet that the page names.
- */
+/** While a wallet opens, the engine may still have news of the one before. */
 export function isOfCurrentWallet({ walletFile }: Pick<BitcoinState, "walletFile">): boolean {
   return walletFile !== null && isSameWalletFile(walletFile, state.currentWalletFile);
 }

@@ -1,4 +1,5 @@
 // The Bitcoin page: what it binds, and how it finds the wallet that was open last.
+import type { WindowConfiguration } from "../../bridge/records/configuration.js";
 import { startWalletPage } from "../lib/page/start-wallet-page.js";
 import { initWelcome } from "../lib/session/welcome.js";
 import { initWalletDisplay } from "./account/render-wallet.js";
@@ -43,9 +44,15 @@ void startWalletPage({
   // A question that nobody answers holds nothing back.
   isIdle: () => !state.sendInProgress,
   lockWallet,
-  findLastWallet: (config) => config?.bitcoin.lastWalletPath.trim() ?? "",
+  findLastWallet,
   promptForWallet,
   showWelcome: () => switchView("welcome"),
   welcomeActions: { create: openCreateForm, restore: openRestoreForm },
   setWelcomeReturnChain,
 });
+
+async function findLastWallet(config: WindowConfiguration | null): Promise<string> {
+  const walletFile = config?.bitcoin.lastWalletPath.trim() ?? "";
+  // No password opens a file that is gone.
+  return walletFile && (await zano.walletFileExists(walletFile)) ? walletFile : "";
+}

@@ -9,7 +9,6 @@ const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "na
 const ACTIONS = {
   navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
   navLock: lockWallet,
-  btnOpenSend: () => switchView("send"),
   btnOpenReceive: () => switchView("receive"),
   btnWalletSwitch: () => switchView("welcome"),
 };

@@ -50,5 +50,6 @@ export function initWizards(): void {
 function openForm(view: "addWallet" | "restoreWallet", form: "create" | "restore"): void {
   $(`${form}Log`).replaceChildren();
   switchView(view);
-  $(`${form}Name`).focus();
+  // The name that is proposed gives way to the user's own.
+  $<HTMLInputElement>(`${form}Name`).select();
 }

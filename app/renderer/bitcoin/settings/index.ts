@@ -6,10 +6,9 @@ import { initRevealFolder } from "../../lib/settings/reveal-folder.js";
 import { initSecurityRows, showSecurityRows } from "../../lib/settings/security-rows.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
+import { isUnlocked } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 import { initServers, probeServers, showServers } from "./servers.js";
-
-const tell = (text: string) => setText($("settingsLog"), text);
 
 export function initSettings(): void {
   initThemeControls();
@@ -25,9 +24,19 @@ export function initSettings(): void {
   });
 }
 
+function tell(text: string): void {
+  const line = $("settingsLog");
+  setText(line, text);
+  // The page is longer than most windows.
+  if (text) line.scrollIntoView({ block: "nearest" });
+}
+
 async function enterSettings(): Promise<void> {
   // It spoke of the last visit.
   tell("");
+  const row = $<HTMLButtonElement>("btnViewSeed");
+  row.disabled = !isUnlocked();
+  row.title = row.disabled ? "Unlock the wallet first to view its seed phrase." : "";
   void showAppVersion();
   void refreshUpdaterStatus();
   const config = await readConfiguration();

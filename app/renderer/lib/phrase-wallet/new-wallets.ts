@@ -140,16 +140,14 @@ function readWallet(form: Form): NewWallet | null {
   return isUsable ? { name, password, passphrase } : null;
 }
 
-function tell(form: Form, text: string): void {
+function tell(form: Form, text: string, { isProblem = false } = {}): void {
   const line = $(`${form}Log`);
   setText(line, text);
-  line.classList.remove("error");
+  line.classList.toggle("error", isProblem);
+  // The form may fill the window.
+  if (text) line.scrollIntoView({ block: "nearest" });
 }
 
 function refuse(form: Form, problem: string): void {
-  tell(form, problem);
-  const line = $(`${form}Log`);
-  line.classList.add("error");
-  // The form may fill the window.
-  line.scrollIntoView({ block: "nearest" });
+  tell(form, problem, { isProblem: true });
 }

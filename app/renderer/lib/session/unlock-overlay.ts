@@ -34,6 +34,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     $("btnUnlock").addEventListener("click", submit);
     passwordField().addEventListener("keydown", ({ key }) => {
       if (key === "Enter") submit();
+      else if (key === "Escape") void cancel();
     });
     $(ids.cancel).addEventListener("click", () => void cancel());
     $("btnUnlockSwitch").addEventListener("click", () => void switchWallet());
@@ -84,6 +85,8 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     }
     setText($("btnUnlock"), "Ok");
     passwordField().focus();
+    // What was refused gives way to what is typed next.
+    passwordField().select();
   }
 
   /** For an attempt that takes a moment to stop. */

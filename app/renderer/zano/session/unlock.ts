@@ -11,9 +11,6 @@ export function initUnlock(): void {
   initUnlockOverlay({ unlock: unlockAndAutoStart, cancel, switchWallet });
   $("btnUnlockChangeNode").addEventListener("click", showSettings);
   initMissingProgram();
-  $("unlockPassword").addEventListener("keydown", ({ key }) => {
-    if (key === "Escape") cancel();
-  });
 }
 
 function cancel(): void {

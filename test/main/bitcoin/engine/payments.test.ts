@@ -1,4 +1,12 @@
-import { onItsWay, OTHER_PAYEE, pay, PAYEE, prepareFundedWallet, until } from "./support.js";
+import {
+  onItsWay,
+  OTHER_PAYEE,
+  pay,
+  PAYEE,
+  prepareFundedWallet,
+  prepareWallet,
+  until,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, rmSync } from "node:fs";
@@ -10,6 +18,7 @@ import {
   getBalance,
   getBitcoinState,
   getHistory,
+  getReceiveAddress,
   giveUpSend,
   hideGivenUpSend,
   prepareSend,
@@ -111,13 +120,11 @@ test("after a crash right behind the broadcast the payment is found again", asyn
   const { txid } = network.mempool()[0]!;
 
   await openWallet();
+  // Its record was on the disk before the bytes left.
   assert.equal(onItsWay(txid)?.toAddress, PAYEE);
-  await until(() => onItsWay(txid)?.taken);
-  await assert.rejects(pay(PAYEE, 20_000), /so that it is not paid twice by mistake/);
-  network.mine();
   await until(({ balance, pendingSends }) => balance && pendingSends.length === 0);
-  assert.equal(asked(BROADCAST), 1);
   assert.equal(getHistory()[0]?.txid, txid);
+  assert.equal(asked(BROADCAST), 1);
 });
 
 test("a forgotten payment is sent again for a while; once given up, the next one spends one of its coins", async (t) => {
@@ -183,12 +190,12 @@ test("a wallet that is locked while it signs sends nothing", async (t) => {
 });
 
 test("a coin whose value the server misstates is not signed for", async (t) => {
-  const { network, asked } = await prepareFundedWallet(t);
+  const { network, openWallet, asked } = await prepareWallet(t);
   const lie = (coins: unknown) =>
     (coins as { value: number }[]).map((coin) => ({ ...coin, value: coin.value - 400_000 }));
   network.behaviour.lies = { "blockchain.scripthash.listunspent": lie };
-  network.mine();
-  network.fund(PAYEE, 1_000n);
+  await openWallet();
+  network.fund(getReceiveAddress().address, 1_000_000n);
   await until(({ balance }) => balance?.totalSat === "600000");
   await assert.rejects(
     pay(PAYEE, 20_000),

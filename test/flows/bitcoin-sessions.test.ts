@@ -1,0 +1,88 @@
+import assert from "node:assert/strict";
+import { createServer } from "node:net";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { startElectrum } from "../../peers/electrum/index.js";
+import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { waitForText } from "../support/zano-application.js";
+
+const PASSWORD = "correct horse";
+const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
+
+async function fill(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
+}
+
+async function unlock(page: Page): Promise<void> {
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", PASSWORD);
+  await page.keyboard.press("Enter");
+}
+
+test("a Bitcoin wallet from its first word to its return on another computer", async (t) => {
+  const electrum = await startElectrum();
+  t.after(() => electrum.stop());
+  const { page, quit } = await startBitcoinApplication(t, { electrum });
+  await view(page, "welcome");
+  await page.click("#btnWelcomeCreate");
+  await fill(page, { createName: "savings", createPassword: PASSWORD, createPassword2: PASSWORD });
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#seedKeysDialog[open]");
+  const phrase = await page.$$eval("#skSeedWords .seedChip", (chips) =>
+    chips.map((chip) => chip.lastChild!.textContent).join("\n"),
+  );
+  const address = await page.$eval("#skAddress", (line) => line.textContent);
+  await page.keyboard.press("Escape");
+
+  electrum.fund(address, 150_000n);
+  await waitForText(page, "#sidebarBalanceAmount", "0.0015");
+  await page.click("#navLock");
+  await unlock(page);
+  await page.waitForSelector("#unlockOverlay.hidden");
+  await waitForText(page, "#sidebarBalanceAmount", "0.0015");
+  await quit();
+
+  const other = await startBitcoinApplication(t, { electrum });
+  await view(other.page, "welcome");
+  await other.page.click("#btnWelcomeRestore");
+  await fill(other.page, {
+    restoreSeed: phrase.toUpperCase(),
+    restorePassword: PASSWORD,
+    restorePassword2: PASSWORD,
+  });
+  await other.page.click("#btnRestoreConfirm");
+  await view(other.page, "account");
+  await waitForText(other.page, "#sidebarBalanceAmount", "0.0015");
+  assert.equal(await other.page.$("dialog[open]"), null);
+});
+
+test("whoever doesn't want to wait for a silent server has a closed wallet at once", async (t) => {
+  const silent = createServer().listen(0, "127.0.0.1");
+  t.after(() => silent.close());
+  const { page, network, dataFolder } = await startBitcoinApplication(t);
+  const file = `${dataFolder}/savings.btcw`;
+  network.createWallet(file, PASSWORD);
+  await view(page, "welcome");
+  await page.evaluate(
+    (lastWalletPath, port) =>
+      zano.configSet({
+        bitcoin: { lastWalletPath, electrumServers: [{ host: "127.0.0.1", port }] },
+      }),
+    file,
+    (silent.address() as { port: number }).port,
+  );
+  await page.reload();
+  await unlock(page);
+  await waitForText(page, "#unlockLog", "Looking for a server");
+  await page.click("#btnCancelUnlock");
+  await view(page, "welcome");
+  await page.waitForFunction(async () => (await bitcoin.state()).status === "stopped");
+
+  await page.evaluate(
+    (server) => zano.configSet({ bitcoin: { electrumServers: [server] } }),
+    network.server,
+  );
+  await page.locator("#welcomeWalletList button").click();
+  await unlock(page);
+  await waitForText(page, "#sidebarStatusText", "Connected");
+});

@@ -1,0 +1,114 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import { openBitcoinPage } from "../../support/bitcoin-page.js";
+
+const KNOWN = { host: "electrum-2.example", port: 50002 };
+const REFUSAL = "Enter the custom server as host:port (e.g. electrum.example.org:50002).";
+
+async function openSettings(bitcoin: object): Promise<Page> {
+  const page = await openBitcoinPage({
+    config: {
+      bitcoin: { lastWalletPath: "", electrumServers: [], autoSelectNode: false, ...bitcoin },
+    },
+    answers: { probeEndpoints: { ok: true, servers: [{ ...KNOWN, latencyMs: 1260 }] } },
+  });
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await page.click("#btnWelcomeSettings");
+  await page.waitForSelector("#serverSelect .assetTriggerLabel");
+  return page;
+}
+
+const look = (page: Page) =>
+  page.evaluate(() => {
+    const field = document.querySelector<HTMLInputElement>("#customNode")!;
+    const choice = document.querySelector("#serverSelect .assetTriggerLabel")!.textContent;
+    return `${choice} [${field.value}]${field.disabled ? " held" : ""}`;
+  });
+const log = (page: Page) => page.$eval("#settingsLog", (line) => line.textContent);
+
+async function save(page: Page, typed: string): Promise<unknown> {
+  await page.$eval("#customNode", (field) => void ((field as HTMLInputElement).value = ""));
+  await page.type("#customNode", typed);
+  await page.evaluate(() => {
+    engine.calls = [];
+    document.getElementById("btnSaveSettings")!.click();
+  });
+  await page.waitForSelector("#btnSaveSettings:enabled");
+  return page.evaluate(() => engine.calls.find(([method]) => method === "configSet")?.[1]);
+}
+
+test("Settings show the server that is set", async () => {
+  const cases: [settings: object, shown: string][] = [
+    [{ autoSelectNode: true }, "Automatic (recommended) [] held"],
+    [{ electrumServers: [KNOWN] }, "Operator two (electrum-2.example:50002) []"],
+    [{ electrumServers: [{ host: "own.example", port: 1 }, KNOWN] }, "Custom… [own.example:1]"],
+  ];
+  for (const [settings, shown] of cases)
+    assert.equal(await look(await openSettings(settings)), shown);
+});
+
+test("a server is saved as it is typed, and what is none is refused", async () => {
+  const page = await openSettings({});
+  for (const typed of [
+    "host",
+    ":5",
+    "host:0",
+    "host:65536",
+    "host:1.5",
+    "my host:5",
+    "a/b:5",
+    "host:",
+  ]) {
+    assert.equal(await save(page, typed), undefined, typed);
+    assert.equal(await log(page), REFUSAL);
+  }
+  assert.equal(await look(page), "Custom… [host:]");
+  assert.deepEqual(await save(page, "  own.example:65535 "), {
+    bitcoin: { electrumServers: [{ host: "own.example", port: 65_535 }] },
+  });
+  assert.equal(await log(page), "Saved. own.example:65535 applies the next time you unlock.");
+
+  await page.evaluate(() => void (engine.answers.configSet = { error: "The disk is full" }));
+  await save(page, "other.example:5");
+  assert.equal(await log(page), "Electrum server: The disk is full");
+  await page.evaluate(() => delete engine.answers.configSet);
+
+  await page.click("#serverSelect .assetDropdownTrigger");
+  assert.match(
+    await page.$eval("#serverSelect", (list) => list.textContent),
+    /50002\)1\.3 s.*unreachable/,
+  );
+  await page.click('#serverSelect [data-value="electrum-2.example:50002"]');
+  assert.equal(await look(page), "Operator two (electrum-2.example:50002) []");
+  assert.deepEqual(await save(page, ""), { bitcoin: { electrumServers: [KNOWN] } });
+});
+
+test("the automatic choice forgets the server that was set, and a failure takes it back", async () => {
+  const page = await openSettings({ electrumServers: [KNOWN] });
+  const toggle = () => page.$eval("#autoNodeToggle", (control) => (control as HTMLElement).click());
+  await page.evaluate(() => void (engine.answers.configSet = { error: "The disk is full" }));
+  await toggle();
+  await page.waitForFunction(() => document.getElementById("settingsLog")!.textContent);
+  assert.equal(await log(page), "Auto server selection: The disk is full");
+  assert.equal(await look(page), "Operator two (electrum-2.example:50002) []");
+  await page.evaluate(() => delete engine.answers.configSet);
+  await page.waitForSelector("#autoNodeToggle:enabled");
+  await toggle();
+  await page.waitForSelector("#customNode:disabled");
+  assert.equal(await look(page), "Automatic (recommended) [] held");
+});
+
+test("every view can be used by everyone", async () => {
+  const page = await openSettings({});
+  const views = await page.$$eval(".view", (all) => all.map(({ id }) => id));
+  for (const view of views) {
+    await page.evaluate((shown) => {
+      for (const element of document.querySelectorAll(".view")) {
+        element.classList.toggle("hidden", element.id !== shown);
+      }
+    }, view);
+    assert.deepEqual(await findAccessibilityFaults(page), [], view);
+  }
+});

@@ -1,0 +1,29 @@
+// The real application on its Bitcoin page, above a Bitcoin network of one server.
+import type { TestContext } from "node:test";
+import manifest from "../../package.json" with { type: "json" };
+import { startElectrum } from "../../peers/electrum/index.js";
+import { startApplication } from "./application.js";
+
+export async function startBitcoinApplication(
+  t: Pick<TestContext, "after">,
+  {
+    electrum,
+    config = {},
+  }: { electrum?: Awaited<ReturnType<typeof startElectrum>>; config?: object } = {},
+) {
+  const network = electrum ?? (await startElectrum());
+  if (!electrum) t.after(() => network.stop());
+  const application = await startApplication(t, {
+    config: {
+      selectedChain: "bitcoin",
+      whatsNewSeenVersion: manifest.version,
+      _networkSelectionSeen: true,
+      bitcoin: { network: "signet", electrumServers: [network.server] },
+      ...config,
+    },
+  });
+  // The windows of tests that run side by side take the focus from each other.
+  const devTools = await application.page.createCDPSession();
+  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  return { ...application, network };
+}
