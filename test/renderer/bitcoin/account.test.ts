@@ -9,6 +9,7 @@ import type {
   RecordsNotice,
 } from "../../../app/bridge/records/bitcoin.js";
 import { openBitcoinModules, WALLET, type BitcoinPageSetting } from "../../support/bitcoin-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
 import type * as modules from "./account-modules.js";
 
 declare const account: typeof modules;
@@ -221,6 +222,26 @@ test("history and address are read anew only when they can have changed", async 
   assert.match(await textOf(page, "#historyList"), /Received BTC/);
 });
 
+test("a long history comes in pages, and the user's page stays", async () => {
+  const items = Array.from({ length: 101 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
+  const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
+  const countRows = () => page.$$eval("#historyList > li", (rows) => rows.length);
+  assert.equal(await countRows(), 50);
+  await page.click('#historyPageNums [data-page="2"]');
+  await page.evaluate(() => account.renderWallet());
+  assert.equal(await countRows(), 1);
+
+  await page.evaluate(
+    (answer) => {
+      engine.answers.history = answer;
+      return account.renderWallet();
+    },
+    { ok: true, items: items.slice(0, 50) },
+  );
+  assert.equal(await countRows(), 50);
+  assert.equal(await page.$eval("#historyPager", (pager) => (pager as HTMLElement).hidden), true);
+});
+
 test("an answer about one wallet is not shown in the next", async () => {
   const page = await open(RUNNING);
   const code = () => page.$eval("#receiveQr .qrImg", (image) => image.getAttribute("src"));
@@ -262,15 +283,11 @@ test("what became of a row's button belongs to the payment, however often its ro
   const answerQuestion = (answer: string) =>
     page.click(`#giveUpConfirmDialog button[value="${answer}"]`);
 
-  // Enter keeps the payment.
+  // Enter keeps the payment, and the keyboard stays where it was.
   await page.click(button);
-  assert.equal(await isDisabled(), true);
   await page.keyboard.press("Enter");
-  await page.waitForFunction(
-    (selector) => !document.querySelector(`${selector}:disabled`),
-    {},
-    button,
-  );
+  const focused = await page.evaluate(() => document.activeElement?.textContent);
+  assert.equal(focused, "Give up");
   assert.deepEqual(await callsOf(page, "giveUpSend"), []);
 
   await page.evaluate(() => {
@@ -348,4 +365,21 @@ test("a lost record of payments is told until the user has read it", async () =>
   // There is nothing to tell without a file.
   await push(page, { recordsNotice: { kind: "set-aside", fileName, keptAs: [] } });
   assert.equal(await textOf(page, host), "");
+});
+
+test("everybody can read and reach what the wallet shows", async () => {
+  const failed = { ...ON_ITS_WAY, txid: "cc", sendStatus: "failed", conflictTxid: "dd" };
+  const recordsNotice = { kind: "out-of-reach", fileName: "savings.pending" } as const;
+  const page = await open(
+    { ...RUNNING, recordsNotice },
+    { answers: { history: { ok: true, items: [ON_ITS_WAY, failed, RECEIVED] } } },
+  );
+  await page.click("#historyList li:last-child .historyRow");
+  for (const theme of ["dark", "light"]) {
+    await page.evaluate((name) => (document.documentElement.dataset.theme = name), theme);
+    for (const view of ["account", "receive"] as const) {
+      await page.evaluate((name) => account.switchView(name), view);
+      assert.deepEqual(await findAccessibilityFaults(page), [], `${view}, ${theme}`);
+    }
+  }
 });

@@ -1,4 +1,5 @@
 import { RefreshButton } from "../../lib/history/history-controls.js";
+import { Pager } from "../../lib/history/pager.js";
 import { PaymentButtons } from "../../lib/page/payment-buttons.js";
 import { Card } from "../../lib/ui/card.js";
 import { View } from "../../lib/ui/view.js";
@@ -8,8 +9,9 @@ export function AccountView() {
     <View name="account" title="Account" actions={<PaymentButtons />}>
       <ul id="balances" class="balances" aria-label="Balances" />
       <Card title="History" isFlush actions={<RefreshButton id="btnRefresh" />}>
-        <div id="btcRecordsNoticeHistory" class="notice recordsNotice" role="status" hidden />
+        <div id="btcRecordsNoticeHistory" class="notice" role="status" hidden />
         <ul id="historyList" />
+        <Pager />
       </Card>
     </View>
   );

@@ -3,14 +3,13 @@
 import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
-import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
 import { flashButtonText } from "../../lib/ui/button-flash.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { isOfCurrentWallet } from "../current-record.js";
 import { forgetRowActions } from "../history/row-actions.js";
-import { refreshHistory, renderHistory } from "../history/rows.js";
+import { initHistory, refreshHistory, renderHistory } from "../history/rows.js";
 import { loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
@@ -48,7 +47,7 @@ export function initWalletDisplay(): void {
   bitcoin.onState(receiveState);
   onSessionChange(forgetWallet);
   onPriceChange(renderBalanceFigures);
-  initTxNoteDialog(onSessionChange);
+  initHistory();
   initPaymentButtons();
   $("btnRefresh").addEventListener("click", () => void refresh());
   forgetWallet();

@@ -54,15 +54,14 @@ export async function runRowAction(
   onChange: () => void,
 ): Promise<boolean> {
   const { txid } = payment;
-  if (busy.has(txid)) return false;
   const isCurrent = currentSession();
+  if (action === "give-up" && !(await confirmGiveUp(payment))) return false;
+  // A lock has closed the question, whatever was answered.
+  if (busy.has(txid) || !isCurrent()) return false;
   busy.add(txid);
   refusals.delete(txid);
   onChange();
   try {
-    if (action === "give-up" && !(await confirmGiveUp(payment))) return false;
-    // A lock has closed the question, and answered it.
-    if (!isCurrent()) return false;
     await REQUESTS[action](txid);
     return true;
   } catch (error) {

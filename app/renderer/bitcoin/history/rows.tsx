@@ -3,6 +3,7 @@ import { BITCOIN_EXPLORER_URL } from "../../../bridge/build-settings.js";
 import type { BitcoinHistoryRow, PendingHistoryRow } from "../../../bridge/records/bitcoin.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
+import { initPagedHistory } from "../../lib/history/pager.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import {
   Advanced,
@@ -10,9 +11,10 @@ import {
   ExplorerButton,
   NoteDetail,
 } from "../../lib/history/tx-details.js";
+import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { formatBtc, toSatBig } from "../amounts.js";
-import { currentSession, state } from "../state.js";
+import { currentSession, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import {
   isPendingSendRow,
@@ -33,8 +35,15 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
   getEmptyText: () => "No transactions (or still checking the balance).",
 });
 
+let showHistory = showTransactions;
+
+export function initHistory(): void {
+  showHistory = initPagedHistory(showTransactions);
+  initTxNoteDialog(onSessionChange);
+}
+
 export function renderHistory(rows: (BitcoinHistoryRow | PendingHistoryRow)[]): void {
-  showTransactions(rows.map((row) => ({ ...row, key: row.txid })));
+  showHistory(rows.map((row) => ({ ...row, key: row.txid })));
 }
 
 /** Also after something has changed that the rows read by themselves. */

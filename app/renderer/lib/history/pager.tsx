@@ -1,4 +1,4 @@
-// Leads through a history that is read page by page. Pages count from 0.
+// Leads through a history page by page. Pages count from 0.
 import { render } from "preact";
 import { $ } from "../ui/dom.js";
 
@@ -7,12 +7,14 @@ interface PagerOptions {
   showPage: (page: number) => void;
 }
 
+/** Of a history that the page has in memory. Thousands of rows would take seconds to draw. */
+const PAGE_SIZE = 50;
 /** Pages that can be reached directly on each side of the current one. */
 const NEIGHBOURS = 2;
 
 export function Pager() {
   return (
-    <nav class="pager" aria-label="History pages">
+    <nav id="historyPager" class="pager" aria-label="History pages">
       <button
         id="btnHistoryPrev"
         class="button compact"
@@ -46,6 +48,29 @@ export function initPager({ getPage, showPage }: PagerOptions): void {
     const { page } = (target as HTMLElement).dataset;
     if (page) showPage(Number(page));
   });
+}
+
+/**
+ * Called once at the start of a page that has its history in memory. What it answers shows all of it, from the
+ * page that the user is on.
+ */
+export function initPagedHistory<Row>(showRows: (rows: Row[]) => void): (rows: Row[]) => void {
+  let all: Row[] = [];
+  let page = 0;
+
+  function showPage(wanted: number): void {
+    const pageCount = Math.max(1, Math.ceil(all.length / PAGE_SIZE));
+    page = Math.min(wanted, pageCount - 1);
+    showRows(all.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE));
+    updateHistoryPager(page, page + 1 < pageCount, pageCount);
+    $("historyPager").hidden = pageCount === 1;
+  }
+
+  initPager({ getPage: () => page, showPage });
+  return (rows) => {
+    all = rows;
+    showPage(page);
+  };
 }
 
 /** Without `pageCount` the pages end with the next one, if there is one. */
