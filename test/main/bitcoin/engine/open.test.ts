@@ -1,6 +1,6 @@
 import { PASSWORD, PAYEE, prepareWallet, until } from "./support.js";
 import assert from "node:assert/strict";
-import { mkdirSync, statSync } from "node:fs";
+import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
@@ -117,6 +117,22 @@ test("records that can't be read stay where they are, and nothing is paid meanwh
     /^Error: This notice stays until the wallet can read/,
   );
   assert.ok(statSync(recordsFile).isDirectory());
+});
+
+test("records that make no sense are kept under another name, and the user is told once", async (t) => {
+  const { openWallet, walletFile } = await prepareWallet(t);
+  writeFileSync(`${walletFile}.pending`, "{}");
+  await openWallet();
+  const notice = getBitcoinState().recordsNotice;
+  assert.ok(notice?.kind === "set-aside");
+  assert.equal(notice.keptAs.length, 1);
+  await openWallet();
+  assert.deepEqual(getBitcoinState().recordsNotice, notice);
+  dismissRecordsNotice();
+  await openWallet();
+  assert.equal(getBitcoinState().recordsNotice, null);
+  const kept = `${path.join(path.dirname(walletFile), notice.keptAs[0]!.name)}.noted`;
+  assert.equal(readFileSync(kept, "utf8"), "{}");
 });
 
 test("after a sleep the wallet tests its connection, and replaces one that is dead", async (t) => {

@@ -15,6 +15,7 @@ import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
   close,
+  dismissFailedSend,
   getBalance,
   getBitcoinState,
   getHistory,
@@ -158,6 +159,29 @@ test("a forgotten payment is sent again for a while; once given up, the next one
   assert.ok(
     spent.some((coin) => coins.some((old) => old.txid === coin.txid && old.vout === coin.vout)),
   );
+});
+
+test("a payment that lost its coin to another one is shown as failed, and its address waits for the user", async (t) => {
+  const { network, coins } = await prepareFundedWallet(t, { coinsSat: [100_000n, 900_000n] });
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  const { txid } = await pay(PAYEE, 850_000);
+  const record = getBitcoinState().pendingSends[0];
+  assert.deepEqual([record?.status, record?.coinsListed], ["unconfirmed", true]);
+
+  const rival = network.spend(coins.slice(1), PAYEE);
+  network.mine();
+  await until(() => onItsWay(txid)?.status === "failed");
+  assert.deepEqual(
+    [onItsWay(txid)?.conflictTxid, onItsWay(txid)?.paidInsteadSat],
+    [rival, "899800"],
+  );
+  network.behaviour.broadcast = undefined;
+  await assert.rejects(
+    pay(PAYEE, 20_000),
+    /^Error: This address was paid 0\.008998 BTC by transaction/,
+  );
+  dismissFailedSend({ txid });
+  assert.equal((await pay(PAYEE, 20_000)).broadcastUnconfirmed, false);
 });
 
 test("two payments sent at once never spend the same coins", async (t) => {
