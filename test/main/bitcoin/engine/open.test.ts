@@ -15,6 +15,7 @@ import {
   getReceiveAddress,
   prepareSend,
 } from "../../../../app/main/bitcoin/engine/index.js";
+import { saveWallet } from "../../../../app/main/bitcoin/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 
 test("an open wallet shows what it is paid, and gives out a fresh address afterwards", async (t) => {
@@ -45,8 +46,8 @@ test("an open wallet shows what it is paid, and gives out a fresh address afterw
   assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
 });
 
-test("a wrong password leaves the open wallet as it is", async (t) => {
-  const { openWallet } = await prepareWallet(t);
+test("what can't be opened leaves the open wallet as it is", async (t) => {
+  const { openWallet, walletFile } = await prepareWallet(t);
   const wrong = { message: "Wrong password (or corrupt wallet file)" };
   await assert.rejects(openWallet({ password: "wrong" }), wrong);
   assert.equal(getBitcoinState().lastError, wrong.message);
@@ -63,8 +64,21 @@ test("a wrong password leaves the open wallet as it is", async (t) => {
   await assert.rejects(openWallet({ serversFor: () => [] }), {
     message: "No Electrum servers configured for signet",
   });
+  const damaged = `${walletFile}.damaged.btcw`;
+  saveWallet(damaged, { version: 1, mnemonic: "no such phrase", createdAt: 1 }, PASSWORD);
+  await assert.rejects(openWallet({ walletFile: damaged }), /^Error: Expected 12–24 words, got 3/);
   assert.deepEqual(getBitcoinState(), before);
   assert.deepEqual(pushed, []);
+});
+
+test("an unlock that fails half-way doesn't look as if it went on", async (t) => {
+  const { openWallet } = await prepareWallet(t);
+  const now = () => {
+    throw new Error("no clock");
+  };
+  await assert.rejects(openWallet({ timing: { now } }), { message: "no clock" });
+  const { status, lastError } = getBitcoinState();
+  assert.deepEqual({ status, lastError }, { status: "stopped", lastError: "no clock" });
 });
 
 test("an unlock that is cancelled while it looks for a server ends at once, and nothing is open", async (t) => {

@@ -161,6 +161,22 @@ test("a forgotten payment is sent again for a while; once given up, the next one
   );
 });
 
+test("a payment that was given up can be repeated to the byte, and a refusal leaves it given up", async (t) => {
+  const { network } = await prepareFundedWallet(t);
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  const { txid } = await pay(PAYEE, 20_000);
+  giveUpSend({ txid });
+  network.behaviour.broadcast = { takes: false, then: { refuse: "mempool full" } };
+  await assert.rejects(pay(PAYEE, 20_000), /queue of waiting transactions is full/);
+  const standing = () =>
+    getBitcoinState().pendingSends.map((payment) => [payment.txid, payment.status]);
+  assert.deepEqual(standing(), [[txid, "given-up"]]);
+
+  network.behaviour.broadcast = undefined;
+  assert.equal((await pay(PAYEE, 20_000)).txid, txid);
+  assert.deepEqual(standing(), [[txid, "accepted"]]);
+});
+
 test("a payment that lost its coin to another one is shown as failed, and its address waits for the user", async (t) => {
   const { network, coins } = await prepareFundedWallet(t, { coinsSat: [100_000n, 900_000n] });
   network.behaviour.broadcast = { takes: false, then: "silence" };
