@@ -112,7 +112,7 @@ async function discoverChain(
   for (let index = 0; unused < GAP_LIMIT && !scan.isOver; index++) {
     const wanted = index + GAP_LIMIT - unused + Math.min(used, MOST_AHEAD);
     while (asked.length < wanted) {
-      if (scan.addressesAsked++ === MAX_ADDRESSES) {
+      if (++scan.addressesAsked > MAX_ADDRESSES) {
         throw badAnswer("The server calls more addresses used than a wallet can have");
       }
       asked.push(askAbout(scan.reader, addressAt(asked.length)));

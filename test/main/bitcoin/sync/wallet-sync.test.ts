@@ -1,0 +1,295 @@
+import assert from "node:assert/strict";
+import { randomBytes } from "node:crypto";
+import { test } from "node:test";
+import { HDKey } from "@scure/bip32";
+import { addressAt, deriveAccount } from "../../../../app/main/bitcoin/keys.js";
+import type {
+  AddressInfo,
+  ChainIndex,
+  CoinEntry,
+  HistoryEntry,
+  Purpose,
+} from "../../../../app/main/bitcoin/model.js";
+import { scanForRestore } from "../../../../app/main/bitcoin/sync/discovery.js";
+import { createServerReader } from "../../../../app/main/bitcoin/sync/server-reader.js";
+import { createWalletSync } from "../../../../app/main/bitcoin/sync/wallet-sync.js";
+import { answeredError } from "../../../../app/main/request-errors.js";
+import { type Chain, createChain } from "../../../../peers/electrum/chain.js";
+import { createMethods, listCoins } from "../../../../peers/electrum/methods.js";
+import type { Input, Output } from "../../../../peers/electrum/transaction.js";
+import { readPlainly } from "./plain-sync.js";
+
+const PURPOSES: Purpose[] = [84, 49, 44];
+const SOME_ADDRESS: AddressInfo = {
+  address: "",
+  path: "",
+  publicKey: new Uint8Array(33),
+  script: new Uint8Array(22),
+  redeemScript: null,
+};
+const METHODS = {
+  status: "blockchain.scripthash.subscribe",
+  history: "blockchain.scripthash.get_history",
+  coins: "blockchain.scripthash.listunspent",
+  transaction: "blockchain.transaction.get",
+};
+
+type Lie = (answer: unknown, param: string) => unknown;
+
+/** A wallet and a server that shares its process. `lies` change what the server answers to a method. */
+function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
+  const chain = createChain({ blocks: 10 });
+  const methods = createMethods(chain);
+  const root = HDKey.fromMasterSeed(seed);
+  const nodes = new Map<string, HDKey>();
+  const accountNode = (purpose: Purpose, account: number) => {
+    const key = `${purpose}/${account}`;
+    if (!nodes.has(key)) nodes.set(key, deriveAccount(root, purpose, "signet", account));
+    return nodes.get(key)!;
+  };
+  const lies: Record<string, Lie> = {};
+  const asked: string[] = [];
+  const request = async (method: string, params: readonly unknown[] = []) => {
+    asked.push(method);
+    const [param] = params as [string];
+    let answer: unknown;
+    try {
+      answer = methods[method]!(param as never);
+    } catch (error) {
+      throw answeredError((error as Error).message);
+    }
+    return lies[method] ? lies[method](answer, param) : answer;
+  };
+  const options = {
+    connection: { request },
+    network: "signet" as const,
+    purposes,
+    accountNode,
+  };
+  const sync = createWalletSync({ ...options, txCache: new Map() });
+  chain.onChange(({ scriptHashes }) => {
+    for (const hash of scriptHashes) sync.noteStatus(hash, methods[METHODS.status]!(hash as never));
+  });
+  return {
+    chain,
+    lies,
+    options,
+    read: () => sync.read({ tipHeight: chain.height }),
+    readPlainly: () => readPlainly(options, chain.height()),
+    /** How often each method was asked since the last time. */
+    countRequests: () => {
+      const taken = asked.splice(0);
+      const count = (name: string) => taken.filter((method) => method === name).length;
+      const counts = Object.entries(METHODS).map(
+        ([name, method]) => [name, count(method)] as const,
+      );
+      return Object.fromEntries(counts.filter(([, number]) => number > 0));
+    },
+    address: (purpose: Purpose, account: number, onChain: ChainIndex, index: number) =>
+      addressAt(accountNode(purpose, account), purpose, "signet", onChain, index),
+  };
+}
+
+const output = (script: Uint8Array, valueSat: bigint): Output => ({
+  script: Buffer.from(script),
+  valueSat,
+});
+
+/** As its owner would sign it: with a signature of nothing, but with the right key. */
+function spend(coin: CoinEntry, { publicKey, redeemScript }: AddressInfo): Input {
+  const key = Buffer.from(publicKey);
+  const signature = randomBytes(71);
+  const proof = Buffer.concat([Buffer.of(71), signature, Buffer.of(33), key]);
+  const wrapped = redeemScript ? Buffer.from([22, ...redeemScript]) : Buffer.alloc(0);
+  const isLegacy = coin.purpose === 44;
+  return {
+    txid: coin.txid,
+    vout: coin.vout,
+    sequence: 0,
+    script: isLegacy ? proof : wrapped,
+    witness: isLegacy ? [] : [signature, key],
+  };
+}
+
+/** Of a coin that the wallet has nothing to do with. */
+function foreignInput(chain: Chain): Input {
+  const { txid } = chain.pay([output(randomBytes(22), 1_000_000n)], 0n);
+  const witness = [randomBytes(71), randomBytes(33)];
+  return { txid, vout: 0, sequence: 0, script: Buffer.alloc(0), witness };
+}
+
+/** A generator with a seed, so that a failure can be repeated. */
+function createDice(seed: number) {
+  let state = seed;
+  return (sides: number) => {
+    state = (Math.imul(state, 1_103_515_245) + 12_345) >>> 0;
+    return (state >>> 8) % sides;
+  };
+}
+
+test("few questions show the same as asking about everything", async () => {
+  for (const seed of [1, 2]) {
+    const roll = createDice(seed);
+    const wallet = createWallet(Buffer.alloc(32, seed));
+    const { chain } = wallet;
+    const someScript = () => {
+      const purpose = PURPOSES[roll(3)]!;
+      return wallet.address(purpose, roll(2), roll(2) as ChainIndex, roll(22)).script;
+    };
+    for (let round = 0; round < 4; round++) {
+      const { utxos } = await wallet.read();
+      for (let payment = 0; payment < 8; payment++) {
+        const spent = roll(2) ? utxos.splice(0, roll(3)) : [];
+        const inputs = spent.map((coin) => {
+          const { purpose, account, index } = coin;
+          return spend(coin, wallet.address(purpose, account, coin.chain, index));
+        });
+        if (inputs.length === 0 || roll(4) === 0) inputs.push(foreignInput(chain));
+        const outputs = Array.from({ length: 1 + roll(3) }, () =>
+          output(roll(4) ? someScript() : randomBytes(22), BigInt(1_000 + roll(1_000_000))),
+        );
+        const { txid } = chain.accept({ version: 2, lockTime: payment, inputs, outputs });
+        if (roll(10) === 0) chain.drop(txid);
+      }
+      if (roll(3)) chain.mine(1 + roll(2));
+      if (roll(5) === 0) chain.reorganise(1);
+      assert.deepEqual(await wallet.read(), await wallet.readPlainly(), `${seed}/${round}`);
+    }
+  }
+});
+
+test("a server is asked only about what changed", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain } = wallet;
+  const pay = (index: number, valueSat = 1_000n) => {
+    const { script } = wallet.address(84, 0, 0, index);
+    const inputs = [foreignInput(chain)];
+    return chain.accept({ version: 2, lockTime: 0, inputs, outputs: [output(script, valueSat)] });
+  };
+  await wallet.read();
+  assert.deepEqual(wallet.countRequests(), { status: 40 });
+
+  // The next account is looked at as well, and one address more than needed.
+  pay(0);
+  await wallet.read();
+  assert.deepEqual(wallet.countRequests(), { status: 42, history: 1, coins: 1, transaction: 1 });
+
+  chain.mine();
+  await wallet.read();
+  assert.deepEqual(wallet.countRequests(), { history: 1, coins: 1 });
+  chain.mine();
+  const { utxos, history } = await wallet.read();
+  assert.deepEqual(wallet.countRequests(), {}, "a block without a payment of the wallet");
+  assert.equal(history[0]!.confirmations, 2);
+
+  const inputs = [spend(utxos[0]!, wallet.address(84, 0, 0, 0))];
+  chain.accept({ version: 2, lockTime: 0, inputs, outputs: [output(randomBytes(22), 900n)] });
+  await wallet.read();
+  assert.deepEqual(wallet.countRequests(), { history: 1, coins: 1, transaction: 1 });
+  chain.mine();
+  await wallet.read();
+  assert.deepEqual(wallet.countRequests(), { history: 1 }, "a coin that a block spent is gone");
+});
+
+test("what a server leaves out of a history, or lists late, changes nothing for long", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain, lies } = wallet;
+  const [one, two] = [wallet.address(84, 0, 0, 0), wallet.address(84, 0, 0, 1)];
+  const outputs = [output(one.script, 5_000n)];
+  const funding = chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(chain)], outputs });
+  chain.mine();
+  const [coin] = (await wallet.read()).utxos;
+  const inputs = [spend(coin!, one)];
+  chain.accept({ version: 2, lockTime: 0, inputs, outputs: [output(two.script, 4_000n)] });
+
+  lies[METHODS.coins] = (_, hash) => listCoins(chain, hash, { ignoreMempool: true });
+  const late = await wallet.read();
+  assert.deepEqual(late, await wallet.readPlainly());
+  assert.deepEqual(late.utxos, [coin]);
+  delete lies[METHODS.coins];
+  assert.deepEqual(
+    (await wallet.read()).utxos.map(({ valueSat }) => valueSat),
+    [4_000n],
+  );
+
+  lies[METHODS.history] = (answer) =>
+    (answer as HistoryEntry[]).filter(({ tx_hash }) => tx_hash !== funding.txid);
+  const other = createWalletSync({ ...wallet.options, txCache: new Map() });
+  const lacking = await other.read({ tipHeight: chain.height });
+  assert.deepEqual(lacking, await wallet.readPlainly());
+  assert.deepEqual(
+    lacking.history.map(({ deltaSat }) => deltaSat),
+    [-1_000n],
+  );
+});
+
+test("a server that takes no subscriptions is asked for every history", async () => {
+  const wallet = createWallet(undefined, [84]);
+  wallet.lies[METHODS.status] = () => {
+    throw answeredError("Electrum error: unknown method");
+  };
+  const outputs = [output(wallet.address(84, 0, 1, 3).script, 5_000n)];
+  wallet.chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(wallet.chain)], outputs });
+  assert.deepEqual(await wallet.read(), await wallet.readPlainly());
+});
+
+test("an answer that can't be right is never taken for a harmless one", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain, lies } = wallet;
+  const scripts = [wallet.address(84, 0, 0, 0).script, wallet.address(84, 0, 1, 0).script];
+  const outputs = scripts.map((script) => output(script, 5_000n));
+  const inputs = [foreignInput(chain)];
+  const { txid } = chain.accept({ version: 2, lockTime: 0, inputs, outputs });
+  const coin = { tx_hash: txid, tx_pos: 0, value: 5_000, height: 0 };
+
+  const cases: [keyof typeof METHODS, unknown, string][] = [
+    ["history", {}, "something that is not the history of an address"],
+    ["history", [null], "a history entry that is not one"],
+    ["history", [{ tx_hash: txid.slice(1) }], "a transaction id that is not one"],
+    ["coins", null, "something that is not a list of coins"],
+    ["coins", ["coin"], "a coin that is not one"],
+    ["coins", [{ ...coin, tx_pos: "0" }], "a coin whose position in its transaction is not one"],
+    ["coins", [{ ...coin, value: 1.5 }], "a coin whose amount is not one"],
+    ["coins", [{ ...coin, value: -1 }], "a coin whose amount is not one"],
+    ["coins", [{ ...coin, value: 2 ** 53 }], "a coin whose amount is not one"],
+    ["coins", [{ ...coin, tx_hash: 7 }], "a transaction id that is not one"],
+    // Under two addresses, and in another case.
+    ["coins", [coin], "a list of coins that names one coin twice"],
+    [
+      "coins",
+      [coin, { ...coin, tx_hash: txid.toUpperCase() }],
+      "a list of coins that names one coin twice",
+    ],
+    ["transaction", "00", "a transaction that cannot be read"],
+  ];
+  for (const [method, answer, what] of cases) {
+    lies[METHODS[method]] = () => answer;
+    const sync = createWalletSync({ ...wallet.options, txCache: new Map() });
+    await assert.rejects(sync.read({ tipHeight: chain.height }), {
+      message: `The server sent ${what}`,
+      code: "bad-answer",
+    });
+    delete lies[METHODS[method]];
+  }
+
+  lies[METHODS.history] = (answer) =>
+    (answer as HistoryEntry[]).map((entry) => ({ ...entry, tx_hash: txid.toUpperCase() }));
+  assert.deepEqual(
+    (await wallet.read()).history.map((item) => item.txid),
+    [txid],
+  );
+});
+
+test("a server that calls every address used doesn't keep the wallet looking for ever", async () => {
+  let derived = 0;
+  const request = async (method: string) => (method === METHODS.history ? [] : "some status");
+  const scan = scanForRestore({
+    reader: createServerReader({ request }, new Map()),
+    purposes: PURPOSES,
+    addressAt: () => ({ ...SOME_ADDRESS, scriptHash: String(derived++) }),
+  });
+  await assert.rejects(scan, { code: "bad-answer" });
+  const atEnd = derived;
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  assert.ok(derived - atEnd < 5_000, "the other accounts are left alone, too");
+});
