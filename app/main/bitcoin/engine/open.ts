@@ -111,7 +111,6 @@ function unlock({ walletFile, password, serversFor, preferredFor }: OpenOptions)
   getNetwork(network);
   const servers = serversFor(network);
   if (servers.length === 0) throw new Error(`No Electrum servers configured for ${network}`);
-
   const preferredServer = preferredFor?.(network) ?? null;
 
   const seed = mnemonicToSeed(payload.mnemonic, payload.passphrase);

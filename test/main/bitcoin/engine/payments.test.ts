@@ -244,6 +244,25 @@ test("a coin whose value the server misstates is not signed for", async (t) => {
   assert.equal(asked(BROADCAST), 0);
 });
 
+test("nothing is sent before its record is on the disk, and the same review can be tried again", async (t) => {
+  const { walletFile, asked } = await prepareFundedWallet(t);
+  const recordsFile = `${walletFile}.pending`;
+  mkdirSync(recordsFile);
+  const { planId } = await prepareSend({
+    toAddress: PAYEE,
+    amountSat: "20000",
+    feeRateSatPerVb: 2,
+  });
+  await assert.rejects(
+    send({ planId }),
+    /^Error: The wallet could not save its record of this payment, so/,
+  );
+  assert.equal(asked(BROADCAST), 0);
+  assert.deepEqual(getBitcoinState().pendingSends, []);
+  rmSync(recordsFile, { recursive: true });
+  assert.equal((await send({ planId })).broadcastUnconfirmed, false);
+});
+
 test("a refusal that can't be written down leaves the payment open, and its bytes stay home", async (t) => {
   const { network, walletFile, asked } = await prepareFundedWallet(t);
   const recordsFile = `${walletFile}.pending`;
