@@ -39,6 +39,9 @@ const ELECTRUM_SEED_VERSIONS: readonly [prefix: string, type: ElectrumSeedType][
   ["102", "2fa-segwit"],
 ];
 
+/** A large wallet has thousands of addresses, and the step to their chain would be half the work for each. */
+const chainNodes = new WeakMap<HDKey, Partial<Record<ChainIndex, HDKey>>>();
+
 /** Fails for a name that is none: it may come from a file. */
 export function getNetwork(networkName: string): AddressParameters {
   if (isNetworkName(networkName)) return NETWORKS[networkName];
@@ -128,14 +131,16 @@ export function addressAt(
   if (chain !== 0 && chain !== 1) throw new Error("Chain must be 0 (receive) or 1 (change)");
   if (!isPathIndex(index)) throw new Error("Bad address index");
   const network = getNetwork(networkName);
-  const publicKey = nodeAt(accountNode, chain, index).wipePrivateData().publicKey!;
+  const publicKey = chainNodeOf(accountNode, chain).deriveChild(index).publicKey!;
   const { address, script, redeemScript } = paymentFor(purpose, publicKey, network);
   return { address, publicKey, path: `${chain}/${index}`, script, redeemScript };
 }
 
 export function privateKeyAt(accountNode: HDKey, chain: ChainIndex, index: number): Uint8Array {
-  const node = nodeAt(accountNode, chain, index);
+  const chainNode = accountNode.deriveChild(chain);
+  const node = chainNode.deriveChild(index);
   const { privateKey } = node;
+  chainNode.wipePrivateData();
   node.wipePrivateData();
   if (!privateKey) throw new Error("Account node is not private");
   return privateKey;
@@ -185,11 +190,11 @@ function isPathIndex(value: number): boolean {
   return Number.isInteger(value) && value >= 0 && value < HARDENED_OFFSET;
 }
 
-function nodeAt(accountNode: HDKey, chain: ChainIndex, index: number): HDKey {
-  const chainNode = accountNode.deriveChild(chain);
-  const node = chainNode.deriveChild(index);
-  chainNode.wipePrivateData();
-  return node;
+/** Without private keys, which would outlive those of the account. */
+function chainNodeOf(accountNode: HDKey, chain: ChainIndex): HDKey {
+  const known = chainNodes.get(accountNode) ?? {};
+  chainNodes.set(accountNode, known);
+  return (known[chain] ??= accountNode.deriveChild(chain).wipePrivateData());
 }
 
 function paymentFor(purpose: Purpose, publicKey: Uint8Array, network: AddressParameters) {
