@@ -53,7 +53,9 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     if (connections === "refused" || sockets.size >= maxConnections) return void socket.destroy();
     sockets.add(socket);
     socket.on("close", () => sockets.delete(socket));
-    if (connections !== "silent") tlsServer.emit("connection", socket);
+    // Read all the same, or it would never be seen to close.
+    if (connections === "silent") socket.resume();
+    else tlsServer.emit("connection", socket);
   });
 
   function serve(socket: TLSSocket) {

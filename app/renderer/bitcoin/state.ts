@@ -32,7 +32,7 @@ export interface BitcoinPageState extends WalletFigures {
   sendSweep: boolean;
   feeTier: FeeTier | "custom";
   feeTiers: FeeTiers | null;
-  /** A payment is under way, from its confirmation to its outcome. */
+  /** The engine sends a payment. Questions that come before it don't count. */
   sendInProgress: boolean;
 }
 

@@ -24,6 +24,7 @@ import { electrumIsMissing, openInElectrum } from "../../support/electrum-wallet
 const PHRASE = "legal winner thank year wave sausage worth useful legal winner thank yellow";
 const FRIENDS_PHRASE =
   "letter advice cage absurd amount doctor acoustic avoid letter advice cage above";
+const SHOP = "tb1qw508d6qejxtdg4y5r3zarvary0c5xw7kxpjzsx";
 const PASSWORD = "right one";
 const TIMEOUT_MS = 30_000;
 const WAITING = { skip: electrumIsMissing, timeout: 2 * TIMEOUT_MS };
@@ -103,15 +104,26 @@ test("finds the addresses, the balance and the history that Electrum finds", WAI
   const inAll = async <T>(read: (wallet: ElectrumWallet) => Promise<T[]>) =>
     (await Promise.all(wallets.map(read))).flat().sort();
 
-  await eventually(() => ownHistory().length, 3 * 31);
-  await eventually(() => inAll(historyIn), ownHistory().sort());
-  assert.deepEqual(await inAll(usedAddressesIn), usedAddresses().sort());
-  const balances = await Promise.all(wallets.map(balanceIn));
-  assert.equal(
-    getBalance().totalSat,
-    String(balances.reduce((total, balance) => total + balance, 0n)),
-  );
-  assert.equal(getReceiveAddress().address, await wallets[0]!.request("getunusedaddress"));
+  /** Once ours knows so many transactions, of which so many wait for a block. */
+  const agree = async (transactions: number, waiting: number) => {
+    const count = () => [ownHistory().length, ownHistory().filter(([, height]) => !height).length];
+    await eventually(count, [transactions, waiting]);
+    await eventually(() => inAll(historyIn), ownHistory().sort());
+    assert.deepEqual(await inAll(usedAddressesIn), usedAddresses().sort());
+    const balances = await Promise.all(wallets.map(balanceIn));
+    const total = balances.reduce((sum, balance) => sum + balance, 0n);
+    assert.equal(getBalance().totalSat, String(total));
+    assert.equal(getReceiveAddress().address, await wallets[0]!.request("getunusedaddress"));
+  };
+
+  await agree(93, 1);
+  // The user pays from another computer.
+  await wallets[0]!.pay(SHOP, "0.0007", 2);
+  await agree(94, 2);
+  server.mine();
+  await agree(94, 0);
+  server.reorganise(1);
+  await agree(94, 2);
 });
 
 test("pays a wallet in Electrum, and is paid by it", WAITING, async (t) => {

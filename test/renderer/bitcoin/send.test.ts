@@ -252,6 +252,7 @@ test("the fee cards keep their height without a price, and typing a rate chooses
     await page.$eval(":checked", (radio) => (radio as HTMLInputElement).value),
     "custom",
   );
+  assert.deepEqual(await findAccessibilityFaults(page), []);
   const withPrice = await height();
   await page.$$eval("[data-tier-usd]", (lines) => lines.forEach((line) => (line.textContent = "")));
   assert.equal(await height(), withPrice);
@@ -362,24 +363,22 @@ test("what was refused says so, and nothing looks sent", async () => {
 test("the words for an unconfirmed payment stay until it stands otherwise", async () => {
   const unconfirmed = { ...result, broadcastUnconfirmed: true };
   const page = await openSend({ answers: { send: { ok: true, ...unconfirmed } } });
-  await preview(page);
-  await page.click("#btnConfirmSend");
-  await page.waitForSelector("#sendStatusDialog[open] [data-state=unconfirmed]");
-  await page.keyboard.press("Escape");
-  const words = String(await text(page, "sendLog"));
-  assert.match(words, new RegExp(`^Payment not confirmed yet\\. Tx: ${TXID}`));
-
   const report = (status: string) =>
     page.evaluate(
       (txid, given) => engine.push({ pendingSends: [{ txid, status: given }] as never }),
       TXID,
       status,
     );
+  await preview(page);
   await report("unconfirmed");
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=unconfirmed]");
+  await page.keyboard.press("Escape");
   await page.waitForSelector("#saveRecipientDialog[open]");
   await page.keyboard.press("Escape");
   await page.type("#sendAmount", "1");
-  assert.equal(await text(page, "sendLog"), words);
+  const words = String(await text(page, "sendLog"));
+  assert.match(words, new RegExp(`^Payment not confirmed yet\\. Tx: ${TXID}`));
   await report("accepted");
   assert.equal(await text(page, "sendLog"), "");
 });

@@ -17,9 +17,9 @@ handle("btc:history", () => ({ ok: true, items: getHistory() }));
 handle("btc:getReceiveAddress", () => ({ ok: true, ...getReceiveAddress() }));
 handle("btc:estimateFee", async () => ({ ok: true, tiers: await estimateFeeTiers() }));
 
-// By the configured network: no wallet needs to be open.
+// A payment is judged by its wallet's network, whatever the settings name by now.
 handle("btc:validateAddress", ({ address }) =>
-  validateAddress(String(address ?? ""), getConfig().bitcoin.network),
+  validateAddress(String(address ?? ""), getBitcoinState().network ?? getConfig().bitcoin.network),
 );
 
 handle("btc:probeEndpoints", async (request) => ({

@@ -1,7 +1,6 @@
 // The Bitcoin page's contact book.
 import { createContactBook } from "../../lib/contacts/contact-book.js";
 import type { CheckContactAddress } from "../../lib/contacts/contact-dialog.js";
-import { onSessionChange } from "../state.js";
 
 const UPPER_CASE_BECH32 = /^(BC1|TB1)[AC-HJ-NP-Z02-9]{11,87}$/;
 const ADDRESS = /^([13][1-9A-HJ-NP-Za-km-z]{25,34}|(bc1|tb1)[ac-hj-np-z02-9]{11,87})$/;
@@ -13,7 +12,6 @@ export const initContacts = () =>
     anAddress: "a Bitcoin address",
     isSame: (one, other) => normalizeAddress(one) === normalizeAddress(other),
     checkAddress,
-    onSessionChange,
   });
 
 const checkAddress: CheckContactAddress = async (text) => {

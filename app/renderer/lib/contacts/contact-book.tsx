@@ -7,7 +7,7 @@ import { fillField } from "../ui/fill-field.js";
 import { createContactDialog, type ContactDialogOptions } from "./contact-dialog.js";
 import { ContactPicker, ContactRows } from "./contact-rows.js";
 import { createContactStore, type Contact, type ContactStoreOptions } from "./contact-store.js";
-import { askToSaveRecipient, closeSaveRecipient } from "./save-recipient.js";
+import { askToSaveRecipient } from "./save-recipient.js";
 
 export interface ContactBookOptions
   extends ContactStoreOptions, Omit<ContactDialogOptions, "store" | "onSaved"> {
@@ -101,7 +101,6 @@ export function createContactBook(options: ContactBookOptions) {
   }
 
   $("btnAddContact").addEventListener("click", () => openDialog());
-  options.onSessionChange(closeSaveRecipient);
   repaint();
   return { promptSaveRecipient };
 }

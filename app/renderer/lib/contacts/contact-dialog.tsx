@@ -21,7 +21,6 @@ export interface ContactDialogOptions {
   /** As in "a Bitcoin address". */
   anAddress: string;
   checkAddress: CheckContactAddress;
-  onSessionChange: (listener: () => void) => void;
   /** The book has another contact now. */
   onSaved: () => void;
 }
@@ -142,7 +141,6 @@ export function createContactDialog(options: ContactDialogOptions) {
     });
   }
   $("btnContactSave").addEventListener("click", () => void submit());
-  options.onSessionChange(() => dialog.close());
   return open;
 }
 

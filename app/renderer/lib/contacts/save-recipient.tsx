@@ -17,10 +17,6 @@ export async function askToSaveRecipient(address: string, neverKey: string): Pro
   return answer === "add";
 }
 
-export function closeSaveRecipient(): void {
-  document.querySelector<HTMLDialogElement>(`#${ID}`)?.close();
-}
-
 function SaveRecipientDialog({ address }: { address: string }) {
   return (
     <Dialog
