@@ -2,7 +2,10 @@
 export interface BroadcastBehaviour {
   /** Whether the network gets it. */
   takes: boolean;
-  /** Whether the sender is told that it did, gets no answer, loses the connection, or reads these words. */
+  /**
+   * Whether the sender is told that it did, gets no answer, loses the connection, or reads these words as
+   * those of a node. The server's own troubles are `errors`.
+   */
   then: "answer" | "silence" | "cut" | { refuse: string };
 }
 

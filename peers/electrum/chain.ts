@@ -28,10 +28,6 @@ export interface KnownTransaction extends Transaction {
   position: number;
 }
 
-export interface Coin extends Outpoint, Output {
-  height: number | null;
-}
-
 /** What happened: the scripts whose histories changed, and whether the chain has a new end. */
 export interface ChainChange {
   scriptHashes: Set<string>;
@@ -53,7 +49,7 @@ const BLOCK_SECONDS = 600;
 const FAUCET_SCRIPT = Buffer.from([0x51]);
 const FAUCET_COINS = 100;
 const FAUCET_COIN_SAT = 20_000n * 10n ** 8n;
-const BLOCK_REWARD_SAT = 50n * 10n ** 8n;
+const BLOCK_REWARD: Output = { valueSat: 50n * 10n ** 8n, script: FAUCET_SCRIPT };
 
 const scriptHashOf = (script: Buffer) => toDisplay(sha256(script));
 export const nameOf = ({ txid, vout }: Outpoint) => `${txid}:${vout}`;
@@ -158,7 +154,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     return known;
   }
 
-  function addBlock(included: KnownTransaction[], reward: Output[]) {
+  function addBlock(included: KnownTransaction[], rewards = [BLOCK_REWARD]) {
     const height = blocks.length;
     // The height makes each reward another transaction, and so does the rest on a rival chain.
     const script = Buffer.concat([
@@ -168,7 +164,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
       randomBytes(8),
     ]);
     const input = { txid: "00".repeat(32), vout: 0xffffffff, script, sequence: 0, witness: [] };
-    const first = know({ version: 2, inputs: [input], outputs: reward, lockTime: 0 });
+    const first = know({ version: 2, inputs: [input], outputs: rewards, lockTime: 0 });
     first.feeSat = 0n;
     const txids = [first, ...included].map((transaction, position) => {
       Object.assign(transaction, { height, position });
@@ -194,13 +190,12 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     Math.min(chainStart + height * BLOCK_SECONDS, Math.floor(Date.now() / 1000));
 
   function mine(count = 1) {
-    const reward = { valueSat: BLOCK_REWARD_SAT, script: FAUCET_SCRIPT };
-    for (let i = 0; i < count; i++) addBlock([...mempool.values()], [reward]);
+    for (let i = 0; i < count; i++) addBlock([...mempool.values()]);
     publish();
   }
 
   /** A coin of nobody's that covers `valueSat`. */
-  function takeFaucetCoin(valueSat: bigint): Coin {
+  function takeFaucetCoin(valueSat: bigint): Outpoint & Output {
     for (let tries = faucet.length; tries > 0; tries--) {
       const coin = findCoin(faucet.shift()!);
       if (!coin) continue;
@@ -211,10 +206,9 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
   }
 
   /** Null for a coin that is spent or never was. */
-  function findCoin({ txid, vout }: Outpoint): Coin | null {
+  function findCoin({ txid, vout }: Outpoint): (Outpoint & Output) | null {
     const output = outputAt({ txid, vout });
-    if (!output || spenders.has(nameOf({ txid, vout }))) return null;
-    return { txid, vout, ...output, height: transactions.get(txid)!.height };
+    return output && !spenders.has(nameOf({ txid, vout })) ? { txid, vout, ...output } : null;
   }
 
   const firstReward = { valueSat: FAUCET_COIN_SAT, script: FAUCET_SCRIPT };
@@ -229,8 +223,10 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     transaction: (txid: string) => transactions.get(txid),
     mempool: () => [...mempool.values()],
     spenderOf: (outpoint: Outpoint) => transactions.get(spenders.get(nameOf(outpoint)) ?? ""),
+    /** Spent for good, as far as anything is. */
+    isSpentInBlock: (outpoint: Outpoint) =>
+      typeof transactions.get(spenders.get(nameOf(outpoint)) ?? "")?.height === "number",
     outputAt,
-    findCoin,
     withDescendants,
     conflictsOf,
     mine,
@@ -271,7 +267,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
       }
       for (const known of waiting) if (transactions.has(known.txid)) mempool.set(known.txid, known);
       mempool.forEach(touch);
-      for (let i = 0; i <= count; i++) addBlock([], [{ valueSat: 0n, script: FAUCET_SCRIPT }]);
+      for (let i = 0; i <= count; i++) addBlock([]);
       publish();
     },
 

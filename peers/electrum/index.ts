@@ -1,7 +1,6 @@
 // A Bitcoin network of one server: a chain in memory with an Electrum server in front.
-import * as btc from "@scure/btc-signer";
 import type { BitcoinNetwork } from "../../app/bridge/records/bitcoin.js";
-import { DEFAULT_PURPOSE, generateMnemonic } from "../../app/main/bitcoin/keys.js";
+import { addressToScript, DEFAULT_PURPOSE, generateMnemonic } from "../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../app/main/bitcoin/store.js";
 import type { ElectrumBehaviour } from "./behaviour.js";
 import { createChain, sum, unsigned, type Chain, type KnownTransaction } from "./chain.js";
@@ -34,8 +33,6 @@ export interface NewWalletOptions {
 
 const FEE_SAT = 200n;
 
-export type ElectrumStandIn = Awaited<ReturnType<typeof startElectrum>>;
-
 export async function startElectrum({
   network = "signet",
   blocks = 100,
@@ -49,7 +46,7 @@ export async function startElectrum({
   const timer = blockMs ? setInterval(() => chain.mine(), blockMs) : undefined;
   const output = (address: string, valueSat: bigint): Output => ({
     valueSat,
-    script: outputScript(address, network),
+    script: Buffer.from(addressToScript(address, network)),
   });
 
   function waiting(txid: string): KnownTransaction {
@@ -106,8 +103,7 @@ export async function startElectrum({
      * miner's choice does.
      */
     spend(coins: Outpoint[], address: string): string {
-      if (coins.some((coin) => (chain.spenderOf(coin)?.height ?? null) !== null))
-        throw new Error("A block has spent it already");
+      if (coins.some(chain.isSpentInBlock)) throw new Error("A block has spent it already");
       const spentSat = sum(coins.map((coin) => chain.outputAt(coin)!.valueSat));
       return chain.accept(unsigned(coins, [output(address, spentSat - FEE_SAT)])).txid;
     },
@@ -122,9 +118,4 @@ export async function startElectrum({
       await server.stop();
     },
   };
-}
-
-export function outputScript(address: string, network: BitcoinNetwork): Buffer {
-  const library = network === "mainnet" ? btc.NETWORK : btc.TEST_NETWORK;
-  return Buffer.from(btc.OutScript.encode(btc.Address(library).decode(address)));
 }

@@ -38,9 +38,8 @@ export function relay(chain: Chain, bytes: Buffer): KnownTransaction {
   const known = chain.transaction(txid);
   // A node is content to hear again of what waits.
   if (known?.height === null) return known;
-  const isUnspent = (vout: number) => (chain.spenderOf({ txid, vout })?.height ?? null) === null;
   // Once all that it paid is spent, a node has forgotten it and misses its coins.
-  if (known?.outputs.some((_, vout) => isUnspent(vout)))
+  if (known?.outputs.some((_, vout) => !chain.isSpentInBlock({ txid, vout })))
     throw new RefusedError("Transaction outputs already in utxo set");
   const refusal = judge(chain, transaction, txid);
   if (refusal) throw new RefusedError(refusal);
@@ -93,8 +92,8 @@ function isDust({ valueSat, script }: Output): boolean {
 function judgeCoins(chain: Chain, transaction: Transaction, txid: string): string | null {
   const { inputs } = transaction;
   const coins = inputs.flatMap((input) => chain.outputAt(input) ?? []);
-  const spentInBlock = inputs.some((input) => (chain.spenderOf(input)?.height ?? null) !== null);
-  if (coins.length < inputs.length || spentInBlock) return "bad-txns-inputs-missingorspent";
+  if (coins.length < inputs.length || inputs.some(chain.isSpentInBlock))
+    return "bad-txns-inputs-missingorspent";
   for (const { txid: source } of inputs) {
     const { position, height } = chain.transaction(source)!;
     const depth = chain.height() + 1 - (height ?? 0);

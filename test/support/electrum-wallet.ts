@@ -39,6 +39,38 @@ export async function openInElectrum({
   purpose = 84,
   server,
 }: ElectrumWalletOptions) {
+  const { folder, request, stop } = await startDaemon(server);
+  const wallet = path.join(folder, "wallet");
+  try {
+    const { stdout } = await promisify(execFile)("/usr/bin/python3", [
+      "-c",
+      ACCOUNT_KEY,
+      phrase,
+      passphrase,
+      String(purpose),
+      SCRIPT_TYPES[purpose],
+    ]);
+    await untilAnswering(request);
+    await request("restore", { text: stdout.trim(), wallet_path: wallet });
+    await request("load_wallet", { wallet_path: wallet });
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+  return {
+    request: <T>(method: string, params: object = {}) => request<T>(method, { wallet, ...params }),
+    /** The amount in bitcoin, the rate in satoshis per virtual byte. */
+    async pay(destination: string, amount: string, feerate: number): Promise<string> {
+      const tx = await request<string>("payto", { wallet, destination, amount, feerate });
+      return request<string>("broadcast", { tx });
+    },
+    stop,
+  };
+}
+
+type Request = <T>(method: string, params?: object) => Promise<T>;
+
+async function startDaemon({ host, port }: ServerAddress) {
   const folder = mkdtempSync(path.join(os.tmpdir(), "electrum-"));
   const [rpcuser, rpcpassword, rpcport] = ["test", "test", await freePort()];
   mkdirSync(path.join(folder, "signet"));
@@ -46,14 +78,15 @@ export async function openInElectrum({
     path.join(folder, "signet/config"),
     JSON.stringify({ config_version: 3, rpcuser, rpcpassword, rpcport }),
   );
-  const place = `${server.host}:${server.port}:s`;
+  const place = `${host}:${port}:s`;
   const daemon = spawn(
     PROGRAM,
     ["--signet", "-D", folder, "daemon", "--rpcsock", "tcp", "--oneserver", "--server", place],
     { stdio: "ignore" },
   );
+  const ended = once(daemon, "exit");
 
-  async function request<T>(method: string, params: object = {}): Promise<T> {
+  const request: Request = async <T>(method: string, params: object = {}) => {
     const response = await fetch(`http://127.0.0.1:${rpcport}`, {
       method: "POST",
       headers: { authorization: `Basic ${btoa(`${rpcuser}:${rpcpassword}`)}` },
@@ -62,46 +95,25 @@ export async function openInElectrum({
     const { result, error } = (await response.json()) as { result: T; error?: { message: string } };
     if (error) throw new Error(`electrum ${method}: ${error.message}`);
     return result;
-  }
+  };
 
-  async function untilAnswering() {
-    for (const deadline = Date.now() + START_TIMEOUT_MS; ; await wait(50)) {
-      const failure = await request("version").then(
-        () => null,
-        (error: Error) => error,
-      );
-      if (!failure) return;
-      if (daemon.exitCode !== null || Date.now() > deadline) throw failure;
-    }
-  }
-
-  const keyArguments = [
-    "-c",
-    ACCOUNT_KEY,
-    phrase,
-    passphrase,
-    String(purpose),
-    SCRIPT_TYPES[purpose],
-  ];
-  const [{ stdout }] = await Promise.all([
-    promisify(execFile)("/usr/bin/python3", keyArguments),
-    untilAnswering(),
-  ]);
-  const wallet = path.join(folder, "wallet");
-  await request("restore", { text: stdout.trim(), wallet_path: wallet });
-  await request("load_wallet", { wallet_path: wallet });
   return {
-    request: <T>(method: string, params: object = {}) => request<T>(method, { wallet, ...params }),
-    /** The amount in bitcoin, the rate in satoshis per virtual byte. */
-    async pay(destination: string, amount: string, feerate: number): Promise<string> {
-      const tx = await request<string>("payto", { wallet, destination, amount, feerate });
-      return request<string>("broadcast", { tx });
-    },
-    async stop() {
-      const ended = once(daemon, "exit");
+    folder,
+    request,
+    stop: async (): Promise<void> => {
       daemon.kill();
       await ended;
       rmSync(folder, { recursive: true, force: true });
     },
   };
+}
+
+async function untilAnswering(request: Request): Promise<void> {
+  for (const deadline = Date.now() + START_TIMEOUT_MS; ; await wait(50)) {
+    try {
+      return void (await request("version"));
+    } catch (error) {
+      if (Date.now() > deadline) throw error;
+    }
+  }
 }

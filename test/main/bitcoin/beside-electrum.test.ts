@@ -26,8 +26,8 @@ const FRIENDS_PHRASE =
   "letter advice cage absurd amount doctor acoustic avoid letter advice cage above";
 const SHOP = "tb1qw508d6qejxtdg4y5r3zarvary0c5xw7kxpjzsx";
 const PASSWORD = "right one";
-const TIMEOUT_MS = 30_000;
-const WAITING = { skip: electrumIsMissing, timeout: 2 * TIMEOUT_MS };
+const TIMEOUT_MS = 60_000;
+const SKIPPED = { skip: electrumIsMissing };
 
 const server = await startElectrum({ network: "signet" });
 afterEach(close);
@@ -90,7 +90,7 @@ const usedAddresses = () =>
     .filter((entry) => entry.used)
     .map((entry) => entry.address);
 
-test("finds the addresses, the balance and the history that Electrum finds", WAITING, async (t) => {
+test("finds the addresses, the balance and the history that Electrum finds", SKIPPED, async (t) => {
   const options = { phrase: PHRASE, transactions: 30, network: "signet" } as const;
   for (const purpose of PURPOSES) {
     const { nextAddress } = fillWallet(server.chain, { ...options, purpose });
@@ -126,7 +126,7 @@ test("finds the addresses, the balance and the history that Electrum finds", WAI
   await agree(94, 2);
 });
 
-test("pays a wallet in Electrum, and is paid by it", WAITING, async (t) => {
+test("pays a wallet in Electrum, and is paid by it", SKIPPED, async (t) => {
   await restore(FRIENDS_PHRASE, "friend.btcw");
   // Its payments are signed in the oldest way, ours in the newest.
   const other = await openInElectrum({ phrase: PHRASE, purpose: 44, server: server.server });

@@ -1,0 +1,76 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { startElectrum } from "../../peers/electrum/index.js";
+import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { unlock, waitForText } from "../support/zano-application.js";
+
+const PASSWORD = "correct horse";
+
+const read = (page: Page, id: string) => page.$eval(`#${id}`, ({ textContent }) => textContent);
+
+/** Up to the engine's answer. */
+async function pay(page: Page, address: string, amount: string): Promise<void> {
+  await page.locator("#sendAddress").fill(address);
+  await page.locator("#sendAmount").fill(amount);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+}
+
+test("a payment arrives with the fee that was chosen, and one that no server took goes out later", async (t) => {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  t.after(() => rmSync(folder, { recursive: true, force: true }));
+  const electrum = await startElectrum();
+  t.after(() => electrum.stop());
+  const wallet = electrum.createWallet(path.join(folder, "savings.btcw"), PASSWORD);
+  const [friend, shop] = ["friend", "shop"].map(
+    (name) => electrum.createWallet(path.join(folder, `${name}.btcw`), PASSWORD).address,
+  );
+  electrum.fund(wallet.address, 5_000_000n);
+  electrum.fund(wallet.address, 5_000_000n);
+  electrum.mine();
+  const { page } = await startBitcoinApplication(t, {
+    electrum,
+    config: {
+      bitcoin: {
+        network: "signet",
+        electrumServers: [electrum.server],
+        lastWalletPath: wallet.file,
+      },
+    },
+  });
+  await unlock(page, PASSWORD);
+  await waitForText(page, "#sidebarBalanceAmount", "0.1");
+  await page.locator("#btnOpenSend").click();
+  await page.locator("#feeCustomRate").fill("7.5");
+
+  await pay(page, friend!, "0.01");
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  const [first] = electrum.mempool();
+  const size = Number(/(\d+) vB$/.exec(await read(page, "confirmFeeRate"))![1]);
+  assert.equal(first!.feeSat, BigInt(Math.ceil(size * 7.5)));
+  assert.ok(first!.outputs.some(({ valueSat }) => valueSat === 1_000_000n));
+  await page.locator("#btnSaveRecipientAdd").click();
+  await page.locator("#contactNameInput").fill("Friend");
+  await page.click("#btnContactSave");
+  await waitForText(page, "#contactBookList .rowTitle", "Friend");
+
+  electrum.behaviour.broadcast = { takes: false, then: { refuse: "server busy" } };
+  await pay(page, shop!, "0.02");
+  await waitForText(page, "#sendStatusTitle", "Payment not confirmed yet");
+  await page.keyboard.press("Escape");
+  await page.locator("#btnSaveRecipientDismiss").click();
+  assert.match(await read(page, "sendLog"), /^Payment not confirmed yet/);
+  delete electrum.behaviour.broadcast;
+  electrum.mine();
+  await page.waitForFunction(() => !document.getElementById("sendLog")!.textContent);
+  const arrived = electrum.mempool().flatMap(({ outputs }) => outputs);
+  assert.ok(arrived.some(({ valueSat }) => valueSat === 2_000_000n));
+});
