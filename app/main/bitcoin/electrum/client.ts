@@ -118,6 +118,11 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
       }, this.#requestTimeoutMs);
       this.#waiting.set(id, { method, resolve, reject, timer });
       try {
+        // What is asked in one go leaves together.
+        if (!socket.writableCorked) {
+          socket.cork();
+          setImmediate(() => socket.uncork());
+        }
         socket.write(`${JSON.stringify({ jsonrpc: "2.0", id, method, params })}\n`);
       } catch (error) {
         this.#take(id)?.reject(error as Error);

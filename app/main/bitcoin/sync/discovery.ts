@@ -17,7 +17,7 @@ export const GAP_LIMIT = 20;
 export const MAX_ACCOUNTS = 8;
 
 /** Beyond what the gap asks for, while used addresses keep coming. */
-const MOST_AHEAD = 100;
+const MOST_AHEAD = 40;
 /** In one scan. No wallet of a person comes near; with a server that calls every address used it would never end. */
 const MAX_ADDRESSES = 50_000;
 /** To derive an address takes half a millisecond, and thousands may be due. */
