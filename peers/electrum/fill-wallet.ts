@@ -14,6 +14,8 @@ const RECEIVED_SAT = 100_000n;
 const PAID_SAT = 60_000n;
 const FEE_SAT = 200n;
 const TRANSACTIONS_PER_BLOCK = 25;
+/** Electrum looks for further addresses only once the known ones were paid more than two blocks ago. */
+const BLOCKS_SINCE = 3;
 /** A wallet's own payments: one after so many that it received. */
 const RECEIVED_PER_PAYMENT = 4;
 /** Belongs to nobody here. */
@@ -50,8 +52,9 @@ export function fillWallet(
       chain.accept(unsigned([{ txid: lastReceived, vout: 0 }], [paid, change]));
       balanceSat -= PAID_SAT + FEE_SAT;
     }
-    if (i % TRANSACTIONS_PER_BLOCK === 0 || i === transactions) chain.mine();
+    if (i % TRANSACTIONS_PER_BLOCK === 0) chain.mine();
   }
+  chain.mine(1 + BLOCKS_SINCE);
   const { address } = addressAt(account, purpose, network, 0, nextIndex[0]);
   return { balanceSat, nextAddress: address };
 }

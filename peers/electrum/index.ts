@@ -106,6 +106,8 @@ export async function startElectrum({
      * miner's choice does.
      */
     spend(coins: Outpoint[], address: string): string {
+      if (coins.some((coin) => (chain.spenderOf(coin)?.height ?? null) !== null))
+        throw new Error("A block has spent it already");
       const spentSat = sum(coins.map((coin) => chain.outputAt(coin)!.valueSat));
       return chain.accept(unsigned(coins, [output(address, spentSat - FEE_SAT)])).txid;
     },

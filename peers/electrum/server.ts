@@ -53,7 +53,9 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     if (connections === "refused" || sockets.size >= maxConnections) return void socket.destroy();
     sockets.add(socket);
     socket.on("close", () => sockets.delete(socket));
-    if (connections !== "silent") tlsServer.emit("connection", socket);
+    // Read all the same, or it would never be seen to close.
+    if (connections === "silent") socket.resume();
+    else tlsServer.emit("connection", socket);
   });
 
   function serve(socket: TLSSocket) {
@@ -87,15 +89,13 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     if (behaviour.throttles && !(await session.throttle(method))) return session.socket.destroy();
     try {
       const result = ask(session, method, params);
-      send(session, {
-        jsonrpc: "2.0",
-        id,
-        result: behaviour.lies?.[method]?.(result, params) ?? result,
-      });
+      const lie = behaviour.lies?.[method];
+      send(session, { jsonrpc: "2.0", id, result: lie ? lie(result, params) : result });
     } catch (error) {
       if (error instanceof NoAnswer) return;
-      const code = error instanceof AnsweredError ? error.code : -32603;
-      const message = error instanceof AnsweredError ? error.message : "internal error";
+      if (!(error instanceof AnsweredError)) console.error(`${method}(${params.join()})`, error);
+      const { code, message } =
+        error instanceof AnsweredError ? error : { code: -32603, message: "internal error" };
       send(session, { jsonrpc: "2.0", id, error: { code, message } });
     }
   }

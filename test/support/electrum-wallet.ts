@@ -92,6 +92,11 @@ export async function openInElectrum({
   await request("load_wallet", { wallet_path: wallet });
   return {
     request: <T>(method: string, params: object = {}) => request<T>(method, { wallet, ...params }),
+    /** The amount in bitcoin, the rate in satoshis per virtual byte. */
+    async pay(destination: string, amount: string, feerate: number): Promise<string> {
+      const tx = await request<string>("payto", { wallet, destination, amount, feerate });
+      return request<string>("broadcast", { tx });
+    },
     async stop() {
       const ended = once(daemon, "exit");
       daemon.kill();

@@ -94,11 +94,12 @@ interface UnlockedWallet {
   payload: WalletPayload;
   network: BitcoinNetwork;
   servers: readonly ServerAddress[];
+  preferredServer: ServerAddress | null;
   root: HDKey;
   recordsKey: Uint8Array;
 }
 
-function unlock({ walletFile, password, serversFor }: OpenOptions): UnlockedWallet {
+function unlock({ walletFile, password, serversFor, preferredFor }: OpenOptions): UnlockedWallet {
   let payload: WalletPayload;
   try {
     payload = loadWallet(walletFile, password);
@@ -110,10 +111,12 @@ function unlock({ walletFile, password, serversFor }: OpenOptions): UnlockedWall
   getNetwork(network);
   const servers = serversFor(network);
   if (servers.length === 0) throw new Error(`No Electrum servers configured for ${network}`);
+  const preferredServer = preferredFor?.(network) ?? null;
 
   const seed = mnemonicToSeed(payload.mnemonic, payload.passphrase);
   try {
-    return { payload, network, servers, root: rootFromSeed(seed), recordsKey: deriveKey(seed) };
+    const keys = { root: rootFromSeed(seed), recordsKey: deriveKey(seed) };
+    return { payload, network, servers, preferredServer, ...keys };
   } finally {
     seed.fill(0);
   }
@@ -121,15 +124,15 @@ function unlock({ walletFile, password, serversFor }: OpenOptions): UnlockedWall
 
 function createSession(
   options: OpenOptions,
-  { payload, network, servers, root, recordsKey }: UnlockedWallet,
+  { payload, network, servers, preferredServer, root, recordsKey }: UnlockedWallet,
 ): { session: BitcoinSession; manager: ElectrumManager } {
-  const { walletFile, preferredFor, onServerAdopted, createConnection } = options;
+  const { walletFile, onServerAdopted, createConnection } = options;
   const { requestTimeoutMs, maxBackoffMs, now = Date.now, ...timing } = options.timing ?? {};
   const recordsFile = recordsFileFor(walletFile);
   const { pending, recordsBlocked } = readPending(recordsFile, recordsKey, network);
   const manager = new ElectrumManager({
     servers,
-    preferredServer: preferredFor?.(network) ?? null,
+    preferredServer,
     createConnection,
     requestTimeoutMs,
     maxBackoffMs,

@@ -31,6 +31,7 @@ import {
 import { publishPendingSends } from "./view.js";
 
 const NOT_CONNECTED = "Not connected to an Electrum server";
+const CLOSED_MEANWHILE = "The wallet was closed before the payment was sent, so nothing was sent";
 const MISREPORTED_COIN: ReadonlySet<string> = new Set([
   "input-value-mismatch",
   "bad-prev-tx",
@@ -56,9 +57,7 @@ export async function send({ planId, acknowledgedFeeSat }: SendArguments): Promi
   assertStillPossible(session, planId, held);
 
   const built = await sign(session, plan);
-  if (!isOpen(session)) {
-    throw new Error("The wallet was closed before the payment was sent, so nothing was sent");
-  }
+  if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE);
 
   // Another payment may have got these coins meanwhile. Nothing may be waited for from here until the
   // broadcast has been written, or two payments could pass this test together.
@@ -127,11 +126,7 @@ async function sign(session: BitcoinSession, plan: TxPlan): Promise<SignedTx> {
       },
     });
   } catch (error) {
-    if (!isOpen(session)) {
-      throw new Error("The wallet was closed before the payment was sent, so nothing was sent", {
-        cause: error,
-      });
-    }
+    if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE, { cause: error });
     throw explainSigningFailure(session, error);
   }
 }

@@ -44,11 +44,11 @@ handle("btc:restore", ({ mnemonic, ...request }) => {
   return { ok: true, walletFile };
 });
 
-handle("btc:open", async ({ walletFile, password }) => {
+handle("btc:open", async ({ password, ...wanted }) => {
   validatePasswordForSimplewallet(password, "wallet password");
-  const file = walletFile?.trim() || getLastWalletPath(getConfig(), "bitcoin");
+  const file = wanted.walletFile?.trim() || getLastWalletPath(getConfig(), "bitcoin");
   if (!file) throw new Error("Missing walletFile");
-  const opened = await open({
+  const { walletFile, network, instance } = await open({
     walletFile: path.resolve(file),
     password,
     serversFor: bitcoinElectrumServersFor,
@@ -56,12 +56,11 @@ handle("btc:open", async ({ walletFile, password }) => {
     onServerAdopted: rememberBitcoinServer,
   });
   // The engine has just decrypted the file with this password.
-  walletSession.record({ chain: "bitcoin", password, ...opened });
-  rememberWallet(opened.walletFile);
+  walletSession.record({ chain: "bitcoin", walletFile, password, instance });
+  rememberWallet(walletFile);
   const { address } = getReceiveAddress();
-  recordKnownWalletAddress({ chain: "bitcoin", walletFile: opened.walletFile, address });
-  const { network } = opened;
-  return { ok: true, walletFile: opened.walletFile, network, state: getBitcoinState() };
+  recordKnownWalletAddress({ chain: "bitcoin", walletFile, address });
+  return { ok: true, walletFile, network, state: getBitcoinState() };
 });
 
 handle("btc:close", () => {

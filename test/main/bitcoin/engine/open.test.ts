@@ -1,6 +1,6 @@
 import { PASSWORD, PAYEE, prepareWallet, until } from "./support.js";
 import assert from "node:assert/strict";
-import { mkdirSync, statSync } from "node:fs";
+import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
@@ -15,6 +15,7 @@ import {
   getReceiveAddress,
   prepareSend,
 } from "../../../../app/main/bitcoin/engine/index.js";
+import { saveWallet } from "../../../../app/main/bitcoin/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 
 test("an open wallet shows what it is paid, and gives out a fresh address afterwards", async (t) => {
@@ -45,8 +46,8 @@ test("an open wallet shows what it is paid, and gives out a fresh address afterw
   assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
 });
 
-test("a wrong password leaves the open wallet as it is", async (t) => {
-  const { openWallet } = await prepareWallet(t);
+test("what can't be opened leaves the open wallet as it is", async (t) => {
+  const { openWallet, walletFile } = await prepareWallet(t);
   const wrong = { message: "Wrong password (or corrupt wallet file)" };
   await assert.rejects(openWallet({ password: "wrong" }), wrong);
   assert.equal(getBitcoinState().lastError, wrong.message);
@@ -63,8 +64,21 @@ test("a wrong password leaves the open wallet as it is", async (t) => {
   await assert.rejects(openWallet({ serversFor: () => [] }), {
     message: "No Electrum servers configured for signet",
   });
+  const damaged = `${walletFile}.damaged.btcw`;
+  saveWallet(damaged, { version: 1, mnemonic: "no such phrase", createdAt: 1 }, PASSWORD);
+  await assert.rejects(openWallet({ walletFile: damaged }), /^Error: Expected 12–24 words, got 3/);
   assert.deepEqual(getBitcoinState(), before);
   assert.deepEqual(pushed, []);
+});
+
+test("an unlock that fails half-way doesn't look as if it went on", async (t) => {
+  const { openWallet } = await prepareWallet(t);
+  const now = () => {
+    throw new Error("no clock");
+  };
+  await assert.rejects(openWallet({ timing: { now } }), { message: "no clock" });
+  const { status, lastError } = getBitcoinState();
+  assert.deepEqual({ status, lastError }, { status: "stopped", lastError: "no clock" });
 });
 
 test("an unlock that is cancelled while it looks for a server ends at once, and nothing is open", async (t) => {
@@ -117,6 +131,22 @@ test("records that can't be read stay where they are, and nothing is paid meanwh
     /^Error: This notice stays until the wallet can read/,
   );
   assert.ok(statSync(recordsFile).isDirectory());
+});
+
+test("records that make no sense are kept under another name, and the user is told once", async (t) => {
+  const { openWallet, walletFile } = await prepareWallet(t);
+  writeFileSync(`${walletFile}.pending`, "{}");
+  await openWallet();
+  const notice = getBitcoinState().recordsNotice;
+  assert.ok(notice?.kind === "set-aside");
+  assert.equal(notice.keptAs.length, 1);
+  await openWallet();
+  assert.deepEqual(getBitcoinState().recordsNotice, notice);
+  dismissRecordsNotice();
+  await openWallet();
+  assert.equal(getBitcoinState().recordsNotice, null);
+  const kept = `${path.join(path.dirname(walletFile), notice.keptAs[0]!.name)}.noted`;
+  assert.equal(readFileSync(kept, "utf8"), "{}");
 });
 
 test("after a sleep the wallet tests its connection, and replaces one that is dead", async (t) => {

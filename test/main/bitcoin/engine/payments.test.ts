@@ -1,4 +1,12 @@
-import { onItsWay, OTHER_PAYEE, pay, PAYEE, prepareFundedWallet, until } from "./support.js";
+import {
+  onItsWay,
+  OTHER_PAYEE,
+  pay,
+  PAYEE,
+  prepareFundedWallet,
+  prepareWallet,
+  until,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { existsSync, mkdirSync, rmSync } from "node:fs";
@@ -7,9 +15,11 @@ import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import {
   close,
+  dismissFailedSend,
   getBalance,
   getBitcoinState,
   getHistory,
+  getReceiveAddress,
   giveUpSend,
   hideGivenUpSend,
   prepareSend,
@@ -111,13 +121,11 @@ test("after a crash right behind the broadcast the payment is found again", asyn
   const { txid } = network.mempool()[0]!;
 
   await openWallet();
+  // Its record was on the disk before the bytes left.
   assert.equal(onItsWay(txid)?.toAddress, PAYEE);
-  await until(() => onItsWay(txid)?.taken);
-  await assert.rejects(pay(PAYEE, 20_000), /so that it is not paid twice by mistake/);
-  network.mine();
   await until(({ balance, pendingSends }) => balance && pendingSends.length === 0);
-  assert.equal(asked(BROADCAST), 1);
   assert.equal(getHistory()[0]?.txid, txid);
+  assert.equal(asked(BROADCAST), 1);
 });
 
 test("a forgotten payment is sent again for a while; once given up, the next one spends one of its coins", async (t) => {
@@ -153,6 +161,45 @@ test("a forgotten payment is sent again for a while; once given up, the next one
   );
 });
 
+test("a payment that was given up can be repeated to the byte, and a refusal leaves it given up", async (t) => {
+  const { network } = await prepareFundedWallet(t);
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  const { txid } = await pay(PAYEE, 20_000);
+  giveUpSend({ txid });
+  network.behaviour.broadcast = { takes: false, then: { refuse: "mempool full" } };
+  await assert.rejects(pay(PAYEE, 20_000), /queue of waiting transactions is full/);
+  const standing = () =>
+    getBitcoinState().pendingSends.map((payment) => [payment.txid, payment.status]);
+  assert.deepEqual(standing(), [[txid, "given-up"]]);
+
+  network.behaviour.broadcast = undefined;
+  assert.equal((await pay(PAYEE, 20_000)).txid, txid);
+  assert.deepEqual(standing(), [[txid, "accepted"]]);
+});
+
+test("a payment that lost its coin to another one is shown as failed, and its address waits for the user", async (t) => {
+  const { network, coins } = await prepareFundedWallet(t, { coinsSat: [100_000n, 900_000n] });
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  const { txid } = await pay(PAYEE, 850_000);
+  const record = getBitcoinState().pendingSends[0];
+  assert.deepEqual([record?.status, record?.coinsListed], ["unconfirmed", true]);
+
+  const rival = network.spend(coins.slice(1), PAYEE);
+  network.mine();
+  await until(() => onItsWay(txid)?.status === "failed");
+  assert.deepEqual(
+    [onItsWay(txid)?.conflictTxid, onItsWay(txid)?.paidInsteadSat],
+    [rival, "899800"],
+  );
+  network.behaviour.broadcast = undefined;
+  await assert.rejects(
+    pay(PAYEE, 20_000),
+    /^Error: This address was paid 0\.008998 BTC by transaction/,
+  );
+  dismissFailedSend({ txid });
+  assert.equal((await pay(PAYEE, 20_000)).broadcastUnconfirmed, false);
+});
+
 test("two payments sent at once never spend the same coins", async (t) => {
   const { asked } = await prepareFundedWallet(t);
   const plans = await Promise.all(
@@ -183,18 +230,37 @@ test("a wallet that is locked while it signs sends nothing", async (t) => {
 });
 
 test("a coin whose value the server misstates is not signed for", async (t) => {
-  const { network, asked } = await prepareFundedWallet(t);
+  const { network, openWallet, asked } = await prepareWallet(t);
   const lie = (coins: unknown) =>
     (coins as { value: number }[]).map((coin) => ({ ...coin, value: coin.value - 400_000 }));
   network.behaviour.lies = { "blockchain.scripthash.listunspent": lie };
-  network.mine();
-  network.fund(PAYEE, 1_000n);
+  await openWallet();
+  network.fund(getReceiveAddress().address, 1_000_000n);
   await until(({ balance }) => balance?.totalSat === "600000");
   await assert.rejects(
     pay(PAYEE, 20_000),
     /^Error: The server reported a wrong amount for one of this wallet's coins, so nothing was signed/,
   );
   assert.equal(asked(BROADCAST), 0);
+});
+
+test("nothing is sent before its record is on the disk, and the same review can be tried again", async (t) => {
+  const { walletFile, asked } = await prepareFundedWallet(t);
+  const recordsFile = `${walletFile}.pending`;
+  mkdirSync(recordsFile);
+  const { planId } = await prepareSend({
+    toAddress: PAYEE,
+    amountSat: "20000",
+    feeRateSatPerVb: 2,
+  });
+  await assert.rejects(
+    send({ planId }),
+    /^Error: The wallet could not save its record of this payment, so/,
+  );
+  assert.equal(asked(BROADCAST), 0);
+  assert.deepEqual(getBitcoinState().pendingSends, []);
+  rmSync(recordsFile, { recursive: true });
+  assert.equal((await send({ planId })).broadcastUnconfirmed, false);
 });
 
 test("a refusal that can't be written down leaves the payment open, and its bytes stay home", async (t) => {

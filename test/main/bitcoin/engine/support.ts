@@ -64,11 +64,14 @@ export async function prepareFundedWallet(
   const wallet = await prepareWallet(t, timing);
   await wallet.openWallet();
   const { address } = getReceiveAddress();
-  for (const coinSat of coinsSat) wallet.network.fund(address, coinSat);
+  const coins = coinsSat.map((coinSat) => ({
+    txid: wallet.network.fund(address, coinSat),
+    vout: 0,
+  }));
   wallet.network.mine();
   const totalSat = coinsSat.reduce((sum, coinSat) => sum + coinSat, 0n);
   await until((state) => state.balance?.confirmedSat === String(totalSat));
-  return wallet;
+  return { ...wallet, coins };
 }
 
 export async function pay(toAddress: string, amountSat: number, feeRateSatPerVb = 2) {

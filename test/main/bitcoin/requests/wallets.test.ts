@@ -2,7 +2,7 @@ import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { afterEach, test } from "node:test";
+import { after, afterEach, test } from "node:test";
 import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
 import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
 import "../../../../app/main/ipc/index.js";
@@ -20,7 +20,7 @@ setConfig({
   spendConfirm: true,
 });
 afterEach(() => request("btc:close"));
-process.on("beforeExit", () => void network.stop());
+after(() => network.stop());
 
 test("a new wallet lies in its folder, is remembered, and is never written over", async () => {
   const { walletFile } = await request("btc:generate", { name: "Savings", password, words: 24 });
@@ -61,7 +61,7 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   await assert.rejects(request("btc:send", { planId: "" }), /preview has expired/);
 
   // A wrong password for another wallet costs neither the open one nor the confirmation.
-  await assert.rejects(request("btc:open", { password: "wrong" }), /^Error: Wrong password/);
+  await assert.rejects(request("btc:open", { password: "wrong" }), /Wrong password/);
   assert.equal((await request("btc:showSeed")).wordCount, 12);
 
   setConfig({ spendConfirm: false });
