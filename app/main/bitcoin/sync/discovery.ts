@@ -109,13 +109,16 @@ async function discoverChain(
   let sliceEnd = performance.now() + DERIVING_SLICE_MS;
   let unused = 0;
   let used = 0;
-  for (let index = 0; unused < GAP_LIMIT && !scan.isOver; index++) {
+  let firstFailure = Infinity;
+  for (let index = 0; unused < GAP_LIMIT && index <= firstFailure && !scan.isOver; index++) {
     const wanted = index + GAP_LIMIT - unused + Math.min(used, MOST_AHEAD);
     while (asked.length < wanted) {
       if (++scan.addressesAsked > MAX_ADDRESSES) {
         throw badAnswer("The server calls more addresses used than a wallet can have");
       }
-      asked.push(askAbout(scan.reader, addressAt(asked.length)));
+      const at = asked.length;
+      asked.push(askAbout(scan.reader, addressAt(at)));
+      asked[at]!.history.catch(() => (firstFailure = Math.min(firstFailure, at)));
       if (performance.now() < sliceEnd) continue;
       await nextTurn();
       sliceEnd = performance.now() + DERIVING_SLICE_MS;
@@ -132,12 +135,10 @@ async function discoverChain(
 function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
   const history = reader.history(address.scriptHash);
   // It may lie beyond the gap, and then nobody asks what came of it.
-  history.then(
-    (entries) => {
-      for (const { tx_hash } of entries) reader.transaction(tx_hash).catch(() => {});
-    },
-    () => {},
-  );
+  const readTransactions = (entries: readonly HistoryEntry[]) => {
+    for (const { tx_hash } of entries) reader.transaction(tx_hash).catch(() => {});
+  };
+  history.then(readTransactions).catch(() => {});
   const isUsed = reader
     .status(address.scriptHash)
     .then(async (status) => (status === undefined ? (await history).length > 0 : status !== null));
