@@ -30,11 +30,12 @@ async function serve(transactions: number): Promise<void> {
   process.send!(server);
 }
 
+/** From the connection on, as with the other. */
 async function measureOwn(server: ServerAddress, transactions: number): Promise<number> {
   const root = rootFromSeed(mnemonicToSeed(PHRASE));
-  const started = performance.now();
   const manager = new ElectrumManager({ servers: [server], preferredServer: server });
   await manager.start();
+  const started = performance.now();
   const account = deriveAccount(root, 84, "signet");
   const { history } = await createWalletSync({
     connection: manager,

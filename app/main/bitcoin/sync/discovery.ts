@@ -13,12 +13,12 @@ import type {
 import { badAnswer } from "./answers.js";
 import type { ServerReader } from "./server-reader.js";
 
-export const GAP_LIMIT = 20;
-export const MAX_ACCOUNTS = 8;
+const GAP_LIMIT = 20;
+const MAX_ACCOUNTS = 8;
 
 /** Beyond what the gap asks for, while used addresses keep coming. */
 const MOST_AHEAD = 40;
-/** In one scan. No wallet of a person comes near; with a server that calls every address used it would never end. */
+/** In one scan. Without an end, a server that calls every address used would keep the wallet looking. */
 const MAX_ADDRESSES = 50_000;
 /** To derive an address takes half a millisecond, and thousands may be due. */
 const DERIVING_SLICE_MS = 5;
@@ -31,7 +31,7 @@ export type AddressAt = (
   index: number,
 ) => WalletAddress;
 
-export interface ScanOptions {
+interface ScanOptions {
   reader: ServerReader;
   /** Asked for the same address at every scan. */
   addressAt: AddressAt;
