@@ -7,13 +7,13 @@ import type { ServerAddress } from "../../../bridge/records/configuration.js";
 import { answeredError, notSentError } from "../../request-errors.js";
 import { LineFramer } from "./line-framer.js";
 
-export const CLIENT_NAME = "Zuderud Eviduv";
-export const PROTOCOL_VERSION = "1.4";
+const CLIENT_NAME = "Zuderud Eviduv";
+const PROTOCOL_VERSION = "1.4";
 
 /** Opens a socket and tells when it is up. */
 export type CreateConnection = (host: string, port: number, onConnected: () => void) => Duplex;
 
-export interface ClientOptions extends ServerAddress {
+interface ClientOptions extends ServerAddress {
   connectTimeoutMs?: number;
   requestTimeoutMs?: number;
   createConnection?: CreateConnection;
@@ -118,6 +118,11 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
       }, this.#requestTimeoutMs);
       this.#waiting.set(id, { method, resolve, reject, timer });
       try {
+        // What is asked in one go leaves together.
+        if (!socket.writableCorked) {
+          socket.cork();
+          setImmediate(() => socket.uncork());
+        }
         socket.write(`${JSON.stringify({ jsonrpc: "2.0", id, method, params })}\n`);
       } catch (error) {
         this.#take(id)?.reject(error as Error);

@@ -19,7 +19,7 @@ export interface ManagerOptions {
   createConnection?: CreateConnection;
 }
 
-export type ManagerStatus =
+type ManagerStatus =
   | { state: "connecting" | "reconnecting" | "stopped"; server?: undefined }
   | { state: "connected"; server: ServerAddress };
 

@@ -2,7 +2,7 @@
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";
 
-export interface ProbeResult {
+interface ProbeResult {
   server: ServerAddress;
   /** From the start of the connection to the answer to the handshake. */
   latencyMs: number;

@@ -16,7 +16,7 @@ export function badAnswer(sentence: string): Error & { code: "bad-answer" } {
 }
 
 /** In one form, since coins and payments are told apart by it. */
-export function normalizeTxid(value: unknown): string {
+function normalizeTxid(value: unknown): string {
   const txid = typeof value === "string" ? value.toLowerCase() : "";
   if (/^[0-9a-f]{64}$/.test(txid)) return txid;
   throw badAnswer("The server sent a transaction id that is not one");

@@ -13,12 +13,12 @@ import type {
 import { badAnswer } from "./answers.js";
 import type { ServerReader } from "./server-reader.js";
 
-export const GAP_LIMIT = 20;
-export const MAX_ACCOUNTS = 8;
+const GAP_LIMIT = 20;
+const MAX_ACCOUNTS = 8;
 
 /** Beyond what the gap asks for, while used addresses keep coming. */
-const MOST_AHEAD = 100;
-/** In one scan. No wallet of a person comes near; with a server that calls every address used it would never end. */
+const MOST_AHEAD = 40;
+/** In one scan. Without an end, a server that calls every address used would keep the wallet looking. */
 const MAX_ADDRESSES = 50_000;
 /** To derive an address takes half a millisecond, and thousands may be due. */
 const DERIVING_SLICE_MS = 5;
@@ -31,7 +31,7 @@ export type AddressAt = (
   index: number,
 ) => WalletAddress;
 
-export interface ScanOptions {
+interface ScanOptions {
   reader: ServerReader;
   /** Asked for the same address at every scan. */
   addressAt: AddressAt;
@@ -109,13 +109,16 @@ async function discoverChain(
   let sliceEnd = performance.now() + DERIVING_SLICE_MS;
   let unused = 0;
   let used = 0;
-  for (let index = 0; unused < GAP_LIMIT && !scan.isOver; index++) {
+  let firstFailure = Infinity;
+  for (let index = 0; unused < GAP_LIMIT && index <= firstFailure && !scan.isOver; index++) {
     const wanted = index + GAP_LIMIT - unused + Math.min(used, MOST_AHEAD);
     while (asked.length < wanted) {
       if (++scan.addressesAsked > MAX_ADDRESSES) {
         throw badAnswer("The server calls more addresses used than a wallet can have");
       }
-      asked.push(askAbout(scan.reader, addressAt(asked.length)));
+      const at = asked.length;
+      asked.push(askAbout(scan.reader, addressAt(at)));
+      asked[at]!.history.catch(() => (firstFailure = Math.min(firstFailure, at)));
       if (performance.now() < sliceEnd) continue;
       await nextTurn();
       sliceEnd = performance.now() + DERIVING_SLICE_MS;
@@ -132,12 +135,10 @@ async function discoverChain(
 function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
   const history = reader.history(address.scriptHash);
   // It may lie beyond the gap, and then nobody asks what came of it.
-  history.then(
-    (entries) => {
-      for (const { tx_hash } of entries) reader.transaction(tx_hash).catch(() => {});
-    },
-    () => {},
-  );
+  const readTransactions = (entries: readonly HistoryEntry[]) => {
+    for (const { tx_hash } of entries) reader.transaction(tx_hash).catch(() => {});
+  };
+  history.then(readTransactions).catch(() => {});
   const isUsed = reader
     .status(address.scriptHash)
     .then(async (status) => (status === undefined ? (await history).length > 0 : status !== null));

@@ -49,7 +49,7 @@ export async function assembleHistory(
 }
 
 /** What a transaction adds to the wallet's funds, less what it takes from them. */
-export function computeDelta(
+function computeDelta(
   { inputs, outputs }: DecodedTx,
   ownScripts: ReadonlySet<string>,
   findOutput: FindOutput,

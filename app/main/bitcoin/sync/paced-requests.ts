@@ -16,7 +16,7 @@ const METHODS = [
   "blockchain.transaction.get",
   "blockchain.scripthash.listunspent",
 ] as const;
-export type PacedMethod = (typeof METHODS)[number];
+type PacedMethod = (typeof METHODS)[number];
 
 interface Question {
   method: PacedMethod;

@@ -26,7 +26,7 @@ export interface WalletSyncOptions {
   txCache: TxCache;
 }
 
-export interface ReadOptions {
+interface ReadOptions {
   /** Asked for once the coins are known, since a block may come meanwhile. */
   tipHeight: () => number;
   onProgress?: (progress: { purpose: Purpose; account: number }) => void;
