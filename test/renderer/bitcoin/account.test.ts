@@ -115,6 +115,12 @@ test("the pill says how the connection stands", async () => {
       "Offline — reconnecting…",
       "Connection lost — retrying automatically",
     ],
+    [
+      { status: "stopped", walletFile: null, lastError: "The wallet could not update." },
+      "bad",
+      "Offline — reconnecting…",
+      "The wallet could not update.",
+    ],
   ];
   for (const [change, ...expected] of cases) {
     await push(page, change);

@@ -65,7 +65,8 @@ export async function renderWallet(): Promise<void> {
 }
 
 function receiveState(record: BitcoinState): void {
-  if (!isOfCurrentWallet(record)) return;
+  // One that names no wallet says that none is open any more.
+  if (record.walletFile && !isOfCurrentWallet(record)) return;
   const step = describeOpening(record);
   if (step) openingListeners.tell(step);
   if (!isUnlocked()) return;

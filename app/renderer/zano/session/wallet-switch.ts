@@ -6,7 +6,7 @@ export interface WalletSwitchOptions<Stash> {
   state: WalletHolder;
   session: Pick<Session, "isUnlocked" | "currentSession" | "onSessionChange">;
   /** Asks what there is to ask before the open wallet is left. */
-  canOpen?: (walletFile: string) => Promise<boolean>;
+  canOpen: (walletFile: string) => Promise<boolean>;
   /** Answers what leads back to the open wallet. */
   stashWallet: () => Stash | Promise<Stash>;
   /** Goes back to the stashed wallet, and answers false when it is too late for that. */
@@ -38,7 +38,7 @@ export function createWalletSwitch<Stash>(options: WalletSwitchOptions<Stash>) {
       return options.showWallet();
     }
     const isCurrent = session.currentSession();
-    if (options.canOpen && !(await options.canOpen(walletFile))) return;
+    if (!(await options.canOpen(walletFile))) return;
     const stash = session.isUnlocked() ? await options.stashWallet() : null;
     // The second half of a double click.
     if (!isCurrent()) return;
