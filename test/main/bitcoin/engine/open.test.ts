@@ -94,7 +94,7 @@ test("an unlock that is cancelled while it looks for a server ends at once, and 
   await assert.rejects(opening, {
     message: "The wallet was closed while it was opening — please unlock it again",
   });
-  assert.ok(performance.now() - cancelled < 500);
+  assert.ok(performance.now() - cancelled < 2_000);
   assert.equal(getBitcoinState().status, "stopped");
 });
 

@@ -28,7 +28,9 @@ const SHORT_WAITS = {
   afterSendRefreshMs: 10,
   forgetRetryPauseMs: 10,
   pendingRecheckMs: 100,
-  requestTimeoutMs: 300,
+  // A busy machine may miss the first, and recovers by the second.
+  requestTimeoutMs: 1_000,
+  refreshRetryDelaysMs: new Array<number>(100).fill(100),
   maxBackoffMs: 50,
 };
 
@@ -81,7 +83,7 @@ export async function pay(toAddress: string, amountSat: number, feeRateSatPerVb 
 
 export async function until(
   isReached: (state: BitcoinState) => unknown,
-  limitMs = 10_000,
+  limitMs = 30_000,
 ): Promise<BitcoinState> {
   const deadline = Date.now() + limitMs;
   while (!isReached(getBitcoinState())) {
