@@ -218,7 +218,9 @@ test("Max sends everything until the user types an amount", async () => {
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
   await page.click("#btnConfirmCancel");
-  assert.equal(await text(page, "sendSummaryFee"), "Shown on preview");
+  await page.waitForFunction(
+    () => document.getElementById("sendSummaryFee")!.textContent === "Shown on preview",
+  );
   await page.type("#sendAmount", "1");
   assert.equal(await hint(), false);
   await page.click("#btnSend");

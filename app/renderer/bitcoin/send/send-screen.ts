@@ -1,11 +1,11 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
-import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
 import { onBtcState } from "../account/render-wallet.js";
-import { BTC_DECIMALS, formatBtc, USD_FMT } from "../amounts.js";
+import { BTC_DECIMALS, describeUsd, formatBtc } from "../amounts.js";
 import { getBtcPriceUsd, getRecentBtcPriceUsd, loadBtcPrice, onPriceChange } from "../price.js";
 import { state } from "../state.js";
 import { switchView } from "../views.js";
@@ -31,10 +31,11 @@ export function initSend(): void {
   for (const id of ["sendAddress", "contactAddressInput"]) {
     attachQrScan(getInput(id), () => ({ network: "BTC", kind: "send" }));
   }
-  on("sendView", "input", () => {
-    // What became of the last payment stays in sight while the next one is typed.
+  // What became of the last payment stays in sight while the next one is typed.
+  const edited = () => {
     if (!isSendNoteShown()) page.edited();
-  });
+  };
+  on("sendView", "input", edited);
   on("sendAmount", "input", () => {
     state.sendSweep = false;
     paintAmount();
@@ -42,6 +43,7 @@ export function initSend(): void {
   });
   on("btnSendAmountMode", "click", toggleUnit);
   on("btnSendMax", "click", fillMax);
+  for (const id of ["btnSendAmountMode", "btnSendMax"]) on(id, "click", edited);
   initFeeCards((tier) => {
     state.feeTier = tier;
     paintFeeWorth();
@@ -99,9 +101,7 @@ function paintAmount(): void {
   $("sendSweepHint").hidden = !state.sendSweep;
 
   const reading = toSatoshis(readTypedAmount());
-  const price = getBtcPriceUsd();
-  const worth =
-    reading.ok && price ? `≈ ${USD_FMT(atomicToUsd(reading.atomic, BTC_DECIMALS, price))}` : "";
+  const worth = reading.ok ? describeUsd(reading.atomic, getBtcPriceUsd()) : "";
   const coins = reading.ok ? formatBtc(reading.atomic) : "0";
   const isConverted = unit === "USD" && reading.ok;
   setText($("sendAmountEq"), isConverted ? `≈ ${withAllDecimals(reading.atomic)} BTC` : worth);

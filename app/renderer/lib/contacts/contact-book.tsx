@@ -44,7 +44,7 @@ export function ContactBookCard({ network }: { network: string }) {
 export function createContactBook(options: ContactBookOptions) {
   const store = createContactStore(options);
   const openDialog = createContactDialog({ ...options, store, onSaved: repaint });
-  const { anAddress, isSame = (one, other) => one === other } = options;
+  const { anAddress } = options;
   const addressField = $<HTMLInputElement>("sendAddress");
   let problem = "";
 
@@ -65,7 +65,7 @@ export function createContactBook(options: ContactBookOptions) {
     render(
       <ContactPicker
         contacts={contacts}
-        isSelected={(address) => isSame(address, addressField.value.trim())}
+        isSelected={(address) => store.isSame(address, addressField.value.trim())}
         onChoose={fill}
       />,
       $("sendContactPicker"),
