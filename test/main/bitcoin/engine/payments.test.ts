@@ -226,6 +226,23 @@ test("a payment that lost its coin to another one is shown as failed, and its ad
   assert.equal((await pay(PAYEE, 20_000)).broadcastUnconfirmed, false);
 });
 
+test("a payment whose coin its sender replaces comes back into sight, and ends as not made", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  await openWallet();
+  const incoming = network.fund(getReceiveAddress().address, 500_000n);
+  await until(({ balance }) => balance?.totalSat === "500000");
+  const { txid } = await pay(PAYEE, 100_000);
+  await until(({ pendingSends }) => getHistory().length === 2 && pendingSends.length === 0);
+
+  const replacement = network.replace(incoming);
+  await until(() => onItsWay(txid)?.lastAnswer?.refused);
+  network.mine();
+  await until(() => onItsWay(txid)?.status === "failed");
+  const { replacedTxid, conflictTxid, paidInsteadSat } = onItsWay(txid)!;
+  assert.deepEqual([replacedTxid, conflictTxid, paidInsteadSat], [incoming, replacement, null]);
+  assert.equal(getBalance().confirmedSat, "500000");
+});
+
 test("two payments sent at once never spend the same coins", async (t) => {
   const { asked } = await prepareFundedWallet(t);
   const plans = await Promise.all(
