@@ -38,7 +38,9 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
       return;
     }
     sync.forgetStatuses();
-    updateState({ server });
+    // A first look that the old connection left open goes on.
+    const goesOn = session.refreshBusy && !session.everSynced;
+    updateState({ server, ...(goesOn && { status: "scanning" }) });
     tellAdopted(session, server);
     void startConnection(session, manager, server);
   });

@@ -75,7 +75,10 @@ export function createServerReader(connection: ElectrumRequests, txCache: TxCach
       if (statuses.has(scriptHash))
         statuses.set(scriptHash, Promise.resolve(readStatus(newStatus)));
     },
-    forgetStatuses: () => statuses.clear(),
+    forgetStatuses() {
+      statuses.clear();
+      ask.goOn();
+    },
   };
 }
 
