@@ -66,6 +66,23 @@ test("a first look that loses its connection again and again goes on where it wa
   assert.ok(asked("blockchain.scripthash.get_history") <= 300 + 3 * 150);
 });
 
+test("a payment that the server doesn't tell of shows with its block, at the cost of one question", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  const ADDRESS = "blockchain.scripthash.subscribe";
+  network.behaviour.untoldNews = [ADDRESS];
+  await openWallet();
+  await until(({ balance }) => balance);
+  const countRequests = () => [...network.requests.values()].reduce((sum, count) => sum + count, 0);
+  const before = countRequests();
+  network.mine();
+  await until(() => countRequests() > before);
+  await until(({ scanning }) => !scanning);
+  assert.equal(countRequests(), before + 1);
+  network.fund(getReceiveAddress().address, 60_000n);
+  network.mine();
+  await until(({ balance }) => balance?.confirmedSat === "60000");
+});
+
 test("what can't be opened leaves the open wallet as it is", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   const wrong = { message: "Wrong password (or corrupt wallet file)" };
