@@ -1,5 +1,5 @@
 // The public keys of a chain of addresses, of which a large wallet has thousands. The library's own step from
-// one key to the next takes five times as long: it hides secrets, and here there are none.
+// one key to the next takes several times as long: it hides secrets, and here there are none.
 import { createHmac } from "node:crypto";
 import { secp256k1 } from "@noble/curves/secp256k1.js";
 import type { HDKey } from "@scure/bip32";
