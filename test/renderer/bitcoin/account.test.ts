@@ -265,6 +265,21 @@ test("an answer about one wallet is not shown in the next", async () => {
   assert.deepEqual([shown, await code()], ["", null]);
 });
 
+test("a transaction is looked up on its own network", async () => {
+  const cases = [
+    ["mainnet", /example\/tx\/aa$/],
+    ["signet", /example\/signet\/tx\/aa$/],
+    ["testnet4", /^—$/],
+  ] as const;
+  for (const [network, link] of cases) {
+    const answers = { history: { ok: true, items: [RECEIVED] } };
+    const page = await open({ ...RUNNING, network }, { answers });
+    await page.click("#historyList li button");
+    await page.click("#historyList summary");
+    assert.match((await textsOf(page, "#historyList .mono")).at(-1)!, link);
+  }
+});
+
 test("what became of a row's button belongs to the payment, however often its row is drawn", async () => {
   const history = (change: Partial<PendingHistoryRow> = {}) => ({
     ok: true,

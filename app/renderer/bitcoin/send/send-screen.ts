@@ -54,8 +54,9 @@ export function initSend(): void {
   let hadServer = false;
   onBtcState(({ server }) => {
     const hasServer = server !== null;
-    // Who has come here before the connection still sees no rates.
-    if (hasServer && !hadServer && !state.feeTiers) void refreshFeeTiers();
+    // Who was here before the connection still sees no rates.
+    const isMissed = !state.feeTiers && !$("sendView").classList.contains("hidden");
+    if (hasServer && !hadServer && isMissed) void refreshFeeTiers();
     hadServer = hasServer;
   });
 
