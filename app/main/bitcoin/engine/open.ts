@@ -140,7 +140,6 @@ function createSession(
   });
   const session: BitcoinSession = {
     instance: ++openings,
-    closing: new AbortController(),
     walletFile,
     network,
     payload,
