@@ -13,10 +13,6 @@ import { findAccessibilityFaults } from "../../support/renderer.js";
 import type * as modules from "./account-modules.js";
 
 declare const account: typeof modules;
-declare global {
-  /** What the listeners of the other views were told. */
-  var told: string[];
-}
 
 const OTHER_WALLET = "/wallets/other.btcw";
 const SERVER = { host: "electrum.example", port: 50002 };
@@ -61,11 +57,9 @@ async function open(record: Partial<BitcoinState>, setting: BitcoinPageSetting =
   });
   await page.evaluate(
     async (walletFile, given) => {
-      globalThis.told = [];
       await account.loadKeptItems();
       account.initReceive();
       account.initWalletDisplay();
-      account.onOpeningStep((step) => told.push(step));
       account.switchView("account");
       document.getElementById("unlockOverlay")!.classList.add("hidden");
       document.getElementById("sidebarAccountCard")!.hidden = false;
@@ -94,6 +88,7 @@ test("the pill says how the connection stands", async () => {
   const page = await open({});
   const cases: [Partial<BitcoinState>, tone: string, text: string, title: string][] = [
     [{ status: "connecting" }, "warn", "Connecting…", ""],
+    [{ lastError: "No server" }, "bad", "Offline — reconnecting…", "No server"],
     [
       { status: "scanning", scanning: true, progress: { purpose: 84, account: 0 } },
       "warn",
@@ -132,8 +127,6 @@ test("the pill says how the connection stands", async () => {
     assert.deepEqual(shown, expected);
   }
   assert.deepEqual(await textsOf(page, "#settingsConnectionInfo"), ["— · block 812,345"]);
-  // Whoever waits for the wallet to open reads what it waits for.
-  assert.match((await page.evaluate(() => told))[0]!, /server/);
 });
 
 test("amounts are shown once they are known, and only those of the wallet that the page names", async () => {
@@ -270,6 +263,21 @@ test("an answer about one wallet is not shown in the next", async () => {
   assert.match(await textOf(page, "#historyList"), /No transactions/);
   const shown = await page.$eval("#receiveAddress", (field) => (field as HTMLInputElement).value);
   assert.deepEqual([shown, await code()], ["", null]);
+});
+
+test("a transaction is looked up on its own network", async () => {
+  const cases = [
+    ["mainnet", /example\/tx\/aa$/],
+    ["signet", /example\/signet\/tx\/aa$/],
+    ["testnet4", /^—$/],
+  ] as const;
+  for (const [network, link] of cases) {
+    const answers = { history: { ok: true, items: [RECEIVED] } };
+    const page = await open({ ...RUNNING, network }, { answers });
+    await page.click("#historyList li button");
+    await page.click("#historyList summary");
+    assert.match((await textsOf(page, "#historyList .mono")).at(-1)!, link);
+  }
 });
 
 test("what became of a row's button belongs to the payment, however often its row is drawn", async () => {

@@ -405,3 +405,16 @@ test("the words for an unconfirmed payment stay until it stands otherwise", asyn
   await report("accepted");
   assert.equal(await text(page, "sendLog"), "");
 });
+
+test("fee rates that could not be had come with the connection", async () => {
+  const page = await openSend({ answers: { estimateFee: { error: "Not connected" } } });
+  const rate = () => page.$eval('[data-tier-rate="normal"]', (line) => line.textContent);
+  assert.equal(await rate(), "— sat/vB");
+  await page.evaluate(() => {
+    engine.answers.estimateFee = { ok: true, tiers: { fast: 12, normal: 6.4, slow: 2 } };
+    engine.push({ server: { host: "electrum.example", port: 50002 } });
+  });
+  await page.waitForFunction(
+    () => document.querySelector('[data-tier-rate="normal"]')!.textContent === "6.4 sat/vB",
+  );
+});

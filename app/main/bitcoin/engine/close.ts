@@ -13,7 +13,6 @@ export function close(): { ok: true } {
 function letGo(session: BitcoinSession): void {
   const { manager, payload, recordsKey } = session;
   const steps = [
-    () => session.closing.abort(),
     () => clearTimeout(session.refreshTimer ?? undefined),
     () => clearTimeout(session.recheckTimer ?? undefined),
     () => manager.stop(),

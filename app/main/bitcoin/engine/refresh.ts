@@ -41,7 +41,7 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     sync.forgetStatuses();
     // A first look that the old connection left open goes on.
     const goesOn = session.refreshBusy && !session.everSynced;
-    updateState({ server, ...(goesOn && { status: "scanning" }) });
+    updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
     tellAdopted(session, server);
     void startConnection(session, manager, server);
   });

@@ -65,8 +65,6 @@ export interface HeldPlan {
 export interface BitcoinSession {
   /** Which opening of a wallet this is. */
   readonly instance: number;
-  /** Aborted when the wallet is closed. */
-  readonly closing: AbortController;
   /** The absolute path. */
   readonly walletFile: string;
   readonly network: BitcoinNetwork;

@@ -44,11 +44,11 @@ handle("btc:restore", ({ mnemonic, ...request }) => {
   return { ok: true, walletFile };
 });
 
-handle("btc:open", async ({ password, ...wanted }) => {
+handle("btc:open", ({ password, ...wanted }) => {
   validatePasswordForSimplewallet(password, "wallet password");
   const file = wanted.walletFile?.trim() || getLastWalletPath(getConfig(), "bitcoin");
   if (!file) throw new Error("Missing walletFile");
-  const { walletFile, network, instance } = await open({
+  const { walletFile, network, instance } = open({
     walletFile: path.resolve(file),
     password,
     serversFor: bitcoinElectrumServersFor,

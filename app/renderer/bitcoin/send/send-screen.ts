@@ -52,6 +52,14 @@ export function initSend(): void {
   onPriceChange(repaintForm);
   onBalanceChange(updateSendDialogBalances);
   onBtcState(({ pendingSends }) => clearStaleSendNote(pendingSends));
+  let hadServer = false;
+  onBtcState(({ server }) => {
+    const hasServer = server !== null;
+    // Who was here before the connection still sees no rates.
+    const isMissed = !state.feeTiers && !$("sendView").classList.contains("hidden");
+    if (hasServer && !hadServer && isMissed) void refreshFeeTiers();
+    hadServer = hasServer;
+  });
 
   submitOnEnter($("sendView"));
   on("btnSend", "click", () => void page.preview());
@@ -91,6 +99,7 @@ function updateSendDialogBalances(): void {
   setText($("sendBalanceMax"), isKnown ? `${formatBtc(confirmedSat)} BTC` : "—");
   $("sendBalancePendingRow").hidden = !isKnown || pendingSat <= 0n;
   setText($("sendBalancePending"), `${formatBtc(pendingSat)} BTC`);
+  $("btnSendMax").toggleAttribute("disabled", !isKnown);
 }
 
 /** The unit, what the typed amount is worth, and what the recipient gets. */

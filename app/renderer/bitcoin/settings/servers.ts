@@ -10,7 +10,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 
 const AUTO_SERVER_VALUE = "auto";
-const MANUAL_CONTROLS = ["serverSelect", "customNode"];
+const MANUAL_CONTROLS = ["serverSelect", "customNode", "btnSaveSettings"];
 const MAX_PORT = 65_535;
 
 const serverKey = ({ host, port }: ServerAddress) => `${host}:${port}`;
