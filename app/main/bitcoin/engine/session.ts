@@ -3,7 +3,7 @@
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork, BitcoinState } from "../../../bridge/records/bitcoin.js";
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
-import type { DesktopWindow } from "../../../shell/index.js";
+import { createPushedState } from "../../wallets/pushed-state.js";
 import type {
   CoinEntry,
   DiscoveredAccount,
@@ -135,7 +135,7 @@ export class CoinCheckError extends Error {
   }
 }
 
-export const INITIAL_STATE: Readonly<BitcoinState> = {
+const INITIAL_STATE: BitcoinState = {
   status: "stopped",
   walletFile: null,
   network: null,
@@ -149,27 +149,14 @@ export const INITIAL_STATE: Readonly<BitcoinState> = {
   lastError: null,
 };
 
-let mainWindow: DesktopWindow | undefined;
-let btcState: BitcoinState = INITIAL_STATE;
+export const {
+  init,
+  getState: getBitcoinState,
+  updateState,
+  resetState,
+} = createPushedState("btc:state", INITIAL_STATE);
+
 let openSession: BitcoinSession | null = null;
-
-export function init(window: DesktopWindow): void {
-  mainWindow = window;
-}
-
-export function getBitcoinState(): BitcoinState {
-  return btcState;
-}
-
-/** Replaces the record with a copy that has the changes, and pushes it. */
-export function updateState(changes: Partial<BitcoinState>): void {
-  pushState({ ...btcState, ...changes });
-}
-
-/** Everything that isn't given goes back to how it is with no wallet open. */
-export function resetState(changes: Partial<BitcoinState> = {}): void {
-  pushState({ ...INITIAL_STATE, ...changes });
-}
 
 export function getSession(): BitcoinSession | null {
   return openSession;
@@ -186,14 +173,4 @@ export function isOpen(session: BitcoinSession): boolean {
 
 export function setSession(session: BitcoinSession | null): void {
   openSession = session;
-}
-
-function pushState(state: BitcoinState): void {
-  btcState = state;
-  if (!mainWindow || mainWindow.isDestroyed()) return;
-  try {
-    mainWindow.send("btc:state", state);
-  } catch {
-    // The page asks for the record when it loads.
-  }
 }
