@@ -3,6 +3,7 @@
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork, BitcoinState } from "../../../bridge/records/bitcoin.js";
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";
 import type {
   CoinEntry,
@@ -17,8 +18,6 @@ import type {
   WalletPayload,
 } from "../model.js";
 
-/** How long a reviewed payment can be confirmed. */
-export const PLAN_TTL_MS = 120_000;
 /** A transaction touches several addresses, each with a notification of its own. */
 export const REFRESH_DEBOUNCE_MS = 400;
 
@@ -59,7 +58,6 @@ export interface HeldPlan {
   plan: TxPlan;
   /** The payee's output script. */
   payScript: string;
-  createdAt: number;
 }
 
 export interface BitcoinSession {
@@ -93,7 +91,7 @@ export interface BitcoinSession {
   resendAgain: boolean;
   recheckTimer: NodeJS.Timeout | null;
   recheckBusy: boolean;
-  readonly plans: Map<string, HeldPlan>;
+  readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
 
   readonly scanPurposes: readonly Purpose[];
   /** Private nodes by "purpose/account". */
