@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
-import { createServer } from "node:net";
+import { once } from "node:events";
+import { type AddressInfo, createServer } from "node:net";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
@@ -56,33 +57,31 @@ test("a Bitcoin wallet from its first word to its return on another computer", a
   assert.equal(await other.page.$("dialog[open]"), null);
 });
 
-test("whoever doesn't want to wait for a silent server has a closed wallet at once", async (t) => {
+test("a new wallet shows its phrase and its address though no server answers, and finds one later", async (t) => {
   const silent = createServer().listen(0, "127.0.0.1");
   t.after(() => silent.close());
-  const { page, network, dataFolder } = await startBitcoinApplication(t);
-  const file = `${dataFolder}/savings.btcw`;
-  network.createWallet(file, PASSWORD);
+  await once(silent, "listening");
+  const { port } = silent.address() as AddressInfo;
+  const { page, network } = await startBitcoinApplication(t, {
+    config: { bitcoin: { network: "signet", electrumServers: [{ host: "127.0.0.1", port }] } },
+  });
   await view(page, "welcome");
-  await page.evaluate(
-    (lastWalletPath, port) =>
-      zano.configSet({
-        bitcoin: { lastWalletPath, electrumServers: [{ host: "127.0.0.1", port }] },
-      }),
-    file,
-    (silent.address() as { port: number }).port,
-  );
-  await page.reload();
-  await unlock(page);
-  await waitForText(page, "#unlockLog", "Looking for a server");
-  await page.click("#btnCancelUnlock");
-  await view(page, "welcome");
-  await page.waitForFunction(async () => (await bitcoin.state()).status === "stopped");
+  await page.click("#btnWelcomeCreate");
+  await fill(page, { createPassword: PASSWORD, createPassword2: PASSWORD });
+  await page.keyboard.press("Enter");
+  // No server has been given up by then.
+  await page.waitForSelector("#seedKeysDialog[open]", { timeout: 5_000 });
+  assert.match(await page.$eval("#skAddress", (line) => line.textContent), /^tb1q/);
+  // Whoever is in a hurry copies nothing by it.
+  assert.equal(await page.evaluate(() => document.activeElement!.id), "seedKeysDialog");
+  await page.keyboard.press("Escape");
+  await waitForText(page, "#sidebarStatusText", "Connecting…");
 
+  await page.click("#navLock");
   await page.evaluate(
     (server) => zano.configSet({ bitcoin: { electrumServers: [server] } }),
     network.server,
   );
-  await page.locator("#welcomeWalletList button").click();
   await unlock(page);
   await waitForText(page, "#sidebarStatusText", "Connected");
 });

@@ -33,10 +33,10 @@ const server = await startElectrum({ network: "signet" });
 afterEach(close);
 after(() => server.stop());
 
-async function restore(mnemonic: string, name: string): Promise<void> {
+function restore(mnemonic: string, name: string): void {
   const walletFile = path.join(dataFolder, name);
   restoreWalletFile({ walletFile, password: PASSWORD, mnemonic, network: "signet" });
-  await open({ walletFile, password: PASSWORD, serversFor: () => [server.server] });
+  open({ walletFile, password: PASSWORD, serversFor: () => [server.server] });
 }
 
 /** Repeats `read` until it gives what is expected, and fails with the difference when it never does. */
@@ -96,7 +96,7 @@ test("finds the addresses, the balance and the history that Electrum finds", SKI
     const { nextAddress } = fillWallet(server.chain, { ...options, purpose });
     server.fund(nextAddress, 12_345n);
   }
-  await restore(PHRASE, "restored.btcw");
+  restore(PHRASE, "restored.btcw");
   const wallets = await Promise.all(
     PURPOSES.map((purpose) => openInElectrum({ phrase: PHRASE, purpose, server: server.server })),
   );
@@ -127,7 +127,7 @@ test("finds the addresses, the balance and the history that Electrum finds", SKI
 });
 
 test("pays a wallet in Electrum, and is paid by it", SKIPPED, async (t) => {
-  await restore(FRIENDS_PHRASE, "friend.btcw");
+  restore(FRIENDS_PHRASE, "friend.btcw");
   // Its payments are signed in the oldest way, ours in the newest.
   const other = await openInElectrum({ phrase: PHRASE, purpose: 44, server: server.server });
   t.after(() => other.stop());

@@ -2,7 +2,6 @@
 export {
   initWalletDisplay,
   onBtcState,
-  onOpeningStep,
   renderWallet,
 } from "../../../app/renderer/bitcoin/account/render-wallet.js";
 export { isBalanceKnown, onBalanceChange } from "../../../app/renderer/bitcoin/account/balances.js";

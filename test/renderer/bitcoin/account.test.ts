@@ -13,10 +13,6 @@ import { findAccessibilityFaults } from "../../support/renderer.js";
 import type * as modules from "./account-modules.js";
 
 declare const account: typeof modules;
-declare global {
-  /** What the listeners of the other views were told. */
-  var told: string[];
-}
 
 const OTHER_WALLET = "/wallets/other.btcw";
 const SERVER = { host: "electrum.example", port: 50002 };
@@ -61,11 +57,9 @@ async function open(record: Partial<BitcoinState>, setting: BitcoinPageSetting =
   });
   await page.evaluate(
     async (walletFile, given) => {
-      globalThis.told = [];
       await account.loadKeptItems();
       account.initReceive();
       account.initWalletDisplay();
-      account.onOpeningStep((step) => told.push(step));
       account.switchView("account");
       document.getElementById("unlockOverlay")!.classList.add("hidden");
       document.getElementById("sidebarAccountCard")!.hidden = false;
@@ -94,6 +88,7 @@ test("the pill says how the connection stands", async () => {
   const page = await open({});
   const cases: [Partial<BitcoinState>, tone: string, text: string, title: string][] = [
     [{ status: "connecting" }, "warn", "Connecting…", ""],
+    [{ lastError: "No server" }, "bad", "Offline — reconnecting…", "No server"],
     [
       { status: "scanning", scanning: true, progress: { purpose: 84, account: 0 } },
       "warn",
@@ -132,8 +127,6 @@ test("the pill says how the connection stands", async () => {
     assert.deepEqual(shown, expected);
   }
   assert.deepEqual(await textsOf(page, "#settingsConnectionInfo"), ["— · block 812,345"]);
-  // Whoever waits for the wallet to open reads what it waits for.
-  assert.match((await page.evaluate(() => told))[0]!, /server/);
 });
 
 test("amounts are shown once they are known, and only those of the wallet that the page names", async () => {

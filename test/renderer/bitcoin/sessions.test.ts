@@ -68,10 +68,6 @@ test("an unlocking that is cancelled opens nothing, and closes what has opened a
   await hold(page, "openWallet");
   await submit(page);
   await submit(page);
-  await page.evaluate(() =>
-    engine.push({ status: "connecting", walletFile: "/wallets/savings.btcw" }),
-  );
-  assert.match(await look(page), /^savings\? Looking for a server/);
   await page.click("#btnCancelUnlock");
   assert.equal(await look(page), "welcomeView");
   assert.equal((await calls(page, "closeWallet")).length, 1);

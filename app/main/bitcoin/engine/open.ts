@@ -54,8 +54,8 @@ export interface OpenedWallet {
 
 let openings = 0;
 
-/** Waits for the first attempt to connect. Without a server the wallet is open too, and goes on trying. */
-export async function open(options: OpenOptions): Promise<OpenedWallet> {
+/** Waits for no server: its phrase and its addresses are the wallet's own. The state tells of the connection. */
+export function open(options: OpenOptions): OpenedWallet {
   const { walletFile } = options;
   const unlocked = unlock(options);
   // Up to here the wallet that is open has noticed nothing.
@@ -80,15 +80,16 @@ export async function open(options: OpenOptions): Promise<OpenedWallet> {
     throw error;
   }
 
-  // To look for a server can take most of a minute, which nobody waits out who has cancelled.
-  const closed = new Promise((resolve) =>
-    session.closing.signal.addEventListener("abort", resolve, { once: true }),
-  );
-  await Promise.race([manager.start(), closed]);
-  if (!isOpen(session)) {
-    throw new Error("The wallet was closed while it was opening — please unlock it again");
-  }
+  void connect(session, manager);
   return { ok: true, walletFile, network: session.network, instance: session.instance };
+}
+
+/** The first attempt can take most of a minute. The manager goes on trying after it. */
+async function connect(session: BitcoinSession, manager: ElectrumManager): Promise<void> {
+  await manager.start();
+  if (isOpen(session) && !manager.connected) {
+    updateState({ lastError: "No server has answered — retrying automatically" });
+  }
 }
 
 interface UnlockedWallet {

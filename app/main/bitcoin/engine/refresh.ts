@@ -38,7 +38,7 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
       return;
     }
     sync.forgetStatuses();
-    updateState({ server });
+    updateState({ server, lastError: null });
     tellAdopted(session, server);
     void startConnection(session, manager, server);
   });

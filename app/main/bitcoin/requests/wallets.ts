@@ -47,9 +47,9 @@ handle("btc:restore", ({ mnemonic, ...request }) => {
   return { ok: true, walletFile };
 });
 
-handle("btc:open", async (request) => {
+handle("btc:open", (request) => {
   const wanted = readWalletToOpen("bitcoin", request);
-  const { walletFile, network, instance } = await open({
+  const { walletFile, network, instance } = open({
     ...wanted,
     serversFor: bitcoinElectrumServersFor,
     preferredFor: bitcoinLastServerFor,

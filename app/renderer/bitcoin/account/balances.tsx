@@ -6,7 +6,7 @@ import { createListeners } from "../../lib/listeners.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { BalanceCard } from "../../lib/ui/balance-card.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { formatBtc, toSatBig, USD_FMT } from "../amounts.js";
+import { describeUsd, formatBtc, toSatBig } from "../amounts.js";
 import { isOfCurrentWallet } from "../current-record.js";
 import { getBtcPriceUsd } from "../price.js";
 import { state, type WalletFigures } from "../state.js";
@@ -65,13 +65,10 @@ function setFigures(figures: WalletFigures): void {
 
 function sidebarSubText(isKnown: boolean): string {
   if (!isKnown) return "Checking balance…";
-  return describeValue(state.totalSat) || `Confirmed: ${formatBtc(state.confirmedSat)} BTC`;
-}
-
-/** For a glance, so it may pass through floating point. "" without a price. */
-function describeValue(satoshis: bigint): string {
-  const price = getBtcPriceUsd();
-  return price ? `≈ ${USD_FMT(Number(formatBtc(satoshis)) * price)}` : "";
+  return (
+    describeUsd(state.totalSat, getBtcPriceUsd()) ||
+    `Confirmed: ${formatBtc(state.confirmedSat)} BTC`
+  );
 }
 
 function Balances({ isKnown }: { isKnown: boolean }) {
@@ -86,7 +83,7 @@ function Balances({ isKnown }: { isKnown: boolean }) {
       key={title}
       title={title}
       amount={isKnown ? `${formatBtc(amount)} BTC` : "—"}
-      value={(isKnown && describeValue(amount)) || undefined}
+      value={isKnown ? describeUsd(amount, getBtcPriceUsd()) : ""}
     />
   ));
 }

@@ -1,4 +1,4 @@
-// The wallet's connection in a few words: on the pill of the sidebar, in Settings, and while the wallet opens.
+// The wallet's connection in a few words: on the pill of the sidebar, and in Settings.
 import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
 import { $, setText } from "../../lib/ui/dom.js";
 
@@ -41,19 +41,15 @@ export function renderConnectionRow(record: BitcoinState | null): void {
   setText(badge, network);
 }
 
-/** What the engine does for a wallet that is being unlocked, or "". */
-export function describeOpening({ status }: BitcoinState): string {
-  if (status === "opening") return "Opening the wallet…";
-  if (status === "connecting") return "Looking for a server that answers. This can take a minute.";
-  return "";
-}
-
 function describeConnection(record: BitcoinState): Pill | null {
   const { status, server, tipHeight, lastError } = record;
   switch (status) {
     case "opening":
-    case "connecting":
-      return { ...PHASES.connecting, title: lastError ?? undefined };
+    case "connecting": {
+      const isWithoutServer = lastError !== null && !server;
+      const phase = isWithoutServer ? PHASES.reconnecting : PHASES.connecting;
+      return { ...phase, title: lastError ?? undefined };
+    }
     case "scanning":
       return { tone: "warn", text: "Checking balance…", title: describeScan(record) };
     case "running": {

@@ -14,24 +14,15 @@ import { loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
-import {
-  describeOpening,
-  renderConnectionRow,
-  renderSyncIndicator,
-  setConnectionPhase,
-} from "./connection.js";
+import { renderConnectionRow, renderSyncIndicator, setConnectionPhase } from "./connection.js";
 import { showRecordsNotice } from "./records-notice.js";
 
 const CHECKING_FLASH_MS = 1600;
 
 const recordListeners = createListeners<[record: BitcoinState]>("btc-state");
-const openingListeners = createListeners<[step: string]>("btc-opening");
 
 /** Called with each state of the open wallet, once the page shows it. */
 export const onBtcState = recordListeners.add;
-
-/** Called with what the engine does for the wallet that is being unlocked, in words for the user. */
-export const onOpeningStep = openingListeners.add;
 
 /** What the rows of the history depend on, apart from new transactions: a new block confirms the others. */
 let historyBasis = "";
@@ -67,8 +58,6 @@ export async function renderWallet(): Promise<void> {
 function receiveState(record: BitcoinState): void {
   // One that names no wallet says that none is open any more.
   if (record.walletFile && !isOfCurrentWallet(record)) return;
-  const step = describeOpening(record);
-  if (step) openingListeners.tell(step);
   if (!isUnlocked()) return;
   if (applyBtcState(record)) void repaintHistoryAndAddress();
 }

@@ -1,6 +1,10 @@
 // Draws the history: the payments on their way first, then what the network knows of.
 import { BITCOIN_EXPLORER_URL } from "../../../bridge/build-settings.js";
-import type { BitcoinHistoryRow, PendingHistoryRow } from "../../../bridge/records/bitcoin.js";
+import type {
+  BitcoinHistoryRow,
+  BitcoinNetwork,
+  PendingHistoryRow,
+} from "../../../bridge/records/bitcoin.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { initPagedHistory } from "../../lib/history/pager.js";
@@ -28,6 +32,13 @@ type Transaction = (BitcoinHistoryRow | PendingHistoryRow) & { key: string };
 
 /** From so many confirmations on a payment counts as final. */
 const CONFIRMATION_THRESHOLD = 6;
+
+/** Where the explorer shows the transactions of each network. */
+const EXPLORER_FOLDERS: Readonly<Partial<Record<BitcoinNetwork, string>>> = {
+  mainnet: "",
+  testnet: "/testnet",
+  signet: "/signet",
+};
 
 const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
@@ -59,8 +70,11 @@ export function confirmationLabel({ confirmations }: BitcoinHistoryRow) {
   return describeConfirmations(confirmations, CONFIRMATION_THRESHOLD);
 }
 
-export function txExplorerUrl(txid: string): string {
-  return `${BITCOIN_EXPLORER_URL}/tx/${encodeURIComponent(txid)}`;
+/** "" on a network that the explorer doesn't follow. */
+function txExplorerUrl(txid: string): string {
+  const folder = EXPLORER_FOLDERS[state.lastBtcState?.network ?? "mainnet"];
+  if (folder === undefined) return "";
+  return `${BITCOIN_EXPLORER_URL}${folder}/tx/${encodeURIComponent(txid)}`;
 }
 
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {

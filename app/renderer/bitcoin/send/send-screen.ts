@@ -51,6 +51,13 @@ export function initSend(): void {
   onPriceChange(repaintForm);
   onBalanceChange(updateSendDialogBalances);
   onBtcState(({ pendingSends }) => clearStaleSendNote(pendingSends));
+  let hadServer = false;
+  onBtcState(({ server }) => {
+    const hasServer = server !== null;
+    // Who has come here before the connection still sees no rates.
+    if (hasServer && !hadServer && !state.feeTiers) void refreshFeeTiers();
+    hadServer = hasServer;
+  });
 
   submitOnEnter($("sendView"));
   on("btnSend", "click", () => void page.preview());
@@ -89,6 +96,7 @@ function updateSendDialogBalances(): void {
   setText($("sendBalanceMax"), isKnown ? `${formatBtc(confirmedSat)} BTC` : "—");
   $("sendBalancePendingRow").hidden = !isKnown || pendingSat <= 0n;
   setText($("sendBalancePending"), `${formatBtc(pendingSat)} BTC`);
+  $("btnSendMax").toggleAttribute("disabled", !isKnown);
 }
 
 /** The unit, what the typed amount is worth, and what the recipient gets. */

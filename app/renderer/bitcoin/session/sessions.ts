@@ -1,7 +1,7 @@
 // Into a Bitcoin wallet, out of it, and from one to another.
 import { createWalletSessions } from "../../lib/session/wallet-sessions.js";
 import { setConnectionPhase } from "../account/connection.js";
-import { onOpeningStep, renderWallet } from "../account/render-wallet.js";
+import { renderWallet } from "../account/render-wallet.js";
 import { currentSession, isUnlocked, isWalletOpen, setSessionPassword, state } from "../state.js";
 import { switchView } from "../views.js";
 import { secretForms } from "./secret-forms.js";
@@ -12,7 +12,6 @@ export const { initUnlock, promptForWallet, openWalletFromLauncher, openWallet, 
     state,
     session: { setSessionPassword, currentSession, isUnlocked, isWalletOpen },
     engine: bitcoin,
-    onOpeningStep,
     secretForms,
     setConnectionPhase,
     renderWallet,

@@ -15,7 +15,6 @@ const WALLET_ACTIONS = [
     id: "btnSettingsSwitchWallet",
     title: "Switch wallet",
     text: "Return to your wallets to open, create, or restore another one. This wallet stays untouched on disk.",
-    tagId: "appVersionTag",
   },
   {
     id: "btnSettingsRestoreWallet",

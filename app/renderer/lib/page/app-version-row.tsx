@@ -1,5 +1,5 @@
 import { SettingsRow } from "../settings/settings.js";
-import { $ } from "../ui/dom.js";
+import { $, find, setText } from "../ui/dom.js";
 
 /** The updater's row of Settings. */
 export function AppVersionRow() {
@@ -26,9 +26,9 @@ export function AppVersionRow() {
   );
 }
 
-/** In this row, and behind "Switch wallet". Called each time Settings opens. */
+/** In this row, and behind "Switch wallet" where that is apart from it. Called each time Settings opens. */
 export async function showAppVersion(): Promise<void> {
   const version = await zano.appGetVersion().catch(() => "");
   $("settingsInfoVersion").textContent = version ? `v${version}` : "—";
-  $("appVersionTag").textContent = version && `v${version}`;
+  setText(find("appVersionTag"), version && `v${version}`);
 }

@@ -86,7 +86,7 @@ export function initNewWallets(options: NewWalletsOptions): void {
       const { walletFile } = await write();
       isWritten = true;
       if (!isCurrent()) throw new Error("The page was locked before it could be opened.");
-      await sessions.openWallet({ walletFile, password }, (text) => tell(form, text));
+      await sessions.openWallet({ walletFile, password });
     } catch (error) {
       const { message } = error as Error;
       refuse(form, isWritten ? `The new wallet is among your wallets. ${message}` : message);

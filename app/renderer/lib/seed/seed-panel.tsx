@@ -142,6 +142,8 @@ export function createSeedPanel<Key extends string>(secrets: readonly Secret<Key
       showProblem(problem ?? "");
       find("skPassphraseNote")?.toggleAttribute("hidden", !passphraseProtected);
       dialog.showModal();
+      // Enter, pressed once more after the step before, must not copy the phrase.
+      dialog.focus();
       void addLater(later);
     },
   };

@@ -24,8 +24,6 @@ export interface WalletSessionsOptions {
     openWallet: (wallet: LockedWallet) => Promise<{ walletFile: string }>;
     closeWallet: () => Promise<unknown>;
   };
-  /** The listener is called with what the main process does for a wallet that opens, in words for the user. */
-  onOpeningStep: (listener: (step: string) => void) => void;
   secretForms: { clearAll: () => void };
   setConnectionPhase: (phase: "connecting" | "offline") => void;
   /** Asks for all that the page shows of its wallet. */
@@ -41,9 +39,6 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   /** The wallet that the prompt is for, when that isn't the page's own. */
   let promptedFile = "";
   let openings = 0;
-  /** Where the user follows the opening under way. */
-  let tellStep: (step: string) => void = () => {};
-  options.onOpeningStep((step) => tellStep(step));
 
   const overlay = createUnlockOverlay({
     chain,
@@ -79,15 +74,12 @@ export function createWalletSessions(options: WalletSessionsOptions) {
    * Begins the session of a wallet, and ends that of any other. Fails with what to tell the user, and also when
    * the user has left the wallet meanwhile.
    */
-  async function openWallet(wallet: LockedWallet, tell: (text: string) => void): Promise<void> {
+  async function openWallet(wallet: LockedWallet): Promise<void> {
     const opening = ++openings;
     session.setSessionPassword();
     state.currentWalletFile = wallet.walletFile;
     const isCurrent = session.currentSession();
     options.setConnectionPhase("connecting");
-    tellStep = (step) => {
-      if (isCurrent()) tell(step);
-    };
     try {
       const { walletFile } = await engine.openWallet(wallet);
       if (isCurrent()) {
@@ -106,7 +98,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
 
   async function unlockWallet(password: string): Promise<void> {
     overlay.showMessage("Verifying password…");
-    await openWallet({ walletFile: getPromptedFile(), password }, overlay.showMessage);
+    await openWallet({ walletFile: getPromptedFile(), password });
     hidePrompt();
     showWallet();
     queueNewsAfterUnlock(session.isUnlocked);

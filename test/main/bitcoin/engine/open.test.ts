@@ -13,6 +13,7 @@ import {
   getBitcoinState,
   getHistory,
   getReceiveAddress,
+  getSeedForDisplay,
   prepareSend,
 } from "../../../../app/main/bitcoin/engine/index.js";
 import { saveWallet } from "../../../../app/main/bitcoin/store.js";
@@ -81,33 +82,23 @@ test("an unlock that fails half-way doesn't look as if it went on", async (t) =>
   assert.deepEqual({ status, lastError }, { status: "stopped", lastError: "no clock" });
 });
 
-test("an unlock that is cancelled while it looks for a server ends at once, and nothing is open", async (t) => {
+test("a wallet is open before any server answers, and says when none does", async (t) => {
   const { network, openWallet, walletFile } = await prepareWallet(t);
-  network.behaviour.connections = "silent";
-  const opening = openWallet();
-  // The page sees how far it is.
-  const { status, walletFile: shown } = getBitcoinState();
-  assert.deepEqual({ status, shown }, { status: "connecting", shown: walletFile });
-
-  const cancelled = performance.now();
-  close();
-  await assert.rejects(opening, {
-    message: "The wallet was closed while it was opening — please unlock it again",
-  });
-  assert.ok(performance.now() - cancelled < 2_000);
-  assert.equal(getBitcoinState().status, "stopped");
+  await network.stop();
+  const connected = openWallet();
+  const { status, walletFile: shown, lastError } = getBitcoinState();
+  assert.deepEqual([status, shown, lastError], ["connecting", walletFile, null]);
+  assert.equal(getSeedForDisplay().wordCount, 12);
+  assert.match(getReceiveAddress().address, /^tb1q/);
+  await connected;
+  assert.match(getBitcoinState().lastError!, /^No server has answered/);
 });
 
 test("of two wallets opened at once, the later one is open", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   const other = path.join(path.dirname(walletFile), "other.btcw");
   createWalletFile({ walletFile: other, password: PASSWORD, network: "signet" });
-  const [first, second] = await Promise.allSettled([
-    openWallet(),
-    openWallet({ walletFile: other }),
-  ]);
-  assert.equal(first.status, "rejected");
-  assert.ok(second.status === "fulfilled" && second.value.walletFile === other);
+  await Promise.all([openWallet(), openWallet({ walletFile: other })]);
   await until(({ status }) => status === "running");
   assert.equal(getBitcoinState().walletFile, other);
 });

@@ -4,7 +4,7 @@ import { getBitcoinState, open } from "../../../../app/main/bitcoin/engine/index
 import { pay, PASSWORD, PAYEE, until } from "./support.js";
 
 const [walletFile = "", port] = process.argv.slice(2);
-await open({
+open({
   walletFile,
   password: PASSWORD,
   serversFor: () => [{ host: "127.0.0.1", port: Number(port) }],

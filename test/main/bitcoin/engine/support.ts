@@ -45,14 +45,18 @@ export async function prepareWallet(t: TestContext, timing: OpenOptions["timing"
     close();
     await network.stop();
   });
-  const openWallet = (options: Partial<OpenOptions> = {}) =>
-    open({
+  /** Waits for what comes of the first attempt to connect. */
+  const openWallet = async (options: Partial<OpenOptions> = {}) => {
+    const opened = open({
       walletFile,
       password: PASSWORD,
       serversFor: () => [network.server],
       timing: { ...SHORT_WAITS, ...timing },
       ...options,
     });
+    await until(({ server, lastError }) => server || lastError);
+    return opened;
+  };
   /** How often the server was asked this. */
   const asked = (method: string) => network.requests.get(method) ?? 0;
   return { network, walletFile, openWallet, asked };

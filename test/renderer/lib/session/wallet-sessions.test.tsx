@@ -47,7 +47,6 @@ beforeEach(async () => {
         },
         closeWallet: async () => {},
       },
-      onOpeningStep() {},
       secretForms: { clearAll() {} },
       setConnectionPhase() {},
       renderWallet: async () => {},
