@@ -21,6 +21,8 @@ export interface ElectrumBehaviour {
   errors?: Record<string, string>;
   /** The methods that it never answers. */
   silentMethods?: string[];
+  /** The subscriptions of which it never tells any news. */
+  untoldNews?: string[];
   broadcast?: BroadcastBehaviour;
   /** Lists coins as if nothing waited in the mempool, while the histories know better. */
   coinsBehind?: boolean;

@@ -129,7 +129,7 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
   const stopListening = chain.onChange(({ scriptHashes, newTip }: ChainChange) => {
     for (const session of sessions) {
       const notify = (method: string, ...params: unknown[]) =>
-        send(session, { jsonrpc: "2.0", method, params });
+        behaviour.untoldNews?.includes(method) || send(session, { jsonrpc: "2.0", method, params });
       if (newTip && session.followsHeaders) notify(HEADERS, methods[HEADERS]!());
       for (const scriptHash of scriptHashes) {
         if (!session.statuses.has(scriptHash)) continue;

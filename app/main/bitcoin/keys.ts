@@ -11,6 +11,7 @@ import {
   findWordsFault,
   normalizeMnemonic,
 } from "../wallets/recovery-phrase.js";
+import { childKeysOf } from "./child-keys.js";
 import type { AddressInfo, ChainIndex, Purpose } from "./model.js";
 
 type AddressParameters = typeof NETWORK;
@@ -45,7 +46,7 @@ const ELECTRUM_SEED_VERSIONS: readonly [prefix: string, type: ElectrumSeedType][
 ];
 
 /** A large wallet has thousands of addresses, and the step to their chain would be half the work for each. */
-const chainNodes = new WeakMap<HDKey, Partial<Record<ChainIndex, HDKey>>>();
+const chainKeys = new WeakMap<HDKey, Partial<Record<ChainIndex, (index: number) => Uint8Array>>>();
 
 /** Fails for a name that is none: it may come from a file. */
 export function getNetwork(networkName: string): AddressParameters {
@@ -113,11 +114,11 @@ export function addressAt(
   if (chain !== 0 && chain !== 1) throw new Error("Chain must be 0 (receive) or 1 (change)");
   if (!isPathIndex(index)) throw new Error("Bad address index");
   const network = getNetwork(networkName);
-  const { publicKey, pubKeyHash } = chainNodeOf(accountNode, chain).deriveChild(index);
-  const { output, redeemScript } = outputFor(purpose, pubKeyHash!);
+  const publicKey = chainKeysOf(accountNode, chain)(index);
+  const { output, redeemScript } = outputFor(purpose, hash160(publicKey));
   return {
     address: Address(network).encode(output),
-    publicKey: publicKey!,
+    publicKey,
     path: `${chain}/${index}`,
     script: OutScript.encode(output),
     redeemScript,
@@ -184,10 +185,10 @@ function isPathIndex(value: number): boolean {
 }
 
 /** Without private keys, which would outlive those of the account. */
-function chainNodeOf(accountNode: HDKey, chain: ChainIndex): HDKey {
-  const known = chainNodes.get(accountNode) ?? {};
-  chainNodes.set(accountNode, known);
-  return (known[chain] ??= accountNode.deriveChild(chain).wipePrivateData());
+function chainKeysOf(accountNode: HDKey, chain: ChainIndex): (index: number) => Uint8Array {
+  const known = chainKeys.get(accountNode) ?? {};
+  chainKeys.set(accountNode, known);
+  return (known[chain] ??= childKeysOf(accountNode.deriveChild(chain).wipePrivateData()));
 }
 
 /** From the key's hash: the library's payments first check that the key is one, which takes time. */

@@ -195,6 +195,8 @@ export interface PendingRecord {
 
 /** The Electrum connection, as far as those who ask it something need to know it. */
 export interface ElectrumRequests {
+  /** Says whether requests can leave, where that changes. */
+  readonly connected?: boolean;
   /**
    * Fails with an `answeredError` for what the server refused, and with a `notSentError` when the request
    * never left. After any other failure the server may have taken it.

@@ -69,6 +69,15 @@ test("an address takes nothing from its account's private keys", () => {
   assert.throws(() => privateKeyAt(account.wipePrivateData(), 0, 0), /Account node is not private/);
 });
 
+test("the keys of every address are those that sign for it", () => {
+  const account = deriveAccount(root, 84, "mainnet");
+  const indexes = [...Array.from({ length: 60 }, (_, index) => index * index), 2 ** 31 - 1];
+  for (const index of indexes) {
+    const { publicKey } = addressAt(account, 84, "mainnet", 1, index);
+    assert.equal(toHex(publicKey), toHex(account.derive(`m/1/${index}`).publicKey));
+  }
+});
+
 test("steps that would lead to other keys are refused", () => {
   const cases: [() => unknown, string][] = [
     [

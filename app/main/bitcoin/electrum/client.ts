@@ -68,6 +68,11 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
     return this.#socket !== null && !this.#isClosed;
   }
 
+  /** Answers are waited for. */
+  get isAsking(): boolean {
+    return this.#waiting.size > 0;
+  }
+
   async connect(): Promise<void> {
     if (this.#socket) throw new Error("Already connected");
     const place = `${this.host}:${this.port}`;
@@ -179,7 +184,9 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
 }
 
 /** Most public servers sign their own certificates, so there is no authority to ask about them. */
-function defaultTlsConnection(host: string, port: number, onConnected: () => void): Duplex {
+function defaultTlsConnection(name: string, port: number, onConnected: () => void): Duplex {
+  // An IPv6 address stands in brackets before a port.
+  const host = name.replace(/^\[(.*)\]$/, "$1");
   // A server name may not be a number.
   const servername = isIP(host) ? undefined : host;
   const socket = connect({ host, port, servername, rejectUnauthorized: false }, onConnected);

@@ -4,6 +4,7 @@ import type { ServerAddress } from "../../../bridge/records/configuration.js";
 import { notSentError } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";
+import { keepAlive } from "./keep-alive.js";
 import { raceServers } from "./probes.js";
 
 export interface ManagerOptions {
@@ -29,6 +30,8 @@ interface ManagerEvents {
 }
 
 const FIRST_BACKOFF_MS = 1_000;
+/** A server that cuts every connection at once must not be called every second. */
+const STEADY_AFTER_MS = 30_000;
 
 export class ElectrumManager extends EventEmitter<ManagerEvents> implements ElectrumRequests {
   currentServer: ServerAddress | null = null;
@@ -38,8 +41,10 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   #preferredServer: ServerAddress | null;
   #client: ElectrumClient | null = null;
   #isStopped = true;
-  /** Failed attempts since a server was adopted. */
+  /** Failed attempts since a server was adopted, and before them the connections that were soon lost. */
   #failures = 0;
+  /** Connections in a row that were soon lost. */
+  #earlyLosses = 0;
   /** Where the next attempt that no probe helps begins in the list. */
   #rotation = 0;
   #pingTimer: NodeJS.Timeout | undefined;
@@ -115,12 +120,16 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     const { requestTimeoutMs, createConnection, pingIntervalMs = 60_000 } = this.#options;
     const options = { connectTimeoutMs, requestTimeoutMs, createConnection };
     const client = new ElectrumClient({ ...server, ...options });
+    // One that takes the connection and then says nothing must not hold up the others either.
+    const timer = connectTimeoutMs && setTimeout(() => client.close(), connectTimeoutMs);
     try {
       await client.connect();
       await client.handshake();
     } catch {
       client.close();
       return false;
+    } finally {
+      clearTimeout(timer);
     }
     if (this.#isStopped || !client.connected) {
       client.close();
@@ -130,14 +139,16 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     this.#client = client;
     this.currentServer = { host: server.host, port: server.port };
     this.#failures = 0;
+    const adoptedAt = performance.now();
     client.on("notification", (method, params) => this.emit("notification", method, params));
     client.on("close", () => {
       this.#letGo();
+      const wasSteady = performance.now() - adoptedAt >= STEADY_AFTER_MS;
+      this.#failures = wasSteady ? 0 : this.#earlyLosses++;
+      if (wasSteady) this.#earlyLosses = 0;
       this.#scheduleReconnect();
     });
-    this.#pingTimer = setInterval(() => {
-      client.request("server.ping").catch(() => client.drop(new Error("Ping failed")));
-    }, pingIntervalMs).unref();
+    this.#pingTimer = keepAlive(client, pingIntervalMs);
     this.emit("status", { state: "connected", server: this.currentServer });
     return true;
   }

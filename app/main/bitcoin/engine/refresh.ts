@@ -1,6 +1,7 @@
 // Keeps the open wallet in step with the network: a refresh for every new connection, block and payment.
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
+import { DEFAULT_PURPOSE } from "../keys.js";
 import { isOverload } from "../sync/paced-requests.js";
 import { createWalletSync, type WalletContents, type WalletSync } from "../sync/wallet-sync.js";
 import { accountNode } from "./account-node.js";
@@ -38,14 +39,20 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
       return;
     }
     sync.forgetStatuses();
-    updateState({ server, lastError: null });
+    // A first look that the old connection left open goes on.
+    const goesOn = session.refreshBusy && !session.everSynced;
+    updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
     tellAdopted(session, server);
     void startConnection(session, manager, server);
   });
   manager.on("notification", (method, [first, second]) => {
     if (!isOpen(session)) return;
-    if (method === HEADERS) noteTip(first);
-    else if (method === ADDRESS) sync.noteStatus(String(first), second);
+    if (method === HEADERS) {
+      noteTip(first);
+      // News of a payment can get lost, and here one is waited for.
+      const scriptHash = nextReceiveHash(session);
+      if (scriptHash) sync.forgetStatuses(scriptHash);
+    } else if (method === ADDRESS) sync.noteStatus(String(first), second);
     else return;
     scheduleRefresh(session);
   });
@@ -82,6 +89,14 @@ async function startConnection(
     const pauseMs = pausesMs[failures] ?? pausesMs.at(-1);
     await new Promise((resolve) => setTimeout(resolve, pauseMs).unref());
   }
+}
+
+/** Of the address that the user is shown. */
+function nextReceiveHash({ accounts }: BitcoinSession): string | undefined {
+  const own = accounts?.find(
+    ({ purpose, account }) => purpose === DEFAULT_PURPOSE && account === 0,
+  );
+  return own?.receive.entries[own.receive.nextIndex]?.scriptHash;
 }
 
 function noteTip(header: unknown): void {

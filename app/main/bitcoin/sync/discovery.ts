@@ -20,7 +20,7 @@ const MAX_ACCOUNTS = 8;
 const MOST_AHEAD = 40;
 /** In one scan. Without an end, a server that calls every address used would keep the wallet looking. */
 const MAX_ADDRESSES = 50_000;
-/** To derive an address takes half a millisecond, and thousands may be due. */
+/** To derive an address takes a quarter of a millisecond, and thousands may be due. */
 const DERIVING_SLICE_MS = 5;
 
 export type WalletAddress = AddressInfo & { scriptHash: string };

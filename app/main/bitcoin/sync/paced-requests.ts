@@ -1,9 +1,14 @@
-// Asks for many things at once over one connection, and for fewer when the server has had enough.
+// Asks for many things at once over one connection, and for fewer when the server has had enough. What a lost
+// connection left open waits for the next one: public servers cut off who asks much, and to begin again would
+// lead to the same end.
 import { isAnswered, isNotSent } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 
 /** Fills a line with a reply time of 50 ms as far as public servers answer. */
-const MOST_UNDER_WAY = 100;
+const MOST_UNDER_WAY = 150;
+/** Servers answer ever later before they cut off, and a question that waits too long is lost. */
+const SLOW_ANSWER_MS = 5_000;
+const FEWEST_WHEN_SLOW = 4;
 /** After each refusal in a row. */
 const RESTS_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
 /** How servers say that they are asked too much. */
@@ -32,9 +37,10 @@ export function createPacedRequests(connection: ElectrumRequests) {
   let underWay = 0;
   let restsInARow = 0;
   let isResting = false;
+  const isLost = () => connection.connected === false;
 
   function askNext(): void {
-    while (!isResting && underWay < Math.floor(limit)) {
+    while (!isResting && !isLost() && underWay < Math.floor(limit)) {
       const question = METHODS.map((method) => waiting.get(method)!)
         .find((questions) => questions.length > 0)
         ?.shift();
@@ -49,16 +55,21 @@ export function createPacedRequests(connection: ElectrumRequests) {
 
   async function ask(question: Question): Promise<void> {
     const { method, param, resolve, reject } = question;
+    const askedAt = performance.now();
     try {
       resolve(await connection.request(method, [param]));
       restsInARow = 0;
-      limit = Math.min(MOST_UNDER_WAY, limit + 1 / limit);
+      const isSlow = performance.now() - askedAt > SLOW_ANSWER_MS;
+      if (!isSlow) limit = Math.min(MOST_UNDER_WAY, limit + 1 / limit);
+      else if (limit > FEWEST_WHEN_SLOW) limit--;
     } catch (error) {
       const isRefused = isOverload(error);
       // A line that was cut, or a server that fell silent, may have had enough as well.
       if (isRefused || !(isAnswered(error) || isNotSent(error))) rest();
-      if (isRefused && question.refusals++ < RESTS_MS.length)
-        waiting.get(method)!.unshift(question);
+      const isRepeated = isRefused
+        ? question.refusals++ < RESTS_MS.length
+        : isLost() && !isAnswered(error);
+      if (isRepeated) waiting.get(method)!.unshift(question);
       else reject(error);
     }
   }
@@ -75,11 +86,13 @@ export function createPacedRequests(connection: ElectrumRequests) {
     }, restMs).unref();
   }
 
-  return (method: PacedMethod, param: string): Promise<unknown> =>
+  const request = (method: PacedMethod, param: string): Promise<unknown> =>
     new Promise((resolve, reject) => {
       waiting.get(method)!.push({ method, param, refusals: 0, resolve, reject });
       askNext();
     });
+  /** `goOn` is for a new connection. */
+  return Object.assign(request, { goOn: askNext });
 }
 
 /** The server would answer later, or somebody who asks less. */

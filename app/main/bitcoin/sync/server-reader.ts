@@ -15,8 +15,8 @@ export interface ServerReader {
   transaction: (txid: string) => Promise<DecodedTx>;
   /** The server tells of a change. */
   noteStatus: (scriptHash: string, status: unknown) => void;
-  /** Asks for every status anew. Subscriptions end with their connection. */
-  forgetStatuses: () => void;
+  /** Asks for an address's status anew, or for every one: subscriptions end with their connection. */
+  forgetStatuses: (scriptHash?: string) => void;
 }
 
 const NEVER_USED: readonly HistoryEntry[] = [];
@@ -75,7 +75,11 @@ export function createServerReader(connection: ElectrumRequests, txCache: TxCach
       if (statuses.has(scriptHash))
         statuses.set(scriptHash, Promise.resolve(readStatus(newStatus)));
     },
-    forgetStatuses: () => statuses.clear(),
+    forgetStatuses(scriptHash) {
+      if (scriptHash) statuses.delete(scriptHash);
+      else statuses.clear();
+      ask.goOn();
+    },
   };
 }
 

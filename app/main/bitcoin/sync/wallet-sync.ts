@@ -42,8 +42,11 @@ export interface WalletSync {
   read: (options: ReadOptions) => Promise<WalletContents>;
   /** The server tells that something happened on an address. */
   noteStatus: (scriptHash: string, status: unknown) => void;
-  /** Asks about every address anew: on a new connection, and when the wallet doubts what it was told. */
-  forgetStatuses: () => void;
+  /**
+   * Asks about an address anew, or about every one: on a new connection, and when the wallet doubts what it
+   * was told.
+   */
+  forgetStatuses: (scriptHash?: string) => void;
 }
 
 export function createWalletSync(options: WalletSyncOptions): WalletSync {

@@ -1,9 +1,15 @@
 import assert from "node:assert/strict";
 import { once } from "node:events";
+import { networkInterfaces } from "node:os";
 import { test } from "node:test";
 import { ElectrumClient } from "../../../../app/main/bitcoin/electrum/client.js";
 import { MAX_BUFFER_BYTES } from "../../../../app/main/bitcoin/electrum/line-framer.js";
+import { startElectrum } from "../../../../peers/electrum/index.js";
 import { localServers, SILENCE } from "../../../support/electrum-connection.js";
+
+const hasIPv6 = Object.values(networkInterfaces()).some((addresses) =>
+  addresses?.some(({ family }) => family === "IPv6"),
+);
 
 async function connect(servers = localServers(() => SILENCE), requestTimeoutMs = 5_000) {
   const { createConnection } = servers;
@@ -92,4 +98,15 @@ test("a connection that never comes about is given up", async () => {
   const { createConnection } = localServers(undefined, { isUp: () => false });
   const refused = new ElectrumClient({ host: "two", port: 2, createConnection });
   await assert.rejects(refused.connect(), { message: "two is down" });
+});
+
+test("a server may be an IPv6 address, in brackets too", { skip: !hasIPv6 }, async (t) => {
+  const network = await startElectrum();
+  t.after(() => network.stop());
+  for (const host of ["::ffff:127.0.0.1", "[::ffff:127.0.0.1]"]) {
+    const client = new ElectrumClient({ host, port: network.server.port });
+    await client.connect();
+    assert.equal((await client.handshake())[1], "1.4");
+    client.close();
+  }
 });

@@ -1,4 +1,5 @@
 import assert from "node:assert/strict";
+import { Duplex } from "node:stream";
 import { afterEach, beforeEach, mock, test } from "node:test";
 import {
   ElectrumManager,
@@ -109,6 +110,76 @@ test("a connection that no longer answers the keep-alive is replaced", async () 
   await Promise.all([waiting, last]);
   await passTime(1_000);
   assert.deepEqual(states.slice(0, 3), ["connecting", "connected one", "reconnecting"]);
+  manager.stop();
+});
+
+test("a server that soon cuts every connection is called ever less", async () => {
+  const elapsed = mock.method(performance, "now", () => 0);
+  const { createConnection, server, connections } = localServers();
+  const { manager } = manage({ createConnection, servers: [ONE] });
+  const started = manager.start();
+  await settle();
+  await passTime(250);
+  await started;
+  for (const seconds of [1, 2, 4, 8, 16, 32, 60, 60]) {
+    server().cut();
+    await settle();
+    const before = connections.length;
+    await passTime(seconds * 1_000 - 1);
+    assert.equal(connections.length, before, `waits ${seconds} s`);
+    await passTime(1);
+    await passTime(250);
+    assert.equal(manager.connected, true);
+  }
+  elapsed.mock.mockImplementation(() => 30_000);
+  server().cut();
+  await settle();
+  await passTime(1_000);
+  await passTime(250);
+  assert.equal(manager.connected, true, "one that lasted is no such server");
+  elapsed.mock.restore();
+  manager.stop();
+});
+
+test("a server that no longer tells of blocks is left, one that is a moment late is not", async () => {
+  let height = 10;
+  const { createConnection, server } = localServers(() => ({ height }));
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  await manager.start();
+  await passTime(60_000);
+  height = 11;
+  await passTime(60_000);
+  server().notify("blockchain.headers.subscribe", { height });
+  await passTime(60_000);
+  height = 12;
+  await passTime(60_000);
+  assert.deepEqual(states, ["connecting", "connected one"]);
+  await passTime(60_000);
+  assert.equal(manager.connected, false);
+  await passTime(1_000);
+  await passTime(250);
+  assert.equal(manager.connected, true);
+  manager.stop();
+});
+
+test("a remembered server that says nothing holds up the others for three seconds", async () => {
+  const { createConnection } = localServers();
+  let isFirst = true;
+  const { manager } = manage({
+    preferredServer: ONE,
+    createConnection: (host, port, onConnected) => {
+      if (!isFirst) return createConnection(host, port, onConnected);
+      isFirst = false;
+      queueMicrotask(onConnected);
+      return new Duplex({ read() {}, write: (_chunk, _encoding, done) => done() });
+    },
+  });
+  const started = manager.start();
+  await settle();
+  await passTime(3_000);
+  await passTime(250);
+  await started;
+  assert.equal(manager.connected, true);
   manager.stop();
 });
 

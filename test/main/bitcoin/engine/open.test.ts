@@ -47,6 +47,43 @@ test("an open wallet shows what it is paid, and gives out a fresh address afterw
   assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
 });
 
+test("a first look that loses its connection again and again goes on where it was", async (t) => {
+  const { network, openWallet, walletFile, asked } = await prepareWallet(t);
+  const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
+  network.behaviour.answerAfterMs = 20;
+  await openWallet();
+  const GET = "blockchain.transaction.get";
+  for (const count of [50, 130, 210]) {
+    await until(() => asked(GET) >= count);
+    network.disconnect();
+    await until(({ server }) => server === null);
+    const { status } = await until(({ server }) => server);
+    assert.equal(status, "scanning");
+  }
+  const { balance, lastError } = await until((state) => state.balance);
+  assert.deepEqual([balance!.totalSat, lastError], [String(balanceSat), null]);
+  // What was under way is all that is asked for again.
+  assert.ok(asked(GET) <= 300 + 3 * 150, `${asked(GET)} transactions asked for`);
+  assert.ok(asked("blockchain.scripthash.get_history") <= 300 + 3 * 150);
+});
+
+test("a payment that the server doesn't tell of shows with its block, at the cost of one question", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  const ADDRESS = "blockchain.scripthash.subscribe";
+  network.behaviour.untoldNews = [ADDRESS];
+  await openWallet();
+  await until(({ balance }) => balance);
+  const countRequests = () => [...network.requests.values()].reduce((sum, count) => sum + count, 0);
+  const before = countRequests();
+  network.mine();
+  await until(() => countRequests() > before);
+  await until(({ scanning }) => !scanning);
+  assert.equal(countRequests(), before + 1);
+  network.fund(getReceiveAddress().address, 60_000n);
+  network.mine();
+  await until(({ balance }) => balance?.confirmedSat === "60000");
+});
+
 test("what can't be opened leaves the open wallet as it is", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   const wrong = { message: "Wrong password (or corrupt wallet file)" };

@@ -28,14 +28,14 @@ test("a server that has had enough is asked for less, and later", async () => {
   const params = Array.from({ length: 300 }, (_, index) => String(index));
   const answers = Promise.all(params.map((param) => ask(METHOD, param)));
   for (let turn = 0; turn < 10; turn++) await settle();
-  assert.equal(asked.length, 100, "nothing more is asked after a refusal");
-  assert.equal(most, 100);
+  assert.equal(asked.length, 150, "nothing more is asked after a refusal");
+  assert.equal(most, 150);
 
   isBusy = false;
   most = 0;
   mock.timers.tick(1_000);
   assert.deepEqual(await answers, params);
-  assert.ok(most >= 50 && most < 60, `${most} at a time`);
+  assert.ok(most >= 75 && most < 85, `${most} at a time`);
 });
 
 test("a server that keeps refusing isn't asked for ever", async () => {
@@ -57,4 +57,54 @@ test("a server that keeps refusing isn't asked for ever", async () => {
   }
   await refused;
   assert.equal(requests, 6);
+});
+
+test("a server that answers ever later is asked for less at a time", async () => {
+  let elapsed = 0;
+  const clock = mock.method(performance, "now", () => elapsed);
+  // One after the other, each of which takes it 100 ms.
+  const queue: (() => void)[] = [];
+  const longest: number[] = [];
+  const ask = createPacedRequests({
+    request: (_method, [param] = []) => {
+      longest.push(queue.length + 1);
+      return new Promise((resolve) => queue.push(() => resolve(param)));
+    },
+  });
+  const params = Array.from({ length: 600 }, (_, index) => String(index));
+  const answers = Promise.all(params.map((param) => ask(METHOD, param)));
+  while (queue.length > 0) {
+    elapsed += 100;
+    queue.shift()!();
+    await settle();
+  }
+  assert.deepEqual(await answers, params);
+  assert.ok(Math.max(...longest.slice(-100)) <= 60, `${longest.at(-1)} wait`);
+  clock.mock.restore();
+});
+
+test("what a lost connection leaves open is asked on the next one, and only once more", async () => {
+  const connection = {
+    connected: true,
+    asked: [] as string[],
+    async request(_method: string, [param]: readonly unknown[] = []) {
+      connection.asked.push(String(param));
+      await settle();
+      if (!connection.connected) throw new Error("Electrum connection closed");
+      return param;
+    },
+  };
+  const ask = createPacedRequests(connection);
+  const params = Array.from({ length: 200 }, (_, index) => String(index));
+  const answers = Promise.all(params.map((param) => ask(METHOD, param)));
+  connection.connected = false;
+  for (let turn = 0; turn < 5; turn++) {
+    await settle();
+    mock.timers.tick(60_000);
+  }
+  assert.equal(connection.asked.length, 150, "nothing is asked without a connection");
+  connection.connected = true;
+  ask.goOn();
+  assert.deepEqual(await answers, params);
+  assert.equal(connection.asked.length, 350);
 });

@@ -1,0 +1,20 @@
+// The public keys of a chain of addresses, of which a large wallet has thousands. The library's own step from
+// one key to the next takes several times as long: it hides secrets, and here there are none.
+import { createHmac } from "node:crypto";
+import { secp256k1 } from "@noble/curves/secp256k1.js";
+import type { HDKey } from "@scure/bip32";
+
+const { Point } = secp256k1;
+
+/** Keeps nothing private of the node. */
+export function childKeysOf({ publicKey, chainCode }: HDKey): (index: number) => Uint8Array {
+  const parent = Point.fromBytes(publicKey!);
+  return (index) => {
+    const step = Buffer.alloc(4);
+    step.writeUInt32BE(index);
+    const hash = createHmac("sha512", chainCode!).update(publicKey!).update(step).digest();
+    const factor = BigInt(`0x${hash.toString("hex", 0, 32)}`);
+    // Fails for a number that the curve has no place for. To meet one takes more than all computers.
+    return parent.add(Point.BASE.multiplyUnsafe(factor)).toBytes(true);
+  };
+}
