@@ -1,26 +1,23 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
-import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 
-async function pay(page: Page, address: string, amount: string): Promise<void> {
+async function send(page: Page, address: string, amount: string): Promise<void> {
   await page.click("#btnWalletSend");
-  await page.locator("#sendAddress").fill(address);
-  await page.locator("#sendAmount").fill(amount);
-  await page.click("#btnSend");
-  await page.waitForSelector("#sendConfirmDialog[open]");
-  await page.click("#btnConfirmSend");
-  await waitForText(page, "#sendStatusTitle", "Payment not confirmed yet");
+  await pay(page, address, amount);
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
   await page.keyboard.press("Escape");
   await page.waitForSelector("#saveRecipientDialog[open]");
   await page.keyboard.press("Escape");
   await page.click("#navAccount");
 }
 
-test("a payment that got lost is sent again by itself, or given up by the user", async (t) => {
+test("a payment that the network forgot is sent again by itself, or given up by the user", async (t) => {
   const { page, network, dataFolder } = await startBitcoinApplication(t, {
     config: { spendConfirm: false },
   });
@@ -37,25 +34,25 @@ test("a payment that got lost is sent again by itself, or given up by the user",
   await page.keyboard.press("Enter");
   await waitForText(page, "#historyList", "Received BTC");
 
-  network.behaviour.broadcast = { takes: false, then: "cut" };
-  await pay(page, friend!.address, "0.0005");
-  await waitForText(page, "#historyList", "Not confirmed by the network");
-  network.behaviour.broadcast = undefined;
-  network.mine();
+  await send(page, friend!.address, "0.0005");
   await waitForText(page, "#historyList", "In mempool");
-  assert.equal(network.mempool().length, 1);
-  network.mine();
-  await waitForText(page, "#historyList", "1/6 conf");
+  const [lost] = network.mempool();
+  network.drop(lost!.txid);
+  while (network.mempool().length === 0) await delay(5);
 
-  network.behaviour.broadcast = { takes: false, then: "cut" };
-  await pay(page, friend!.address, "0.0004");
+  network.behaviour.broadcast = { takes: false, then: { refuse: "mempool min fee not met" } };
+  network.drop(lost!.txid);
+  await waitForText(page, "#historyList", "Not accepted by the network");
   await page.locator("#historyList .rowNotice button").click();
   await page.click('#giveUpConfirmDialog [value="give-up"]');
   await waitForText(page, "#historyList", "Payment given up");
   await page.locator("#historyList .rowNotice button").click();
   await page.waitForFunction(() => !document.querySelector("#historyList .rowNotice"));
-  network.behaviour.broadcast = undefined;
+
+  // Whoever still has the first one can't have it paid beside the second.
+  delete network.behaviour.broadcast;
+  await send(page, friend!.address, "0.0004");
   network.mine();
-  await waitForText(page, "#historyList", "2/6 conf");
-  assert.equal(network.mempool().length, 0);
+  await waitForText(page, "#historyList", "1/6 conf");
+  assert.throws(() => network.broadcast(lost!.bytes.toString("hex")), /inputs-missingorspent/);
 });

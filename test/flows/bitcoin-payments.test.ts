@@ -5,7 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
-import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -13,12 +13,8 @@ const PASSWORD = "correct horse";
 const read = (page: Page, id: string) => page.$eval(`#${id}`, ({ textContent }) => textContent);
 
 /** Up to the engine's answer. */
-async function pay(page: Page, address: string, amount: string): Promise<void> {
-  await page.locator("#sendAddress").fill(address);
-  await page.locator("#sendAmount").fill(amount);
-  await page.click("#btnSend");
-  await page.waitForSelector("#sendConfirmDialog[open]");
-  await page.click("#btnConfirmSend");
+async function payWithPassword(page: Page, address: string, amount: string): Promise<void> {
+  await pay(page, address, amount);
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.type("#pwdConfirmInput", PASSWORD);
   await page.keyboard.press("Enter");
@@ -51,7 +47,7 @@ test("a payment arrives with the fee that was chosen, and one that no server too
   await page.locator("#btnOpenSend").click();
   await page.locator("#feeCustomRate").fill("7.5");
 
-  await pay(page, friend!, "0.01");
+  await payWithPassword(page, friend!, "0.01");
   await waitForText(page, "#sendStatusTitle", "Transaction sent");
   const [first] = electrum.mempool();
   const size = Number(/(\d+) vB$/.exec(await read(page, "confirmFeeRate"))![1]);
@@ -63,7 +59,7 @@ test("a payment arrives with the fee that was chosen, and one that no server too
   await waitForText(page, "#contactBookList .rowTitle", "Friend");
 
   electrum.behaviour.broadcast = { takes: false, then: { refuse: "server busy" } };
-  await pay(page, shop!, "0.02");
+  await payWithPassword(page, shop!, "0.02");
   await waitForText(page, "#sendStatusTitle", "Payment not confirmed yet");
   await page.keyboard.press("Escape");
   await page.locator("#btnSaveRecipientDismiss").click();

@@ -4,10 +4,13 @@ import { type AddressInfo, createServer } from "node:net";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
-import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
+/** Of signet, and nobody's here. */
+const SHOP = "tb1qw508d6qejxtdg4y5r3zarvary0c5xw7kxpjzsx";
+const read = (page: Page, selector: string) => page.$eval(selector, (found) => found.textContent);
 const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
@@ -32,15 +35,33 @@ test("a Bitcoin wallet from its first word to its return on another computer", a
   const phrase = await page.$$eval("#skSeedWords .seedChip", (chips) =>
     chips.map((chip) => chip.lastChild!.textContent).join("\n"),
   );
-  const address = await page.$eval("#skAddress", (line) => line.textContent);
+  const address = await read(page, "#skAddress");
   await page.keyboard.press("Escape");
 
   electrum.fund(address, 150_000n);
-  await waitForText(page, "#sidebarBalanceAmount", "0.0015");
+  await waitForText(page, "#historyList", "In mempool");
+  electrum.mine();
+  await waitForText(page, "#historyList", "1/6 conf");
+
+  await page.click("#btnWalletSend");
+  await page.locator("#feeCustomRate").fill("3");
+  await pay(page, SHOP, "0.0005");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await page.keyboard.press("Escape");
+  await page.locator("#btnSaveRecipientDismiss").click();
+  const { feeSat } = electrum.mempool()[0]!;
+  const balance = `0.000${100_000n - feeSat}`;
+  electrum.mine();
+
   await page.click("#navLock");
   await unlock(page);
-  await page.waitForSelector("#unlockOverlay.hidden");
-  await waitForText(page, "#sidebarBalanceAmount", "0.0015");
+  await waitForText(page, "#sidebarBalanceAmount", balance);
+  await waitForText(page, "#historyList", "2/6 conf");
+  const history = await read(page, "#historyList");
+  assert.match(history, /Sent BTC1\/6 conf.*Received BTC2\/6 conf/s);
   await quit();
 
   const other = await startBitcoinApplication(t, { electrum });
@@ -53,7 +74,9 @@ test("a Bitcoin wallet from its first word to its return on another computer", a
   });
   await other.page.click("#btnRestoreConfirm");
   await view(other.page, "account");
-  await waitForText(other.page, "#sidebarBalanceAmount", "0.0015");
+  await waitForText(other.page, "#sidebarBalanceAmount", balance);
+  await waitForText(other.page, "#historyList", "2/6 conf");
+  assert.equal(await read(other.page, "#historyList"), history);
   assert.equal(await other.page.$("dialog[open]"), null);
 });
 

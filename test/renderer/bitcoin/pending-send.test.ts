@@ -84,6 +84,11 @@ const CASES: [name: string, change: Partial<PendingHistoryRow>, words: Words][] 
     ["Sent BTC", "Pending", "Sent to the network", null, ""],
   ],
   [
+    "taken long ago, and the history has yet to be read",
+    { sendStatus: "accepted", taken: true, canGiveUp: true, coinsListed: null },
+    ["Sent BTC", "Pending", "Sent to the network", null, ""],
+  ],
+  [
     "taken long ago",
     { sendStatus: "accepted", taken: true, canGiveUp: true },
     [

@@ -362,6 +362,27 @@ test("what was refused says so, and nothing looks sent", async () => {
   assert.equal(await text(page, "sendAmount"), "0.0125");
 });
 
+test("whoever locked the wallet before the payment went out reads so after the next unlock", async () => {
+  const page = await openSend({ answers: { send: { error: "The wallet was closed" } } });
+  await page.evaluate(() => (engine.held = ["send"]));
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open]");
+  await page.evaluate(() => {
+    btc.setSessionPassword(null);
+    engine.answer("send");
+  });
+  await page.waitForSelector("#sendStatusDialog:not([open])");
+  await page.evaluate((password) => btc.setSessionPassword(password), PASSWORD);
+  await page.$eval("#btnOpenSend", (button) => (button as HTMLElement).click());
+  assert.match(
+    String(await text(page, "sendLog")),
+    /^Nothing was sent because the wallet was locked/,
+  );
+  await page.type("#sendAmount", "1");
+  assert.equal(await text(page, "sendLog"), "");
+});
+
 test("the words for an unconfirmed payment stay until it stands otherwise", async () => {
   const unconfirmed = { ...result, broadcastUnconfirmed: true };
   const page = await openSend({ answers: { send: { ok: true, ...unconfirmed } } });

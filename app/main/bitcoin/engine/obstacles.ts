@@ -13,6 +13,9 @@ const ANOTHER_ADDRESS =
 export const COINS_CHANGED =
   "The wallet's coins changed since this preview — please review the transaction again";
 
+export const STILL_READING =
+  "The wallet is still reading its coins from the server. Try again in a moment.";
+
 /** Before the coins are chosen, without `inputs`: only what no choice of coins can avoid stands in the way. */
 export function assertNoObstacle(
   session: BitcoinSession,
@@ -96,7 +99,7 @@ function cannotShareCoin(
     `${retiredText(record)} A new payment to the same address has to spend one of those coins, ` +
     "so that only one of the two can ever go through.";
   if (!session.everSynced) {
-    return `${opening} The wallet is still reading its coins from the server. Try again in a moment.`;
+    return `${opening} ${STILL_READING}`;
   }
 
   const now = session.now();

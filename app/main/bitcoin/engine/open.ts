@@ -155,6 +155,7 @@ function createSession(
     recordsKey,
     recordsBlocked,
     pending,
+    waitingForBlock: [],
     paymentsOnTheirWay: { settle: settlePendingSends, view: viewOf, followUp },
     inFlight: new Set(),
     stopUnsaved: false,

@@ -11,7 +11,7 @@ import { TxPlanError } from "../tx/error.js";
 import { estimateSweep as estimateSweepOf, planTransaction } from "../tx/plan.js";
 import { estimateFeeTiers } from "./fee-tiers.js";
 import { nextAddress } from "./keys.js";
-import { assertNoObstacle, obstacleMessage } from "./obstacles.js";
+import { assertNoObstacle, obstacleMessage, STILL_READING } from "./obstacles.js";
 import { assertRecordsUsable } from "./records.js";
 import { type BitcoinSession, getBitcoinState, isOpen, requireSession } from "./session.js";
 
@@ -41,6 +41,8 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
 
   const payScript = Buffer.from(addressToScript(toAddress, session.network)).toString("hex");
   assertNoObstacle(session, { payScript });
+  // Without this the user would read that there are no coins.
+  if (!session.everSynced) throw new Error(STILL_READING);
   const plan = planPayment(session, { ...request, toAddress, feeRateSatPerVb });
   assertPlanFeeAllowed(plan);
   assertNoObstacle(session, { payScript, inputs: plan.inputs });

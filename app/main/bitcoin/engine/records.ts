@@ -8,12 +8,13 @@ export const CHECK_THE_FOLDER =
   "The folder the wallet file is in may not allow writing, its disk may be full, or another program may be using the wallet's files. Check that, then try again.";
 
 export function savePendingSends(session: BitcoinSession): void {
-  const { recordsFile, recordsKey, recordsBlocked, pending, network } = session;
+  const { recordsFile, recordsKey, recordsBlocked, network } = session;
   if (!isOpen(session) || !recordsKey) throw new RecordsError("closed", "The wallet is closed");
   // It may hold payments that this unlock never read.
   if (recordsBlocked) throw new RecordsError("blocked", `the records file is ${recordsBlocked}`);
+  const records = [...session.waitingForBlock, ...session.pending];
   try {
-    saveRecords(recordsFile, pending, recordsKey, network);
+    saveRecords(recordsFile, records, recordsKey, network);
   } catch (error) {
     const { message } = error as Error;
     console.warn(`[btc] could not write the records file ${recordsFile}:`, message);

@@ -7,17 +7,28 @@ import {
   paidByRival,
 } from "../pending/history.js";
 import { isLive } from "../pending/standing.js";
+import { markAccepted } from "./broadcast.js";
 import { savePendingSends } from "./records.js";
 import type { BitcoinSession } from "./session.js";
 
 export function settlePendingSends(session: BitcoinSession): void {
+  const { pending, waitingForBlock } = session;
   let isChanged = false;
-  for (const record of [...session.pending]) {
+  session.pending = [];
+  session.waitingForBlock = [];
+  // The older ones first: others may spend their change.
+  for (const record of [...waitingForBlock, ...pending]) {
     const verdict = judge(session, record);
-    if (!verdict) continue;
+    if (verdict === "in-mempool") {
+      session.waitingForBlock.push(record);
+      if (waitingForBlock.includes(record)) continue;
+      markAccepted(session, record);
+    } else if (verdict !== "over") {
+      session.pending.push(record);
+      if (!verdict) continue;
+      Object.assign(record, verdict);
+    }
     isChanged = true;
-    if (verdict === "over") session.pending = session.pending.filter((other) => other !== record);
-    else Object.assign(record, verdict);
   }
   if (!isChanged) return;
   try {
@@ -33,9 +44,12 @@ export function settlePendingSends(session: BitcoinSession): void {
 function judge(
   session: BitcoinSession,
   record: PendingRecord,
-): "over" | Partial<PendingRecord> | null {
+): "over" | "in-mempool" | Partial<PendingRecord> | null {
   const { history, utxos, txCache } = session;
-  if (isSeen(record, history, utxos, txCache)) return "over";
+  if (isSeen(record, history, utxos, txCache)) {
+    const inBlocks = history.filter(({ confirmations }) => confirmations >= 1);
+    return isSeen(record, inBlocks, utxos, txCache) ? "over" : "in-mempool";
+  }
   if (record.failedAt !== null) return null;
 
   const conflictTxid = findConfirmedConflict(record, history, txCache);

@@ -9,6 +9,7 @@ export type TxPlanErrorCode =
   | "bad-address"
   | "bad-input"
   | "bad-fee-rate"
+  | "too-large"
   | "bad-tx"
   | "bad-prev-tx"
   | "input-value-mismatch"

@@ -11,6 +11,9 @@ import {
   outputTypeForAddress,
 } from "./sizes.js";
 
+/** Virtual bytes: nodes don't relay larger transactions. */
+const MAX_VSIZE = 100_000;
+
 interface PlanRequest {
   /** The coins that may be spent. */
   utxos: readonly CoinEntry[];
@@ -33,7 +36,14 @@ export function planTransaction(request: PlanRequest): TxPlan {
     throw new TxPlanError("insufficient-funds", "No spendable coins", { availableSat: 0n });
   }
   const payeeType = outputTypeForAddress(targetAddress, networkName);
-  return sweep ? planSweep(request, payeeType) : planPayment(request, payeeType);
+  const plan = sweep ? planSweep(request, payeeType) : planPayment(request, payeeType);
+  if (plan.vsize > MAX_VSIZE) {
+    throw new TxPlanError(
+      "too-large",
+      `This payment would spend ${plan.inputs.length} coins, more than fit into one transaction. Send a smaller amount.`,
+    );
+  }
+  return plan;
 }
 
 function planSweep({ utxos, targetAddress, feeRateSatPerVb }: PlanRequest, payeeType: AddressType) {

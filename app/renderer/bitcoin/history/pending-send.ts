@@ -108,18 +108,21 @@ export function pendingSendRowText(
         action: "hide",
         isCounted: false,
       };
-    case "accepted":
+    case "accepted": {
+      // Before the wallet has been read, nothing is missing from its history.
+      const isMissing = giveUp && payment.coinsListed !== null;
       return {
         label: "Sent BTC",
         status: "Pending",
         tone: "warning",
         when: "Sent to the network",
-        notice: giveUp
+        notice: isMissing
           ? "A server took this payment, but it has not shown in this wallet's history. If you no longer expect it to go through, you can give up on it."
           : "",
-        action: giveUp,
+        action: isMissing ? giveUp : null,
         isCounted: true,
       };
+    }
     case "stopped":
       return {
         ...describeStoppedBriefly(payment),

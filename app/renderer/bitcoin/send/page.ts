@@ -1,6 +1,6 @@
 // The Bitcoin page's steps of a payment: the engine's plan, its confirmation, and the one outcome.
 import { createLogger } from "../../lib/logger.js";
-import { createSendFlow } from "../../lib/send/send-flow.js";
+import { createSendFlow, SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { createSendForm } from "../../lib/send/send-form.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import {
@@ -80,10 +80,15 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
       openSendStatus(SENDING);
     },
     showChecking() {},
-    async send(plan) {
+    async send(plan, { sessionEnded }) {
       const { planId } = plan;
-      const result = await bitcoin.send({ planId, ...feeAcknowledgement(plan) });
-      return { ...result, txId: result.txid };
+      try {
+        const result = await bitcoin.send({ planId, ...feeAcknowledgement(plan) });
+        return { ...result, txId: result.txid };
+      } catch (error) {
+        // Only this sentence is said again after the next unlock, when the user can read it.
+        throw sessionEnded() ? new Error(SESSION_ENDED_TEXT, { cause: error }) : error;
+      }
     },
     describeFailure(error) {
       if (!error) return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };

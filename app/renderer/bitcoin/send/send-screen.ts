@@ -2,6 +2,7 @@
 import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
+import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
 import { onBtcState } from "../account/render-wallet.js";
@@ -79,7 +80,8 @@ function resetForm(): void {
   getInput("sendNote").value = "";
   state.sendAmountMode = "BTC";
   state.sendSweep = false;
-  if (!isSendNoteShown()) setText($("sendLog"), "");
+  const isToBeRead = isSendNoteShown() || $("sendLog").textContent === SESSION_ENDED_TEXT;
+  if (!isToBeRead) setText($("sendLog"), "");
   paintAmount();
 }
 

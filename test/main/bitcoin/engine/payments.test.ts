@@ -161,6 +161,32 @@ test("a forgotten payment is sent again for a while; once given up, the next one
   );
 });
 
+test("a payment that the network forgets after it was in the history is neither lost nor paid twice", async (t) => {
+  const { network, openWallet } = await prepareFundedWallet(t, {
+    coinsSat: [900_000n, 1_000_000n],
+  });
+  const { txid } = await pay(PAYEE, 850_000);
+  const isShown = () => getHistory().some((row) => row.txid === txid && !("sendStatus" in row));
+  await until(({ pendingSends }) => isShown() && pendingSends.length === 0);
+  const { totalSat } = getBalance();
+
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  network.drop(txid);
+  await until(() => onItsWay(txid));
+  assert.equal(getBalance().totalSat, totalSat);
+  await assert.rejects(pay(PAYEE, 850_000), /^Error: An earlier payment of 0.0085 BTC to this/);
+  network.behaviour.broadcast = undefined;
+  await until(() => network.transaction(txid) && isShown());
+
+  // Also when it was forgotten while the wallet was closed.
+  close();
+  network.behaviour.broadcast = { takes: false, then: "silence" };
+  network.drop(txid);
+  await openWallet();
+  await until(({ balance }) => balance);
+  assert.deepEqual([getBalance().totalSat, onItsWay(txid)?.txid], [totalSat, txid]);
+});
+
 test("a payment that was given up can be repeated to the byte, and a refusal leaves it given up", async (t) => {
   const { network } = await prepareFundedWallet(t);
   network.behaviour.broadcast = { takes: false, then: "silence" };

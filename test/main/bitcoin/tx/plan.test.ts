@@ -108,6 +108,18 @@ test("a sweep spends everything, and its fee comes out of the amount", () => {
   assert.deepEqual(estimateSweep([], 1), { totalSat: 0n, feeSat: 53n });
 });
 
+test("no more coins are spent than nodes relay in one transaction", () => {
+  const [coin] = coinsWorth(worth(1_000n)) as [CoinEntry];
+  const coins = Array.from({ length: 1_471 }, (_, vout) => ({ ...coin, vout }));
+  const error = {
+    code: "too-large",
+    message: /^This payment would spend 147\d coins, more than fit/,
+  };
+  assert.equal(plan(coins.slice(2), { sweep: true }).vsize, 99_936);
+  assert.throws(() => plan(coins, { sweep: true }), error);
+  assert.throws(() => plan(coins, { amountSat: 1_370_000n }), error);
+});
+
 test("what can't be paid is refused with its reason", () => {
   const refusals: [coins: CoinChoice[], request: Request, error: Record<string, unknown>][] = [
     [[], {}, { code: "insufficient-funds", message: "No spendable coins", availableSat: 0n }],

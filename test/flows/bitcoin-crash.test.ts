@@ -1,0 +1,59 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import { startElectrum } from "../../peers/electrum/index.js";
+import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
+import { unlock, waitForText } from "../support/zano-application.js";
+
+const PASSWORD = "correct horse";
+
+test("a payment whose reply got lost before a crash is found again, and not repeated", async (t) => {
+  const ends: (() => unknown)[] = [];
+  // The last one first: all applications work in the one folder.
+  t.after(async () => {
+    for (const end of ends.reverse()) await end();
+  });
+  const after = (end: () => unknown) => void ends.push(end);
+  const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  after(() => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 50 }));
+  const electrum = await startElectrum();
+  after(() => electrum.stop());
+  const [wallet, friend] = ["savings", "friend"].map((name) =>
+    electrum.createWallet(path.join(dataFolder, `${name}.btcw`), PASSWORD, { transactions: 4 }),
+  );
+  const bitcoin = {
+    network: "signet",
+    electrumServers: [electrum.server],
+    lastWalletPath: wallet!.file,
+  };
+  async function start() {
+    const config = { spendConfirm: false, bitcoin };
+    const application = await startBitcoinApplication({ after }, { electrum, config, dataFolder });
+    await unlock(application.page, PASSWORD);
+    return application;
+  }
+
+  const first = await start();
+  await waitForText(first.page, "#sidebarBalanceAmount", "0.004");
+  await first.page.click("#btnWalletSend");
+  electrum.behaviour.broadcast = { takes: true, then: "silence" };
+  await pay(first.page, friend!.address, "0.0005");
+  while (electrum.mempool().length === 0) await delay(5);
+  await first.crash();
+  const { txid, feeSat } = electrum.mempool()[0]!;
+
+  // Until the wallet has a server again, it goes by its own record.
+  electrum.behaviour.connections = "refused";
+  const { page } = await start();
+  await waitForText(page, "#historyList", "Not confirmed by the network");
+  delete electrum.behaviour.connections;
+  await waitForText(page, "#historyList", "In mempool");
+  await waitForText(page, "#sidebarBalanceAmount", `0.00${350_000n - feeSat}`);
+  electrum.mine();
+  await waitForText(page, "#historyList", "1/6 conf");
+  assert.equal(electrum.transaction(txid)?.height, electrum.chain.height());
+  assert.equal(electrum.requests.get("blockchain.transaction.broadcast"), 1);
+});
