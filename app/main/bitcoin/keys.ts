@@ -55,7 +55,7 @@ export function getNetwork(networkName: string): AddressParameters {
 }
 
 /** The number of the network's coin in derivation paths (SLIP-44). */
-export function coinTypeFor(networkName: string): 0 | 1 {
+function coinTypeFor(networkName: string): 0 | 1 {
   return getNetwork(networkName) === NETWORK ? 0 : 1;
 }
 
