@@ -123,6 +123,12 @@ export function toChain(value: unknown): Chain {
   return isChain(value) ? value : "zano";
 }
 
+/** "A Bitcoin" or "An Ethereum", for a sentence about one of the network's wallets. */
+export function nameWithArticle(chain: Chain): string {
+  const { name } = NETWORKS[chain];
+  return `${/^[AEIOU]/.test(name) ? "An" : "A"} ${name}`;
+}
+
 /** The chain of a wallet that can receive on a network of the swap catalogue, by its code in any case. */
 export function chainForNetwork(network: string): Chain | null {
   return CHAINS.find((chain) => NETWORKS[chain].ticker === network.toUpperCase()) ?? null;

@@ -1,7 +1,8 @@
 // A Bitcoin network of one server: a chain in memory with an Electrum server in front.
 import type { BitcoinNetwork } from "../../app/bridge/records/bitcoin.js";
-import { addressToScript, DEFAULT_PURPOSE, generateMnemonic } from "../../app/main/bitcoin/keys.js";
+import { addressToScript, DEFAULT_PURPOSE } from "../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../app/main/bitcoin/store.js";
+import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";
 import type { ElectrumBehaviour } from "./behaviour.js";
 import { createChain, sum, unsigned, type Chain, type KnownTransaction } from "./chain.js";
 import { fillWallet } from "./fill-wallet.js";

@@ -33,7 +33,7 @@ export const fromDisplay = (hex: string) => Buffer.from(hex, "hex").reverse();
 
 export const txidOf = (transaction: Transaction) =>
   toDisplay(hash256(encodeTransaction(transaction, { witness: false })));
-export const hasWitness = ({ inputs }: Transaction) => inputs.some((input) => input.witness.length);
+const hasWitness = ({ inputs }: Transaction) => inputs.some((input) => input.witness.length);
 
 /** In virtual bytes: what a witness holds counts a quarter. */
 export function virtualSize(transaction: Transaction): number {

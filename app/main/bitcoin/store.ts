@@ -1,29 +1,9 @@
 // The file of a Bitcoin wallet: its recovery phrase, encrypted with its password. It is written once, when
 // the wallet is made, since a file that is written at every payment can be lost at every payment.
-import { NETWORKS } from "../../bridge/networks.js";
-import {
-  type FileKind,
-  isFileOf,
-  loadEncryptedFile,
-  resolveFile,
-  saveEncryptedFile,
-} from "../wallets/encrypted-file.js";
+import { loadEncryptedFile, saveEncryptedFile, walletFileKind } from "../wallets/encrypted-file.js";
 import type { WalletPayload } from "./model.js";
 
-const WALLET_FILE: FileKind = {
-  format: "btcw",
-  extension: NETWORKS.bitcoin.walletFileEnding,
-  noun: "wallet",
-  title: "Bitcoin wallet",
-};
-
-export function resolveWalletPath(folder: string, name: string): string {
-  return resolveFile(WALLET_FILE, folder, name);
-}
-
-export function isWalletFile(file: string): boolean {
-  return isFileOf(WALLET_FILE, file);
-}
+const WALLET_FILE = walletFileKind("bitcoin");
 
 /** Replaces a wallet that is there. */
 export function saveWallet(file: string, payload: WalletPayload, password: string): void {

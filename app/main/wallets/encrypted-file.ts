@@ -2,6 +2,7 @@
 import { randomBytes, scryptSync } from "node:crypto";
 import { readFileSync } from "node:fs";
 import path from "node:path";
+import { type Chain, NETWORKS } from "../../bridge/networks.js";
 import { writeFileAtomic } from "../atomic-file.js";
 import {
   CIPHER,
@@ -57,6 +58,16 @@ interface Envelope {
   kdf?: Partial<Record<"name" | "salt" | keyof KeyCost, unknown>>;
   cipher?: { name?: unknown; iv?: unknown };
   data?: unknown;
+}
+
+export function walletFileKind(chain: Chain): FileKind {
+  const { name, walletFileEnding } = NETWORKS[chain];
+  return {
+    format: walletFileEnding.slice(1),
+    extension: walletFileEnding,
+    noun: "wallet",
+    title: `${name} wallet`,
+  };
 }
 
 /** Where the file of that name lies in the folder. */

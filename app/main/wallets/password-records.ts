@@ -1,4 +1,5 @@
 // What the request handlers ask of the password records.
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../bridge/error-marks.js";
 import type { Chain } from "../../bridge/networks.js";
 import { getConfig } from "../config/config.js";
 import { wipeKeys } from "./notes-sync.js";
@@ -16,6 +17,16 @@ export function spendConfirmRequired(): boolean {
   } catch {
     return true;
   }
+}
+
+/** Before a phrase is shown, which the user can't do without. */
+export function assertPasswordConfirmed(chain: Chain): void {
+  if (!hasGrantFor(chain)) throw new Error(AUTHORIZATION_REQUIRED_ERROR);
+}
+
+/** Before a payment, unless the user does without the question. */
+export function assertMaySpend(chain: Chain): void {
+  if (spendConfirmRequired()) assertPasswordConfirmed(chain);
 }
 
 /** Called when a close is asked for: by its end another wallet may be open, with a record of its own. */

@@ -1,5 +1,5 @@
 // Amounts as the Bitcoin page writes them.
-import { atomicToDisplayString } from "../lib/amounts/currency.js";
+import { atomicToDisplayString, USD_FMT } from "../lib/amounts/currency.js";
 
 export const BTC_DECIMALS = 8;
 export const SATS_PER_BTC = 10 ** BTC_DECIMALS;
@@ -13,11 +13,6 @@ export function formatBtc(satoshis: bigint): string {
 export function toSatBig(value: string | number | null | undefined): bigint {
   const text = String(value ?? 0).trim();
   return /^\d+$/.test(text) ? BigInt(text) : 0n;
-}
-
-/** "$1,234.50" */
-export function USD_FMT(dollars: number): string {
-  return `$${dollars.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 }
 
 /** "≈ $1,234.50", or "" without a price. For a glance, so it may pass through floating point. */

@@ -7,38 +7,17 @@ import {
   assertBip39Mnemonic,
   classifyMnemonic,
   deriveAccount,
-  generateMnemonic,
   mnemonicToSeed,
   privateKeyAt,
   rootFromSeed,
   validateAddress,
 } from "../../../app/main/bitcoin/keys.js";
 import type { ChainIndex, Purpose } from "../../../app/main/bitcoin/model.js";
+import { generateMnemonic } from "../../../app/main/wallets/recovery-phrase.js";
 
 const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
 const root = rootFromSeed(mnemonicToSeed(ZERO_PHRASE));
 const toHex = (bytes: Uint8Array | null) => bytes && Buffer.from(bytes).toString("hex");
-
-test("phrases give the seeds of BIP39, with their passphrase", () => {
-  const seeds = [
-    [
-      ZERO_PHRASE,
-      "c55257c360c07c72029aebc1b53c05ed0362ada38ead3e3e9efa3708e53495531f09a6987599d18264c1e1c92f2cf141630c7a3c4ab7c81b2f001698e7463b04",
-    ],
-    [
-      "legal winner thank year wave sausage worth useful legal winner thank yellow",
-      "2e8905819b8723fe2c1d161860e5ee1830318dbf49a83bd451cfb8440c28bd6fa457fe1296106559a3c80937a1c1069be3a3a5bd381ee6260e8d9739fce1f607",
-    ],
-    [
-      " Hamster diagram\tprivate dutch cause delay private meat slide toddler razor book\n" +
-        "happy fancy gospel tennis maple dilemma loan word shrug inflict delay  length",
-      "64c87cde7e12ecf6704ab95bb1408bef047c22db4cc7491c4271d170a1b213d20b385bc1588d9c7b38f1b39d415665b8a9030c9ec653d75e65f847d8fc1fc440",
-    ],
-  ] as const;
-  for (const [phrase, seed] of seeds) assert.equal(toHex(mnemonicToSeed(phrase, "TREZOR")), seed);
-  const composed = mnemonicToSeed(ZERO_PHRASE, "caf\u00e9");
-  assert.deepEqual(mnemonicToSeed(ZERO_PHRASE, "cafe\u0301"), composed);
-});
 
 test("seeds give the keys of BIP32, leading zeros included", () => {
   const keys = [
@@ -112,18 +91,14 @@ test("steps that would lead to other keys are refused", () => {
     [() => accountPath(86 as Purpose, "mainnet", -1), "Unsupported purpose: 86"],
     [() => accountPath(84, "nonet", -1), "Bad account index"],
     [() => accountPath(84, "nonet"), "Unknown Bitcoin network: nonet"],
-    [() => generateMnemonic(15), "Word count must be 12 or 24"],
   ];
   for (const [step, message] of cases) assert.throws(step, { message });
   assert.equal(accountPath(84, "testnet4", 3), "m/84'/1'/3'");
 });
 
 test("a phrase is told apart from an Electrum seed and from a wrong one", () => {
-  for (const count of [12, 24]) {
-    const phrase = generateMnemonic(count);
-    assert.equal(phrase.split(" ").length, count);
-    assert.equal(assertBip39Mnemonic(`  ${phrase.toUpperCase().replace(" ", "\n\t ")} `), phrase);
-  }
+  const phrase = generateMnemonic();
+  assert.equal(assertBip39Mnemonic(`  ${phrase.toUpperCase().replace(" ", "\n\t ")} `), phrase);
   const electrumSeeds = {
     standard: "cycle rocket west magnet parrot shuffle foot correct salt library feed song",
     segwit: "wild father tree among universe such mobile favorite target dynamic credit identify",

@@ -4,12 +4,8 @@ import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from "n
 import path from "node:path";
 import { test } from "node:test";
 import type { WalletPayload } from "../../../app/main/bitcoin/model.js";
-import {
-  isWalletFile,
-  loadWallet,
-  resolveWalletPath,
-  saveWallet,
-} from "../../../app/main/bitcoin/store.js";
+import { loadWallet, saveWallet } from "../../../app/main/bitcoin/store.js";
+import { isFileOf, resolveFile, walletFileKind } from "../../../app/main/wallets/encrypted-file.js";
 
 const folder = path.join(dataFolder, "bitcoin");
 const password = "pässword";
@@ -116,6 +112,7 @@ test("a wallet that can't be saved leaves nothing behind", () => {
 });
 
 test("a wallet's name becomes its file's, if every system takes it", () => {
+  const kind = walletFileKind("bitcoin");
   const names = [
     "  My wallet  ",
     "a".repeat(100),
@@ -126,7 +123,7 @@ test("a wallet's name becomes its file's, if every system takes it", () => {
     "a.b",
   ];
   for (const name of names) {
-    assert.equal(resolveWalletPath(folder, name), path.join(folder, `${name.trim()}.btcw`));
+    assert.equal(resolveFile(kind, folder, name), path.join(folder, `${name.trim()}.btcw`));
   }
 
   const refused = {
@@ -142,8 +139,8 @@ test("a wallet's name becomes its file's, if every system takes it", () => {
   for (const [reason, wrongNames] of Object.entries(refused)) {
     for (const name of wrongNames) {
       const error = { code: "bad-name", message: `Wallet name ${reason}` };
-      assert.throws(() => resolveWalletPath(folder, name), error, name);
+      assert.throws(() => resolveFile(kind, folder, name), error, name);
     }
   }
-  assert.equal(isWalletFile("a.btcw.pending"), false);
+  assert.equal(isFileOf(kind, "a.btcw.pending"), false);
 });

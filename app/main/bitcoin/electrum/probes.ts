@@ -14,7 +14,7 @@ export interface ProbeOptions {
   createConnection?: CreateConnection;
 }
 
-export async function probeServer(
+async function probeServer(
   server: ServerAddress,
   { timeoutMs = 6_000, createConnection }: ProbeOptions = {},
 ): Promise<ProbeResult> {

@@ -2,6 +2,7 @@
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import { createHeldPlans } from "../../wallets/held-plans.js";
 import type { CreateConnection } from "../electrum/client.js";
 import { ElectrumManager } from "../electrum/manager.js";
 import { getNetwork, mnemonicToSeed, PURPOSES, rootFromSeed } from "../keys.js";
@@ -161,7 +162,7 @@ function createSession(
     resendAgain: false,
     recheckTimer: null,
     recheckBusy: false,
-    plans: new Map(),
+    plans: createHeldPlans(),
 
     scanPurposes: payload.scanPurposes?.length ? payload.scanPurposes : PURPOSES,
     accountNodes: new Map(),

@@ -1,5 +1,4 @@
 // Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
-import { randomUUID } from "node:crypto";
 import type { FeeTier, SendPlanPreview, SendRequest } from "../../../bridge/records/bitcoin.js";
 import { toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
@@ -14,13 +13,7 @@ import { estimateFeeTiers } from "./fee-tiers.js";
 import { nextAddress } from "./keys.js";
 import { assertNoObstacle, obstacleMessage, STILL_READING } from "./obstacles.js";
 import { assertRecordsUsable } from "./records.js";
-import {
-  type BitcoinSession,
-  getBitcoinState,
-  isOpen,
-  PLAN_TTL_MS,
-  requireSession,
-} from "./session.js";
+import { type BitcoinSession, getBitcoinState, isOpen, requireSession } from "./session.js";
 
 /** What sending every confirmed coin would cost. Asks nobody and holds nothing. */
 export function estimateSweep({ feeRateSatPerVb }: { feeRateSatPerVb: number }): {
@@ -54,14 +47,8 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
   assertPlanFeeAllowed(plan);
   assertNoObstacle(session, { payScript, inputs: plan.inputs });
 
-  const now = Date.now();
-  for (const [id, held] of session.plans) {
-    if (now - held.createdAt > PLAN_TTL_MS) session.plans.delete(id);
-  }
-  const planId = randomUUID();
-  session.plans.set(planId, { plan, payScript, createdAt: now });
   return {
-    planId,
+    planId: session.plans.hold({ plan, payScript }),
     amountSat: String(plan.amountSat),
     feeSat: String(plan.feeSat),
     changeSat: String(plan.changeSat),

@@ -20,7 +20,7 @@ export function followUp(session: BitcoinSession): void {
 }
 
 /** One pass at a time; a request meanwhile becomes one more pass after it. Never fails. */
-export async function resendPendingSends(session: BitcoinSession): Promise<void> {
+async function resendPendingSends(session: BitcoinSession): Promise<void> {
   session.resendAgain = true;
   if (session.resendBusy) return;
   session.resendBusy = true;
@@ -71,7 +71,7 @@ function saveAnswers(session: BitcoinSession): void {
   }
 }
 
-export function armPendingRecheck(session: BitcoinSession): void {
+function armPendingRecheck(session: BitcoinSession): void {
   const { pendingRecheckMs } = session.timing;
   if (session.recheckTimer || pendingRecheckMs <= 0) return;
   session.recheckTimer = setTimeout(() => {

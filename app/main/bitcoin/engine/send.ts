@@ -25,7 +25,6 @@ import {
   CoinCheckError,
   type HeldPlan,
   isOpen,
-  PLAN_TTL_MS,
   requireSession,
 } from "./session.js";
 import { publishPendingSends } from "./view.js";
@@ -45,10 +44,7 @@ interface SendArguments {
 
 export async function send({ planId, acknowledgedFeeSat }: SendArguments): Promise<SendResult> {
   const session = requireSession();
-  const held = session.plans.get(planId);
-  if (!held || Date.now() - held.createdAt > PLAN_TTL_MS) {
-    throw new Error("This send preview has expired — please review the transaction again");
-  }
+  const held = session.plans.find(planId);
   const { plan, payScript } = held;
   assertPlanFeeAllowed(plan);
   assertFeeAcknowledged(plan, acknowledgedFeeSat);

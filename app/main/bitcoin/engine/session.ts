@@ -3,7 +3,8 @@
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork, BitcoinState } from "../../../bridge/records/bitcoin.js";
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
-import type { DesktopWindow } from "../../../shell/index.js";
+import type { createHeldPlans } from "../../wallets/held-plans.js";
+import { createPushedState } from "../../wallets/pushed-state.js";
 import type {
   CoinEntry,
   DiscoveredAccount,
@@ -17,8 +18,6 @@ import type {
   WalletPayload,
 } from "../model.js";
 
-/** How long a reviewed payment can be confirmed. */
-export const PLAN_TTL_MS = 120_000;
 /** A transaction touches several addresses, each with a notification of its own. */
 export const REFRESH_DEBOUNCE_MS = 400;
 
@@ -59,7 +58,6 @@ export interface HeldPlan {
   plan: TxPlan;
   /** The payee's output script. */
   payScript: string;
-  createdAt: number;
 }
 
 export interface BitcoinSession {
@@ -93,7 +91,7 @@ export interface BitcoinSession {
   resendAgain: boolean;
   recheckTimer: NodeJS.Timeout | null;
   recheckBusy: boolean;
-  readonly plans: Map<string, HeldPlan>;
+  readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
 
   readonly scanPurposes: readonly Purpose[];
   /** Private nodes by "purpose/account". */
@@ -135,7 +133,7 @@ export class CoinCheckError extends Error {
   }
 }
 
-export const INITIAL_STATE: Readonly<BitcoinState> = {
+const INITIAL_STATE: BitcoinState = {
   status: "stopped",
   walletFile: null,
   network: null,
@@ -149,27 +147,14 @@ export const INITIAL_STATE: Readonly<BitcoinState> = {
   lastError: null,
 };
 
-let mainWindow: DesktopWindow | undefined;
-let btcState: BitcoinState = INITIAL_STATE;
+export const {
+  init,
+  getState: getBitcoinState,
+  updateState,
+  resetState,
+} = createPushedState("btc:state", INITIAL_STATE);
+
 let openSession: BitcoinSession | null = null;
-
-export function init(window: DesktopWindow): void {
-  mainWindow = window;
-}
-
-export function getBitcoinState(): BitcoinState {
-  return btcState;
-}
-
-/** Replaces the record with a copy that has the changes, and pushes it. */
-export function updateState(changes: Partial<BitcoinState>): void {
-  pushState({ ...btcState, ...changes });
-}
-
-/** Everything that isn't given goes back to how it is with no wallet open. */
-export function resetState(changes: Partial<BitcoinState> = {}): void {
-  pushState({ ...INITIAL_STATE, ...changes });
-}
 
 export function getSession(): BitcoinSession | null {
   return openSession;
@@ -186,14 +171,4 @@ export function isOpen(session: BitcoinSession): boolean {
 
 export function setSession(session: BitcoinSession | null): void {
   openSession = session;
-}
-
-function pushState(state: BitcoinState): void {
-  btcState = state;
-  if (!mainWindow || mainWindow.isDestroyed()) return;
-  try {
-    mainWindow.send("btc:state", state);
-  } catch {
-    // The page asks for the record when it loads.
-  }
 }

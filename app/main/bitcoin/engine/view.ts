@@ -34,7 +34,7 @@ export function knownCoins({ everSynced, utxos }: BitcoinSession) {
   return everSynced ? utxos : undefined;
 }
 
-export function balanceOf({ utxos, pending }: BitcoinSession): BitcoinBalance {
+function balanceOf({ utxos, pending }: BitcoinSession): BitcoinBalance {
   const balance = balanceFromUtxos(
     spendableUtxos(utxos, pending),
     getBitcoinState().tipHeight ?? 0,

@@ -1,12 +1,7 @@
 // Makes wallet files. The open wallet isn't touched, and the phrase stays in the file until the user asks.
 import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
-import {
-  assertBip39Mnemonic,
-  DEFAULT_PURPOSE,
-  generateMnemonic,
-  getNetwork,
-  PURPOSES,
-} from "../keys.js";
+import { generateMnemonic } from "../../wallets/recovery-phrase.js";
+import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../keys.js";
 import type { WalletPayload } from "../model.js";
 import { saveWallet } from "../store.js";
 
@@ -17,11 +12,11 @@ interface NewWallet {
   network?: BitcoinNetwork;
 }
 
-export function createWalletFile({ words = 12, ...wallet }: NewWallet & { words?: number }): {
+export function createWalletFile({ words, ...wallet }: NewWallet & { words?: number }): {
   walletFile: string;
 } {
   return save(wallet, {
-    mnemonic: generateMnemonic(words === 24 ? 24 : 12),
+    mnemonic: generateMnemonic(words),
     // Nobody has older addresses of a new wallet.
     scanPurposes: [DEFAULT_PURPOSE],
   });

@@ -1,5 +1,6 @@
 // Payments, from the review to what the user does about one that doesn't get through.
 import { handle } from "../../handle.js";
+import { assertMaySpend } from "../../wallets/password-records.js";
 import {
   dismissFailedSend,
   dismissRecordsNotice,
@@ -9,7 +10,6 @@ import {
   prepareSend,
   send,
 } from "../engine/index.js";
-import { assertBitcoinAuthorized } from "./authorization.js";
 
 const txidOf = ({ txid }: { txid?: string }) => ({ txid: String(txid ?? "") });
 
@@ -24,7 +24,7 @@ handle("btc:prepareSend", async ({ toAddress, sweep, ...request }) => ({
 }));
 
 handle("btc:send", async ({ planId, acknowledgedFeeSat }) => {
-  assertBitcoinAuthorized("btc:send");
+  assertMaySpend("bitcoin");
   return { ok: true, ...(await send({ planId: String(planId ?? ""), acknowledgedFeeSat })) };
 });
 

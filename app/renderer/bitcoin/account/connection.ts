@@ -1,31 +1,16 @@
 // The wallet's connection in a few words: on the pill of the sidebar, and in Settings.
 import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import {
+  CONNECTION_PHASES,
+  type ConnectionPill,
+  paintConnectionPill,
+} from "../../lib/page/connection-pill.js";
 import { $, setText } from "../../lib/ui/dom.js";
-
-export type ConnectionPhase = "connected" | "connecting" | "reconnecting" | "offline";
-
-interface Pill {
-  tone: "ok" | "warn" | "bad";
-  text: string;
-  /** For who points at it. */
-  title?: string;
-}
-
-const PHASES: Readonly<Record<ConnectionPhase, Pill>> = {
-  connected: { tone: "ok", text: "Connected" },
-  connecting: { tone: "warn", text: "Connecting…" },
-  reconnecting: { tone: "bad", text: "Offline — reconnecting…" },
-  offline: { tone: "bad", text: "Offline" },
-};
-
-export function setConnectionPhase(phase: ConnectionPhase): void {
-  paintPill(PHASES[phase]);
-}
 
 /** A record that says nothing of the connection leaves the pill as it is. */
 export function renderSyncIndicator(record: BitcoinState): void {
   const pill = describeConnection(record);
-  if (pill) paintPill(pill);
+  if (pill) paintConnectionPill(pill);
 }
 
 /** The row of Settings. Null while no wallet is open. */
@@ -41,26 +26,29 @@ export function renderConnectionRow(record: BitcoinState | null): void {
   setText(badge, network);
 }
 
-function describeConnection(record: BitcoinState): Pill | null {
+function describeConnection(record: BitcoinState): ConnectionPill | null {
   const { status, server, tipHeight, lastError } = record;
   switch (status) {
     case "opening":
     case "connecting": {
       const isWithoutServer = lastError !== null && !server;
-      const phase = isWithoutServer ? PHASES.reconnecting : PHASES.connecting;
+      const phase = isWithoutServer ? CONNECTION_PHASES.reconnecting : CONNECTION_PHASES.connecting;
       return { ...phase, title: lastError ?? undefined };
     }
     case "scanning":
       return { tone: "warn", text: "Checking balance…", title: describeScan(record) };
     case "running": {
       if (!server) {
-        return { ...PHASES.reconnecting, title: "Connection lost — retrying automatically" };
+        return {
+          ...CONNECTION_PHASES.reconnecting,
+          title: "Connection lost — retrying automatically",
+        };
       }
       const block = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString()}`;
-      return { ...PHASES.connected, title: lastError ?? block };
+      return { ...CONNECTION_PHASES.connected, title: lastError ?? block };
     }
     case "stopped":
-      return lastError ? { ...PHASES.reconnecting, title: lastError } : null;
+      return lastError ? { ...CONNECTION_PHASES.reconnecting, title: lastError } : null;
   }
 }
 
@@ -70,10 +58,4 @@ function describeScan({ scanning, progress, lastError }: BitcoinState): string {
   return progress?.purpose
     ? `Scanning BIP${progress.purpose} addresses (account ${progress.account ?? 0})`
     : "Scanning your addresses — balances update when this finishes";
-}
-
-function paintPill({ tone, text, title = "" }: Pill): void {
-  $("sidebarStatusDot").className = `statusDot ${tone}`;
-  setText($("sidebarStatusText"), text);
-  $("sidebarStatusPill").title = title;
 }

@@ -30,7 +30,7 @@ export function showRecordsNotice(notice: RecordsNotice | null): void {
 }
 
 /** Null when there is nothing to tell. */
-export function recordsNoticeText(
+function recordsNoticeText(
   notice: RecordsNotice | null,
   formatTime = dateText,
 ): RecordsNoticeWords | null {

@@ -3,6 +3,7 @@
 import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
+import { setConnectionPhase } from "../../lib/page/connection-pill.js";
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
 import { flashButtonText } from "../../lib/ui/button-flash.js";
 import { $ } from "../../lib/ui/dom.js";
@@ -14,7 +15,7 @@ import { loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
-import { renderConnectionRow, renderSyncIndicator, setConnectionPhase } from "./connection.js";
+import { renderConnectionRow, renderSyncIndicator } from "./connection.js";
 import { showRecordsNotice } from "./records-notice.js";
 
 const CHECKING_FLASH_MS = 1600;

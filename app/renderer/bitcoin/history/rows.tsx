@@ -66,7 +66,7 @@ export async function refreshHistory(): Promise<void> {
   renderHistory(items);
 }
 
-export function confirmationLabel({ confirmations }: BitcoinHistoryRow) {
+function confirmationLabel({ confirmations }: BitcoinHistoryRow) {
   return describeConfirmations(confirmations, CONFIRMATION_THRESHOLD);
 }
 

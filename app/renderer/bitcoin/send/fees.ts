@@ -1,6 +1,7 @@
 // The fee rates that the Send form offers. They only help to choose: the engine estimates anew for each payment.
+import { USD_FMT } from "../../lib/amounts/currency.js";
 import { FEE_TIERS, readCustomRate, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
-import { SATS_PER_BTC, USD_FMT } from "../amounts.js";
+import { SATS_PER_BTC } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
 import { state } from "../state.js";
 

@@ -41,7 +41,7 @@ export function feeAcknowledgement({ feeWarnings, feeSat }: Plan): { acknowledge
   return feeWarnings.length ? { acknowledgedFeeSat: feeSat } : {};
 }
 
-export function unusualFeeText(plan: Plan, priceUsd: number | null): FeeQuestion {
+function unusualFeeText(plan: Plan, priceUsd: number | null): FeeQuestion {
   const { feeWarnings, feeSat, amountSat } = plan;
   const isOnlyLargePart = feeWarnings.every(({ code }) => code === "fee-share-high");
   return {

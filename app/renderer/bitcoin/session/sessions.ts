@@ -1,6 +1,6 @@
 // Into a Bitcoin wallet, out of it, and from one to another.
+import { setConnectionPhase } from "../../lib/page/connection-pill.js";
 import { createWalletSessions } from "../../lib/session/wallet-sessions.js";
-import { setConnectionPhase } from "../account/connection.js";
 import { renderWallet } from "../account/render-wallet.js";
 import { currentSession, isUnlocked, isWalletOpen, setSessionPassword, state } from "../state.js";
 import { switchView } from "../views.js";

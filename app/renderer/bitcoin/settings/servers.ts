@@ -29,7 +29,7 @@ const { showNode, probeNodes } = createNodePicker({
 export const probeServers = probeNodes;
 
 /** Null for what is no "host:port". */
-export function parseServerInput(text: string): ServerAddress | null {
+function parseServerInput(text: string): ServerAddress | null {
   const [, host = "", digits = ""] = /^(.*):(.*)$/.exec(text.trim()) ?? [];
   const server = { host: host.trim(), port: Number(digits) };
   const isPort = Number.isInteger(server.port) && server.port >= 1 && server.port <= MAX_PORT;

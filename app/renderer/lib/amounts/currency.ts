@@ -79,6 +79,11 @@ export function readAmount(
   return { ok: true, atomic };
 }
 
+/** "$1,234.50" */
+export function USD_FMT(dollars: number): string {
+  return `$${dollars.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
+}
+
 function describeDecimals(decimalPoint: number, ticker: string): string {
   const subject = ticker ? `${ticker} amounts` : "This amount";
   if (decimalPoint === 0)

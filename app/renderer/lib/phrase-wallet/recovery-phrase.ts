@@ -1,5 +1,5 @@
 // A first look at a BIP39 phrase. Whether its words are on the list and fit together, the main process says.
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, nameWithArticle } from "../../../bridge/networks.js";
 
 const PHRASE_LENGTHS = [12, 15, 18, 21, 24];
 
@@ -8,10 +8,8 @@ export function validateSeed(text: string, chain: Chain): string {
   const words = text.toLowerCase().match(/\S+/g) ?? [];
   if (!words.length) throw new Error("Enter your recovery phrase.");
   if (!PHRASE_LENGTHS.includes(words.length)) {
-    const { name } = NETWORKS[chain];
-    const article = /^[aeiou]/i.test(name) ? "An" : "A";
     throw new Error(
-      `${article} ${name} recovery phrase has 12, 15, 18, 21, or 24 words (got ${words.length}).`,
+      `${nameWithArticle(chain)} recovery phrase has 12, 15, 18, 21, or 24 words (got ${words.length}).`,
     );
   }
   const phrase = words.join(" ");

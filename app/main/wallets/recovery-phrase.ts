@@ -1,0 +1,37 @@
+// Recovery phrases after BIP39, from which a wallet's keys come on every network. Whoever gets a phrase or a
+// seed never logs it, and wipes the seed after use.
+import { pbkdf2Sync } from "node:crypto";
+import * as bip39 from "@scure/bip39";
+import { wordlist } from "@scure/bip39/wordlists/english.js";
+
+/** Lower-case words with single blanks between them. */
+export function normalizeMnemonic(phrase: string | null | undefined): string {
+  const text = String(phrase ?? "").normalize("NFKD");
+  return text.toLowerCase().trim().replace(/\s+/g, " ");
+}
+
+export function generateMnemonic(wordCount = 12): string {
+  if (wordCount !== 12 && wordCount !== 24) throw new Error("Word count must be 12 or 24");
+  return bip39.generateMnemonic(wordlist, wordCount === 12 ? 128 : 256);
+}
+
+/** What is wrong with the length of a normalized phrase, as a sentence; null for a good one. */
+export function findLengthFault(phrase: string): string | null {
+  const count = phrase ? phrase.split(" ").length : 0;
+  return count < 12 || count > 24 ? `Expected 12–24 words, got ${count}` : null;
+}
+
+/** What is wrong with the words of a normalized phrase, as a sentence; null for a good one. */
+export function findWordsFault(phrase: string): string | null {
+  const isValid = bip39.validateMnemonic(phrase, wordlist);
+  return isValid ? null : "Not a valid BIP39 recovery phrase (checksum failed)";
+}
+
+/**
+ * For a normalized phrase that has been found good. By Node's own derivation, which is twenty times as fast as
+ * the one in JavaScript.
+ */
+export function deriveSeed(phrase: string, passphrase: string): Uint8Array {
+  const salt = `mnemonic${passphrase}`.normalize("NFKD");
+  return pbkdf2Sync(phrase, salt, 2048, 64, "sha512");
+}
