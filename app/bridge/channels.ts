@@ -39,6 +39,23 @@ import type {
   ServerAddress,
   WindowConfiguration,
 } from "./records/configuration.js";
+import type {
+  AccountEntry,
+  AccountView,
+  AddressVerdict,
+  BalanceSnapshot,
+  EnsResolution,
+  EthSendPreview,
+  EthSendRequest,
+  EthSendResult,
+  EthereumHistory,
+  EthereumNetwork,
+  EthereumState,
+  EthereumToken,
+  FeeLadderView,
+  Monogram,
+  TokenMetadata,
+} from "./records/ethereum.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
 import type {
   AliasAnswer,
@@ -204,6 +221,64 @@ export interface RequestChannels {
     { servers?: ServerAddress[] } | undefined,
     { ok: true; servers: ServerLatency[] }
   >;
+
+  "eth:state": Request<void, EthereumState>;
+  "eth:listWallets": Request<void, WalletEntry[]>;
+  "eth:generate": Request<GenerateWallet, { ok: true; walletFile: string; address: string }>;
+  "eth:restore": Request<RestoreWallet, { ok: true; walletFile: string; address: string }>;
+  /** Without a file the wallet that was open last. */
+  "eth:open": Request<
+    { walletFile?: string; password: string },
+    {
+      ok: true;
+      walletFile: string;
+      network: EthereumNetwork;
+      address: string;
+      state: EthereumState;
+    }
+  >;
+  "eth:close": Request<void, { ok: true }>;
+  "eth:accounts": Request<void, { ok: true; accounts: AccountView[]; activeIndex: number }>;
+  "eth:selectAccount": Request<{ index: number }, { ok: true; address: string; index: number }>;
+  "eth:addAccount": Request<{ label?: string }, { ok: true; account: AccountEntry }>;
+  "eth:renameAccount": Request<
+    { index: number; label: string },
+    { ok: true; index: number; label: string }
+  >;
+  /** Reads them anew; null when the account changed meanwhile. */
+  "eth:balances": Request<
+    void,
+    { ok: true; balance: (BalanceSnapshot & { accountIndex: number }) | null }
+  >;
+  "eth:history": Request<void, { ok: true } & EthereumHistory>;
+  "eth:receiveAddress": Request<
+    void,
+    { ok: true; address: string; path: string; accountIndex: number }
+  >;
+  "eth:validateAddress": Request<{ address: string }, AddressVerdict>;
+  "eth:resolveEns": Request<{ name: string }, { ok: true } & EnsResolution>;
+  "eth:estimateFee": Request<void, { ok: true; tiers: FeeLadderView }>;
+  "eth:prepareSend": Request<EthSendRequest, { ok: true } & EthSendPreview>;
+  "eth:send": Request<
+    {
+      planId: string;
+      /** True only after the user agreed to an unusual fee. */ feeAcknowledged?: boolean;
+    },
+    { ok: true } & EthSendResult
+  >;
+  "eth:noticeSeen": Request<{ id: string }, { ok: true }>;
+  "eth:showSeed": Request<void, { ok: true } & SeedForDisplay>;
+  "eth:tokenMeta": Request<{ address: string }, { ok: true } & TokenMetadata>;
+  "eth:addToken": Request<
+    { address: string },
+    { ok: true; token: EthereumToken & { network: EthereumNetwork } }
+  >;
+  "eth:removeToken": Request<{ address: string }, { ok: true }>;
+  "eth:hideToken": Request<{ address: string }, { ok: true }>;
+  "eth:tokenIcon": Request<
+    { address: string; symbol: string },
+    { ok: true; dataUrl: string | null; monogram: Monogram }
+  >;
 }
 
 export interface PushChannels {
@@ -212,6 +287,7 @@ export interface PushChannels {
   "wallet:rescanProgress": RescanProgress;
   "updater:event": UpdaterEvent;
   "btc:state": BitcoinState;
+  "eth:state": EthereumState;
 }
 
 export type RequestChannel = keyof RequestChannels;

@@ -20,9 +20,8 @@ type PlannedArea =
   | "wc"
   | "zavar"
   | "zavarDd"
-  | "monero"
-  | "eth";
-type PlannedChannel = `${PlannedArea}:${string}`;
+  | "monero";
+type PlannedChannel = `${PlannedArea}:${string}` | `eth:bridge${string}`;
 type Channel = keyof RequestChannels | PlannedChannel;
 
 /** The channel alone for a request without an argument; names make a record of the page's arguments. */

@@ -105,7 +105,7 @@ test("a failure carries the handler's sentence alone", async () => {
     ],
   ];
   for (const [message, shown] of cases) {
-    const failure = page.evaluate((text) => eth.openWallet(text), message);
+    const failure = page.evaluate((text) => eth.bridgePrepare(text), message);
     await assert.rejects(failure, { message: shown });
   }
 });

@@ -1,0 +1,208 @@
+// What the Ethereum page knows of its wallet. Amounts are whole numbers of the smallest unit as decimal text,
+// addresses are in checksum casing, times are milliseconds since the epoch unless a field says otherwise.
+import type { EthereumSettings } from "./configuration.js";
+
+export type EthereumNetwork = EthereumSettings["network"];
+
+export interface EthereumToken {
+  address: string;
+  symbol: string;
+  name: string;
+  decimals: number;
+  /** A picture that comes with the pages. */
+  icon?: string;
+  /** The token's id at the price source. */
+  coingeckoId?: string;
+  /** Worth a dollar while no price is known. */
+  stable?: true;
+  /** Added by the user. */
+  custom?: true;
+}
+
+export interface TokenBalance extends EthereumToken {
+  /** Null when it could not be read, which isn't 0. */
+  balanceAtomic: string | null;
+}
+
+export interface BalanceSnapshot {
+  wei: string;
+  tokens: TokenBalance[];
+}
+
+export interface AccountEntry {
+  /** The last step of the account's derivation path. */
+  index: number;
+  address: string;
+  label: string;
+}
+
+export interface AccountView extends AccountEntry {
+  active: boolean;
+  /** Null before the first reading. */
+  balanceWei: string | null;
+}
+
+/** Replaced and pushed as a whole with every change. All but the status is of the active account. */
+export interface EthereumState {
+  status: "stopped" | "opening" | "connecting" | "running";
+  walletFile: string | null;
+  network: EthereumNetwork | null;
+  chainId: number | null;
+  address: string | null;
+  accountIndex: number | null;
+  accounts: AccountView[];
+  /** The accounts that the phrase was used with are being looked for. */
+  discoveringAccounts: boolean;
+  /** The host alone: an address can carry an access token. */
+  endpoint: string | null;
+  blockNumber: number | null;
+  refreshing: boolean;
+  balance: BalanceSnapshot | null;
+  /** Null before the history was asked for. */
+  historyUnavailable: boolean | null;
+  txNotices: TxNotice[];
+  /** For the user. */
+  lastError: string | null;
+}
+
+export type TransactionKind = "eth" | "token" | "call";
+export type NoticeKind = "unsent" | "stopped" | "replaced" | "found" | "confirmed" | "failed";
+
+/** News about a transaction whose sending the wallet had ended. */
+export interface TxNotice {
+  /** No two pieces of news share one: each is told once. */
+  id: string;
+  kind: NoticeKind;
+  hash: string;
+  txKind: TransactionKind;
+  /** What a contract call was for. */
+  label?: string;
+  to: string;
+  amountAtomic: string;
+  symbol: string;
+  decimals: number;
+  /** Why a node refused it. */
+  reason?: string;
+  /** What took its place: "stopped" for a transaction that the wallet itself had given up. */
+  by?: "stopped" | "other";
+  /** What the user had been told before. */
+  after?: "unsent" | "stopped" | "replaced" | "found";
+}
+
+export interface EthereumHistoryRow {
+  hash: string;
+  kind: TransactionKind;
+  label?: string;
+  direction: "in" | "out" | "self";
+  amountAtomic: string;
+  symbol: string;
+  decimals: number;
+  contractAddress?: string;
+  from: string;
+  to: string;
+  nonce: number | null;
+  /** In seconds; 0 when it isn't known. */
+  timestamp: number;
+  /** 0 while no block holds it. */
+  blockNumber: number;
+  confirmations: number;
+  status: "confirmed" | "failed" | "pending" | "replaced" | "unsent" | "stopped";
+  /** Only where the account paid it. */
+  feeWei?: string | null;
+}
+
+export interface EthereumHistory {
+  /** Newest first. */
+  rows: EthereumHistoryRow[];
+  /** The account that they belong to. */
+  accountIndex: number;
+  /** The history service didn't answer in full. */
+  unavailable: boolean;
+  /** Some rows were read from the chain itself. */
+  degraded?: true;
+  rateLimited?: true;
+  reason?: string;
+  /** The last good answer stands in. */
+  fromCache?: true;
+}
+
+export type AddressVerdict =
+  | { ok: true; address: string; /** It was written with a checksum. */ hadChecksum: boolean }
+  | { ok: false; reason: string; /** It is a name to be resolved. */ ens?: true };
+
+export interface EnsResolution {
+  name: string;
+  address: string;
+}
+
+export type GasTier = "slow" | "normal" | "fast";
+export interface GasFees {
+  maxPriorityFeePerGas: string;
+  maxFeePerGas: string;
+}
+export interface FeeLadderView extends Record<GasTier, GasFees> {
+  baseFeeWei: string | null;
+  gasLimitEthTransfer: string;
+}
+
+/** Why a fee is asked about separately. */
+export type FeeReasonView =
+  | { code: "fee-total-high"; feeWei: string; limitWei: string }
+  | { code: "fee-per-gas-high"; maxFeePerGas: string; limitWei: string }
+  | { code: "fee-share-high"; feeWei: string; amountWei: string; limitPercent: number };
+
+export interface EthSendRequest {
+  toAddress: string;
+  /** Not needed for a sweep. */
+  amountAtomic?: string;
+  /** Left out for ether. */
+  tokenAddress?: string;
+  tier?: GasTier;
+  /** Both together win over the tier. */
+  maxFeePerGas?: string;
+  maxPriorityFeePerGas?: string;
+  sweep?: boolean;
+}
+
+/** A payment as it will be signed, held for two minutes. */
+export interface EthSendPreview {
+  planId: string;
+  type: "eth" | "token";
+  to: string;
+  amountAtomic: string;
+  symbol: string;
+  decimals: number;
+  token?: { address: string; symbol: string; decimals: number };
+  gasLimit: string;
+  maxFeePerGas: string;
+  maxPriorityFeePerGas: string;
+  /** The most that the fee can come to. */
+  maxCostWei: string;
+  nonce: number;
+  sweep: boolean;
+  feeReasons: FeeReasonView[];
+}
+
+/** Of a payment that was signed: whoever made it must not call it failed. */
+export interface EthSendResult {
+  hash: string;
+  maxCostWei: string;
+  nonce: number;
+  /** No endpoint has shown it yet. */
+  broadcastUnconfirmed?: true;
+  resendUntil?: number;
+  refusal?: string;
+}
+
+export interface TokenMetadata {
+  address: string;
+  name: string;
+  symbol: string;
+  decimals: number;
+}
+
+/** Stands for a token without a picture. */
+export interface Monogram {
+  letter: string;
+  hue: number;
+}
