@@ -27,9 +27,9 @@ export interface SessionManager {
   /** Those that answered the last probe come first, the fastest of them at the front. */
   readonly endpoints: readonly string[];
   /** The one that the next request goes to. */
-  readonly currentEndpoint: string | undefined;
+  readonly currentEndpoint: string;
   /** Beginning with the current one. */
-  endpointsInOrder(): string[];
+  readonly endpointsInOrder: readonly string[];
   /** Never fails. */
   probe(): Promise<unknown>;
   /** Goes on to the next endpoint when one doesn't answer. */
