@@ -6,6 +6,7 @@ import type {
   EthereumState,
   EthereumToken,
 } from "../../../bridge/records/ethereum.js";
+import type { FileKey } from "../../wallets/encrypted-file.js";
 import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";
 import type { AccountKey, EthereumWalletPayload, EthTxPlan, FeeReason } from "../model.js";
@@ -30,8 +31,8 @@ export interface EthereumSession {
   readonly instance: number;
   /** The absolute path. */
   readonly walletFile: string;
-  /** Every change of the file is encrypted with it. Empty once the wallet is closed. */
-  password: string;
+  /** Forgotten once the wallet is closed, so that nothing is saved after that. */
+  readonly fileKey: FileKey;
   readonly network: EthereumNetwork;
   readonly chainId: number;
   readonly payload: EthereumWalletPayload;
