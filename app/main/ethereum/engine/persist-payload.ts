@@ -5,7 +5,7 @@ import { type EthereumSession, isOpen } from "./session.js";
 /** Fails when it can't be written. */
 export function savePayload(session: EthereumSession): void {
   if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
-  saveWallet(session.walletFile, session.payload, session.password);
+  saveWallet(session.walletFile, session.payload, session.fileKey);
 }
 
 /** A failure is made up for by the next write. */
