@@ -6,41 +6,17 @@ import type {
   EthereumState,
   EthereumToken,
 } from "../../../bridge/records/ethereum.js";
+import type { FileKey } from "../../wallets/encrypted-file.js";
 import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";
-import type {
-  AccountKey,
-  EthereumWalletPayload,
-  EthTxPlan,
-  FeeReason,
-  RpcRequest,
-} from "../model.js";
+import type { AccountKey, EthereumWalletPayload, EthTxPlan, FeeReason } from "../model.js";
+import type { RpcManager } from "../rpc/manager.js";
 
 /** Several events often ask for the same refresh. */
 export const REFRESH_DEBOUNCE_MS = 400;
 export const POLL_INTERVAL_MS = 15_000;
 /** From a payment's going out to the refresh that shows it. */
 export const AFTER_SEND_REFRESH_MS = 1_500;
-
-/** What the engine needs of the endpoints. */
-export interface SessionManager {
-  /** Those that answered the last probe come first, the fastest of them at the front. */
-  readonly endpoints: readonly string[];
-  /** The one that the next request goes to. */
-  readonly currentEndpoint: string;
-  /** Beginning with the current one. */
-  readonly endpointsInOrder: readonly string[];
-  /** Never fails. */
-  probe(): Promise<unknown>;
-  /** Goes on to the next endpoint when one doesn't answer. */
-  request: RpcRequest;
-  requestTo(
-    url: string,
-    method: string,
-    params?: readonly unknown[],
-    options?: { timeoutMs?: number },
-  ): Promise<unknown>;
-}
 
 export interface HeldPlan {
   plan: EthTxPlan;
@@ -55,12 +31,12 @@ export interface EthereumSession {
   readonly instance: number;
   /** The absolute path. */
   readonly walletFile: string;
-  /** Every change of the file is encrypted with it. Empty once the wallet is closed. */
-  password: string;
+  /** Forgotten once the wallet is closed, so that nothing is saved after that. */
+  readonly fileKey: FileKey;
   readonly network: EthereumNetwork;
   readonly chainId: number;
   readonly payload: EthereumWalletPayload;
-  readonly manager: SessionManager;
+  readonly manager: RpcManager;
   /** Asked anew for every reading, since the user can add tokens at any time. */
   readonly tokensFor?: (network: EthereumNetwork) => readonly EthereumToken[];
   readonly spamFilterFor?: () => boolean;

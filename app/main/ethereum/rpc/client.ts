@@ -124,6 +124,6 @@ function toRpcError(error: unknown): RpcError {
   const told = typeof error === "string" ? error : message;
   const text = typeof told === "string" && told ? told : JSON.stringify(error);
   // Some nodes copy raw bytes of the contract's answer into it.
-  const readable = text.replace(/\p{Cc}+/gu, " ").trim();
+  const readable = text.replace(/[\p{Cc}\s]+/gu, " ").trim();
   return new RpcError(readable, typeof code === "number" ? code : undefined, data);
 }
