@@ -7,7 +7,7 @@ import { FormProblem } from "../../lib/send/form-problem.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { isBalanceKnown } from "../account/balances.js";
-import { BTC_DECIMALS } from "../amounts.js";
+import { BTC_DECIMALS, formatBtc } from "../amounts.js";
 import { getBtcPriceUsd, getRecentBtcPriceUsd, loadBtcPrice } from "../price.js";
 import { state } from "../state.js";
 
@@ -46,7 +46,7 @@ export const getSendAsset = (): SendAsset => ({
   decimalPoint: BTC_DECIMALS,
   priceUsd: getBtcPriceUsd(),
   recentPriceUsd: getRecentBtcPriceUsd(),
-  balance: isBalanceKnown() ? state.confirmedSat : null,
+  balanceText: isBalanceKnown() ? formatBtc(state.confirmedSat) : "",
 });
 
 /** Fails with a `FormProblem`, or with why the engine can't make this payment. */

@@ -81,10 +81,10 @@ export function readAmount(
   return { ok: true, atomic };
 }
 
-/** Takes the first comma for the decimal point. Answers null where it may as well stand between thousands. */
-export function readDecimalComma(text: string): string | null {
+/** Takes a comma for the decimal point, but never one that may stand between thousands: that stays, to be refused. */
+export function withDecimalPoint(text: string): string {
   const amount = text.trim();
-  return UNCLEAR_COMMA.test(amount) ? null : amount.replace(",", ".");
+  return UNCLEAR_COMMA.test(amount) ? amount : amount.replace(",", ".");
 }
 
 /** "$1,234.50" */

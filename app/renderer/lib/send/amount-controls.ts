@@ -7,8 +7,8 @@ import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js"
 export interface SendAsset extends AmountAsset {
   /** Of any age: for hints. */
   priceUsd: number | null;
-  /** All that there is, or null while it isn't known. */
-  balance: bigint | null;
+  /** All that there is, or "" while it isn't known. */
+  balanceText: string;
 }
 
 interface AmountControlsOptions<Unit extends string> {
@@ -75,8 +75,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   });
   // The amount is only a hint: the engine finds out what everything comes to without the fee.
   $("btnSendMax").addEventListener("click", () => {
-    const { balance, decimalPoint } = getAsset();
-    field.value = balance === null ? "" : atomicToDisplayString(balance, decimalPoint);
+    field.value = getAsset().balanceText;
     setUnit(ownUnit);
     state.sendSweep = true;
     paint();

@@ -1,5 +1,5 @@
 // The amount as it was typed, and what it comes to in the asset's smallest unit.
-import { AMOUNT_FORMAT_TEXT, readDecimalComma } from "../amounts/currency.js";
+import { AMOUNT_FORMAT_TEXT, withDecimalPoint } from "../amounts/currency.js";
 import { FormProblem } from "./form-problem.js";
 import { readSendAmount, type AmountReading } from "./send-amount.js";
 
@@ -19,20 +19,21 @@ export interface AmountAsset {
   recentPriceUsd: number | null;
 }
 
-type TypedReading = AmountReading | { ok: false; reason: "comma" };
-
 /** Dollars don't buy anything finer, and an amount with more decimals is hard to check. */
 const MAX_CONVERTED_DECIMALS = 8;
 const ZERO_TEXT = "Enter an amount greater than zero.";
-const COMMA_TEXT = `A comma before three digits can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
+const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
 
-export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): TypedReading {
+export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): AmountReading {
   const { ticker, decimalPoint, recentPriceUsd: priceUsd } = asset;
-  const pointed = readDecimalComma(text);
-  if (pointed === null) return { ok: false, reason: "comma" };
   const decimals = usdMode ? Math.min(decimalPoint, MAX_CONVERTED_DECIMALS) : decimalPoint;
-  const field = { text: pointed, usdMode, decimalPoint: decimals, ticker, priceUsd };
-  const reading = readSendAmount(field);
+  const reading = readSendAmount({
+    text: withDecimalPoint(text),
+    usdMode,
+    decimalPoint: decimals,
+    ticker,
+    priceUsd,
+  });
   if (!reading.ok) return reading;
   return { ok: true, atomic: reading.atomic * 10n ** BigInt(decimalPoint - decimals) };
 }
@@ -41,7 +42,8 @@ export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): Ty
 export function toPayable(amount: TypedAmount, asset: AmountAsset): bigint {
   const reading = toAtomic(amount, asset);
   if (reading.ok && isFinished(amount.text)) return reading.atomic;
-  throw new FormProblem(describeRefusal(reading, asset), "sendAmount");
+  const isComma = withDecimalPoint(amount.text).includes(",");
+  throw new FormProblem(isComma ? COMMA_TEXT : describeRefusal(reading, asset), "sendAmount");
 }
 
 /** A number that begins or ends with its dot may have lost a digit. */
@@ -49,13 +51,11 @@ export function isFinished(text: string): boolean {
   return /^\d(.*\d)?$/.test(text.trim());
 }
 
-function describeRefusal(reading: TypedReading, { name, ticker }: AmountAsset): string {
+function describeRefusal(reading: AmountReading, { name, ticker }: AmountAsset): string {
   if (reading.ok) return `${ZERO_TEXT} ${AMOUNT_FORMAT_TEXT}`;
   switch (reading.reason) {
     case "price":
       return `There is no recent ${name} price to convert these dollars with. Enter the amount in ${ticker}.`;
-    case "comma":
-      return COMMA_TEXT;
     case "decimals":
     case "format":
       return `${ZERO_TEXT} ${reading.message}`;
