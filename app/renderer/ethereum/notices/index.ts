@@ -1,0 +1,2 @@
+// Tells of payments whose sending the wallet had ended.
+export function initNotices(): void {}
