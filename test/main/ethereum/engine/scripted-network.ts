@@ -17,7 +17,7 @@ import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 import { planEthSend } from "../../../../app/main/ethereum/plan/eth-send.js";
 import { signTransactionPlan } from "../../../../app/main/ethereum/plan/sign.js";
 import { RpcManager } from "../../../../app/main/ethereum/rpc/manager.js";
-import { loadWallet, saveWallet } from "../../../../app/main/ethereum/store.js";
+import { loadWallet, openWalletFile, saveWallet } from "../../../../app/main/ethereum/store.js";
 import { createHeldPlans } from "../../../../app/main/wallets/held-plans.js";
 
 const PHRASE = "test test test test test test test test test test test junk";
@@ -85,12 +85,12 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
 
   /** Opens the file as it is, as if the application had just started. */
   function open(): EthereumSession {
-    const saved = loadWallet(walletFile, PASSWORD);
+    const { payload: saved, key: fileKey } = openWalletFile(walletFile, PASSWORD);
     const unconfirmed = saved.pendingTxs.filter((record) => record.broadcastUnconfirmed);
     const session: EthereumSession = {
       instance: 1,
       walletFile,
-      password: PASSWORD,
+      fileKey,
       network: "mainnet",
       chainId: 1,
       payload: saved,
