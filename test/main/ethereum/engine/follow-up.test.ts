@@ -71,8 +71,8 @@ for (const [name, { endpoints, until, then, becomes }] of Object.entries(unconfi
     await wait(until);
     assert.deepEqual([record?.status, record?.broadcastUnconfirmed], [undefined, true]);
     await wait(then);
-    assert.equal(record!.status, becomes);
-    assert.equal(record!.rawTransaction === undefined, becomes !== undefined);
+    assert.equal(record?.status, becomes);
+    assert.equal(record?.rawTransaction === undefined, becomes !== undefined);
   });
 }
 
