@@ -47,6 +47,15 @@ const FAUCET = `0x${"fa".repeat(20)}`;
 const FAUCET_WEI = 10n ** 30n;
 const BASE_FEE_WEI = 10n ** 9n;
 
+interface PooledPayment {
+  hash: string;
+  from: string;
+  nonce: string;
+}
+/** By sender and nonce. */
+type PooledPayments = Record<string, Record<string, PooledPayment>>;
+
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 const hex = (value: number | bigint) => `0x${value.toString(16)}`;
 const word = (value: number | bigint | string) => BigInt(value).toString(16).padStart(64, "0");
 const readCode = (name: string) =>
@@ -89,6 +98,15 @@ export async function startEthereum({
   const send = (from: string, to: string, valueWei: bigint, data = "0x"): Promise<string> =>
     rpc("eth_sendTransaction", { from, to, value: hex(valueWei), data });
 
+  /** Signed payments, as they would reach the node a second time. */
+  const signedOf = (hashes: string[]): Promise<string[]> =>
+    Promise.all(hashes.map((hash) => rpc("eth_getRawTransactionByHash", hash)));
+
+  /** Those that the node doesn't take stay away: payments from nowhere bear no signature. */
+  async function broadcastAgain(signed: string[]): Promise<void> {
+    for (const bytes of signed) await rpc("eth_sendRawTransaction", bytes).catch(() => {});
+  }
+
   await rpc("anvil_setBalance", FAUCET, hex(FAUCET_WEI));
   await rpc("anvil_setCode", MULTICALL3, readCode("Multicall3"));
   for (const token of Object.values(TOKENS)) await addToken(token);
@@ -130,6 +148,35 @@ export async function startEthereum({
       return BigInt(
         await (token ? rpc("eth_call", call, "latest") : rpc("eth_getBalance", address, "latest")),
       );
+    },
+    /** The network forgets a payment that waits. Later ones of the account stay and wait for its nonce. */
+    async drop(hash: string): Promise<void> {
+      const { from, nonce } = await rpc<PooledPayment>("eth_getTransactionByHash", hash);
+      const { pending } = await rpc<{ pending: PooledPayments }>("txpool_content");
+      const ofAccount = Object.entries(pending).find(([address]) => isSame(address, from));
+      const later = Object.values(ofAccount?.[1] ?? {}).filter(
+        (payment) => Number(payment.nonce) > Number(nonce),
+      );
+      // This node forgets them together.
+      const signed = await signedOf(later.map((payment) => payment.hash));
+      await rpc("anvil_dropTransaction", hash);
+      await broadcastAgain(signed);
+    },
+    /** Replaces the last blocks by as many empty ones. What was signed in them waits again. */
+    async reorganise(count: number): Promise<void> {
+      const tip = Number(await rpc("eth_blockNumber"));
+      const hashes: string[] = [];
+      for (let height = tip - count + 1; height <= tip; height++) {
+        const block = await rpc<{ transactions: string[] }>(
+          "eth_getBlockByNumber",
+          hex(height),
+          false,
+        );
+        hashes.push(...block.transactions);
+      }
+      const signed = await signedOf(hashes);
+      await rpc("anvil_reorg", count, []);
+      await broadcastAgain(signed);
     },
     async stop(): Promise<void> {
       clearInterval(timer);
