@@ -76,6 +76,9 @@ export const ETHEREUM_ENDPOINTS = {
   sepolia: ["https://sepolia-1.example", "https://sepolia-2.example", "https://sepolia-3.example"],
 };
 
+/** A public block explorer of the Ethereum main network. Without a slash at the end. */
+export const ETHEREUM_EXPLORER_URL = "https://ethereum-explorer.example";
+
 /** The read-only Ethereum node of the stablecoin bridge. */
 export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
 

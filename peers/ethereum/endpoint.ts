@@ -67,6 +67,8 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   }
 
   const server = createServer((request, response) => {
+    // A line that is kept would break where the next one is to be refused.
+    response.shouldKeepAlive = false;
     // Whoever asked may be gone, and the node may have been stopped.
     answer(request, response).catch(() => response.destroy());
   });

@@ -3,6 +3,10 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { EthereumNetwork } from "../../app/bridge/records/ethereum.js";
+import { addressesFromMnemonic } from "../../app/main/ethereum/keys.js";
+import type { EthereumWalletPayload } from "../../app/main/ethereum/model.js";
+import { saveWallet } from "../../app/main/ethereum/store.js";
+import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";
 import { startEndpoint } from "./endpoint.js";
 import { createIndexer, type TokenInfo } from "./history.js";
 import { startNode } from "./node.js";
@@ -17,6 +21,14 @@ export interface EthereumOptions {
   endpoints?: number;
   /** A block comes by itself this often. */
   blockMs?: number;
+}
+
+export interface NewWalletOptions {
+  phrase?: string;
+  /** How many the wallet knows. */
+  accounts?: number;
+  /** Whether it still has to look for others that the phrase was used with. */
+  looksForMore?: boolean;
 }
 
 const CHAIN_IDS: Record<EthereumNetwork, number> = { mainnet: 1, sepolia: 11155111 };
@@ -142,6 +154,35 @@ export async function startEthereum({
       token
         ? send(FAUCET, token, 0n, `0x40c10f19${word(address)}${word(amount)}`)
         : send(FAUCET, address, amount),
+    /** Makes a wallet file as the application would. The addresses are those of its accounts. */
+    createWallet(
+      file: string,
+      password: string,
+      { phrase = generateMnemonic(), accounts = 1, looksForMore = false }: NewWalletOptions = {},
+    ) {
+      const indexes = Array.from({ length: accounts }, (_, index) => index);
+      const addresses = addressesFromMnemonic(phrase, "", indexes);
+      const [address] = addresses as [string];
+      const createdAt = Date.now();
+      const payload: EthereumWalletPayload = {
+        version: 1,
+        network,
+        mnemonic: phrase,
+        passphrase: "",
+        address,
+        accounts: addresses.map((address, index) => ({
+          index,
+          address,
+          label: `Account ${index + 1}`,
+        })),
+        activeAccountIndex: 0,
+        accountsDiscoveredAt: looksForMore ? null : createdAt,
+        pendingTxs: [],
+        createdAt,
+      };
+      saveWallet(file, payload, password);
+      return { file, phrase, address, addresses };
+    },
     /** The token's, if one is given. */
     async balanceOf(address: string, token?: string): Promise<bigint> {
       const call = { to: token, data: `0x70a08231${word(address)}` };

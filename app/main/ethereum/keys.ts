@@ -19,11 +19,13 @@ export const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 export type MnemonicVerdict = { kind: "bip39" } | { kind: "invalid"; reason: string };
 
 export function derivationPathAt(index = 0): string {
-  // From 2^31 on, numbers name hardened steps, which are other keys.
-  if (Number.isInteger(index) && index >= 0 && index < HARDENED_OFFSET) {
-    return `${CHAIN_PATH}/${index}`;
-  }
+  if (isAccountIndex(index)) return `${CHAIN_PATH}/${index}`;
   throw new Error("Bad address index");
+}
+
+/** From 2^31 on, numbers name hardened steps, which are other keys. */
+export function isAccountIndex(index: number): boolean {
+  return Number.isInteger(index) && index >= 0 && index < HARDENED_OFFSET;
 }
 
 export function classifyMnemonic(phrase: string | null | undefined): MnemonicVerdict {

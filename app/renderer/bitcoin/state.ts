@@ -53,11 +53,11 @@ export const state: BitcoinPageState = {
   sendInProgress: false,
 };
 
+export const session = createSession(state);
 export const {
   getSessionPassword,
   setSessionPassword,
   currentSession,
   isUnlocked,
-  isWalletOpen,
   onSessionChange,
-} = createSession(state);
+} = session;

@@ -1,33 +1,10 @@
 import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
+import { WalletActions } from "../../lib/phrase-wallet/wallet-actions.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
-import { ActionRow, SettingsRow } from "../../lib/settings/settings.js";
+import { SettingsRow } from "../../lib/settings/settings.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
-
-const WALLET_ACTIONS = [
-  {
-    id: "btnViewSeed",
-    title: "Show seed phrase",
-    text: "Write the words down and keep them offline. Whoever has them has your funds.",
-  },
-  {
-    id: "btnSettingsSwitchWallet",
-    title: "Switch wallet",
-    text: "Return to your wallets to open, create, or restore another one. This wallet stays untouched on disk.",
-  },
-  {
-    id: "btnSettingsRestoreWallet",
-    title: "Restore from backup",
-    text: "Rebuild a Bitcoin wallet from its recovery phrase. The current wallet stays on disk.",
-  },
-  {
-    id: "btnSettingsRevealFolder",
-    title: "Reveal wallet folder",
-    text: "Open the folder where your wallet files are stored, e.g. to back them up.",
-    noteId: "revealFolderNote",
-  },
-];
 
 export function SettingsView() {
   return (
@@ -47,11 +24,7 @@ export function SettingsView() {
           </span>
         </SettingsRow>
       </div>
-      <div class="card">
-        {WALLET_ACTIONS.map((action) => (
-          <ActionRow {...action} />
-        ))}
-      </div>
+      <WalletActions chain="bitcoin" />
       <div class="card">
         <AutoLockRow />
         <RememberAddressesRow />

@@ -1,0 +1,11 @@
+import type { AccountEntry } from "../../bridge/records/ethereum.js";
+import { state } from "./state.js";
+
+export function accountDisplayLabel({ label, index }: AccountEntry): string {
+  return label.trim() || `Account ${index + 1}`;
+}
+
+/** Null before the engine has told of the wallet's accounts. */
+export function activeAccount(): AccountEntry | null {
+  return state.accounts.find(({ index }) => index === state.activeAccountIndex) ?? null;
+}

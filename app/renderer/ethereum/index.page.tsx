@@ -1,0 +1,36 @@
+import { COINGECKO_URL } from "../../bridge/build-settings.js";
+import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
+import { WalletPage } from "../lib/page/wallet-page.js";
+import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
+import { WelcomeView } from "../lib/session/welcome-markup.js";
+import { AccountView } from "./account-view.js";
+import { AccountsView } from "./accounts/accounts-view.js";
+import { ReceiveView } from "./receive/receive.js";
+import { SeedDialogs } from "./seed/seed-dialogs.js";
+import { SendDialogs, SendView } from "./send/send.js";
+import { SettingsView } from "./settings/settings.js";
+
+export default function EthereumPage() {
+  return (
+    <WalletPage
+      chain="ethereum"
+      hosts={{ requests: [COINGECKO_URL] }}
+      dialogs={
+        <>
+          <SeedDialogs />
+          <SendDialogs />
+          <TxNoteDialog />
+        </>
+      }
+    >
+      <WelcomeView text="Your self-custodial Ethereum wallet. Create or restore one to get started." />
+      <CreateWalletView />
+      <RestoreWalletView text="No rescan is needed: accounts that this phrase was used with are found by themselves. Accounts that were never used can be added back under Accounts." />
+      <AccountView />
+      <AccountsView />
+      <SendView />
+      <ReceiveView />
+      <SettingsView />
+    </WalletPage>
+  );
+}

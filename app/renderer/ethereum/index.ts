@@ -1,0 +1,35 @@
+// The Ethereum page: what it binds.
+import { startPhraseWalletPage } from "../lib/phrase-wallet/start-page.js";
+import { initAccounts } from "./accounts/accounts.js";
+import { initBalances } from "./balances/balances.js";
+import { initHistory } from "./history/rows.js";
+import { initNotices } from "./notices/index.js";
+import { initReceive } from "./receive/index.js";
+import { initSeedViews } from "./seed/index.js";
+import { initSend } from "./send/send-screen.js";
+import { initWalletDisplay, renderWallet } from "./session/render-wallet.js";
+import { initSettings } from "./settings/index.js";
+import { session, state } from "./state.js";
+import { onViewShown, switchView } from "./views.js";
+
+void startPhraseWalletPage({
+  chain: "ethereum",
+  state,
+  session,
+  engine: eth,
+  views: { switchView, onViewShown },
+  renderWallet,
+  initSeedViews,
+  features: {
+    walletDisplay: initWalletDisplay,
+    accounts: initAccounts,
+    balances: initBalances,
+    history: initHistory,
+    receive: initReceive,
+    notices: initNotices,
+    send: initSend,
+    settings: initSettings,
+  },
+  // A question that nobody answers holds nothing back.
+  isIdle: () => !state.sendInProgress,
+});

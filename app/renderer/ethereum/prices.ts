@@ -1,0 +1,35 @@
+// What one ether and one of each token are worth in dollars.
+import type { EthereumToken } from "../../bridge/records/ethereum.js";
+import { createCoinPrice } from "../lib/amounts/coin-price.js";
+import { createTokenPrices } from "./token-prices.js";
+
+const ether = createCoinPrice({ coin: "ethereum", storageKey: "zuderud_eviduv_ethereum_price" });
+const tokens = createTokenPrices("zuderud_eviduv_ethereum_token_prices");
+
+export const {
+  /** Of any age, for hints. Null while none is known. */
+  getPriceUsd: getEthPriceUsd,
+  /** For dollars that are to be paid. Null when it is older than 15 minutes. */
+  getRecentPriceUsd: getRecentEthPriceUsd,
+  /** Never fails. */
+  load: loadEthPrice,
+} = ether;
+
+export const {
+  /** As for ether. */
+  getPriceUsd: tokenPriceUsd,
+  getRecentPriceUsd: getRecentTokenPriceUsd,
+  /** Asks only for those without a recent price. Never fails. */
+  load: ensureTokenPrices,
+} = tokens;
+
+/** For hints: without a price, a token that stands for dollars counts as one. */
+export function assetPriceUsd(token: EthereumToken): number | null {
+  return tokenPriceUsd(token) ?? (token.stable ? 1 : null);
+}
+
+/** Called whenever there is another price. */
+export function onPriceChange(listener: () => void): void {
+  ether.onChange(listener);
+  tokens.onChange(listener);
+}

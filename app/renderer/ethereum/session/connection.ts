@@ -1,0 +1,34 @@
+// The wallet's connection in a few words, on the pill of the sidebar.
+import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import {
+  CONNECTION_PHASES,
+  type ConnectionPill,
+  paintConnectionPill,
+} from "../../lib/page/connection-pill.js";
+
+/** A record that says nothing of the connection leaves the pill as it is. */
+export function renderConnectionIndicator(record: EthereumState): void {
+  const pill = describeConnection(record);
+  if (pill) paintConnectionPill(pill);
+}
+
+function describeConnection(record: EthereumState): ConnectionPill | null {
+  const { status, lastError, balance, blockNumber } = record;
+  switch (status) {
+    case "opening":
+    case "connecting":
+      return CONNECTION_PHASES.connecting;
+    case "running": {
+      if (lastError) {
+        const title = balance
+          ? `Last refresh failed: ${lastError} — retrying automatically`
+          : lastError;
+        return { ...CONNECTION_PHASES.reconnecting, title };
+      }
+      const title = blockNumber === null ? undefined : `Block ${blockNumber.toLocaleString()}`;
+      return { ...CONNECTION_PHASES.connected, title };
+    }
+    case "stopped":
+      return lastError ? { ...CONNECTION_PHASES.reconnecting, title: lastError } : null;
+  }
+}

@@ -1,0 +1,211 @@
+// The page of a phrase wallet as it is built, or some of its modules in its markup, above a stand-in for the
+// main process.
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { pathToFileURL } from "node:url";
+import type { Page } from "puppeteer-core";
+import { NETWORKS } from "../../app/bridge/networks.js";
+import type { BitcoinState } from "../../app/bridge/records/bitcoin.js";
+import type { EthereumState } from "../../app/bridge/records/ethereum.js";
+import { loadModule, openPage, type PageSetting } from "./renderer.js";
+
+export const PASSWORD = "right one";
+
+type EngineState = BitcoinState | EthereumState;
+
+/** What the networks' stand-ins differ in. */
+interface PhraseNetwork<State extends EngineState> {
+  chain: "bitcoin" | "ethereum";
+  /** The name of the page's bridge object. */
+  bridge: "bitcoin" | "eth";
+  /** While no wallet is open. */
+  stopped: State;
+  /** What an open wallet changes in it, besides its file. */
+  running: Partial<State>;
+  settings: object;
+  answers: Record<string, unknown>;
+}
+
+export interface PhrasePageSetting extends Omit<PageSetting, "answers"> {
+  /**
+   * What methods of the page's bridge object and of `zano` answer, in place of what they answer by
+   * themselves. One with an `error` fails with it, and one that nobody knows an answer for fails, too.
+   */
+  answers?: Record<string, unknown>;
+  config?: object;
+}
+
+/** In the page, as `engine`. */
+export interface FakeEngine {
+  answers: Record<string, unknown>;
+  /** Methods that wait for `answer`. */
+  held: string[];
+  /** Answers the oldest call that waits. */
+  answer: (method: string, value?: unknown) => void;
+  /** Sends a state, on top of the last one. */
+  push: (change: Partial<BitcoinState> | Partial<EthereumState>) => void;
+  /** Each a method and its arguments. */
+  calls: [method: string, ...values: unknown[]][];
+}
+
+declare global {
+  var engine: FakeEngine;
+}
+
+export function createPhrasePages<State extends EngineState>(network: PhraseNetwork<State>) {
+  const { chain } = network;
+  const file = `dist/app/renderer/${chain}/index.html`;
+  const given = ({ answers, config }: PhrasePageSetting) => ({
+    ...network,
+    ending: NETWORKS[chain].walletFileEnding,
+    answers: { ...network.answers, ...answers },
+    config: config ?? {},
+  });
+
+  /** Starts the whole page. */
+  async function openWholePage(setting: PhrasePageSetting = {}): Promise<Page> {
+    const page = await openPage("start/get-started.html", withoutAnswers(setting));
+    const fake = await page.evaluateOnNewDocument(installFakes, given(setting));
+    await page.goto(pathToFileURL(path.resolve(file)).href);
+    await page.removeScriptToEvaluateOnNewDocument(fake.identifier);
+    return page;
+  }
+
+  /**
+   * Puts the markup into a page and a module of the tests as the global `name`: one that exports again what
+   * the test calls, so that all of it shares one state. Nothing is bound yet.
+   */
+  async function openModules(
+    module: string,
+    name: string,
+    setting: PhrasePageSetting = {},
+  ): Promise<Page> {
+    const page = await openPage("showcase/showcase.html", withoutAnswers(setting));
+    await page.evaluate(
+      (chain, markup) => {
+        document.documentElement.dataset.chain = chain;
+        document.body.innerHTML = markup;
+      },
+      chain,
+      /<body>(.*)<\/body>/s.exec(readFileSync(file, "utf8"))![1]!,
+    );
+    await page.evaluate(installFakes, given(setting));
+    await loadModule(page, `../../test/renderer/${chain}/${module}`, name);
+    return page;
+  }
+  return { openWholePage, openModules };
+}
+
+function withoutAnswers({ answers: _, config: __, ...setting }: PhrasePageSetting): PageSetting {
+  return setting;
+}
+
+/** Runs in the page. */
+function installFakes(
+  given: PhraseNetwork<EngineState> & { ending: string; config: object },
+): void {
+  const { chain, ending, stopped, running } = given;
+  const waiting: [method: string, done: (value: unknown) => void][] = [];
+  const listeners = new Set<(state: EngineState) => void>();
+  const config = {
+    theme: "dark",
+    autoLockMinutes: 0,
+    rememberWalletAddresses: true,
+    spendConfirm: true,
+    whatsNewSeenVersion: "",
+    lastWalletPath: "",
+    monero: {},
+    [chain]: { lastWalletPath: "", ...given.settings } as object,
+    ...given.config,
+  };
+  let state = stopped;
+  function push(change: object): void {
+    state = { ...state, ...change };
+    for (const listener of listeners) listener(state);
+  }
+
+  const methods: Record<string, (value: never) => unknown> = {
+    configGet: () => structuredClone(config),
+    configSet({ [chain]: settings, ...change }: Partial<typeof config>) {
+      Object.assign(config, change);
+      Object.assign(config[chain] as object, settings);
+      return structuredClone(config);
+    },
+    keptRead: () => ({}),
+    keptWrite: () => undefined,
+    walletFileExists: () => true,
+    appGetVersion: () => "2.14.20",
+    sessionVerify: () => ({ ok: true }),
+    sessionForget: () => ({ ok: true }),
+    sessionClearAuthorization: () => ({ ok: true }),
+    state: () => state,
+    listWallets: () => [],
+    generateWallet: ({ name }: { name: string }) => ({
+      ok: true,
+      walletFile: `/wallets/${name}${ending}`,
+    }),
+    restoreWallet: ({ name }: { name: string }) => ({
+      ok: true,
+      walletFile: `/wallets/${name}${ending}`,
+    }),
+    openWallet({ walletFile }: { walletFile: string }) {
+      push({ ...running, status: "running", walletFile, network: "mainnet" });
+      return { ok: true, walletFile, network: "mainnet", state };
+    },
+    closeWallet() {
+      push(stopped);
+      return { ok: true };
+    },
+    qr: () => ({
+      ok: true,
+      dataUrl: "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>",
+    }),
+    showSeed: () => ({
+      ok: true,
+      mnemonic: `${"abandon ".repeat(11)}about`,
+      wordCount: 12,
+      passphraseProtected: false,
+    }),
+  };
+
+  globalThis.engine = {
+    answers: given.answers,
+    held: [],
+    answer(method, value) {
+      const index = waiting.findIndex(([name]) => name === method);
+      if (index < 0) throw new Error(`No call of ${method} waits`);
+      waiting.splice(index, 1)[0]![1](value);
+    },
+    push,
+    calls: [],
+  };
+  async function call(method: string, values: unknown[]): Promise<unknown> {
+    engine.calls.push([method, ...values]);
+    let answer = engine.answers[method];
+    if (engine.held.includes(method)) {
+      answer = (await new Promise((done) => waiting.push([method, done]))) ?? answer;
+    }
+    const problem = (answer as { error?: string } | undefined)?.error;
+    if (problem) throw new Error(problem);
+    if (answer !== undefined) return answer;
+    if (!methods[method]) throw new Error(`${method} was refused`);
+    return methods[method](values[0] as never);
+  }
+  const createBridge = () =>
+    new Proxy(
+      {},
+      {
+        get(_, method: string) {
+          if (method === "onState") {
+            return (listener: (state: EngineState) => void) => {
+              listeners.add(listener);
+              return () => listeners.delete(listener);
+            };
+          }
+          if (/^on[A-Z]/.test(method)) return () => () => {};
+          return (...values: unknown[]) => call(method, values);
+        },
+      },
+    );
+  Object.assign(globalThis, { zano: createBridge(), [given.bridge]: createBridge() });
+}
