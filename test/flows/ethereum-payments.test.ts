@@ -42,3 +42,51 @@ async function waitUntilSent(page: Page): Promise<void> {
   await page.waitForSelector("#saveRecipientDialog[open]");
   await page.keyboard.press("Escape");
 }
+
+test("ether and a token go out with a password, and settle", async (t) => {
+  const { page, ethereum } = await openWallet(t);
+  const { USDC } = ethereum.tokens;
+  const authorize = async () => {
+    await page.waitForSelector("#pwdConfirmDialog[open]");
+    await page.type("#pwdConfirmInput", PASSWORD);
+    await page.keyboard.press("Enter");
+    await waitUntilSent(page);
+  };
+  await pay(page, SHOP, "0.25");
+  await authorize();
+  await page.click("#sendAssetSelect .assetDropdownTrigger");
+  await page.locator("#sendAssetSelect .assetOption ::-p-text(USD Coin)").click();
+  await pay(page, SHOP, "12.5");
+  await authorize();
+
+  await page.click("#navAccount");
+  await waitForText(page, "#historyList", "Sent USDC");
+  await ethereum.mine(2);
+  assert.equal(await ethereum.balanceOf(SHOP), ETHER / 4n);
+  assert.equal(await ethereum.balanceOf(SHOP, USDC.address), 12_500_000n);
+  await waitForText(page, "#historyList", "2/12 conf");
+  await waitForText(page, "#accountView", "87.5 USDC");
+});
+
+test("three payments in a row arrive, though the network forgot the first one", async (t) => {
+  const { page, ethereum, wallet } = await openWallet(t, { spendConfirm: false });
+  for (const amount of ["0.1", "0.2", "0.3"]) {
+    await pay(page, SHOP, amount);
+    await waitUntilSent(page);
+  }
+  const [first] = ethereum.endpoints.flatMap(({ received }) => received);
+  await ethereum.drop(first!.hash);
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(SHOP), 0n);
+
+  await page.click("#navLock");
+  await unlock(page, PASSWORD);
+  while (Number(await ethereum.rpc("eth_getTransactionCount", wallet.address, "pending")) < 3)
+    await delay(50);
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(SHOP), (6n * ETHER) / 10n);
+  await page.waitForFunction(() => {
+    const text = document.getElementById("historyList")!.textContent;
+    return text.split("1/12 conf").length === 4;
+  });
+});
