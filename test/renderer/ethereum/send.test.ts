@@ -205,7 +205,7 @@ test("a token that the wallet no longer follows gives way to ether", async () =>
   const page = await openSend();
   await chooseToken(page);
   await page.evaluate(() =>
-    engine.push({ balance: { wei: "1500000000000000000", tokens: [] } } as never),
+    engine.push({ balance: { wei: "1500000000000000000", tokens: [] } }),
   );
   assert.equal(await text(page, "btnSend"), "Send ETH");
   assert.equal(await page.evaluate(() => ether.state.sendAsset), null);
