@@ -69,7 +69,7 @@ export const ZANO_ASSETS: readonly ZanoAsset[] = [
   },
   { id: ZANO_ASSET_IDS.TONX, ticker: "TONX", logo: "ton.svg", offeredFor: ["receive"] },
   { id: ZANO_ASSET_IDS.SOLX, ticker: "SOLX", logo: "sol.svg", offeredFor: ["receive"] },
-  { id: ZANO_ASSET_IDS.DAIX, ticker: "DAIX", logo: "zavar/dai.png", offeredFor: [] },
+  { id: ZANO_ASSET_IDS.DAIX, ticker: "DAIX", logo: "dai.png", offeredFor: [] },
   { id: ZANO_ASSET_IDS.BNBX, ticker: "BNBX", logo: "zavar/bnb.png", offeredFor: [] },
 ];
 

@@ -1,5 +1,10 @@
-// The price of one ether in dollars.
+// What one ether and one of each token are worth in dollars.
+import type { EthereumToken } from "../../bridge/records/ethereum.js";
 import { createCoinPrice } from "../lib/amounts/coin-price.js";
+import { createTokenPrices } from "./token-prices.js";
+
+const ether = createCoinPrice({ coin: "ethereum", storageKey: "zuderud_eviduv_ethereum_price" });
+const tokens = createTokenPrices("zuderud_eviduv_ethereum_token_prices");
 
 export const {
   /** Of any age, for hints. Null while none is known. */
@@ -8,6 +13,23 @@ export const {
   getRecentPriceUsd: getRecentEthPriceUsd,
   /** Never fails. */
   load: loadEthPrice,
-  /** Called whenever there is another price. */
-  onChange: onPriceChange,
-} = createCoinPrice({ coin: "ethereum", storageKey: "zuderud_eviduv_ethereum_price" });
+} = ether;
+
+export const {
+  /** As for ether. */
+  getPriceUsd: tokenPriceUsd,
+  getRecentPriceUsd: getRecentTokenPriceUsd,
+  /** Asks only for those without a recent price. Never fails. */
+  load: ensureTokenPrices,
+} = tokens;
+
+/** For hints: without a price, a token that stands for dollars counts as one. */
+export function assetPriceUsd(token: EthereumToken): number | null {
+  return tokenPriceUsd(token) ?? (token.stable ? 1 : null);
+}
+
+/** Called whenever there is another price. */
+export function onPriceChange(listener: () => void): void {
+  ether.onChange(listener);
+  tokens.onChange(listener);
+}

@@ -1,0 +1,51 @@
+// Amounts as the Ethereum page writes and reads them.
+import { atomicToDisplayString, USD_FMT } from "../lib/amounts/currency.js";
+import { groupThousands } from "../lib/send/send-amount.js";
+
+export const ETH_DECIMALS = 18;
+
+/** The most that is shown. What is sent is never rounded. */
+const DISPLAY_DECIMALS = 8;
+const HOLDING_DISPLAY_DECIMALS = 6;
+/** Commas would only make a longer figure harder to fit in. */
+const MAX_GROUPED_DIGITS = 15;
+const COMMA_BETWEEN_THOUSANDS = /^\d{1,3},\d{3}$/;
+const DECIMAL_COMMA = /^(\d*),(\d*)$/;
+
+export function formatEth(wei: bigint | string): string {
+  return formatUnitsAtomic(wei, ETH_DECIMALS);
+}
+
+export function formatUnitsAtomic(amount: bigint | string, decimals: number): string {
+  return atomicToDisplayString(amount, decimals, Math.min(decimals, DISPLAY_DECIMALS));
+}
+
+/** What an account holds, for a glance, and the figure that it stands for. */
+export function formatTokenHolding(
+  amount: bigint,
+  decimals: number,
+): { text: string; exact: string } {
+  const exact = formatUnitsAtomic(amount, decimals);
+  const places = Math.min(decimals, HOLDING_DISPLAY_DECIMALS);
+  const rounded = atomicToDisplayString(amount, decimals, places);
+  const isLong = exact.split(".")[0]!.length > MAX_GROUPED_DIGITS;
+  // Little is not nothing.
+  return { text: isLong || rounded === "0" ? exact : groupThousands(rounded), exact };
+}
+
+export function formatUsdValue(dollars: number): string {
+  if (!Number.isFinite(dollars) || dollars <= 0) return USD_FMT(0);
+  return dollars < 0.01 ? "< $0.01" : USD_FMT(dollars);
+}
+
+export function formatSpotPriceUsd(price: number): string {
+  if (price < 0.01) return `$${price.toLocaleString("en-US", { maximumSignificantDigits: 2 })}`;
+  const maximumFractionDigits = price < 1 ? 4 : 2;
+  return `$${price.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits })}`;
+}
+
+/** Takes a comma for the decimal point, but never one that may stand between thousands: that stays, to be refused. */
+export function withDecimalPoint(text: string): string {
+  const amount = text.trim();
+  return COMMA_BETWEEN_THOUSANDS.test(amount) ? amount : amount.replace(DECIMAL_COMMA, "$1.$2");
+}

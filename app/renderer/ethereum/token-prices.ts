@@ -1,0 +1,107 @@
+// The dollar prices of tokens. The source takes the tokens that it has names for in one request, all others
+// one by one, and refuses whoever asks too often.
+import type { EthereumToken } from "../../bridge/records/ethereum.js";
+import {
+  fetchPrices,
+  isRecent,
+  isToBeRenewed,
+  isYounger,
+  type Price,
+  readPrice,
+} from "../lib/amounts/price-source.js";
+import { createListeners } from "../lib/listeners.js";
+import { createLogger } from "../lib/logger.js";
+import { readItem, writeItem } from "../lib/page/page-storage.js";
+
+export type PricedToken = Pick<EthereumToken, "address" | "coingeckoId">;
+
+/** A token without a price is asked for again only after this. */
+const TOKEN_RETRY_COOLDOWN_MS = 2 * 60_000;
+const TOKEN_REQUEST_GAP_MS = 400;
+
+const log = createLogger("prices");
+
+export function createTokenPrices(storageKey: string) {
+  const listeners = createListeners("token prices");
+  /** Both by the contract's address in lower case. */
+  const prices = readStored(storageKey);
+  const askedAt = new Map<string, number>();
+  let isLoading = false;
+
+  const keyOf = ({ address }: PricedToken) => address.toLowerCase();
+
+  /** Never fails. While it runs, another call does nothing. */
+  async function load(tokens: readonly PricedToken[]): Promise<void> {
+    if (isLoading) return;
+    isLoading = true;
+    const due = tokens.filter(isDue);
+    const named = due.filter(({ coingeckoId }) => coingeckoId);
+    const others = due.filter(({ coingeckoId }) => !coingeckoId);
+    if (named.length) {
+      const ids = named.map(({ coingeckoId }) => coingeckoId).join(",");
+      await renew(named, "price", { ids }, ({ coingeckoId }) => coingeckoId!);
+    }
+    for (const [index, token] of others.entries()) {
+      if (index) await new Promise((done) => setTimeout(done, TOKEN_REQUEST_GAP_MS));
+      const contract = { contract_addresses: keyOf(token) };
+      await renew([token], "token_price/ethereum", contract, keyOf);
+    }
+    isLoading = false;
+  }
+
+  function isDue(token: PricedToken): boolean {
+    const price = prices.get(keyOf(token));
+    const wasAsked = isYounger(askedAt.get(keyOf(token)) ?? 0, TOKEN_RETRY_COOLDOWN_MS);
+    return !wasAsked && (!price || isToBeRenewed(price));
+  }
+
+  async function renew(
+    tokens: readonly PricedToken[],
+    path: string,
+    parameters: Record<string, string>,
+    nameOf: (token: PricedToken) => string,
+  ): Promise<void> {
+    for (const token of tokens) askedAt.set(keyOf(token), Date.now());
+    try {
+      const answer = await fetchPrices(path, parameters);
+      for (const token of tokens) {
+        const price = answer.get(nameOf(token));
+        if (price) prices.set(keyOf(token), price);
+        // Nobody trades it any more.
+        else prices.delete(keyOf(token));
+      }
+    } catch (error) {
+      return log.warn("no new token prices:", error);
+    }
+    writeItem(storageKey, JSON.stringify(Object.fromEntries(prices)));
+    listeners.tell();
+  }
+
+  return {
+    /** Of any age: for hints. Null while none is known. */
+    getPriceUsd: (token: PricedToken) => prices.get(keyOf(token))?.usd ?? null,
+    /** For what is paid. */
+    getRecentPriceUsd(token: PricedToken): number | null {
+      const price = prices.get(keyOf(token));
+      return price && isRecent(price) ? price.usd : null;
+    },
+    load,
+    /** Called whenever there are other prices. */
+    onChange: listeners.add,
+  };
+}
+
+/** Earlier versions stored each price as a number alone. */
+function readStored(storageKey: string): Map<string, Price> {
+  try {
+    const stored = Object.entries(Object(JSON.parse(readItem(storageKey))) as object);
+    return new Map(
+      stored.flatMap(([address, value]: [string, unknown]) => {
+        const price = readPrice(typeof value === "number" ? { usd: value } : value);
+        return price ? [[address.toLowerCase(), price]] : [];
+      }),
+    );
+  } catch {
+    return new Map();
+  }
+}
