@@ -65,6 +65,9 @@ export const BITCOIN_SERVERS = {
 /** A public Bitcoin block explorer that recommends fees, too. Without a slash at the end. */
 export const BITCOIN_EXPLORER_URL = "https://bitcoin-explorer.example";
 
+/** A public block explorer of the Ethereum main network. Without a slash at the end. */
+export const ETHEREUM_EXPLORER_URL = "https://ethereum-explorer.example";
+
 /** The read-only Ethereum node of the stablecoin bridge. */
 export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
 

@@ -9,16 +9,14 @@ const PLAIN = /^[\x21-\x7e]+$/;
 
 export function tokenName(token: NamedToken): string {
   const symbol = token.symbol.replace(/\p{C}/gu, "");
-  return isLookalike(token) ? `${symbol} ${shorten(token.address)}` : symbol;
+  return isLookalike(token)
+    ? `${symbol} ${token.address.slice(0, 6)}…${token.address.slice(-4)}`
+    : symbol;
 }
 
 export function isLookalike({ symbol, custom }: NamedToken): boolean {
   // Other alphabets have letters that look like ours.
   return custom === true && (!PLAIN.test(symbol) || KNOWN_SYMBOLS.includes(simplify(symbol)));
-}
-
-function shorten(address: string): string {
-  return `${address.slice(0, 6)}…${address.slice(-4)}`;
 }
 
 /** Without what the eye takes for another letter, or for nothing. */

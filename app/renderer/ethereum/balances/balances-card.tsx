@@ -1,9 +1,22 @@
+import { Plus } from "lucide-static";
 import { Card } from "../../lib/ui/card.js";
+import { Icon } from "../../lib/ui/icon.js";
 
 export function BalancesCard() {
+  const actions = (
+    <>
+      <span id="accountsPendingRow" class="pendingSends" role="status" hidden>
+        Pending sends: <strong id="accountsPendingBalance" />
+      </span>
+      <button id="btnAddToken" class="button outline compact" type="button">
+        <Icon of={Plus} />
+        Add token
+      </button>
+    </>
+  );
   return (
-    <Card title="Balance" isFlush>
-      <ul id="balances" aria-label="Balances" />
+    <Card title="Balance" isFlush actions={actions}>
+      <ul id="ethTokensGrid" class="assetCells" aria-label="Balances" />
     </Card>
   );
 }

@@ -1,2 +1,126 @@
-// What the active account holds, in the sidebar and on the account view.
-export function initBalances(): void {}
+// What the active account holds, in the sidebar and on the account view. None of it is shown before it is
+// known, and none under the name of another account.
+import { render } from "preact";
+import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import { USD_FMT } from "../../lib/amounts/currency.js";
+import { createListeners } from "../../lib/listeners.js";
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { accountDisplayLabel, activeAccount } from "../account-label.js";
+import { formatEth } from "../amounts.js";
+import { onEthState } from "../current-record.js";
+import { onHistoryChange } from "../history/rows.js";
+import { ensureTokenPrices, onPriceChange } from "../prices.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
+import { openAddTokenDialog } from "./add-token.js";
+import { AssetCells } from "./asset-cells.js";
+import { computePortfolioUsdTotal } from "./portfolio.js";
+
+interface Headline {
+  lead: string;
+  /** The lead is an amount of ether. */
+  isEther?: boolean;
+  sub: string;
+  title?: string;
+}
+
+const listeners = createListeners("balance");
+
+/** Called when balances or the list of tokens have changed, become known or are known no longer. */
+export const onBalanceChange = listeners.add;
+
+export function initBalances(): void {
+  onEthState(applyBalance);
+  onSessionChange(forgetBalance);
+  onPriceChange(renderBalanceFigures);
+  onHistoryChange(renderBalanceFigures);
+  $("btnAddToken").addEventListener("click", () => openAddTokenDialog(changeTokens));
+  renderBalanceFigures();
+}
+
+export function isBalanceKnown(): boolean {
+  return state.balanceWei !== null;
+}
+
+function applyBalance({ balance }: EthereumState): void {
+  state.balanceWei = balance && BigInt(balance.wei);
+  if (!balance) return changeTokens(withoutBalances());
+  changeTokens(balance.tokens);
+  void ensureTokenPrices(balance.tokens);
+}
+
+/** The accounts of a wallet share its list of tokens. */
+function forgetBalance(): void {
+  state.balanceWei = null;
+  changeTokens(isUnlocked() ? withoutBalances() : []);
+}
+
+function withoutBalances(): typeof state.tokens {
+  return state.tokens.map((token) => ({ ...token, balanceAtomic: null }));
+}
+
+function changeTokens(tokens: typeof state.tokens): void {
+  state.tokens = tokens;
+  renderBalanceFigures();
+  listeners.tell();
+}
+
+function renderBalanceFigures(): void {
+  const { currentWalletFile, accounts } = state;
+  const { lead, isEther = false, sub, title = "" } = balanceHeadline();
+  const amount = $("sidebarBalanceAmount");
+  setText(amount, lead);
+  amount.title = title;
+  $("sidebarBalanceTicker").hidden = !isEther;
+  setText($("sidebarBalanceSub"), sub);
+
+  const account = accounts.length > 1 ? activeAccount() : null;
+  setText($("sidebarAccountIndexLabel"), account ? accountDisplayLabel(account) : "Wallet");
+  const name = $("sidebarWalletName");
+  setText(name, currentWalletFile && walletNameFromPath(currentWalletFile, "ethereum"));
+  name.title = currentWalletFile;
+
+  renderPendingSends();
+  render(<AssetCells isKnown={isBalanceKnown()} onChange={changeTokens} />, $("ethTokensGrid"));
+}
+
+function balanceHeadline(): Headline {
+  const { balanceWei, lastEthState } = state;
+  if (balanceWei === null) return { lead: "—", sub: "Checking balance…" };
+  const { total, hasMarketPriced, isComplete } = computePortfolioUsdTotal();
+  if (!isComplete && total === 0) {
+    return {
+      lead: formatEth(balanceWei),
+      isEther: true,
+      sub: `Ethereum ${lastEthState?.network ?? "mainnet"}`,
+      title: "USD prices are unavailable right now",
+    };
+  }
+  return {
+    lead: (hasMarketPriced ? "≈ " : "") + USD_FMT(total),
+    sub: `${formatEth(balanceWei)} ETH`,
+    title: isComplete
+      ? undefined
+      : "Some token prices are unavailable — the total covers the assets we could price",
+  };
+}
+
+/** The payments and contract calls of the account that no block holds yet. */
+function renderPendingSends(): void {
+  const pending = state.history.filter(
+    ({ status, direction }) => status === "pending" && direction === "out",
+  ).length;
+  const isShown = isBalanceKnown() && pending > 0;
+  $("accountsPendingRow").hidden = !isShown;
+  setText($("accountsPendingBalance"), `${pending} awaiting confirmation`);
+
+  const badge = $("sidebarPendingBadge");
+  const lines = [
+    `${pending} outgoing transaction${pending === 1 ? "" : "s"} pending`,
+    "Waiting for the next block",
+  ];
+  badge.hidden = !isShown;
+  badge.title = isShown ? lines.join("\n") : "";
+  badge.ariaLabel = isShown ? lines.join(". ") : null;
+  setText($("sidebarPendingPct"), isShown ? pending : "");
+}

@@ -5,6 +5,7 @@ import { Card } from "../../lib/ui/card.js";
 export function HistoryCard() {
   return (
     <Card title="History" isFlush actions={<RefreshButton id="btnRefresh" />}>
+      <p id="historyNotice" class="historyNotice" role="status" hidden />
       <ul id="historyList" />
       <Pager />
     </Card>

@@ -1,11 +1,153 @@
-// Draws the history of the active account.
-import { currentSession, state } from "../state.js";
+// Draws the history of the active account: payments of ether and tokens, and contract calls.
+import { ETHEREUM_EXPLORER_URL } from "../../../bridge/build-settings.js";
+import type { EthereumHistory, EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import { TippedAddress } from "../../lib/addresses/tipped-address.js";
+import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
+import { HistoryRow } from "../../lib/history/history-row.js";
+import { initPagedHistory } from "../../lib/history/pager.js";
+import {
+  Advanced,
+  CopyableDetail,
+  ExplorerButton,
+  NoteDetail,
+} from "../../lib/history/tx-details.js";
+import { createListeners } from "../../lib/listeners.js";
+import { createLogger } from "../../lib/logger.js";
+import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { Summary } from "../../lib/ui/summary.js";
+import { currentSession, onSessionChange, state } from "../state.js";
+import { txNotes } from "../tx-notes.js";
+import { describeRow } from "./row-words.js";
 
-export function initHistory(): void {}
+type Transaction = EthereumHistoryRow & { key: string };
+
+/** How much of the history the last answer had. Null before the first one. */
+type Coverage = Pick<EthereumHistory, "unavailable" | "degraded"> | null;
+
+const UNAVAILABLE_TEXT =
+  "Transaction history is temporarily unavailable. Your balance and sends are unaffected — history will return automatically.";
+
+const log = createLogger("ethereum");
+const listeners = createListeners("history");
+
+/** Called when the rows have changed. */
+export const onHistoryChange = listeners.add;
+
+let coverage: Coverage = null;
+
+const { showTransactions, redraw } = createHistoryList<Transaction>({
+  listId: "historyList",
+  Row,
+  getEmptyText() {
+    if (!coverage) return "Loading transactions…";
+    return coverage.unavailable ? UNAVAILABLE_TEXT : "No transactions yet.";
+  },
+});
+
+let showHistory = showTransactions;
+
+export function initHistory(): void {
+  showHistory = initPagedHistory(showTransactions);
+  initTxNoteDialog(onSessionChange);
+  onSessionChange(() => renderHistory([], null));
+  renderHistory([], null);
+}
 
 /** Fails when there is no answer. The rows shown stay then. */
 export async function refreshHistory(): Promise<void> {
   const isCurrent = currentSession();
-  const { rows } = await eth.history();
-  if (isCurrent()) state.history = rows;
+  try {
+    const answer = await eth.history();
+    // The engine answers for the account that was active when it was asked.
+    if (!isCurrent() || answer.accountIndex !== state.activeAccountIndex) return;
+    if (answer.unavailable) log.warn("history unavailable:", describeTrouble(answer));
+    renderHistory(answer.rows, answer);
+  } catch (error) {
+    if (isCurrent() && !coverage) renderHistory([], { unavailable: true });
+    throw error;
+  }
+}
+
+function renderHistory(rows: EthereumHistoryRow[], answered: Coverage): void {
+  coverage = answered;
+  state.history = rows;
+  const notice = rows.length ? historyNotice() : "";
+  setText($("historyNotice"), notice);
+  $("historyNotice").hidden = !notice;
+  $("historyNotice").classList.toggle("warning", coverage?.unavailable === true);
+  showHistory(withKeys(rows));
+  listeners.tell();
+}
+
+/** A token payment can stand beside the ether that the same transaction moved. */
+function withKeys(rows: readonly EthereumHistoryRow[]): Transaction[] {
+  const counts = new Map<string, number>();
+  return rows.map((row) => {
+    const nth = counts.get(row.hash) ?? 0;
+    counts.set(row.hash, nth + 1);
+    return { ...row, key: `${row.hash}:${nth}` };
+  });
+}
+
+function historyNotice(): string {
+  const { unavailable = false, degraded = false } = coverage ?? {};
+  if (!unavailable) return degraded ? "Showing recent activity only." : "";
+  const shown = degraded ? "recent on-chain" : "local";
+  return `History service unreachable — showing ${shown} activity only.`;
+}
+
+function describeTrouble({ reason = "unknown", rateLimited, fromCache }: EthereumHistory): string {
+  return [reason, rateLimited && " (rate limited)", fromCache && " — showing last-good rows"]
+    .filter(Boolean)
+    .join("");
+}
+
+/** "" on a network that the explorer doesn't follow. */
+function txExplorerUrl(hash: string): string {
+  if (!hash || state.lastEthState?.network === "sepolia") return "";
+  return `${ETHEREUM_EXPLORER_URL}/tx/${encodeURIComponent(hash)}`;
+}
+
+function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
+  const { hash, direction, confirmations } = transaction;
+  const words = describeRow(transaction, state.tokens);
+  const explorerUrl = txExplorerUrl(hash);
+  const counterparty = (
+    <TippedAddress address={words.counterparty}>
+      {shortenAddress(words.counterparty) || "—"}
+    </TippedAddress>
+  );
+  return (
+    <HistoryRow
+      direction={direction === "in" ? "in" : "out"}
+      title={words.title}
+      note={txNotes.getTxNote(hash)}
+      status={words.status}
+      tone={words.tone}
+      amount={words.amount}
+      time={words.time}
+      {...opening}
+    >
+      <Summary
+        rows={[
+          { label: "Confirmations", value: confirmations },
+          { label: words.counterpartyLabel, value: counterparty },
+          { label: "Status", value: words.status },
+          ...(words.fee ? [{ label: "Network fee", value: words.fee }] : []),
+        ]}
+      />
+      <NoteDetail txId={hash} notes={txNotes} onSave={redraw} />
+      <Advanced {...advanced}>
+        <CopyableDetail title="Transaction hash" text={hash} copyLabel="Copy hash" />
+        <CopyableDetail title="Explorer URL" text={explorerUrl} copyLabel="Copy explorer link">
+          <ExplorerButton url={explorerUrl} />
+        </CopyableDetail>
+      </Advanced>
+    </HistoryRow>
+  );
+}
+
+function shortenAddress(address: string): string {
+  return address && `${address.slice(0, 10)}…${address.slice(-8)}`;
 }

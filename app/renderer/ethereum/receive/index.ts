@@ -1,11 +1,35 @@
 // The Receive view: the active account's address, and a link for whoever is to pay it a certain amount.
-import { currentSession, state } from "../state.js";
+import { readAmount } from "../../lib/amounts/currency.js";
+import { createReceive } from "../../lib/receive/receive.js";
+import { $ } from "../../lib/ui/dom.js";
+import { ETH_DECIMALS, withDecimalPoint } from "../amounts.js";
+import { currentSession, onSessionChange, state } from "../state.js";
 
-export function initReceive(): void {}
+let showAddress: (address: string) => void = () => {};
+
+export function initReceive(): void {
+  ({ showAddress } = createReceive({
+    fields: ["recvRequestAmount"],
+    readRequest(address) {
+      const amount = withDecimalPoint($<HTMLInputElement>("recvRequestAmount").value);
+      return { link: buildEip681Uri(address, amount), amount, ticker: "ETH" };
+    },
+    onSessionChange,
+  }));
+  onSessionChange(() => Object.assign(state, { receiveAddress: "", receivePath: "" }));
+}
 
 /** Fails when there is no answer. The address shown stays then. */
 export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
-  const { address, path } = await eth.receiveAddress();
-  if (isCurrent()) Object.assign(state, { receiveAddress: address, receivePath: path });
+  const { address, path, accountIndex } = await eth.receiveAddress();
+  if (!isCurrent() || accountIndex !== state.activeAccountIndex) return;
+  Object.assign(state, { receiveAddress: address, receivePath: path });
+  showAddress(address);
+}
+
+/** Answers "" where nothing is asked for: the address alone says as much. */
+export function buildEip681Uri(address: string, amount: string): string {
+  const reading = readAmount(amount, ETH_DECIMALS);
+  return address && reading.ok ? `ethereum:${address}?value=${reading.atomic}` : "";
 }

@@ -1,6 +1,5 @@
 // What a row of the history shows when it is open.
-import { useLayoutEffect, useRef } from "preact/hooks";
-import { setAddressTip } from "../../lib/addresses/address-tip.js";
+import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import {
   Advanced,
   CopyableDetail,
@@ -21,7 +20,10 @@ interface TxDetailsProps {
 
 export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
   const { hasCounterparty, feeText, dateLong, txHash, explorerUrl } = model;
-  const counterparty = { label: "Counterparty", value: <Counterparty {...model} /> };
+  const counterparty = {
+    label: "Counterparty",
+    value: <TippedAddress address={model.counterpartyAddress}>{model.counterparty}</TippedAddress>,
+  };
   return (
     <>
       <Summary
@@ -39,15 +41,6 @@ export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
       </Advanced>
     </>
   );
-}
-
-function Counterparty({ counterparty, counterpartyAddress }: HistoryTxModel) {
-  const element = useRef<HTMLSpanElement>(null);
-  useLayoutEffect(
-    () => setAddressTip(element.current!, counterpartyAddress),
-    [counterpartyAddress],
-  );
-  return <span ref={element}>{counterparty}</span>;
 }
 
 function Message({ type, message, messageUnreadable, note }: HistoryTxModel) {

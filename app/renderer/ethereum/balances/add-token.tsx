@@ -1,0 +1,156 @@
+// Adds a token by the address of its contract, once the user has seen what the contract says of itself.
+import { useRef, useState } from "preact/hooks";
+import type { TokenBalance, TokenMetadata } from "../../../bridge/records/ethereum.js";
+import { renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { TextField } from "../../lib/ui/fields.js";
+import { ensureTokenPrices } from "../prices.js";
+import { currentSession, state } from "../state.js";
+import { TokenIcon } from "../token-icon.js";
+import { tokenName } from "../token-name.js";
+
+/** Gets the list with the new token. */
+type ChangeTokens = (tokens: TokenBalance[]) => void;
+
+interface Progress {
+  status?: string;
+  problem?: string;
+  candidate?: TokenMetadata;
+}
+
+const DIALOG_ID = "addTokenDialog";
+const TYPING_PAUSE_MS = 400;
+const CONTRACT_ADDRESS = /^0x[0-9a-f]{40}$/i;
+
+let openings = 0;
+
+export function openAddTokenDialog(onChange: ChangeTokens): void {
+  // Another key empties the dialog.
+  const dialog = renderDialog(
+    <AddTokenDialog key={`${++openings}`} onChange={onChange} />,
+    DIALOG_ID,
+  );
+  dialog.showModal();
+  dialog.querySelector("input")!.focus();
+}
+
+function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
+  const [{ status, problem, candidate }, setProgress] = useState<Progress>({});
+  const [isAdding, setAdding] = useState(false);
+  /** Only the answer for what was typed last counts. */
+  const lookup = useRef(0);
+  const isListed = candidate !== undefined && findToken(candidate.address) !== undefined;
+
+  function look(text: string): void {
+    const own = ++lookup.current;
+    const address = text.trim();
+    if (!address) return setProgress({});
+    if (!CONTRACT_ADDRESS.test(address)) {
+      const expected = "expected 0x followed by 40 hex characters";
+      return setProgress({ problem: `That doesn't look like a contract address — ${expected}.` });
+    }
+    setProgress({ status: "Reading the contract on-chain…" });
+    setTimeout(() => {
+      if (own === lookup.current) void readContract(address, own);
+    }, TYPING_PAUSE_MS);
+  }
+
+  async function readContract(address: string, own: number): Promise<void> {
+    const progress = await eth.tokenMeta(address).then(
+      (candidate): Progress => ({ candidate }),
+      (error: unknown): Progress => ({
+        problem:
+          messageOf(error) || "Could not read that contract — it may not be an ERC-20 token.",
+      }),
+    );
+    if (own === lookup.current) setProgress(progress);
+  }
+
+  async function add(candidate: TokenMetadata): Promise<void> {
+    const isCurrent = currentSession();
+    setAdding(true);
+    setProgress({ candidate, status: "Adding token…" });
+    try {
+      const { token } = await eth.addToken(candidate.address);
+      if (!isCurrent()) return;
+      if (!findToken(token.address)) onChange([...state.tokens, { ...token, balanceAtomic: null }]);
+      void ensureTokenPrices(state.tokens);
+      document.querySelector<HTMLDialogElement>(`#${DIALOG_ID}`)!.close();
+    } catch (error) {
+      setProgress({ candidate, problem: messageOf(error) || "Could not add that token." });
+    } finally {
+      setAdding(false);
+    }
+  }
+
+  const actions = (
+    <>
+      <button id="btnAddTokenCancel" class="button">
+        Cancel
+      </button>
+      <button
+        id="btnAddTokenConfirm"
+        class="button primary"
+        type="button"
+        disabled={!candidate || isListed || isAdding}
+        onClick={() => void add(candidate!)}
+      >
+        Add token
+      </button>
+    </>
+  );
+  const error = isListed ? `${candidate.symbol} is already in your token list.` : problem;
+  return (
+    <Dialog
+      id={DIALOG_ID}
+      title="Add token"
+      text="Paste an ERC-20 contract address. The token's name, symbol, and decimals are read from the contract on-chain — double-check the address against an official source before adding."
+      actions={actions}
+    >
+      <div>
+        <TextField
+          id="addTokenAddress"
+          label="Contract address"
+          class="mono"
+          placeholder="0x… token contract address"
+          autocorrect="off"
+          readOnly={isAdding}
+          onInput={({ currentTarget }) => look(currentTarget.value)}
+        />
+        <p id="addTokenStatus" class="hint" role="status">
+          {status}
+        </p>
+        <p id="addTokenError" class="error" role="alert" hidden={!error}>
+          {error}
+        </p>
+      </div>
+      {candidate && <Preview token={candidate} />}
+    </Dialog>
+  );
+}
+
+function Preview({ token }: { token: TokenMetadata }) {
+  const { address, symbol, name, decimals } = token;
+  // The wallet's own pictures are for tokens that it knows by itself.
+  const asCustom = { ...token, custom: true as const };
+  return (
+    <div id="addTokenPreview" class="row">
+      <TokenIcon key={address} token={asCustom} />
+      <span class="rowText">
+        <span class="rowTitle">{tokenName(asCustom)}</span>
+        <span class="rowExplanation">
+          {name || symbol} · {decimals} decimals
+        </span>
+        <span class="rowExplanation mono">{address}</span>
+      </span>
+    </div>
+  );
+}
+
+function findToken(address: string): TokenBalance | undefined {
+  return state.tokens.find((token) => token.address.toLowerCase() === address.toLowerCase());
+}
+
+function messageOf(error: unknown): string {
+  return error instanceof Error ? error.message : "";
+}

@@ -1,0 +1,154 @@
+// The cells of the balance card: ether first, then the tokens by what they are worth.
+import { Plus, X } from "lucide-static";
+import type { ComponentChildren } from "preact";
+import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import { createLogger } from "../../lib/logger.js";
+import { assetUrl } from "../../lib/page/asset-url.js";
+import { IconButton } from "../../lib/ui/icon-button.js";
+import { Icon } from "../../lib/ui/icon.js";
+import {
+  ETH_DECIMALS,
+  formatSpotPriceUsd,
+  formatTokenHolding,
+  formatUsdValue,
+} from "../amounts.js";
+import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
+import { currentSession, state } from "../state.js";
+import { TokenIcon } from "../token-icon.js";
+import { tokenName } from "../token-name.js";
+import { openAddTokenDialog } from "./add-token.js";
+import { readBalance, valueUsd } from "./portfolio.js";
+
+type ChangeTokens = (tokens: TokenBalance[]) => void;
+
+interface AssetCellsProps {
+  isKnown: boolean;
+  onChange: ChangeTokens;
+}
+
+interface AssetCellProps {
+  icon: ComponentChildren;
+  name: string;
+  nameHint: string;
+  /** Null while it isn't known, and where it could not be read. */
+  amount: bigint | null;
+  unreadableHint?: string;
+  decimals: number;
+  /** For the value, and the market's own, which is worth showing by itself. */
+  price: number | null;
+  spotPrice: number | null;
+  /** Stands in the corner. */
+  action?: ComponentChildren;
+}
+
+const log = createLogger("ethereum");
+
+export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
+  const price = getEthPriceUsd();
+  return (
+    <>
+      <AssetCell
+        icon={<img class="coin" src={assetUrl("eth.svg")} alt="" />}
+        name="ETH"
+        nameHint="Ether — the network's native asset, and what gas is paid in"
+        amount={state.balanceWei}
+        decimals={ETH_DECIMALS}
+        price={price}
+        spotPrice={price}
+      />
+      {sortByValue(state.tokens).map((token) => (
+        <TokenCell key={token.address} token={token} isKnown={isKnown} onChange={onChange} />
+      ))}
+      {isKnown && !state.tokens.length && (
+        <li>
+          <button class="addTokenCell" type="button" onClick={() => openAddTokenDialog(onChange)}>
+            <Icon of={Plus} />
+            Add token
+          </button>
+        </li>
+      )}
+    </>
+  );
+}
+
+/** The most valuable first, then what is held without a price. The rest keeps its order. */
+function sortByValue(tokens: readonly TokenBalance[]): TokenBalance[] {
+  const measure = (token: TokenBalance) => {
+    const amount = readBalance(token) ?? 0n;
+    const value = valueUsd(amount, token.decimals, assetPriceUsd(token) ?? 0);
+    return { token, value, isHeld: Number(amount > 0n) };
+  };
+  return tokens
+    .map(measure)
+    .sort((a, b) => b.value - a.value || b.isHeld - a.isHeld)
+    .map(({ token }) => token);
+}
+
+function TokenCell({ token, isKnown, onChange }: AssetCellsProps & { token: TokenBalance }) {
+  const name = tokenName(token);
+  const action = token.custom ? `Remove ${name} from the list` : `Hide ${name}`;
+  return (
+    <AssetCell
+      icon={<TokenIcon token={token} />}
+      name={name}
+      nameHint={token.name || token.symbol}
+      amount={readBalance(token)}
+      unreadableHint={
+        isKnown ? `The ${name} contract did not answer — balance unreadable right now` : undefined
+      }
+      decimals={token.decimals}
+      price={assetPriceUsd(token)}
+      spotPrice={tokenPriceUsd(token)}
+      action={
+        <IconButton
+          icon={X}
+          label={action}
+          hint={`${action} — your balance is unaffected and you can add it back later`}
+          onClick={() => void hideOrRemoveToken(token, onChange)}
+        />
+      }
+    />
+  );
+}
+
+function AssetCell(props: AssetCellProps) {
+  const { icon, name, nameHint, amount, unreadableHint, decimals, price, spotPrice, action } =
+    props;
+  const holding = amount === null ? null : formatTokenHolding(amount, decimals);
+  const text = holding?.text ?? "—";
+  const spot = spotPrice === null ? "" : `${formatSpotPriceUsd(spotPrice)} per ${name}`;
+  const value =
+    amount && price !== null ? `≈ ${formatUsdValue(valueUsd(amount, decimals, price))}` : "";
+  const isRounded = holding && holding.exact !== holding.text;
+  return (
+    <li class={amount === 0n ? "balanceCard empty" : "balanceCard"}>
+      <div class="balanceHeader">
+        {icon}
+        <h3 title={nameHint}>{name}</h3>
+        {action}
+      </div>
+      <p
+        class="amount"
+        style={{ "--characters": text.length }}
+        title={isRounded ? `${holding.exact} ${name}` : holding ? undefined : unreadableHint}
+      >
+        {text}
+      </p>
+      <p class="hint figures" title={value ? spot : spot && `Current spot price: ${spot}`}>
+        {value || (spotPrice !== null && formatSpotPriceUsd(spotPrice))}
+      </p>
+    </li>
+  );
+}
+
+/** Only the list changes: what the account holds stays, and its history too. */
+async function hideOrRemoveToken(token: TokenBalance, onChange: ChangeTokens): Promise<void> {
+  const isCurrent = currentSession();
+  const { address, custom } = token;
+  try {
+    await (custom ? eth.removeToken(address) : eth.hideToken(address));
+  } catch (error) {
+    return log.warn("hide/remove token:", error instanceof Error ? error.message : error);
+  }
+  if (isCurrent()) onChange(state.tokens.filter((other) => other.address !== address));
+}

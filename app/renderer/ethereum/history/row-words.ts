@@ -1,0 +1,118 @@
+// How the history tells of one transaction.
+import type { EthereumHistoryRow, TokenBalance } from "../../../bridge/records/ethereum.js";
+import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
+import { formatEth, formatUnitsAtomic } from "../amounts.js";
+import { tokenName } from "../token-name.js";
+
+export interface RowWords {
+  title: string;
+  status: string;
+  tone?: "warning" | "bad";
+  /** "" where nothing was paid, or it isn't known yet. */
+  amount: string;
+  time: string;
+  /** What the other address is to this transaction. */
+  counterpartyLabel: "From" | "To" | "Contract";
+  counterparty: string;
+  /** "" where this account paid none. */
+  fee: string;
+}
+
+/** From so many confirmations on a payment counts as final. */
+const CONFIRMATION_THRESHOLD = 12;
+
+const ENDED = {
+  replaced: { status: "Replaced", tone: "warning" },
+  unsent: { status: "Not sent", tone: "warning" },
+  stopped: { status: "Sending stopped", tone: "warning" },
+  failed: { status: "Failed", tone: "bad" },
+} as const;
+
+const time = new Intl.DateTimeFormat(undefined, {
+  month: "short",
+  day: "numeric",
+  hour: "2-digit",
+  minute: "2-digit",
+});
+
+/** The tokens are those that the wallet follows. */
+export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalance[]): RowWords {
+  const { direction, from, to, feeWei } = row;
+  const callLabel = findCallLabel(row, tokens);
+  const isIncoming = direction === "in";
+  const words = callLabel === null ? describePayment(row, tokens) : describeCall(row, callLabel);
+  return {
+    ...words,
+    ...confirmationLabel(row),
+    time: historyWhenText(row),
+    counterpartyLabel: callLabel !== null ? "Contract" : isIncoming ? "From" : "To",
+    counterparty: isIncoming ? from : to,
+    fee: !isIncoming && BigInt(feeWei ?? 0) > 0n ? `${formatEth(feeWei!)} ETH` : "",
+  };
+}
+
+/** Nothing was paid by it, as far as the wallet knows. */
+function isGivenUpRow({ status }: EthereumHistoryRow): boolean {
+  return status === "unsent" || status === "stopped" || status === "replaced";
+}
+
+/** Null for a payment. */
+function findCallLabel(
+  { kind, label, direction, amountAtomic, to }: EthereumHistoryRow,
+  tokens: readonly TokenBalance[],
+): string | null {
+  if (kind === "call") return label || "Contract call";
+  if (kind !== "eth" || direction !== "out" || BigInt(amountAtomic) !== 0n) return null;
+  // Nobody sends a token's contract no ether: it was called, before labels were kept.
+  const token = findToken(to, tokens);
+  return token ? `Contract call (${tokenName(token)})` : null;
+}
+
+function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "title" | "amount"> {
+  const paidWei = isGivenUpRow(row) ? 0n : BigInt(row.amountAtomic) + BigInt(row.feeWei ?? 0);
+  return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
+}
+
+function describePayment(
+  row: EthereumHistoryRow,
+  tokens: readonly TokenBalance[],
+): Pick<RowWords, "title" | "amount"> {
+  const { direction, amountAtomic, decimals } = row;
+  const name = nameAsset(row, tokens);
+  const amount = `${formatUnitsAtomic(amountAtomic, decimals)} ${name}`;
+  if (isGivenUpRow(row)) return { title: `${name} payment`, amount };
+  if (direction === "self") return { title: `Sent ${name} to yourself`, amount };
+  const title = direction === "in" ? `Received ${name}` : `Sent ${name}`;
+  return { title, amount: signAmount(direction, amount) };
+}
+
+/** Anybody can send tokens that call themselves "USDC". */
+function nameAsset(
+  { kind, symbol, contractAddress = "" }: EthereumHistoryRow,
+  tokens: readonly TokenBalance[],
+): string {
+  if (kind !== "token") return symbol;
+  const known = findToken(contractAddress, tokens);
+  return tokenName(known ?? { symbol, address: contractAddress, custom: true });
+}
+
+function findToken(address: string, tokens: readonly TokenBalance[]): TokenBalance | undefined {
+  return tokens.find((token) => token.address.toLowerCase() === address.toLowerCase());
+}
+
+function confirmationLabel({
+  status,
+  confirmations,
+}: EthereumHistoryRow): Pick<RowWords, "status" | "tone"> {
+  if (status === "pending") return describeConfirmations(0, CONFIRMATION_THRESHOLD);
+  if (status !== "confirmed") return ENDED[status];
+  // In a block, though the top one wasn't known yet.
+  if (confirmations <= 0) return { status: "Confirmed" };
+  return describeConfirmations(confirmations, CONFIRMATION_THRESHOLD);
+}
+
+function historyWhenText({ status, timestamp, blockNumber }: EthereumHistoryRow): string {
+  if (status === "pending") return "Pending";
+  if (timestamp) return time.format(timestamp * 1000);
+  return blockNumber > 0 ? `Block ${blockNumber.toLocaleString()}` : "—";
+}

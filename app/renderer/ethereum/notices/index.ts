@@ -1,2 +1,0 @@
-// Tells of payments whose sending the wallet had ended.
-export function initNotices(): void {}

@@ -1,0 +1,62 @@
+// Tells of payments whose sending the wallet had ended. Their rows in the history change, too, but only who
+// looks there sees that.
+import type { TxNotice } from "../../../bridge/records/ethereum.js";
+import { renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { find } from "../../lib/ui/dom.js";
+import { onEthState } from "../current-record.js";
+import { refreshHistory } from "../history/rows.js";
+import { currentSession, isUnlocked, onSessionChange } from "../state.js";
+import { createTxNotices } from "./notice-queue.js";
+import { txNoticeText } from "./notice-text.js";
+
+const DIALOG_ID = "txNoticeDialog";
+
+export function initNotices(): void {
+  const { update, drop } = createTxNotices({ show: showNoticeDialog, seen: eth.noticeSeen });
+  onEthState(({ txNotices }) => {
+    if (update(txNotices).length) void refreshHistory().catch(() => {});
+  });
+  // Nobody may be at the machine: what is on screen then counts as unread.
+  onSessionChange(() => {
+    drop();
+    find<HTMLDialogElement>(DIALOG_ID)?.close("");
+  });
+}
+
+/** Answers whether the user has put it away himself. */
+async function showNoticeDialog(notice: TxNotice): Promise<boolean> {
+  const isCurrent = currentSession();
+  // One that opens under somebody's fingers is gone before it was read.
+  for (let other; (other = document.querySelector("dialog[open]"));) await closing(other);
+  if (!isCurrent() || !isUnlocked()) return false;
+
+  const { title, lines } = txNoticeText(notice);
+  const dialog = renderDialog(
+    <Dialog
+      id={DIALOG_ID}
+      title={title}
+      actions={
+        <button class="button primary" value="ok">
+          OK
+        </button>
+      }
+    >
+      {lines.map((line) => (
+        <p>{line}</p>
+      ))}
+    </Dialog>,
+    DIALOG_ID,
+  );
+  let wasCancelled = false;
+  dialog.oncancel = () => void (wasCancelled = true);
+  dialog.returnValue = "";
+  dialog.showModal();
+  dialog.querySelector("button")!.focus();
+  await closing(dialog);
+  return wasCancelled || dialog.returnValue === "ok";
+}
+
+function closing(dialog: Element): Promise<unknown> {
+  return new Promise((done) => dialog.addEventListener("close", done, { once: true }));
+}

@@ -1,0 +1,104 @@
+// The words for news about a transaction whose sending the wallet had ended.
+import type { TxNotice } from "../../../bridge/records/ethereum.js";
+import { formatUnitsAtomic } from "../amounts.js";
+
+export interface NoticeText {
+  title: string;
+  lines: string[];
+}
+
+export function txNoticeText(notice: TxNotice): NoticeText {
+  const { kind, after, reason = "", by } = notice;
+  const isCall = notice.txKind === "call";
+  const what = isCall ? "Transaction" : "Payment";
+  const verb = isCall ? "start" : "send";
+  const subject = describeSubject(notice);
+  const checkFirst = `Check your history before you ${verb} it again.`;
+  const told =
+    after === "replaced"
+      ? "The wallet had reported that another transaction took its place."
+      : "The wallet had stopped sending it and told you so.";
+
+  switch (kind) {
+    case "replaced": {
+      const taken =
+        by === "stopped"
+          ? "another transaction from this account, which the wallet had stopped sending, went through after all and took its place"
+          : "another transaction from this account has taken its place";
+      const first = `Your ${subject} was not made, and it can no longer go through: ${taken}.`;
+      return after === "unsent" || after === "stopped"
+        ? {
+            title: `${what} can no longer go through`,
+            lines: [first, `The wallet had stopped sending it. ${checkFirst}`],
+          }
+        : { title: `${what} not made`, lines: [first, checkFirst] };
+    }
+    case "confirmed":
+      return {
+        title: `${what} went through after all`,
+        lines: [
+          `Your ${subject} went through after all: the network has confirmed it.`,
+          `${told} Do not ${verb} it again.`,
+        ],
+      };
+    case "found":
+      return {
+        title: `${what} reached the network after all`,
+        lines: [
+          `Your ${subject} reached the network after all. It shows as Pending in your history again.`,
+          `${told} Do not ${verb} it again.`,
+        ],
+      };
+    case "failed":
+      return {
+        title: `${what} failed on the network`,
+        lines: [
+          `Your ${subject} was included in a block after all, and failed there. Nothing was transferred by it, and its network fee was charged.`,
+          told,
+        ],
+      };
+    case "unsent":
+      return {
+        title: `${what} not sent`,
+        lines: [
+          `Your ${subject} was not sent.`,
+          reason.trim()
+            ? `An Ethereum node refused it (${reason.trim()}).`
+            : "No Ethereum endpoint has it.",
+          `The wallet has stopped sending it, and this account can send again. If you still want it made, ${verb} it again.`,
+        ],
+      };
+    case "stopped":
+      return {
+        title: `${what} not confirmed`,
+        lines: [
+          after === "found"
+            ? `Your ${subject} showed as Pending again, but the wallet can no longer find it on the network, and it has not been confirmed.`
+            : `The wallet could not confirm that your ${subject} reached the network, and has stopped sending it.`,
+          "It may still appear in your history. The next transaction you send from this account takes its place, so only one of the two can go through.",
+          "Check your history before you send it again.",
+        ],
+      };
+    default:
+      // A newer version may have left it in the wallet's file.
+      return {
+        title: `About a ${what.toLowerCase()}`,
+        lines: [`The wallet has news about your ${subject}. Check your history for its status.`],
+      };
+  }
+}
+
+function describeSubject({
+  txKind,
+  label = "",
+  amountAtomic,
+  decimals,
+  symbol,
+  to,
+}: TxNotice): string {
+  if (txKind === "call") {
+    return label.trim() ? `"${label.trim()}" transaction` : "contract transaction";
+  }
+  const recipient = to || "an address this wallet no longer has on record";
+  return `payment of ${formatUnitsAtomic(amountAtomic, decimals)} ${symbol} to ${recipient}`;
+}

@@ -1,0 +1,77 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  formatSpotPriceUsd,
+  formatTokenHolding,
+  formatUsdValue,
+  withDecimalPoint,
+} from "../../../app/renderer/ethereum/amounts.js";
+import { buildEip681Uri } from "../../../app/renderer/ethereum/receive/index.js";
+import { tokenName } from "../../../app/renderer/ethereum/token-name.js";
+import { tokenMonogram } from "../../../app/bridge/token-monogram.js";
+
+test("a holding is shown for a glance, but neither little nor much of it is misread", () => {
+  const cases: [amount: bigint, decimals: number, text: string, exact: string][] = [
+    [0n, 18, "0", "0"],
+    [1n, 18, "0", "0"],
+    [10n ** 10n, 18, "0.00000001", "0.00000001"],
+    [123456789n * 10n ** 9n, 18, "0.123457", "0.12345679"],
+    [12345678123456789n * 10n ** 9n, 18, "12,345,678.123457", "12345678.12345679"],
+    [2_450_500_000n, 6, "2,450.5", "2450.5"],
+    [7n, 0, "7", "7"],
+    [10n ** 21n, 6, "1000000000000000", "1000000000000000"],
+  ];
+  for (const [amount, decimals, text, exact] of cases) {
+    assert.deepEqual(formatTokenHolding(amount, decimals), { text, exact });
+  }
+});
+
+test("dollars", () => {
+  const prices = [0.00123, 0.5234, 42.1, 3120.456].map(formatSpotPriceUsd);
+  assert.deepEqual(prices, ["$0.0012", "$0.5234", "$42.10", "$3,120.46"]);
+  const values = [NaN, 0, 0.009, 1234.5].map(formatUsdValue);
+  assert.deepEqual(values, ["$0.00", "$0.00", "< $0.01", "$1,234.50"]);
+});
+
+test("a payment link asks for exactly what was typed, and never for a thousandth of it", () => {
+  const cases = [
+    ["2", "2000000000000000000"],
+    ["1,5", "1500000000000000000"],
+    [" 0.000000000000000001 ", "1"],
+    ["1,000", ""],
+    ["1,000,000", ""],
+    ["0", ""],
+    ["", ""],
+    ["0.0000000000000000001", ""],
+    ["1e3", ""],
+  ] as const;
+  for (const [typed, value] of cases) {
+    const link = buildEip681Uri("0xabc", withDecimalPoint(typed));
+    assert.equal(link, value && `ethereum:0xabc?value=${value}`, typed);
+  }
+  assert.equal(buildEip681Uri("", "1"), "");
+});
+
+test("a token that could be taken for a known one goes with its contract", () => {
+  const address = "0x1234567890123456789012345678901234567890";
+  const short = "0x1234…7890";
+  const cases = [
+    ["LINK", "LINK"],
+    ["usdc", `usdc ${short}`],
+    ["USD C", `USD C ${short}`],
+    ["U$DC", `U$DC ${short}`],
+    ["DA1", `DA1 ${short}`],
+    ["E\u200bTH", `ETH ${short}`],
+    // A Cyrillic letter.
+    ["USD\u0421", `USD\u0421 ${short}`],
+  ] as const;
+  for (const [symbol, name] of cases) {
+    assert.equal(tokenName({ symbol, address, custom: true }), name);
+  }
+  assert.equal(tokenName({ symbol: "USDC", address }), "USDC");
+});
+
+test("a token without a picture has the same letter and colour everywhere", () => {
+  assert.deepEqual(tokenMonogram(" link", "ABC"), { letter: "L", hue: 234 });
+  assert.deepEqual(tokenMonogram("", "abc"), { letter: "?", hue: 234 });
+});

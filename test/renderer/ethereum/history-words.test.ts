@@ -1,0 +1,102 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { EthereumHistoryRow, TokenBalance } from "../../../app/bridge/records/ethereum.js";
+import { describeRow } from "../../../app/renderer/ethereum/history/row-words.js";
+
+const USDT: TokenBalance = {
+  address: "0xdAC17F958D2ee523a2206206994597C13D831ec7",
+  symbol: "USDT",
+  name: "Tether USD",
+  decimals: 6,
+  balanceAtomic: null,
+};
+const SENT: EthereumHistoryRow = {
+  hash: "0xaa",
+  kind: "eth",
+  direction: "out",
+  amountAtomic: "1500000000000000000",
+  symbol: "ETH",
+  decimals: 18,
+  from: "0xme",
+  to: "0xyou",
+  nonce: 1,
+  timestamp: 0,
+  blockNumber: 19_000_000,
+  confirmations: 20,
+  status: "confirmed",
+  feeWei: "410000000000000",
+};
+const TOKEN: Partial<EthereumHistoryRow> = {
+  kind: "token",
+  symbol: "USDT",
+  decimals: 6,
+  amountAtomic: "1234567",
+  contractAddress: USDT.address.toLowerCase(),
+};
+
+test("a row never calls a debit what wasn't paid, nor a payment what was a call", () => {
+  const cases: [
+    change: Partial<EthereumHistoryRow>,
+    title: string,
+    status: string,
+    amount: string,
+  ][] = [
+    [{}, "Sent ETH", "Confirmed", "−1.5 ETH"],
+    [{ direction: "in" }, "Received ETH", "Confirmed", "+1.5 ETH"],
+    [{ direction: "self", confirmations: 11 }, "Sent ETH to yourself", "11/12 conf", "1.5 ETH"],
+    [{ confirmations: 0 }, "Sent ETH", "Confirmed", "−1.5 ETH"],
+    [{ status: "pending", confirmations: 0 }, "Sent ETH", "Pending", "−1.5 ETH"],
+    [{ status: "failed" }, "Sent ETH", "Failed", "−1.5 ETH"],
+    [{ ...TOKEN, direction: "in" }, "Received USDT", "Confirmed", "+1.234567 USDT"],
+    [{ ...TOKEN, status: "unsent" }, "USDT payment", "Not sent", "1.234567 USDT"],
+    [{ status: "stopped" }, "ETH payment", "Sending stopped", "1.5 ETH"],
+    [{ status: "replaced" }, "ETH payment", "Replaced", "1.5 ETH"],
+    [
+      { kind: "call", label: "Approve USDT", amountAtomic: "0" },
+      "Approve USDT",
+      "Confirmed",
+      "−0.00041 ETH",
+    ],
+    [
+      { kind: "call", label: "", amountAtomic: "0", feeWei: null, status: "pending" },
+      "Contract call",
+      "Pending",
+      "",
+    ],
+    [{ kind: "call", status: "unsent" }, "Contract call", "Not sent", ""],
+    [
+      { amountAtomic: "0", to: USDT.address.toUpperCase() },
+      "Contract call (USDT)",
+      "Confirmed",
+      "−0.00041 ETH",
+    ],
+    [{ amountAtomic: "0" }, "Sent ETH", "Confirmed", "−0 ETH"],
+    // Whoever sent it wrote the name.
+    [
+      { ...TOKEN, direction: "in", contractAddress: "0x1234567890123456789012345678901234567890" },
+      "Received USDT 0x1234…7890",
+      "Confirmed",
+      "+1.234567 USDT 0x1234…7890",
+    ],
+  ];
+  for (const [change, ...expected] of cases) {
+    const { title, status, amount } = describeRow({ ...SENT, ...change }, [USDT]);
+    assert.deepEqual([title, status, amount], expected);
+  }
+});
+
+test("details name the other side, and the fee only where this account paid it", () => {
+  const cases: [change: Partial<EthereumHistoryRow>, ...expected: string[]][] = [
+    [{}, "To", "0xyou", "0.00041 ETH"],
+    [{ direction: "in" }, "From", "0xme", ""],
+    [{ kind: "call", feeWei: null }, "Contract", "0xyou", ""],
+  ];
+  for (const [change, ...expected] of cases) {
+    const words = describeRow({ ...SENT, ...change }, []);
+    assert.deepEqual([words.counterpartyLabel, words.counterparty, words.fee], expected);
+  }
+  const times = [{}, { blockNumber: 0 }, { status: "pending" as const }].map(
+    (change) => describeRow({ ...SENT, ...change }, []).time,
+  );
+  assert.deepEqual(times, [`Block ${(19_000_000).toLocaleString()}`, "—", "Pending"]);
+});
