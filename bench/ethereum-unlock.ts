@@ -5,6 +5,7 @@ import os from "node:os";
 import path from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { close, getEthereumState, open } from "../app/main/ethereum/engine/index.js";
+import { generateMnemonic } from "../app/main/wallets/recovery-phrase.js";
 import { startEthereum } from "../peers/ethereum/index.js";
 import { printRatio } from "./lib/ratio.js";
 
@@ -55,9 +56,14 @@ try {
     const address = `0x70${String(i).padStart(38, "0")}`;
     tokens.push(await ethereum.addToken({ address, symbol: `T${i}`, name: "", decimals: 6 }));
   }
-  const wallet = ethereum.createWallet(path.join(folder, "bench.ethw"), PASSWORD, {
-    accounts: ACCOUNTS,
-  });
+  // A wallet that was open before shows what it held then, without asking anybody.
+  const phrase = generateMnemonic();
+  const createWallet = (name: string) =>
+    ethereum.createWallet(path.join(folder, `${name}.ethw`), PASSWORD, {
+      phrase,
+      accounts: ACCOUNTS,
+    });
+  const wallet = createWallet("first");
   for (const address of wallet.addresses) await ethereum.fund(address, 5n);
   for (const token of tokens) await ethereum.fund(wallet.address, 7n, token.address);
   await ethereum.mine();
@@ -65,7 +71,7 @@ try {
 
   const [own, bare] = [[], []] as [number[], number[]];
   for (let run = 0; run < RUNS; run++) {
-    own.push(await measureUnlock(wallet.file, ethereum, tokens));
+    own.push(await measureUnlock(createWallet(String(run)).file, ethereum, tokens));
     bare.push(await measureBareQuestion(ethereum.endpoints[0]!.url, wallet.address));
   }
   printRatio("From unlock to the first Ethereum balance, against a bare question", "ms", own, bare);
