@@ -1,32 +1,29 @@
-// Answers like the operator's proxy, which passes on what an indexer knows of an Ethereum address.
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+// The operator's proxy with an Ethereum history that a test writes.
 import type { TestContext } from "node:test";
+import type { HistoryRow } from "../../peers/ethereum/history.js";
+import { startServices } from "../../peers/ethereum/services.js";
 
-/** Rows, a whole answer, a text that isn't JSON, or the status of an error page. */
-export type Feed = object[] | object | string | number;
-
-export async function startHistoryProxy(t: TestContext, feeds: { ethTxs: Feed; tokenTxs: Feed }) {
-  const asked: string[] = [];
+interface Known {
+  payments: unknown[];
+  transfers: unknown[];
   /** Happens while the wallet waits for the answer. */
-  const hooks: { beforeAnswer?: () => void } = {};
-  const server = createServer((request, response) => {
-    const { pathname, search } = new URL(request.url ?? "", "http://proxy.example");
-    asked.push(pathname + search);
-    hooks.beforeAnswer?.();
-    const feed = pathname === "/eth/txs" ? feeds.ethTxs : feeds.tokenTxs;
-    if (typeof feed === "number") return response.writeHead(feed).end("<html>");
-    if (typeof feed === "string") return response.end(feed);
-    const answer = Array.isArray(feed) ? { status: "1", message: "OK", result: feed } : feed;
-    response.end(JSON.stringify(answer));
+  whenAsked?: () => void;
+}
+
+export async function startHistoryProxy(t: TestContext, known: Known) {
+  const services = await startServices({
+    chainId: 1,
+    history: (kind) => {
+      known.whenAsked?.();
+      return Promise.resolve(known[kind] as HistoryRow[]);
+    },
   });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  t.after(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  const { port } = server.address() as AddressInfo;
-  return { baseUrl: `http://127.0.0.1:${port}`, feeds, asked, hooks };
+  t.after(() => services.stop());
+  return {
+    baseUrl: services.url,
+    answers: services.behaviour.answers,
+    requests: services.requests,
+  };
 }
 
 export const OWN = "0xf39Fd6e51aad88F6F4ce6aB8827279cffFb92266";
