@@ -9,7 +9,7 @@ import {
   updateState,
 } from "../../../../app/main/ethereum/engine/session.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
-import { ethTx, hashOf, OTHER, OWN, startHistoryProxy } from "../../../support/history-proxy.js";
+import { ethTx, hashOf, OTHER, OWN, startProxy } from "../../../support/ethereum-proxy.js";
 
 const DAY_MS = 24 * 3_600_000;
 
@@ -30,7 +30,7 @@ const record = (digit: number, fields: Partial<PendingTx> = {}): PendingTx => ({
 /** An open wallet with these records, and an indexer that knows these payments. */
 async function open(t: TestContext, records: PendingTx[], payments: unknown[] = []) {
   const known = { payments, transfers: [], whenAsked: () => {} };
-  const { baseUrl, answers } = await startHistoryProxy(t, known);
+  const { baseUrl, answers } = await startProxy(t, known);
   const network = endpoint("takes");
   const wallet = openWallet(t, [network], records);
   Object.assign(wallet.session, { proxyBase: baseUrl });

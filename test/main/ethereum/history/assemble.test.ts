@@ -7,12 +7,12 @@ import {
   hashOf,
   OTHER,
   OWN,
-  startHistoryProxy,
+  startProxy,
   TOKEN,
   tokenTx,
-} from "../../../support/history-proxy.js";
+} from "../../../support/ethereum-proxy.js";
 
-type Answers = Awaited<ReturnType<typeof startHistoryProxy>>["answers"];
+type Answers = Awaited<ReturnType<typeof startProxy>>["answers"];
 type Assembly = Parameters<typeof assembleHistory>[0];
 
 const assembly: Omit<Assembly, "baseUrl"> = {
@@ -51,7 +51,7 @@ test("a row that can't be read is left out, and the others stay", async (t) => {
     ethTx(1, { from: "0xBAD" }),
     ethTx(1, { blockNumber: "" }),
   ];
-  const { baseUrl } = await startHistoryProxy(t, {
+  const { baseUrl } = await startProxy(t, {
     payments: [...bad, ethTx(2, { confirmations: "", to: "", gasUsed: "many" })],
     transfers: [tokenTx(3, { contractAddress: "?" }), tokenTx(4, { tokenDecimal: "99" })],
   });
@@ -95,7 +95,7 @@ test("a row that can't be read is left out, and the others stay", async (t) => {
 });
 
 test("each transaction shows once, newest first", async (t) => {
-  const { baseUrl, requests } = await startHistoryProxy(t, {
+  const { baseUrl, requests } = await startProxy(t, {
     payments: [
       ethTx(1, { value: "0", isError: "1" }),
       ethTx(2, { value: "0" }),
@@ -160,7 +160,7 @@ test("a proxy that is away is told from one that knows no transactions", async (
     ["nothing", {}, {}],
   ];
   for (const [name, answers, expected] of failures) {
-    const proxy = await startHistoryProxy(t, { payments: [], transfers: [] });
+    const proxy = await startProxy(t);
     Object.assign(proxy.answers, answers);
     const history = await assembleHistory({ ...assembly, baseUrl: proxy.baseUrl });
     const { reason, rateLimited, feeds } = history;
@@ -174,7 +174,7 @@ test("a proxy that is away is told from one that knows no transactions", async (
 
 test("the last good answer stands in for the proxy, or else the chain itself", async (t) => {
   const known = { payments: [ethTx(1)], transfers: [tokenTx(5)] };
-  const { baseUrl, answers } = await startHistoryProxy(t, known);
+  const { baseUrl, answers } = await startProxy(t, known);
   answers["/eth/token-txs"] = 503;
   const scanned = { ...tokenTx(5), kind: "token", amountAtomic: "1", blockNumber: 105 } as never;
   const scanTransfers = () => Promise.resolve([scanned]);

@@ -10,7 +10,7 @@ interface Known {
   whenAsked?: () => void;
 }
 
-export async function startHistoryProxy(t: TestContext, known: Known) {
+export async function startProxy(t: TestContext, known: Known = { payments: [], transfers: [] }) {
   const services = await startServices({
     chainId: 1,
     history: (kind) => {
