@@ -4,7 +4,7 @@ import { WalletPage } from "../lib/page/wallet-page.js";
 import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
 import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { AccountView } from "./account-view.js";
-import { AccountsView } from "./accounts/accounts-view.js";
+import { AccountLabelDialog, AccountsView } from "./accounts/accounts-view.js";
 import { ReceiveView } from "./receive/receive.js";
 import { SeedDialogs } from "./seed/seed-dialogs.js";
 import { SendDialogs, SendView } from "./send/send.js";
@@ -18,6 +18,7 @@ export default function EthereumPage() {
       dialogs={
         <>
           <SeedDialogs />
+          <AccountLabelDialog />
           <SendDialogs />
           <TxNoteDialog />
         </>

@@ -1,9 +1,64 @@
+import { Dialog } from "../../lib/ui/dialog.js";
+import { TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
 
 export function AccountsView() {
+  const actions = (
+    <>
+      <p class="muted">Every account below comes from this wallet's recovery phrase.</p>
+      <button id="btnAddEthAccount" class="button primary" type="button">
+        Add account
+      </button>
+    </>
+  );
   return (
-    <View name="accounts" title="Accounts">
-      <ul id="accountsListEth" aria-label="Accounts" />
+    <View name="accounts" title="Accounts" actions={actions}>
+      <p id="accountsError" class="error" role="alert" hidden />
+      <section class="card">
+        <header class="cardHeader">
+          <h2>
+            Total across accounts: <span id="accountsEthTotal" class="figures" />
+          </h2>
+          <span id="accountsScanning" class="hint" role="status" hidden>
+            <span class="spinner" />
+            Looking for accounts with activity on this seed…
+          </span>
+        </header>
+        <ul id="accountsListEth" aria-label="Accounts" />
+      </section>
+      <p class="hint">
+        Accounts that have never sent or received anything can't be detected automatically — they
+        leave no trace on the blockchain. Use <strong>Add account</strong> to bring them back in the
+        same order your other wallet created them.
+      </p>
     </View>
+  );
+}
+
+export function AccountLabelDialog() {
+  return (
+    <Dialog
+      id="accountLabelDialog"
+      title="Rename account"
+      text="Stored in this wallet file only — the name isn't part of your recovery phrase."
+      actions={
+        <>
+          <button id="btnAccountLabelCancel" class="button">
+            Cancel
+          </button>
+          <button id="btnAccountLabelOk" class="button primary" type="button">
+            Save
+          </button>
+        </>
+      }
+    >
+      <TextField
+        id="accountLabelInput"
+        label="Name"
+        maxLength={40}
+        placeholder="e.g. Savings"
+        messageId="accountLabelError"
+      />
+    </Dialog>
   );
 }
