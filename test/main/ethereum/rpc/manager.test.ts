@@ -117,9 +117,12 @@ test("a probe puts the endpoints that answer to the front and keeps the others",
   ]);
   Object.assign(endpoints[2]!.behaviour, { answerAfterMs: 200 });
   const started = performance.now();
-  const answered = await manager.probe({ graceMs: 600 });
+  const current: string[] = [];
+  const onFirstAnswer = () => current.push(manager.currentEndpoint);
+  const answered = await manager.probe({ graceMs: 600, onFirstAnswer });
   assert.ok(performance.now() - started < 1_400, "a dead endpoint held up the others");
   const [dead, foreign, second, first] = urls;
+  assert.deepEqual(current, [first]);
   assert.deepEqual(
     answered.map(({ url }) => url),
     [first, second],
@@ -150,4 +153,17 @@ test("requests at the same time ask each endpoint once at most", async (t) => {
   await assert.rejects(reading, { code: "OFFLINE" });
   const asked = endpoints.map(({ requests }) => requests.eth_getBalance);
   assert.deepEqual(asked, [1, 1, 1]);
+});
+
+test("an endpoint that is no longer offered isn't taken up again", async (t) => {
+  const { manager, urls, endpoints } = await openManager(t, [balance({ result: "0x7" }), {}]);
+  const newer = urls.slice(1);
+  endpoints[0]!.behaviour.answerAfterMs = 50;
+  const probing = manager.probe();
+  const reading = manager.request("eth_getBalance");
+  assert.equal(manager.useEndpoints(newer), true);
+  assert.equal(manager.useEndpoints(newer), false);
+  await probing;
+  assert.equal(await reading, "0x7");
+  assert.deepEqual([manager.endpoints, [manager.currentEndpoint]], [newer, newer]);
 });
