@@ -74,7 +74,45 @@ async function provideBitcoin({ bitcoinWalletsDir }) {
   };
 }
 
-const STAND_INS = [provideZano, provideBitcoin];
+/** @param {{ ethereumWalletsDir: string }} paths */
+async function provideEthereum({ ethereumWalletsDir }) {
+  const { startEthereum } = await import("../peers/ethereum/index.ts");
+  const ethereum = await startEthereum({ endpoints: 3, blockMs: BLOCK_MS });
+  const { USDC, DAI } = ethereum.tokens;
+  const ether = 10n ** 18n;
+  const wallets = ["alice", "bob"].map((name) =>
+    ethereum.createWallet(path.join(ethereumWalletsDir, `${name}.ethw`), PASSWORD, { accounts: 2 }),
+  );
+  for (const { addresses } of wallets) {
+    for (const address of addresses) {
+      await ethereum.fund(address, 3n * ether);
+      await ethereum.fund(address, 1_500n * 10n ** 6n, USDC.address);
+      await ethereum.fund(address, 200n * ether, DAI.address);
+      await ethereum.mine();
+    }
+  }
+  const [alice, bob] = wallets;
+  if (alice && bob) {
+    await ethereum.send(alice.address, bob.address, ether / 4n);
+    await ethereum.mine();
+    await ethereum.send(bob.address, alice.address, ether / 10n);
+    await ethereum.mine();
+  }
+  return {
+    settings: {
+      ...ethereum.settings,
+      ethereum: { ...ethereum.settings.ethereum, lastWalletPath: alice?.file },
+    },
+    env: {},
+    notes: [
+      `Ethereum endpoints ${ethereum.endpoints.map(({ url }) => url).join(" ")}, a block every ${BLOCK_MS / 1000} s`,
+      ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),
+    ],
+    stop: ethereum.stop,
+  };
+}
+
+const STAND_INS = [provideZano, provideBitcoin, provideEthereum];
 
 await setup();
 const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));

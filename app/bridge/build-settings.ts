@@ -65,6 +65,17 @@ export const BITCOIN_SERVERS = {
 /** A public Bitcoin block explorer that recommends fees, too. Without a slash at the end. */
 export const BITCOIN_EXPLORER_URL = "https://bitcoin-explorer.example";
 
+/** Public Ethereum nodes that need no key, as JSON-RPC addresses. */
+export const ETHEREUM_ENDPOINTS = {
+  mainnet: [
+    "https://ethereum-1.example",
+    "https://ethereum-2.example",
+    "https://ethereum-3.example",
+    "https://ethereum-4.example",
+  ],
+  sepolia: ["https://sepolia-1.example", "https://sepolia-2.example", "https://sepolia-3.example"],
+};
+
 /** A public block explorer of the Ethereum main network. Without a slash at the end. */
 export const ETHEREUM_EXPLORER_URL = "https://ethereum-explorer.example";
 

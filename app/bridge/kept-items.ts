@@ -6,6 +6,7 @@ export const KEPT_KEYS = [
   "zuderud_eviduv_unknown_sends",
   "zuderud_eviduv_bitcoin_tx_notes",
   "zuderud_eviduv_bitcoin_contacts",
+  "zuderud_eviduv_ethereum_contacts",
   "zuderud_eviduv_ethereum_tx_notes",
 ] as const;
 

@@ -126,8 +126,13 @@ export interface Configuration {
   updateReadyDismissedVersion?: string;
 }
 
-/** What a page sees: the Companion secret works as a key to the open Zano wallet. */
-export type WindowConfiguration = Omit<Configuration, "companionSecret">;
+/**
+ * What a page sees. The Companion secret works as a key to the open Zano wallet, and the addresses of
+ * Ethereum endpoints can carry access tokens.
+ */
+export type WindowConfiguration = Omit<Configuration, "companionSecret" | "ethereum"> & {
+  ethereum: Omit<EthereumSettings, "rpcEndpoints" | "premiumEndpoints">;
+};
 
 /** A change names only what changes; sections are merged one level deep, lists are replaced whole. */
 export type ConfigurationChange = {

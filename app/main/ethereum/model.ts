@@ -130,5 +130,11 @@ export interface FeeLadder {
   fast: FeeTier;
 }
 
+/** Why a fee needs a yes of its own. */
+export type FeeReason =
+  | { code: "fee-total-high"; feeWei: bigint; limitWei: bigint }
+  | { code: "fee-per-gas-high"; maxFeePerGas: bigint; limitWei: bigint }
+  | { code: "fee-share-high"; feeWei: bigint; amountWei: bigint; limitPercent: number };
+
 /** Asks one or several endpoints. */
 export type RpcRequest = (method: string, params?: readonly unknown[]) => Promise<unknown>;

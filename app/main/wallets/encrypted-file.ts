@@ -51,6 +51,17 @@ interface KeyCost {
   p: number;
 }
 
+/**
+ * What a password has made of itself for one file. Whoever saves a file often keeps it, since deriving it blocks
+ * the process for tens of milliseconds, and forgets it when the file is closed.
+ */
+export interface FileKey {
+  readonly salt: Buffer;
+  readonly cost: KeyCost;
+  /** Null once forgotten. */
+  secret: Buffer | null;
+}
+
 /** A file as it may have been written by anyone. */
 interface Envelope {
   format?: unknown;
@@ -81,29 +92,61 @@ export function isFileOf(kind: FileKind, file: string): boolean {
   return file.toLowerCase().endsWith(kind.extension);
 }
 
-/** Replaces the file that is there. */
+/** Replaces the file that is there. Fails with a key that was forgotten. */
 export function saveEncryptedFile(
   kind: FileKind,
   file: string,
   content: unknown,
-  password: string,
+  password: string | FileKey,
 ): void {
   if (!isFileOf(kind, file)) {
     const message = `${capitalize(kind.noun)} file must end in ${kind.extension}`;
     throw new WalletStoreError("bad-name", message);
   }
-  const salt = randomBytes(SALT_BYTES);
-  const encrypted = withKey(password, salt, NEW_KEY_COST, (key) => encryptJson(content, key));
-  const kdf = { name: "scrypt", ...NEW_KEY_COST, salt: salt.toString("base64") };
-  const envelope = { format: kind.format, version: VERSION, kdf, ...encrypted };
-  writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
+  if (typeof password === "object") return write(kind, file, content, password);
+  const key = deriveKey(password);
+  try {
+    write(kind, file, content, key);
+  } finally {
+    forgetKey(key);
+  }
 }
 
 export function loadEncryptedFile(kind: FileKind, file: string, password: string): unknown {
+  const { content, key } = openEncryptedFile(kind, file, password);
+  forgetKey(key);
+  return content;
+}
+
+/** Loads a file that will be saved again. */
+export function openEncryptedFile(
+  kind: FileKind,
+  file: string,
+  password: string,
+): { content: unknown; key: FileKey } {
   const { salt, cost, encrypted } = checkEnvelope(kind, readEnvelope(kind, file));
-  const content = withKey(password, salt, cost, (key) => decryptJson(encrypted, key));
-  if (content !== undefined) return content;
+  const key = deriveKey(password, salt, cost);
+  let content: unknown;
+  try {
+    content = decryptJson(encrypted, key.secret);
+  } finally {
+    if (content === undefined) forgetKey(key);
+  }
+  if (content !== undefined) return { content, key };
   throw new WalletStoreError("bad-password", `Wrong password (or corrupt ${kind.noun} file)`);
+}
+
+export function forgetKey(key: FileKey): void {
+  key.secret?.fill(0);
+  key.secret = null;
+}
+
+function write(kind: FileKind, file: string, content: unknown, key: FileKey): void {
+  if (!key.secret) throw emptyPassword();
+  const kdf = { name: "scrypt", ...key.cost, salt: key.salt.toString("base64") };
+  const encrypted = encryptJson(content, key.secret);
+  const envelope = { format: kind.format, version: VERSION, kdf, ...encrypted };
+  writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
 }
 
 function readEnvelope(kind: FileKind, file: string): Envelope | null {
@@ -152,21 +195,18 @@ function isBearable({ N, r, p }: KeyCost): boolean {
   return isWithin(Math.log2(N), 1, 22) && isWithin(r, 1, 32) && isWithin(p, 1, 16);
 }
 
-function withKey<Result>(
+function deriveKey(
   password: string,
-  salt: Buffer,
-  cost: KeyCost,
-  use: (key: Buffer) => Result,
-): Result {
-  if (typeof password !== "string" || !password) {
-    throw new WalletStoreError("empty-password", "Password must be a non-empty string");
-  }
-  const key = scryptSync(password, salt, KEY_BYTES, { ...cost, maxmem: MAX_KEY_MEMORY_BYTES });
-  try {
-    return use(key);
-  } finally {
-    key.fill(0);
-  }
+  salt: Buffer = randomBytes(SALT_BYTES),
+  cost = NEW_KEY_COST,
+): FileKey & { secret: Buffer } {
+  if (typeof password !== "string" || !password) throw emptyPassword();
+  const options = { ...cost, maxmem: MAX_KEY_MEMORY_BYTES };
+  return { salt, cost, secret: scryptSync(password, salt, KEY_BYTES, options) };
+}
+
+function emptyPassword(): WalletStoreError {
+  return new WalletStoreError("empty-password", "Password must be a non-empty string");
 }
 
 function badFormat(message: string): WalletStoreError {

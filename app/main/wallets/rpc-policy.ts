@@ -108,12 +108,14 @@ export function isRpcPort(value: unknown): value is number {
   return Number.isInteger(value) && (value as number) >= 1 && (value as number) <= 65535;
 }
 
-/** The configuration without the secret that works as a key to the open Zano wallet. */
+/** The configuration without what works as a key. */
 export function configForWindow(config: Readonly<Configuration>): WindowConfiguration {
-  if (!isRecord(config)) return config;
+  const ethereum: Partial<Configuration["ethereum"]> = { ...config.ethereum };
+  delete ethereum.rpcEndpoints;
+  delete ethereum.premiumEndpoints;
   const shown: Partial<Configuration> = { ...config };
   delete shown.companionSecret;
-  return shown as WindowConfiguration;
+  return { ...shown, ethereum } as WindowConfiguration;
 }
 
 /**

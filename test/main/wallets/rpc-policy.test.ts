@@ -50,11 +50,13 @@ test("a port is a whole number and never text", () => {
   }
 });
 
-test("a page never sees the Companion secret", () => {
-  const config = { ...DEFAULTS, companionSecret: "secret" };
-  const { companionSecret, ...rest } = config;
-  assert.deepEqual(configForWindow(config), rest);
-  assert.equal(config.companionSecret, companionSecret);
+test("a page never sees the Companion secret or the addresses of Ethereum endpoints", () => {
+  const { companionSecret, ethereum, ...rest } = { ...DEFAULTS, companionSecret: "secret" };
+  const { rpcEndpoints, premiumEndpoints, ...shown } = ethereum;
+  const config = { ...rest, companionSecret, ethereum };
+  assert.deepEqual(configForWindow(config), { ...rest, ethereum: shown });
+  assert.equal(config.companionSecret, "secret");
+  assert.deepEqual(config.ethereum, { ...shown, rpcEndpoints, premiumEndpoints });
 });
 
 const current: Configuration = {

@@ -8,6 +8,7 @@ import type {
   SendResult,
 } from "../../../bridge/records/bitcoin.js";
 import { clockText } from "../../lib/amounts/time-text.js";
+import type { SendResultWords } from "../../lib/send/planned-send.js";
 import { formatBtc, toSatBig } from "../amounts.js";
 
 export type RowAction = "give-up" | "hide" | "dismiss";
@@ -23,17 +24,6 @@ export interface PendingSendWords {
   action: RowAction | null;
   /** False for a payment that doesn't reduce the balance. */
   isCounted: boolean;
-}
-
-export interface SendResultWords {
-  state: "sent" | "unconfirmed";
-  title: string;
-  detail: string;
-  log: string;
-  /** The same words stay under the form. */
-  keepLog: boolean;
-  /** How long the dialog with the outcome stays by itself. */
-  holdMs: number;
 }
 
 export interface GiveUpQuestion {

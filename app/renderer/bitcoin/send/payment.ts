@@ -1,19 +1,15 @@
 // The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
 // shows is that plan.
 import type { SendPlanPreview } from "../../../bridge/records/bitcoin.js";
-import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
+import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { readCustomRate } from "../../lib/send/fee-cards.js";
-import { readSendAmount, type AmountReading } from "../../lib/send/send-amount.js";
+import { FormProblem } from "../../lib/send/form-problem.js";
+import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
-import { BTC_DECIMALS } from "../amounts.js";
-import { getRecentBtcPriceUsd, loadBtcPrice } from "../price.js";
+import { isBalanceKnown } from "../account/balances.js";
+import { BTC_DECIMALS, formatBtc } from "../amounts.js";
+import { getBtcPriceUsd, getRecentBtcPriceUsd, loadBtcPrice } from "../price.js";
 import { state } from "../state.js";
-
-interface TypedAmount {
-  text: string;
-  /** The text is in dollars. */
-  usdMode: boolean;
-}
 
 /** As it stands in the form. Nothing is checked yet. */
 export interface TypedPayment {
@@ -31,26 +27,12 @@ export interface PlannedPayment extends SendPlanPreview {
   note: string;
 }
 
-/** Something in the form that the user has to change. */
-export class FormProblem extends Error {
-  constructor(
-    message: string,
-    readonly fieldId: string,
-  ) {
-    super(message);
-  }
-}
-
-const ZERO_TEXT = "Enter an amount greater than zero.";
-const OLD_PRICE_TEXT =
-  "There is no recent Bitcoin price to convert these dollars with. Enter the amount in BTC.";
-
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
 export function readTypedPayment(): TypedPayment {
   return {
     toAddress: readText("sendAddress"),
-    amount: readTypedAmount(),
+    amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
     isSweep: state.sendSweep,
     tier: state.feeTier,
     customRate: readCustomRate(),
@@ -58,20 +40,14 @@ export function readTypedPayment(): TypedPayment {
   };
 }
 
-export function readTypedAmount(): TypedAmount {
-  return { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" };
-}
-
-/** In satoshis. Dollars are converted at a recent price only. */
-export function toSatoshis({ text, usdMode }: TypedAmount): AmountReading {
-  return readSendAmount({
-    text: text.replace(",", "."),
-    usdMode,
-    decimalPoint: BTC_DECIMALS,
-    ticker: "BTC",
-    priceUsd: getRecentBtcPriceUsd(),
-  });
-}
+export const getSendAsset = (): SendAsset => ({
+  name: "Bitcoin",
+  ticker: "BTC",
+  decimalPoint: BTC_DECIMALS,
+  priceUsd: getBtcPriceUsd(),
+  recentPriceUsd: getRecentBtcPriceUsd(),
+  balanceText: isBalanceKnown() ? formatBtc(state.confirmedSat) : "",
+});
 
 /** Fails with a `FormProblem`, or with why the engine can't make this payment. */
 export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
@@ -82,7 +58,9 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
     .catch(() => ({ ok: false as const, reason: "Could not validate the address." }));
   if (!check.ok) throw new FormProblem(check.reason || "Invalid Bitcoin address", "sendAddress");
   if (amount.usdMode) await loadBtcPrice();
-  const target = isSweep ? { sweep: true } : { amountSat: String(readFinishedAmount(amount)) };
+  const target = isSweep
+    ? { sweep: true }
+    : { amountSat: String(toPayable(amount, getSendAsset())) };
   if (tier !== "custom") {
     return { ...(await bitcoin.prepareSend({ toAddress, ...target, tier })), note };
   }
@@ -91,19 +69,4 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
   }
   const request = { toAddress, ...target, feeRateSatPerVb: customRate };
   return { ...(await bitcoin.prepareSend(request)), note };
-}
-
-/** An amount that begins or ends with its dot may have lost a digit. */
-function readFinishedAmount(amount: TypedAmount): bigint {
-  const reading = toSatoshis(amount);
-  const isFinished = /^\d(.*\d)?$/.test(amount.text);
-  if (reading.ok && isFinished) return reading.atomic;
-  throw new FormProblem(describeRefusal(reading), "sendAmount");
-}
-
-function describeRefusal(reading: AmountReading): string {
-  if (reading.ok) return `${ZERO_TEXT} ${AMOUNT_FORMAT_TEXT}`;
-  if (reading.reason === "price") return OLD_PRICE_TEXT;
-  const isExplained = reading.reason === "decimals" || reading.reason === "format";
-  return isExplained ? `${ZERO_TEXT} ${reading.message}` : ZERO_TEXT;
 }

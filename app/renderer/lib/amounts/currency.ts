@@ -6,6 +6,8 @@ const DEFAULT_DECIMALS = 12;
 export const AMOUNT_FORMAT_TEXT =
   "Write the amount using only digits and a dot for decimals, for example 1.5.";
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
+/** "1,000" may be a thousand or one; "0,125" is no whole number. */
+const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}(?!\d)/;
 
 export interface AmountRefusal {
   ok: false;
@@ -77,6 +79,12 @@ export function readAmount(
   const atomic = parseAmountToAtomic(amount, decimalPoint);
   if (atomic === 0n) return refuse("zero", "Amount must be greater than zero.");
   return { ok: true, atomic };
+}
+
+/** Takes a comma for the decimal point, but never one that may stand between thousands: that stays, to be refused. */
+export function withDecimalPoint(text: string): string {
+  const amount = text.trim();
+  return UNCLEAR_COMMA.test(amount) ? amount : amount.replace(",", ".");
 }
 
 /** "$1,234.50" */

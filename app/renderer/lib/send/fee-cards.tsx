@@ -1,5 +1,6 @@
 // The choice of a network fee on a Send form: a few tiers, and a rate of the user's own.
 import { Gauge, SlidersHorizontal, Timer, Zap } from "lucide-static";
+import { withDecimalPoint } from "../amounts/currency.js";
 import { $, setText } from "../ui/dom.js";
 import { Icon } from "../ui/icon.js";
 
@@ -94,7 +95,7 @@ export function showFeeWorth(tier: FeeChoice, worth: string): void {
 
 /** The rate that was typed, or null when it is no number above 0. */
 export function readCustomRate(): number | null {
-  const text = $<HTMLInputElement>("feeCustomRate").value.trim().replace(",", ".");
+  const text = withDecimalPoint($<HTMLInputElement>("feeCustomRate").value);
   const rate = /^[\d.]+$/.test(text) ? Number(text) : NaN;
   return rate > 0 && Number.isFinite(rate) ? rate : null;
 }

@@ -1,0 +1,71 @@
+// Looks for the accounts that a phrase was used with elsewhere. Only what left a trace on the chain can be found.
+import { hexToBigInt } from "../amounts.js";
+import { fetchOwnerBalances, type TokenBalances } from "../balances.js";
+import { addressesFromMnemonic } from "../keys.js";
+import type { RpcRequest } from "../model.js";
+
+/** After so many unused accounts in a row no other is expected. */
+export const GAP_LIMIT = 5;
+/** The accounts that a wallet may have. */
+export const MAX_DISCOVERED = 20;
+/** The accounts that are asked about at once. */
+export const BATCH_SIZE = 5;
+
+export interface AccountDiscovery {
+  request: RpcRequest;
+  mnemonic: string;
+  passphrase?: string;
+  tokenAddresses?: readonly string[];
+  gapLimit?: number;
+  maxAccounts?: number;
+  batchSize?: number;
+  /** Asked after every wait; the search ends early once it answers false. */
+  stillCurrent?: () => boolean;
+}
+
+/** Answers the used accounts' indexes in their order, and the first account's always. */
+export async function discoverAccounts({
+  request,
+  mnemonic,
+  passphrase = "",
+  tokenAddresses = [],
+  gapLimit = GAP_LIMIT,
+  maxAccounts = MAX_DISCOVERED,
+  batchSize = BATCH_SIZE,
+  stillCurrent = () => true,
+}: AccountDiscovery): Promise<number[]> {
+  const found = [0];
+  let unused = 0;
+  for (let first = 0; first < maxAccounts; first += batchSize) {
+    const length = Math.min(batchSize, maxAccounts - first);
+    const indexes = Array.from({ length }, (_, place) => first + place);
+    const owners = addressesFromMnemonic(mnemonic, passphrase, indexes);
+    const [balances, counts] = await Promise.all([
+      fetchOwnerBalances(request, { owners, tokenAddresses }),
+      Promise.all(owners.map((owner) => request("eth_getTransactionCount", [owner, "latest"]))),
+    ]);
+    if (!stillCurrent()) return found;
+
+    for (const [place, index] of indexes.entries()) {
+      const isUsed = hasSent(counts[place]) || holdsAnything(balances[place]!);
+      if (isUsed) unused = 0;
+      // An empty first account says nothing about those behind it.
+      else if (index > 0) unused++;
+      if (isUsed && index > 0) found.push(index);
+      if (unused >= gapLimit) return found;
+    }
+  }
+  return found;
+}
+
+function hasSent(count: unknown): boolean {
+  try {
+    return hexToBigInt(count) > 0n;
+  } catch {
+    return false;
+  }
+}
+
+function holdsAnything({ ethWei, tokens }: TokenBalances): boolean {
+  return ethWei > 0n || [...tokens.values()].some((balance) => balance !== null && balance > 0n);
+}

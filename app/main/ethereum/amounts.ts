@@ -1,0 +1,80 @@
+// Amounts of ether and tokens: read, checked and written exactly. A token says itself how many decimals it has.
+
+export const ETH_DECIMALS = 18;
+export const WEI_PER_ETH = 10n ** 18n;
+/** No balance or amount can be larger. */
+export const MAX_UINT256 = 2n ** 256n - 1n;
+
+const MAX_DECIMALS = 36;
+
+/** Reads an amount as the user writes it: digits, with a dot or without. */
+export function parseUnits(amount: string, decimals = ETH_DECIMALS): bigint {
+  assertDecimals(decimals);
+  if (typeof amount !== "string") throw new Error("Amount must be a string");
+  const [, whole, fraction = ""] = /^([0-9]+)(?:\.([0-9]+))?$/.exec(amount.trim()) ?? [];
+  if (!whole) throw new Error("Invalid amount format");
+  if (fraction.length > decimals) {
+    throw new Error(`Amount has more than ${decimals} decimal places`);
+  }
+  const atomic = BigInt(whole + fraction.padEnd(decimals, "0"));
+  if (atomic > MAX_UINT256) throw new Error("Amount exceeds the uint256 range");
+  return atomic;
+}
+
+/** Without `trim`, all decimals stand. */
+export function formatUnits(atomic: bigint, decimals = ETH_DECIMALS, { trim = true } = {}): string {
+  assertDecimals(decimals);
+  if (atomic < 0n) throw new Error("Atomic amount must not be negative");
+  const digits = atomic.toString().padStart(decimals + 1, "0");
+  const whole = digits.slice(0, digits.length - decimals);
+  const decimalPart = digits.slice(digits.length - decimals);
+  const fraction = trim ? decimalPart.replace(/0+$/, "") : decimalPart;
+  return fraction ? `${whole}.${fraction}` : whole;
+}
+
+export function ethToWei(amount: string): bigint {
+  return parseUnits(amount);
+}
+
+export function weiToEth(wei: bigint, options?: { trim?: boolean }): string {
+  return formatUnits(wei, ETH_DECIMALS, options);
+}
+
+/** Checks an amount of the smallest unit that comes from a page, an endpoint or a file. */
+export function toAtomic(value: unknown): bigint {
+  const atomic = readInteger(value);
+  if (atomic < 0n) throw new Error("Atomic amount must not be negative");
+  if (atomic > MAX_UINT256) throw new Error("Atomic amount exceeds the uint256 range");
+  return atomic;
+}
+
+/** Reads a number of an endpoint's answer. */
+export function hexToBigInt(value: unknown): bigint {
+  if (typeof value === "string" && /^0x[0-9a-fA-F]+$/.test(value)) return BigInt(value);
+  throw new Error(`Invalid hex quantity: ${String(value)}`);
+}
+
+/** Writes a number for a request to an endpoint. */
+export function bigIntToHex(value: bigint): string {
+  if (value < 0n) throw new RangeError("A hex quantity must not be negative");
+  return `0x${value.toString(16)}`;
+}
+
+export function isDecimals(value: unknown): value is number {
+  return Number.isInteger(value) && (value as number) >= 0 && (value as number) <= MAX_DECIMALS;
+}
+
+function assertDecimals(decimals: number): void {
+  if (!isDecimals(decimals)) throw new Error(`Invalid token decimals: ${String(decimals)}`);
+}
+
+function readInteger(value: unknown): bigint {
+  if (typeof value === "bigint") return value;
+  if (typeof value === "number") {
+    if (Number.isSafeInteger(value)) return BigInt(value);
+    throw new Error("Atomic amount is not a safe integer");
+  }
+  const text = typeof value === "string" ? value.trim() : "";
+  if (/^(?:0x[0-9a-fA-F]+|[0-9]+)$/.test(text)) return BigInt(text);
+  throw new Error("Invalid atomic amount");
+}

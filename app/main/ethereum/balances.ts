@@ -1,0 +1,54 @@
+// What accounts hold of ether and of tokens, read in one request however many there are.
+import { addressWord, decodeUint } from "./abi.js";
+import { hexToBigInt } from "./amounts.js";
+import type { RpcRequest } from "./model.js";
+import { callContracts, type ContractCall, MULTICALL3_ADDRESS } from "./multicall.js";
+import { erc20BalanceOfData } from "./tokens/erc20.js";
+
+/** getEthBalance(address) of Multicall3 */
+const GET_ETH_BALANCE = "0x4d2301cc";
+
+export interface TokenBalances {
+  ethWei: bigint;
+  /** By the token's address in lower case. Null where its contract gave no answer, which isn't 0. */
+  tokens: Map<string, bigint | null>;
+}
+
+export async function fetchBalances(
+  request: RpcRequest,
+  { owner, tokenAddresses = [] }: { owner: string; tokenAddresses?: readonly string[] },
+): Promise<TokenBalances> {
+  if (!tokenAddresses.length) {
+    const wei = hexToBigInt(await request("eth_getBalance", [owner, "latest"]));
+    return { ethWei: wei, tokens: new Map() };
+  }
+  const [balances] = await fetchOwnerBalances(request, { owners: [owner], tokenAddresses });
+  return balances!;
+}
+
+/** In the order of the owners. */
+export async function fetchOwnerBalances(
+  request: RpcRequest,
+  { owners, tokenAddresses }: { owners: readonly string[]; tokenAddresses: readonly string[] },
+): Promise<(TokenBalances & { owner: string })[]> {
+  if (!owners.length) return [];
+  const calls = owners.flatMap((owner) => balanceCalls(owner, tokenAddresses));
+  const answers = (await callContracts(request, calls)).map(decodeUint);
+  return owners.map((owner, place) => {
+    const first = place * (1 + tokenAddresses.length);
+    const ethWei = answers[first] ?? null;
+    if (ethWei === null) throw new Error("Multicall3 returned a malformed ETH balance");
+    const tokens = tokenAddresses.map(
+      (address, at) => [address.toLowerCase(), answers[first + 1 + at] ?? null] as const,
+    );
+    return { owner, ethWei, tokens: new Map(tokens) };
+  });
+}
+
+function balanceCalls(owner: string, tokenAddresses: readonly string[]): ContractCall[] {
+  const data = erc20BalanceOfData(owner);
+  return [
+    { to: MULTICALL3_ADDRESS, data: GET_ETH_BALANCE + addressWord(owner) },
+    ...tokenAddresses.map((to) => ({ to, data, mayFail: true })),
+  ];
+}

@@ -1,0 +1,190 @@
+// What an endpoint's refusal of a signed payment says about it. Gateways add problems of their own, even
+// after their node took the payment, so only what a node plainly says of the payment itself counts.
+import { isNotSent } from "../request-errors.js";
+import { RpcError, TransportError } from "./rpc/client.js";
+
+/**
+ * - `known`: the node says that it has the payment. Some say so of what they have just refused, so only
+ *   finding the hash proves it.
+ * - `rejected`: the node doesn't take the payment.
+ * - `unsent`: the endpoint never read it.
+ * - `lost`: the endpoint may have it.
+ */
+export type SendOutcome = "known" | "rejected" | "unsent" | "lost";
+
+/** `verdict`: any node would refuse. `policy`: another node may still take the same bytes. */
+export type RefusalKind = "verdict" | "policy";
+
+/** The whole message, as a longer one may deny it. */
+const ALREADY_KNOWN = [
+  /^(?:[\w .-]{1,40}: ?)?(?:already known|existing txn with same hash)\.?$/i,
+  /^known transaction(?:: ?\S+)?$/i,
+  /^alreadyknown(?:[,:] .*)?$/is,
+  /^transaction with the same hash was already imported\.?$/i,
+  /^transaction already imported$/i,
+];
+
+/** In lower case, of geth, Nethermind, Besu, Erigon and Reth, in new versions and old ones. */
+const VERDICTS = [
+  // The nonce is used.
+  "nonce too low",
+  "nonce is too low",
+  "oldnonce",
+  // The account can't pay.
+  "insufficient funds",
+  "insufficientfunds",
+  "upfront cost exceeds",
+  // Too little gas for what every transaction costs.
+  "intrinsic gas too low",
+  "intrinsic gas exceeds gas limit",
+  "intrinsicgas",
+  "insufficient gas for floor data gas cost",
+  "gas below floor data cost",
+  // More gas than a block or a transaction may have.
+  "exceeds block gas limit",
+  "exceeds max transaction gas limit",
+  "gas limit too high",
+  "gas limit is too high",
+  "gas limit reached",
+  "gas limit cap exceeded",
+  "gaslimitexceeded",
+  "gaslimitcapexceeded",
+  // The fields, the signature or the size.
+  "max priority fee per gas higher than max fee per gas",
+  "max priority fee per gas exceeds max fee per gas",
+  "tip higher than fee cap",
+  "invalid sender",
+  "failed to recover sender",
+  "invalid signature",
+  "invalid transaction signature",
+  "invalidtxsignature",
+  "only replay-protected",
+  "transaction type not supported",
+  "tx type not supported",
+  "notsupportedtxtype",
+  "unsupported transaction type",
+  "invalid transaction type",
+  "oversized data",
+  "transaction too large",
+  "max initcode size exceeded",
+  "maxtxsizeexceeded",
+  "rlptoolong",
+];
+
+const POLICIES = [
+  // The endpoint serves another chain.
+  "invalid chain id",
+  "invalidtxchainid",
+  "wrong chainid",
+  // The fee is below this node's floor, or above its cap.
+  "underpriced",
+  "fee too low",
+  "feetoolow",
+  "gas price too low",
+  "gas price below",
+  "below configured minimum gas price",
+  "below minimum required priority fee",
+  "less than block base fee",
+  "exceeds the configured cap",
+  "transaction fee cap exceeded",
+  // Another payment has the nonce.
+  "replacementnotallowed",
+  "ownnoncealreadyused",
+  "tries to replace pending",
+  "could not replace existing tx",
+  // The nonce is further ahead than the pool allows.
+  "nonce too high",
+  "nonce too far in future",
+  "nonce is too distant",
+  "noncegap",
+  // The account hands its calls to a contract, which limits what a pool holds of it.
+  "limit reached for delegated accounts",
+  "tx from delegated accounts",
+  "delegation nonce gap",
+  // The pool is full or not at work.
+  "txpool is full",
+  "transaction pool is full",
+  "sub-pool is full",
+  "pool already terminated",
+  "transaction pool not enabled",
+  "node is syncing",
+  "initial sync is still in progress",
+];
+
+/** The server turned the request away without reading it. */
+const TURNED_AWAY_STATUSES = [401, 403, 404, 405, 429];
+
+const NEVER_CONNECTED_CODES = new Set([
+  "ECONNREFUSED",
+  "ENOTFOUND",
+  "EHOSTUNREACH",
+  "ENETUNREACH",
+  "EAI_AGAIN",
+  "UND_ERR_CONNECT_TIMEOUT",
+  "CERT_HAS_EXPIRED",
+  "CERT_NOT_YET_VALID",
+  "CERT_REVOKED",
+  "CERT_UNTRUSTED",
+  "CERT_REJECTED",
+  "CERT_SIGNATURE_FAILURE",
+  "DEPTH_ZERO_SELF_SIGNED_CERT",
+  "SELF_SIGNED_CERT_IN_CHAIN",
+  "UNABLE_TO_GET_ISSUER_CERT",
+  "UNABLE_TO_GET_ISSUER_CERT_LOCALLY",
+  "UNABLE_TO_VERIFY_LEAF_SIGNATURE",
+  "INVALID_CA",
+  "ERR_TLS_CERT_ALTNAME_INVALID",
+]);
+
+export function sendOutcome(error: unknown): SendOutcome {
+  if (isNotSent(error)) return "unsent";
+  if (error instanceof RpcError) {
+    if (isAlreadyKnown(error)) return "known";
+    return refusalKind(error) ? "rejected" : "lost";
+  }
+  if (error instanceof TransportError && error.httpStatus !== undefined) {
+    return TURNED_AWAY_STATUSES.includes(error.httpStatus) ? "unsent" : "lost";
+  }
+  const failures = socketFailures(error);
+  return failures.length > 0 && failures.every(neverConnected) ? "unsent" : "lost";
+}
+
+/** Null for whatever isn't a node's refusal. */
+export function refusalKind(error: unknown): RefusalKind | null {
+  if (!(error instanceof RpcError) || isNotSent(error) || isAlreadyKnown(error)) return null;
+  const message = error.message.toLowerCase();
+  // First, as it leaves the payment a chance.
+  if (message === "syncing" || POLICIES.some((phrase) => message.includes(phrase))) return "policy";
+  return VERDICTS.some((phrase) => message.includes(phrase)) ? "verdict" : null;
+}
+
+/** The endpoint did answer, but neither that it has the payment nor that it refused it. */
+export function answeredUnclearly(error: unknown): boolean {
+  const isAnswer =
+    error instanceof RpcError ||
+    (error instanceof TransportError && error.httpStatus !== undefined);
+  return isAnswer && sendOutcome(error) === "lost";
+}
+
+function isAlreadyKnown({ message }: RpcError): boolean {
+  return ALREADY_KNOWN.some((pattern) => pattern.test(message));
+}
+
+interface SocketFailure {
+  code: string;
+  syscall?: unknown;
+}
+
+/** Several where the host has several addresses; what they are listed under repeats one of them. */
+function socketFailures(error: unknown): SocketFailure[] {
+  if (!(error instanceof Error)) return [];
+  const { code, cause, errors } = error as { code?: unknown; cause?: unknown; errors?: unknown };
+  if (Array.isArray(errors) && errors.length > 0) return errors.flatMap(socketFailures);
+  const own = typeof code === "string" ? [error as unknown as SocketFailure] : [];
+  return [...own, ...socketFailures(cause)];
+}
+
+/** `ETIMEDOUT` also stands for a connection that fell silent. */
+function neverConnected({ code, syscall }: SocketFailure): boolean {
+  return NEVER_CONNECTED_CODES.has(code) || (code === "ETIMEDOUT" && syscall === "connect");
+}

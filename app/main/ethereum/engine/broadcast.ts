@@ -1,0 +1,196 @@
+// The ways on which the bytes of a transaction leave the wallet, and how endpoints are asked whether they have
+// it. Each endpoint is asked by itself, so that every answer can be put down to one. That an endpoint takes
+// the bytes, or says that it knows them, proves nothing: some do so for what they have refused. Only the
+// transaction itself, shown by an endpoint, does.
+import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
+import type { PendingTx } from "../model.js";
+import { gatherUntil } from "./gather-until.js";
+import { endpointKey, isDeadline, sameHash } from "./pending-record.js";
+import { type EthereumSession, isOpen } from "./session.js";
+
+/** For questions that go to every endpoint, and go there again and again. */
+export const ASK_TIMEOUT_MS = 4_000;
+/** While the user waits for what becomes of a payment. */
+const RETRY_DELAYS_MS = [1_000, 2_000, 4_000];
+
+export type BroadcastVerdict =
+  /** An endpoint has shown it. */
+  | { kind: "sent" }
+  /** No endpoint can have the bytes. */
+  | { kind: "refused"; error: Error; refusal?: Error }
+  | { kind: "unconfirmed"; refusal?: Error };
+
+type SignedBytes = Readonly<{ hash: string; rawTransaction: string }>;
+
+/** The first broadcast. Never fails. */
+export async function broadcastRecorded(
+  session: EthereumSession,
+  record: PendingTx & { rawTransaction: string },
+): Promise<BroadcastVerdict> {
+  // The record drops its bytes as soon as anything else settles it.
+  const bytes: SignedBytes = { hash: record.hash, rawTransaction: record.rawTransaction };
+  const isShown = async () => (await lookUp(session, bytes.hash)).has;
+
+  const first = await submitInTurn(session, bytes);
+  noteHanded(record, first.handed);
+  if (first.handed.length === 0) {
+    if (!first.refusal) return { kind: "refused", error: offlineError(first.unreached) };
+    if (await isShown()) return { kind: "sent" };
+    return { kind: "refused", error: first.refusal, refusal: first.refusal };
+  }
+
+  // An endpoint may have it without saying so, and then another one's refusal decides nothing.
+  let { refusal } = first;
+  if (await isShown()) return { kind: "sent" };
+  for (const delayMs of RETRY_DELAYS_MS) {
+    if (!isOpen(session)) break;
+    await session.sleep(delayMs);
+    if (!isOpen(session)) break;
+    const again = await submitToAll(session, bytes.rawTransaction);
+    noteHanded(record, again.handed);
+    refusal = again.refusal ?? refusal;
+    if (await isShown()) return { kind: "sent" };
+  }
+  return { kind: "unconfirmed", ...(refusal && { refusal }) };
+}
+
+interface Submission {
+  /** The endpoints that may have it now. */
+  handed: string[];
+  /** A verdict on the transaction itself comes before what one node's settings forbid. */
+  refusal?: Error;
+}
+
+/** Until one endpoint takes the bytes, or refuses them as every other would. */
+async function submitInTurn(
+  { manager }: EthereumSession,
+  { hash, rawTransaction }: SignedBytes,
+): Promise<Submission & { unreached?: Error }> {
+  const result: Submission & { unreached?: Error } = { handed: [] };
+  for (const url of manager.endpointsInOrder) {
+    try {
+      const answer = await manager.requestTo(url, "eth_sendRawTransaction", [rawTransaction]);
+      if (!sameHash(hash, answer)) {
+        console.warn(
+          `[eth] broadcast hash mismatch: built ${hash}, node said ${JSON.stringify(answer)}`,
+        );
+      }
+      result.handed.push(url);
+      return result;
+    } catch (caught) {
+      const error = caught as Error;
+      switch (sendOutcome(error)) {
+        case "known":
+          result.handed.push(url);
+          return result;
+        case "lost":
+          result.handed.push(url);
+          break;
+        case "unsent":
+          result.unreached = error;
+          break;
+        case "rejected":
+          result.refusal = error;
+          if (refusalKind(error) === "verdict") return result;
+      }
+    }
+  }
+  return result;
+}
+
+interface Claims {
+  /** An endpoint says that it has taken the bytes, or that it knows them. */
+  isClaimed: boolean;
+  /** An endpoint answered with an error that decides nothing. */
+  isUnclear: boolean;
+}
+
+/** The same bytes pay once at most, however often they are sent. */
+export async function submitToAll(
+  { manager }: EthereumSession,
+  rawTransaction: string,
+): Promise<Submission & Claims> {
+  const answers = await Promise.all(
+    manager.endpoints.map(async (url) => {
+      try {
+        await manager.requestTo(url, "eth_sendRawTransaction", [rawTransaction], {
+          timeoutMs: ASK_TIMEOUT_MS,
+        });
+        return { url, outcome: "known" as const };
+      } catch (error) {
+        return { url, outcome: sendOutcome(error), error: error as Error };
+      }
+    }),
+  );
+  const refusals = answers.flatMap(({ outcome, error }) =>
+    outcome === "rejected" && error ? [error] : [],
+  );
+  const refusal = refusals.find((error) => refusalKind(error) === "verdict") ?? refusals[0];
+  return {
+    handed: answers
+      .filter(({ outcome }) => outcome === "known" || outcome === "lost")
+      .map(({ url }) => url),
+    ...(refusal && { refusal }),
+    isClaimed: answers.some(({ outcome }) => outcome === "known"),
+    isUnclear: answers.some(({ error }) => error && answeredUnclearly(error)),
+  };
+}
+
+export interface Sighting {
+  /** An endpoint has it, in its pool or in a block. */
+  has: boolean;
+  /** The keys of the endpoints that say they don't. */
+  denying: ReadonlySet<string>;
+}
+
+/** Asks every endpoint, and waits for no more than the first that has it. */
+export async function lookUp({ manager }: EthereumSession, hash: string): Promise<Sighting> {
+  const answers = await gatherUntil(
+    manager.endpoints.map(async (url) => {
+      const options = { timeoutMs: ASK_TIMEOUT_MS };
+      const answer = await manager
+        .requestTo(url, "eth_getTransactionByHash", [hash], options)
+        .catch(() => undefined);
+      return { url, answer };
+    }),
+    ({ answer }) => isTransaction(answer, hash),
+  );
+  return {
+    has: answers.some(({ answer }) => isTransaction(answer, hash)),
+    denying: new Set(
+      answers.filter(({ answer }) => answer === null).map(({ url }) => endpointKey(url)),
+    ),
+  };
+}
+
+export function isTransaction(answer: unknown, hash: string): boolean {
+  return sameHash(hash, (answer as { hash?: unknown } | null | undefined)?.hash);
+}
+
+/** Answers whether the record changed. */
+export function noteHanded(record: PendingTx, urls: readonly string[]): boolean {
+  const known = record.handedTo;
+  const keys = [...new Set([...(known ?? []), ...urls.map(endpointKey)])];
+  if (known?.length === keys.length) return false;
+  record.handedTo = keys;
+  return true;
+}
+
+/** The keys of the endpoints that may have the bytes. */
+export function handedKeys(session: EthereumSession, record: PendingTx): string[] {
+  const noted = record.handedTo;
+  if (noted && !session.handedAnywhere.has(record.hash)) return noted;
+  return [...new Set([...(noted ?? []), ...session.manager.endpoints.map(endpointKey)])];
+}
+
+/** The network has dropped what it once had. There is a limit only where a call would fail by then. */
+export function mayRestore(record: PendingTx, now: number): boolean {
+  return !isDeadline(record.validUntil) || now <= record.validUntil;
+}
+
+function offlineError(unreached: Error | undefined): Error {
+  const reason = unreached ? ` (last error: ${unreached.message})` : "";
+  return Object.assign(new Error(`No Ethereum RPC endpoint is reachable${reason}`), {
+    code: "OFFLINE",
+  });
+}

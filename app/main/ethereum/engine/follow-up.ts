@@ -1,0 +1,105 @@
+// Brings transactions that are on their way to an end, with every refresh and before every new one.
+import type { PendingTx } from "../model.js";
+import { handedKeys, lookUp, noteHanded, submitToAll } from "./broadcast.js";
+import { isLookDue, lookFor } from "./look.js";
+import { publishPending } from "./notices.js";
+import { isOpen as isOpenRecord, refusalText, resendUntil } from "./pending-record.js";
+import { type EthereumSession, isOpen, POLL_INTERVAL_MS } from "./session.js";
+import { clearUnconfirmed, markAccepted, settle } from "./settle.js";
+
+/** For how long the endpoints must say no. A node that is some blocks behind has caught up by then. */
+const GIVE_UP_AFTER_MS = 120_000;
+/** The same where an endpoint was given the bytes and never said what it did with them. */
+const GIVE_UP_UNCLEAR_AFTER_MS = 600_000;
+/** A longer gap, as when the machine slept, begins the time anew. */
+const PASS_GAP_MS = 3 * POLL_INTERVAL_MS;
+
+/**
+ * One pass at a time, which all callers share: two would judge a transaction on different answers, and one
+ * might give it up while the other gets it out.
+ */
+export function settleUnconfirmed(session: EthereumSession): Promise<void> {
+  session.settling ??= settleOnce(session).finally(() => {
+    session.settling = null;
+  });
+  return session.settling;
+}
+
+async function settleOnce(session: EthereumSession): Promise<void> {
+  const records = [...session.payload.pendingTxs];
+  let isChanged = false;
+  for (const record of records) {
+    if (!record.broadcastUnconfirmed || session.broadcasting.has(record.hash)) continue;
+    if (await followUp(session, record)) isChanged = true;
+    if (!isOpen(session)) return;
+  }
+  const due = records.filter((record) => isLookDue(session, record));
+  const looks = await Promise.all(due.map((record) => lookFor(session, record)));
+  if (!isOpen(session)) return;
+  if (isChanged || looks.includes(true)) publishPending(session);
+}
+
+/** Sends a transaction that no endpoint has shown yet once more. Answers whether its record changed. */
+async function followUp(session: EthereumSession, record: PendingTx): Promise<boolean> {
+  const { hash, rawTransaction } = record;
+  if (!isOpenRecord(record) || !rawTransaction) {
+    clearUnconfirmed(session, record);
+    return true;
+  }
+
+  const isResent = session.now() <= resendUntil(record);
+  const sent = isResent ? await submitToAll(session, rawTransaction) : null;
+  if (!isOpen(session)) return false;
+  if (!record.broadcastUnconfirmed) return true;
+  let isChanged = sent !== null && noteHanded(record, sent.handed);
+
+  const { has, denying } = await lookUp(session, hash);
+  if (!isOpen(session)) return false;
+  if (!record.broadcastUnconfirmed) return true;
+  if (has) {
+    markAccepted(session, record);
+    return true;
+  }
+
+  // The look came after the bytes went out, so it covers this time too.
+  const isDenied = handedKeys(session, record).every((key) => denying.has(key));
+  if (!sent) {
+    if (denying.size === 0) return isChanged;
+    settle(session, record, { to: isDenied ? "unsent" : "stopped", ...reasonOf(record) });
+    return true;
+  }
+
+  const refusal = sent.refusal && refusalText(sent.refusal);
+  if (refusal && refusal !== record.refusal) {
+    record.refusal = refusal;
+    isChanged = true;
+  }
+  // Silence alone counts for nothing.
+  const isRefused = isDenied && (refusal !== undefined || sent.isUnclear || sent.isClaimed);
+  if (!isRefused) {
+    session.refusalRuns.delete(hash);
+    return isChanged;
+  }
+  if (!isRefusedForLong(session, hash, sent.handed.length > 0)) return isChanged;
+  // A node that claims to have it may still be about to pass it on.
+  settle(session, record, { to: sent.isClaimed ? "stopped" : "unsent", ...reasonOf(record) });
+  return true;
+}
+
+function isRefusedForLong(
+  { refusalRuns, now }: EthereumSession,
+  hash: string,
+  isHanded: boolean,
+): boolean {
+  const seenAt = now();
+  const run = refusalRuns.get(hash);
+  const goesOn = run !== undefined && seenAt - run.seenAt <= PASS_GAP_MS;
+  const since = goesOn ? run.since : seenAt;
+  const long = isHanded || (goesOn && run.long);
+  refusalRuns.set(hash, { since, seenAt, long });
+  return seenAt - since >= (long ? GIVE_UP_UNCLEAR_AFTER_MS : GIVE_UP_AFTER_MS);
+}
+
+function reasonOf({ refusal }: PendingTx): { reason?: string } {
+  return refusal ? { reason: refusal } : {};
+}

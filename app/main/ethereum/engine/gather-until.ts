@@ -1,0 +1,18 @@
+// Endpoints are asked all at once, and a silent one shouldn't hold up what another has decided already.
+
+/** All answers, or those that have come by the time one of them decides. No promise may fail. */
+export function gatherUntil<Answer>(
+  asked: readonly Promise<Answer>[],
+  decides: (answer: Answer) => boolean,
+): Promise<Answer[]> {
+  return new Promise((resolve) => {
+    const answers: Answer[] = [];
+    if (asked.length === 0) resolve(answers);
+    for (const each of asked) {
+      void each.then((answer) => {
+        answers.push(answer);
+        if (answers.length === asked.length || decides(answer)) resolve([...answers]);
+      });
+    }
+  });
+}

@@ -1,0 +1,20 @@
+// What became of a transaction that will never have a receipt, for those who wait for one.
+import { isGivenUp, sameHash } from "./pending-record.js";
+import { getSession } from "./session.js";
+
+export type GivenUpFate =
+  | { status: "unsent" | "stopped"; reason?: string }
+  | { status: "replaced"; by: "stopped" | "other" };
+
+/** Null while it may still be mined, and for one that the open wallet doesn't know. */
+export function givenUpFate(hash: string): GivenUpFate | null {
+  const records = getSession()?.payload.pendingTxs ?? [];
+  const record = records.find((candidate) => sameHash(candidate.hash, hash));
+  if (!record) return null;
+  const { status, gaveUpReason: reason, replacedBy } = record;
+  if (status === "replaced") {
+    return { status, by: replacedBy === "stopped" ? "stopped" : "other" };
+  }
+  if (!isGivenUp(record)) return null;
+  return { status: status as "unsent" | "stopped", ...(reason && { reason }) };
+}

@@ -1,0 +1,67 @@
+// What the record of a signed transaction says by itself.
+import { createHash } from "node:crypto";
+import type { PendingTx } from "../model.js";
+
+/** For how long the wallet tries to get the bytes to the network. */
+const RESEND_FOR_MS = 1_800_000;
+const MAX_REFUSAL_LENGTH = 160;
+
+/** The wallet has stopped sending it. */
+export function isGivenUp({ status }: PendingTx): boolean {
+  return status === "unsent" || status === "stopped";
+}
+
+/** The user was told that it was not made. Its nonce is free, and it is still looked for. */
+export function isWrittenOff(record: PendingTx): boolean {
+  return isGivenUp(record) || record.status === "replaced";
+}
+
+/** In no block yet, as far as is known, and holding its nonce and its funds. */
+export function isOpen({ status }: PendingTx): boolean {
+  return status === undefined || status === "pending";
+}
+
+/** Whether a look may judge it. What no endpoint has shown yet is for the follow-up of its broadcast. */
+export function isLookedFor(record: PendingTx): boolean {
+  return isWrittenOff(record) || (isOpen(record) && !record.broadcastUnconfirmed);
+}
+
+/** Stands for an endpoint in the wallet file, since an address can carry an access token. */
+export function endpointKey(url: string): string {
+  return createHash("sha256").update(url).digest("hex").slice(0, 16);
+}
+
+/** A node's reason as one short line. */
+export function refusalText(error: unknown): string {
+  const { message } = error as Error;
+  const text = message
+    .replace(/\p{Cc}+/gu, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+  return text.length > MAX_REFUSAL_LENGTH ? `${text.slice(0, MAX_REFUSAL_LENGTH - 3)}...` : text;
+}
+
+/** Until when the bytes are sent while no endpoint has shown the transaction. */
+export function resendUntil({ createdAt, validUntil }: PendingTx): number {
+  // An old file may lack the time of signing.
+  const limit = ((createdAt as number | undefined) ?? 0) + RESEND_FOR_MS;
+  return isDeadline(validUntil) ? Math.min(limit, validUntil) : limit;
+}
+
+export function isDeadline(validUntil: number | undefined): validUntil is number {
+  return Number.isFinite(validUntil) && (validUntil as number) > 0;
+}
+
+/** What sentences for the user call it. */
+export function nameOf({ kind, label }: PendingTx): string {
+  if (kind !== "call") return "payment";
+  return label ? `"${label}" transaction` : "transaction";
+}
+
+export function sameAddress(address: string | undefined, other: string | undefined): boolean {
+  return !!address && address.toLowerCase() === other?.toLowerCase();
+}
+
+export function sameHash(hash: string, other: unknown): boolean {
+  return typeof other === "string" && hash.toLowerCase() === other.toLowerCase();
+}

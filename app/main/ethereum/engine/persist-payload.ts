@@ -1,0 +1,18 @@
+// Writes what the open wallet remembers back to its file. A session that has ended never does.
+import { saveWallet } from "../store.js";
+import { type EthereumSession, isOpen } from "./session.js";
+
+/** Fails when it can't be written. */
+export function savePayload(session: EthereumSession): void {
+  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+  saveWallet(session.walletFile, session.payload, session.fileKey);
+}
+
+/** A failure is made up for by the next write. */
+export function persistPayload(session: EthereumSession): void {
+  try {
+    savePayload(session);
+  } catch (error) {
+    console.warn("[eth] failed to persist pending-tx cache:", (error as Error).message);
+  }
+}

@@ -1,0 +1,55 @@
+// What must be known of earlier transactions before another is made from the same account.
+import type { PendingTx } from "../model.js";
+import { TxPlanError } from "../plan/error.js";
+import { settleUnconfirmed } from "./follow-up.js";
+import { lookFor } from "./look.js";
+import { assertNoneUnconfirmed, pendingForActive } from "./nonces.js";
+import { publishPending } from "./notices.js";
+import { isGivenUp, isWrittenOff, nameOf, sameAddress } from "./pending-record.js";
+import { type EthereumSession, isOpen } from "./session.js";
+
+/**
+ * Fails while a transaction of the account is unconfirmed, and when one to the same payee that was reported as
+ * not made has gone through after all: the user may be about to repeat it.
+ */
+export async function settleBeforeSigning(session: EthereumSession, payee: string): Promise<void> {
+  const toldBefore = writtenOff(session);
+  await settleUnconfirmed(session);
+  assertStillOpen(session);
+  assertNoneUnconfirmed(session);
+
+  const told = new Map([...writtenOff(session), ...toldBefore]);
+  const doubtful = [...told.keys()].filter(
+    (record) =>
+      isGivenUp(record) || (record.status === "replaced" && sameAddress(payee, record.to)),
+  );
+  const looks = await Promise.all(doubtful.map((record) => lookFor(session, record)));
+  assertStillOpen(session);
+  if (looks.includes(true)) publishPending(session);
+
+  const found = [...told.keys()].find(
+    (record) => !isWrittenOff(record) && sameAddress(payee, record.to),
+  );
+  if (!found) return;
+  const reported = told.get(found) === "replaced" ? "reported as replaced" : "stopped sending";
+  throw new TxPlanError(
+    "earlier-transaction-found",
+    `An earlier ${nameOf(found)} to this address, which the wallet had ${reported}, ${becameOf(found)}. Check your history before you send another.`,
+    { hash: found.hash },
+  );
+}
+
+function writtenOff(session: EthereumSession): Map<PendingTx, PendingTx["status"]> {
+  const records = pendingForActive(session).mine.filter(isWrittenOff);
+  return new Map(records.map((record) => [record, record.status]));
+}
+
+function becameOf({ status }: PendingTx): string {
+  if (status === "confirmed") return "has gone through after all: the network has confirmed it";
+  if (status === "failed") return "was included in a block after all and failed there";
+  return "has reached the network after all and is pending";
+}
+
+function assertStillOpen(session: EthereumSession): void {
+  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+}

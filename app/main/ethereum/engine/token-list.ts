@@ -1,0 +1,19 @@
+// The tokens that the open wallet shows and can send.
+import type { EthereumToken } from "../../../bridge/records/ethereum.js";
+import type { EthereumSession } from "./session.js";
+
+/** Read anew each time, since the user can add tokens. Without a list there is still ether. */
+export function tokenListFor({ tokensFor, network }: EthereumSession): readonly EthereumToken[] {
+  try {
+    return tokensFor?.(network) ?? [];
+  } catch {
+    return [];
+  }
+}
+
+export function findToken(session: EthereumSession, address: string): EthereumToken {
+  const wanted = address.toLowerCase();
+  const token = tokenListFor(session).find((entry) => entry.address.toLowerCase() === wanted);
+  if (!token) throw new Error("Unknown token — add it to the token list first");
+  return token;
+}

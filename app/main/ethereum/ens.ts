@@ -1,0 +1,52 @@
+// Finds the address behind a name of the Ethereum Name Service.
+import { ens_normalize } from "@adraffy/ens-normalize";
+import { keccak_256 } from "@noble/hashes/sha3.js";
+import type { EnsResolution } from "../../bridge/records/ethereum.js";
+import { checksumAddress } from "./keys.js";
+import type { RpcRequest } from "./model.js";
+
+/** At the same address on every network. */
+export const ENS_REGISTRY = "0x00000000000C2E074eC69A0dFb2997BA6C7d2e1e";
+/** resolver(bytes32) of the registry */
+export const ENS_SEL_RESOLVER = "0x0178b8bf";
+/** addr(bytes32) of a resolver */
+export const ENS_SEL_ADDR = "0x3b3b57de";
+
+export async function resolveEns(request: RpcRequest, typed: string): Promise<EnsResolution> {
+  const name = typed.trim();
+  const node = hashName(name);
+  const ask = async (to: string, selector: string) =>
+    addressFromWord(await request("eth_call", [{ to, data: selector + node }, "latest"]));
+
+  const resolver = await ask(ENS_REGISTRY, ENS_SEL_RESOLVER);
+  if (!resolver) throw new Error(`"${name}" is not registered`);
+  const address = await ask(resolver, ENS_SEL_ADDR);
+  if (!address) throw new Error(`"${name}" has no address record`);
+  return { name, address: checksumAddress(address) };
+}
+
+/** As EIP-137 says, of the form that ENSIP-15 gives all spellings of a name. */
+function hashName(name: string): string {
+  const labels = normalize(name).split(".").reverse();
+  let node = new Uint8Array(32);
+  for (const label of labels) {
+    node = keccak_256(Buffer.concat([node, keccak_256(Buffer.from(label))]));
+  }
+  return Buffer.from(node).toString("hex");
+}
+
+function normalize(name: string): string {
+  try {
+    const normalized = ens_normalize(name);
+    if (normalized) return normalized;
+  } catch {
+    // The library's reasons are for those who write names into the registry.
+  }
+  throw new Error("Not a valid ENS name");
+}
+
+/** Null for no address. */
+function addressFromWord(answer: unknown): string | null {
+  const [, address] = /^0x[0-9a-fA-F]{24}([0-9a-fA-F]{40})$/.exec(String(answer)) ?? [];
+  return address && Number(`0x${address}`) ? `0x${address}` : null;
+}

@@ -1,0 +1,110 @@
+// From the recovery phrase to the keys and addresses of its accounts, and the check of addresses to pay.
+// Whoever gets a private key wipes it after use and never logs it.
+import { HARDENED_OFFSET, HDKey } from "@scure/bip32";
+import { addr } from "micro-eth-signer";
+import type { AddressVerdict } from "../../bridge/records/ethereum.js";
+import {
+  deriveSeed,
+  findLengthFault,
+  findWordsFault,
+  normalizeMnemonic,
+} from "../wallets/recovery-phrase.js";
+import type { AccountKey } from "./model.js";
+
+/** Where BIP44 puts Ethereum's addresses; the test network uses the same ones. */
+const CHAIN_PATH = "m/44'/60'/0'/0";
+
+export const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
+
+export type MnemonicVerdict = { kind: "bip39" } | { kind: "invalid"; reason: string };
+
+export function derivationPathAt(index = 0): string {
+  if (isAccountIndex(index)) return `${CHAIN_PATH}/${index}`;
+  throw new Error("Bad address index");
+}
+
+/** From 2^31 on, numbers name hardened steps, which are other keys. */
+export function isAccountIndex(index: number): boolean {
+  return Number.isInteger(index) && index >= 0 && index < HARDENED_OFFSET;
+}
+
+export function classifyMnemonic(phrase: string | null | undefined): MnemonicVerdict {
+  const words = normalizeMnemonic(phrase);
+  const reason = findLengthFault(words) ?? findCountFault(words) ?? findWordsFault(words);
+  return reason === null ? { kind: "bip39" } : { kind: "invalid", reason };
+}
+
+/** Answers the normalized phrase. */
+export function assertBip39Mnemonic(phrase: string | null | undefined): string {
+  const verdict = classifyMnemonic(phrase);
+  if (verdict.kind === "invalid") throw new Error(verdict.reason);
+  return normalizeMnemonic(phrase);
+}
+
+export function walletFromMnemonic(phrase: string, passphrase = "", index = 0): AccountKey {
+  const node = deriveNode(phrase, passphrase, derivationPathAt(index));
+  const { privateKey, publicKey } = node;
+  node.wipePrivateData();
+  return { address: addr.fromPublicKey(publicKey!), privateKey: privateKey! };
+}
+
+export function addressFromMnemonic(phrase: string, passphrase = "", index = 0): string {
+  return addressesFromMnemonic(phrase, passphrase, [index])[0]!;
+}
+
+/** Without their private keys, and in a fraction of the time that one by one would take. */
+export function addressesFromMnemonic(
+  phrase: string,
+  passphrase: string,
+  indexes: readonly number[],
+): string[] {
+  for (const index of indexes) derivationPathAt(index);
+  const chain = deriveNode(phrase, passphrase, CHAIN_PATH).wipePrivateData();
+  return indexes.map((index) => addr.fromPublicKey(chain.deriveChild(index).publicKey!));
+}
+
+/** Judges an address that money is to go to, as the user typed it. */
+export function validateAddress(value: unknown): AddressVerdict {
+  const text = typeof value === "string" ? value.trim() : "";
+  if (!text) return { ok: false, reason: "Address is empty" };
+  if (/\.eth$/i.test(text)) return { ok: false, reason: "ENS name, not an address", ens: true };
+  if (!/^0x[0-9a-fA-F]{40}$/.test(text)) {
+    const reason = "Not a valid Ethereum address (expected 0x + 40 hex characters)";
+    return { ok: false, reason };
+  }
+  const address = addr.addChecksum(text);
+  const hadChecksum = /[a-f]/.test(text) && /[A-F]/.test(text);
+  if (hadChecksum && address !== text) {
+    const reason =
+      "The address fails its EIP-55 checksum — at least one character is wrong. " +
+      "Re-copy the address from the source.";
+    return { ok: false, reason };
+  }
+  if (address === ZERO_ADDRESS) {
+    return { ok: false, reason: "This is the zero address — funds sent to it are burned" };
+  }
+  return { ok: true, address, hadChecksum };
+}
+
+/** Fails with the reason of `validateAddress`. */
+export function checksumAddress(value: unknown): string {
+  const verdict = validateAddress(value);
+  if (verdict.ok) return verdict.address;
+  throw new Error(verdict.reason);
+}
+
+function findCountFault(words: string): string | null {
+  const count = words.split(" ").length;
+  return count % 3 ? `A BIP39 phrase has 12, 15, 18, 21 or 24 words, got ${count}` : null;
+}
+
+function deriveNode(phrase: string, passphrase: string, path: string): HDKey {
+  const seed = deriveSeed(assertBip39Mnemonic(phrase), passphrase);
+  const root = HDKey.fromMasterSeed(seed);
+  seed.fill(0);
+  try {
+    return root.derive(path);
+  } finally {
+    root.wipePrivateData();
+  }
+}

@@ -1,0 +1,37 @@
+// What can be wrong with a transaction before it is sent, in a form that the engine tells apart.
+export type TxPlanErrorCode =
+  | "bad-chain"
+  | "bad-nonce"
+  | "bad-gas"
+  | "bad-fee"
+  | "bad-address"
+  | "bad-amount"
+  | "bad-token"
+  | "bad-data"
+  | "bad-plan"
+  | "insufficient-funds"
+  | "insufficient-token-funds"
+  | "insufficient-eth-for-gas"
+  | "estimate-reverted"
+  | "fee-refused"
+  | "fee-not-acknowledged"
+  | "fee-above-shown"
+  | "broadcast-unconfirmed"
+  | "nonce-taken"
+  | "earlier-transaction-found"
+  | "earlier-transaction-checking"
+  | "earlier-transaction-unsettled";
+
+export class TxPlanError extends Error {
+  override readonly name = "TxPlanError";
+
+  /** The details become fields of the error: the figures behind it, or the transaction that it is about. */
+  constructor(
+    readonly code: TxPlanErrorCode,
+    message: string,
+    details: Readonly<Record<string, unknown>> = {},
+  ) {
+    super(message);
+    Object.assign(this, details);
+  }
+}

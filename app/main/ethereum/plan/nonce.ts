@@ -1,0 +1,9 @@
+import { TxPlanError } from "./error.js";
+
+/** The one after all that are in use: an endpoint may not show yet what the wallet has just sent. */
+export function nextNonce(chainNonce: number, localNonces: readonly number[] = []): number {
+  if (!Number.isInteger(chainNonce) || chainNonce < 0) {
+    throw new TxPlanError("bad-nonce", "Invalid chain nonce");
+  }
+  return Math.max(chainNonce, ...localNonces.filter(Number.isInteger).map((nonce) => nonce + 1));
+}

@@ -1,0 +1,129 @@
+// Asks one JSON-RPC endpoint. Whoever sends a payment must know whether the endpoint refused it, never
+// got it, or may have it although the answer was lost: the errors say so.
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { redactEndpoint } from "./redact-endpoint.js";
+
+export interface ClientOptions {
+  timeoutMs?: number;
+  fetchImpl?: typeof fetch;
+}
+
+/** Room for the token transfers of a busy account. */
+const MAX_ANSWER_BYTES = 10_000_000;
+
+/** The answer of a node that refused. A gateway in front of it can answer like this, too. */
+export class RpcError extends Error {
+  override readonly name = "RpcError";
+  readonly code = "RPC_ERROR";
+
+  constructor(
+    message: string,
+    readonly rpcCode?: number,
+    readonly data?: unknown,
+  ) {
+    super(message);
+  }
+
+  /** The node ran the transaction and it failed, as it would with any other node. */
+  get isRevert(): boolean {
+    return this.rpcCode === 3 || /revert/i.test(this.message);
+  }
+}
+
+interface TransportDetails {
+  /** The socket's own failure; others can lie in the cause, and in the errors listed there. */
+  code?: string;
+  timedOut?: boolean;
+  /** The endpoint answered with an error page. */
+  httpStatus?: number;
+  cause?: unknown;
+}
+
+/** No usable answer. */
+export class TransportError extends Error {
+  override readonly name = "TransportError";
+  readonly code: string | undefined;
+  readonly timedOut: boolean;
+  readonly httpStatus: number | undefined;
+
+  constructor(message: string, { cause, code, timedOut, httpStatus }: TransportDetails = {}) {
+    super(message, { cause });
+    this.code = code;
+    this.timedOut = timedOut ?? false;
+    this.httpStatus = httpStatus;
+  }
+}
+
+type SocketError = Error & { code?: string };
+
+export class RpcClient {
+  readonly #url: string;
+  readonly #timeoutMs: number;
+  readonly #fetch: typeof fetch;
+  #nextId = 1;
+
+  constructor(url: string, { timeoutMs = 12_000, fetchImpl = fetch }: ClientOptions = {}) {
+    if (!/^https?:\/\//.test(url)) throw new Error(`Invalid RPC endpoint URL: ${url}`);
+    this.#url = url;
+    this.#timeoutMs = timeoutMs;
+    this.#fetch = fetchImpl;
+  }
+
+  async request(
+    method: string,
+    params: readonly unknown[] = [],
+    { timeoutMs = this.#timeoutMs }: { timeoutMs?: number } = {},
+  ): Promise<unknown> {
+    const body = JSON.stringify({ jsonrpc: "2.0", id: this.#nextId++, method, params });
+    const answer = await this.#post(body, timeoutMs, method);
+    const { error, result } = Object(answer) as { error?: unknown; result?: unknown };
+    if (error) throw toRpcError(error);
+    if (result === undefined || Array.isArray(answer)) {
+      const host = redactEndpoint(this.#url);
+      throw new TransportError(`${host} returned a malformed JSON-RPC response`);
+    }
+    return result;
+  }
+
+  async #post(body: string, timeoutMs: number, method: string): Promise<unknown> {
+    const headers = { "Content-Type": "application/json" };
+    const limits = { timeoutMs, maxBytes: MAX_ANSWER_BYTES, fetchImpl: this.#fetchPage };
+    try {
+      const response = await fetchWhole(this.#url, limits, { method: "POST", headers, body });
+      return await response.json();
+    } catch (error) {
+      if (error instanceof TransportError) throw error;
+      if ((error as Error).name === "TimeoutError") {
+        const message = `RPC request timed out after ${timeoutMs} ms: ${method}`;
+        throw new TransportError(message, { timedOut: true, cause: error });
+      }
+      throw this.#toTransportError(error as SocketError);
+    }
+  }
+
+  /** The status of an error page counts even when its text never arrives. */
+  #fetchPage: typeof fetch = async (input, init) => {
+    const response = await this.#fetch(input, init);
+    if (response.ok) return response;
+    response.body?.cancel().catch(() => {});
+    const message = `${redactEndpoint(this.#url)} answered HTTP ${response.status}`;
+    throw new TransportError(message, { httpStatus: response.status });
+  };
+
+  /** Keeps what the socket reported, and leaves out a message that repeats the address. */
+  #toTransportError({ message, code, cause }: SocketError): TransportError {
+    const { message: reason, code: causeCode } = (cause ?? {}) as Partial<SocketError>;
+    const told = reason || causeCode || message;
+    const shown = told.includes("://") ? "the request failed" : told;
+    return new TransportError(`${redactEndpoint(this.#url)}: ${shown}`, { code, cause });
+  }
+}
+
+function toRpcError(error: unknown): RpcError {
+  const { message, code, data } = Object(error) as Record<string, unknown>;
+  const told = typeof error === "string" ? error : message;
+  const text = typeof told === "string" && told ? told : JSON.stringify(error);
+  // Some nodes copy raw bytes of the contract's answer into it.
+  const readable = text.replace(/[\p{Cc}\s]+/gu, " ").trim();
+  return new RpcError(readable, typeof code === "number" ? code : undefined, data);
+}

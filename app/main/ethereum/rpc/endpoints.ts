@@ -1,0 +1,30 @@
+// The endpoints that a wallet may use.
+import { ETHEREUM_ENDPOINTS } from "../../../bridge/build-settings.js";
+import type { EthereumNetwork } from "../../../bridge/records/ethereum.js";
+import { getConfig } from "../../config/config.js";
+import { getHeldPremiumEndpoints, sanitizeEndpointLists } from "./premium.js";
+
+const CHAIN_IDS: Readonly<Record<EthereumNetwork, number>> = { mainnet: 1, sepolia: 11_155_111 };
+
+/** Refuses a name that a wallet file or a page made up. */
+export function chainIdFor(network: EthereumNetwork): number {
+  if (Object.hasOwn(CHAIN_IDS, network)) return CHAIN_IDS[network];
+  throw new Error(`Unknown Ethereum network: ${String(network)}`);
+}
+
+/** Never empty. The user's own list counts only for the configured network: a wallet may be of another. */
+export function ethereumRpcEndpointsFor(network: EthereumNetwork): string[] {
+  chainIdFor(network);
+  const { ethereum } = getConfig();
+  const chosen = network === ethereum.network ? acceptUrls(ethereum.rpcEndpoints) : [];
+  const lists = [
+    chosen,
+    getHeldPremiumEndpoints()?.[network] ?? [],
+    sanitizeEndpointLists(ethereum.premiumEndpoints)[network],
+  ];
+  return lists.find((list) => list.length > 0) ?? [...ETHEREUM_ENDPOINTS[network]];
+}
+
+function acceptUrls(list: readonly string[]): string[] {
+  return list.map((url) => url.trim()).filter((url) => /^https?:\/\/\S+$/.test(url));
+}

@@ -1,0 +1,135 @@
+// Asks the endpoints of one wallet, any of which may be away, limited or on another chain.
+import type { RpcRequest } from "../model.js";
+import { RpcClient, RpcError } from "./client.js";
+import { type ProbeResult, probeEndpoint, raceEndpoints } from "./probes.js";
+
+export interface RpcManagerOptions {
+  endpoints: readonly string[];
+  expectChainId?: number;
+  /** For each endpoint that a request is tried with. */
+  timeoutMs?: number;
+  probeTimeoutMs?: number;
+  /** Hears of another endpoint in use, except after a probe. */
+  onEndpointAdopted?: (url: string) => void;
+  fetchImpl?: typeof fetch;
+}
+
+export class RpcManager {
+  readonly #options: RpcManagerOptions;
+  readonly #timeoutMs: number;
+  readonly #clients = new Map<string, RpcClient>();
+  /** They have shown that they serve the wallet's chain. */
+  readonly #onChain = new Set<string>();
+  #endpoints: readonly string[];
+  #current: string;
+
+  constructor(options: RpcManagerOptions) {
+    const [first] = options.endpoints ?? [];
+    if (first === undefined) throw new Error("RpcManager needs an endpoint list");
+    this.#options = options;
+    this.#timeoutMs = options.timeoutMs ?? 12_000;
+    this.#endpoints = [...new Set(options.endpoints)];
+    this.#current = first;
+  }
+
+  get currentEndpoint(): string {
+    return this.#current;
+  }
+
+  get endpoints(): readonly string[] {
+    return this.#endpoints;
+  }
+
+  /** As a request tries them. */
+  get endpointsInOrder(): readonly string[] {
+    const at = this.#endpoints.indexOf(this.#current);
+    return [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
+  }
+
+  /** Puts the endpoints that answer to the front, fastest first. */
+  async probe({ graceMs }: { graceMs?: number } = {}): Promise<ProbeResult[]> {
+    const { expectChainId, probeTimeoutMs: timeoutMs, fetchImpl } = this.#options;
+    const options = { expectChainId, timeoutMs, graceMs, fetchImpl };
+    const answered = await raceEndpoints(this.#endpoints, options);
+    const [fastest] = answered;
+    if (!fastest) return answered;
+    const urls = answered.map(({ url }) => url);
+    for (const url of urls) this.#onChain.add(url);
+    this.#endpoints = [...new Set([...urls, ...this.#endpoints])];
+    this.#current = fastest.url;
+    return answered;
+  }
+
+  /**
+   * Answers with what the first endpoint says that can. A failed run of the transaction is an answer, too;
+   * any other refusal can be a matter of that endpoint alone.
+   */
+  request: RpcRequest = async (method, params) => {
+    const tried = new Set<string>();
+    let refusal: RpcError | undefined;
+    let lastError: Error | undefined;
+    const next = () => this.endpointsInOrder.find((endpoint) => !tried.has(endpoint));
+    for (let url = next(); url !== undefined; url = next()) {
+      tried.add(url);
+      try {
+        const result = await this.requestTo(url, method, params);
+        this.#adopt(url);
+        return result;
+      } catch (error) {
+        if (error instanceof RpcError) {
+          if (error.isRevert) throw error;
+          refusal = error;
+        }
+        lastError = error as Error;
+      }
+    }
+    if (refusal) throw refusal;
+    const reason = lastError ? ` (last error: ${lastError.message})` : "";
+    const message = `No Ethereum RPC endpoint is reachable${reason}`;
+    throw Object.assign(new Error(message, { cause: lastError }), { code: "OFFLINE" });
+  };
+
+  /** Asks this endpoint alone. An error marked `notSent` came before the request itself left. */
+  async requestTo(
+    url: string,
+    method: string,
+    params?: readonly unknown[],
+    { timeoutMs = this.#timeoutMs }: { timeoutMs?: number } = {},
+  ): Promise<unknown> {
+    const deadline = performance.now() + timeoutMs;
+    await this.#checkChain(url, timeoutMs);
+    const leftMs = Math.max(1, Math.round(deadline - performance.now()));
+    return this.#clientOf(url).request(method, params, { timeoutMs: leftMs });
+  }
+
+  /** Another chain has other balances and nonces, and knows none of the wallet's payments. */
+  async #checkChain(url: string, timeoutMs: number): Promise<void> {
+    const { expectChainId, fetchImpl } = this.#options;
+    if (expectChainId === undefined || this.#onChain.has(url)) return;
+    try {
+      await probeEndpoint(url, { expectChainId, timeoutMs, fetchImpl });
+      this.#onChain.add(url);
+    } catch (error) {
+      throw Object.assign(error as Error, { notSent: true });
+    }
+  }
+
+  #clientOf(url: string): RpcClient {
+    let client = this.#clients.get(url);
+    if (!client) {
+      client = new RpcClient(url, { fetchImpl: this.#options.fetchImpl });
+      this.#clients.set(url, client);
+    }
+    return client;
+  }
+
+  #adopt(url: string): void {
+    if (url === this.#current) return;
+    this.#current = url;
+    try {
+      this.#options.onEndpointAdopted?.(url);
+    } catch {
+      // Whoever listens must not cost the answer.
+    }
+  }
+}

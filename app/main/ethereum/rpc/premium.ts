@@ -1,0 +1,77 @@
+// The endpoints that the operator pays for. Their addresses carry access tokens, so no page and no log sees them.
+import { OPERATOR_PROXY_BASE } from "../../../bridge/build-settings.js";
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import type { EthereumSettings } from "../../../bridge/records/configuration.js";
+import { getConfig, setConfig } from "../../config/config.js";
+
+export type PremiumEndpointLists = EthereumSettings["premiumEndpoints"];
+
+const MAX_ENDPOINTS_PER_NETWORK = 8;
+const ETH_PREMIUM_TTL_MS = 60_000;
+
+export const { refresh: refreshEthereumPremiumEndpoints, getHeld: getHeldPremiumEndpoints } =
+  createPremiumEndpoints();
+
+/** Holds the last good lists for as long as the application runs. */
+export function createPremiumEndpoints({ now = () => performance.now() } = {}) {
+  let held: { lists: PremiumEndpointLists; at: number } | null = null;
+  let running: Promise<PremiumEndpointLists | null> | null = null;
+
+  /** Answers the lists that are held afterwards, and never fails. */
+  function refresh(): Promise<PremiumEndpointLists | null> {
+    running ??= fetchAndHold()
+      .catch(() => getHeld())
+      .finally(() => (running = null));
+    return running;
+  }
+
+  async function fetchAndHold(): Promise<PremiumEndpointLists> {
+    if (held && now() - held.at < ETH_PREMIUM_TTL_MS) return held.lists;
+    const base = getConfig().zavarPartnerProxyBase.trim() || OPERATOR_PROXY_BASE;
+    const lists = await fetchPremiumEndpoints(base);
+    held = { lists, at: now() };
+    save(lists);
+    return lists;
+  }
+
+  function getHeld(): PremiumEndpointLists | null {
+    return held?.lists ?? null;
+  }
+
+  return { refresh, getHeld };
+}
+
+export async function fetchPremiumEndpoints(
+  baseUrl: string,
+  { timeoutMs = 4_000 } = {},
+): Promise<PremiumEndpointLists> {
+  const base = baseUrl.trim().replace(/\/+$/, "");
+  if (!base) throw new Error("fetchPremiumEndpoints needs a proxy base URL");
+  const request = { headers: { Accept: "application/json" }, credentials: "omit" } as const;
+  const response = await fetchWhole(`${base}/eth/rpc-endpoints`, { timeoutMs }, request);
+  if (!response.ok) throw new Error(`rpc-endpoints HTTP ${response.status}`);
+  return sanitizeEndpointLists(await response.json());
+}
+
+/** What can be used of an answer or of a saved copy. */
+export function sanitizeEndpointLists(value: unknown): PremiumEndpointLists {
+  const { mainnet, sepolia } = Object(value) as Record<string, unknown>;
+  return { mainnet: acceptUrls(mainnet), sepolia: acceptUrls(sepolia) };
+}
+
+function acceptUrls(list: unknown): string[] {
+  if (!Array.isArray(list)) return [];
+  return (list as unknown[])
+    .filter((entry) => typeof entry === "string")
+    .map((entry) => entry.trim())
+    .filter((entry) => /^https:\/\/\S+$/.test(entry))
+    .slice(0, MAX_ENDPOINTS_PER_NETWORK);
+}
+
+/** The saved copy serves while the proxy is away, so an empty answer doesn't replace it. */
+function save(lists: PremiumEndpointLists): void {
+  const saved = getConfig().ethereum.premiumEndpoints;
+  const hasAny = lists.mainnet.length > 0 || lists.sepolia.length > 0;
+  if (!hasAny || JSON.stringify(lists) === JSON.stringify(saved)) return;
+  setConfig({ ethereum: { premiumEndpoints: lists } });
+}

@@ -1,0 +1,49 @@
+// Which endpoints answer for the right chain, and how fast.
+import { hexToBigInt } from "../amounts.js";
+import { type ClientOptions, RpcClient, TransportError } from "./client.js";
+import { redactEndpoint } from "./redact-endpoint.js";
+
+export interface ProbeResult {
+  url: string;
+  /** From the question to its accepted answer. */
+  latencyMs: number;
+  chainId: number;
+}
+
+interface ProbeOptions extends ClientOptions {
+  expectChainId?: number;
+}
+
+export async function probeEndpoint(
+  url: string,
+  { expectChainId, timeoutMs = 6_000, fetchImpl }: ProbeOptions = {},
+): Promise<ProbeResult> {
+  const client = new RpcClient(url, { timeoutMs, fetchImpl });
+  const started = performance.now();
+  const chainId = Number(hexToBigInt(await client.request("eth_chainId")));
+  if (expectChainId !== undefined && chainId !== expectChainId) {
+    const host = redactEndpoint(url);
+    throw new TransportError(`${host} serves chain ${chainId}, expected ${expectChainId}`);
+  }
+  return { url, latencyMs: Math.round(performance.now() - started), chainId };
+}
+
+/** The endpoints that answer first, fastest first. One that is dead doesn't hold up the others. */
+export async function raceEndpoints(
+  urls: readonly string[],
+  { graceMs = 250, ...options }: ProbeOptions & { graceMs?: number } = {},
+): Promise<ProbeResult[]> {
+  const answered: ProbeResult[] = [];
+  await new Promise<void>((resolve) => {
+    let grace: NodeJS.Timeout | undefined;
+    const probes = urls.map(async (url) => {
+      answered.push(await probeEndpoint(url, options));
+      grace ??= setTimeout(resolve, graceMs);
+    });
+    void Promise.allSettled(probes).then(() => {
+      clearTimeout(grace);
+      resolve();
+    });
+  });
+  return answered.toSorted((one, other) => one.latencyMs - other.latencyMs);
+}

@@ -1,0 +1,7 @@
+// The addresses of endpoints can carry access tokens: whatever is shown, logged or thrown names only hosts.
+
+/** The host, with the port where the address names one. */
+export function redactEndpoint<T extends string | null | undefined>(url: T): T | string {
+  if (!url) return url;
+  return URL.canParse(url) ? new URL(url).host : "rpc endpoint";
+}

@@ -1,0 +1,50 @@
+// The tokens that wallets show besides ether: the known ones that the user didn't hide, and those that he added.
+import type { EthereumSettings } from "../../../bridge/records/configuration.js";
+import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
+import { getConfig } from "../../config/config.js";
+import { isDecimals } from "../amounts.js";
+import { validateAddress } from "../keys.js";
+import { CURATED_TOKENS } from "./curated-tokens.js";
+import { MAX_NAME_LENGTH, MAX_SYMBOL_LENGTH } from "./token-metadata.js";
+
+export function ethereumTokensFor(network: EthereumNetwork): EthereumToken[] {
+  const { customTokens, hiddenTokens } = getConfig().ethereum;
+  return [
+    ...applyHiddenTokens(CURATED_TOKENS[network], hiddenTokens, network),
+    ...customTokensFromConfig(customTokens, network),
+  ];
+}
+
+export function isSameAddress(one: string, other: string): boolean {
+  return one.toLowerCase() === other.toLowerCase();
+}
+
+function applyHiddenTokens(
+  tokens: readonly EthereumToken[],
+  hiddenTokens: EthereumSettings["hiddenTokens"],
+  network: EthereumNetwork,
+): EthereumToken[] {
+  const hidden = hiddenTokens.filter((row) => row.network === network);
+  return tokens.filter(({ address }) => !hidden.some((row) => isSameAddress(row.address, address)));
+}
+
+/**
+ * One entry a contract, and none for the known ones: nothing in the settings file can change what those are, or
+ * spoil the reading of all balances.
+ */
+function customTokensFromConfig(
+  customTokens: EthereumSettings["customTokens"],
+  network: EthereumNetwork,
+): EthereumToken[] {
+  const taken = new Set(CURATED_TOKENS[network].map(({ address }) => address));
+  return customTokens.flatMap((row) => {
+    const verdict = validateAddress(row.address);
+    const symbol = row.symbol.trim().slice(0, MAX_SYMBOL_LENGTH);
+    if (row.network !== network || !verdict.ok || !symbol || !isDecimals(row.decimals)) return [];
+    const { address } = verdict;
+    if (taken.has(address)) return [];
+    taken.add(address);
+    const name = row.name.trim().slice(0, MAX_NAME_LENGTH) || symbol;
+    return [{ address, symbol, name, decimals: row.decimals, custom: true as const }];
+  });
+}

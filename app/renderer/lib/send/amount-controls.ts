@@ -1,0 +1,102 @@
+// The amount field of a Send form: its unit, "Max", and what the summary makes of what was typed.
+import { atomicToDisplayString, USD_FMT } from "../amounts/currency.js";
+import { $, setText } from "../ui/dom.js";
+import { atomicToUsd, groupThousands } from "./send-amount.js";
+import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js";
+
+export interface SendAsset extends AmountAsset {
+  /** Of any age: for hints. */
+  priceUsd: number | null;
+  /** All that there is, or "" while it isn't known. */
+  balanceText: string;
+}
+
+interface AmountControlsOptions<Unit extends string> {
+  state: {
+    /** Dollars, or the asset's own unit. */
+    sendAmountMode: Unit | "USD";
+    /** Everything is to be sent: the amount field holds a hint only. */
+    sendSweep: boolean;
+  };
+  /** How the state names the asset's own unit. */
+  ownUnit: Unit;
+  getAsset: () => SendAsset;
+  loadPrice: () => Promise<void>;
+  /** Of the coins that dollars come to. */
+  equivalentDecimals: number;
+}
+
+export function createAmountControls<Unit extends string>(options: AmountControlsOptions<Unit>) {
+  const { state, ownUnit, getAsset, loadPrice, equivalentDecimals } = options;
+  const field = $<HTMLInputElement>("sendAmount");
+
+  function read(): TypedAmount {
+    return { text: field.value.trim(), usdMode: state.sendAmountMode === "USD" };
+  }
+
+  function paint(): void {
+    const asset = getAsset();
+    const { ticker, decimalPoint, priceUsd } = asset;
+    const typed = read();
+    const unit = typed.usdMode ? "USD" : ticker;
+    setText($("sendAmountTicker"), unit);
+    setText($("btnSendAmountMode"), unit);
+    // The way back from dollars stays open when their price has become too old.
+    const isFixed = !typed.usdMode && !asset.recentPriceUsd;
+    $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
+    $("sendSweepHint").hidden = !state.sendSweep;
+
+    const reading = toAtomic(typed, asset);
+    const atomic = reading.ok ? reading.atomic : 0n;
+    const worth =
+      atomic && priceUsd ? `≈ ${USD_FMT(atomicToUsd(atomic, decimalPoint, priceUsd))}` : "";
+    const converted = `≈ ${withDecimals(atomic, decimalPoint, equivalentDecimals)} ${ticker}`;
+    setText($("sendAmountEq"), atomic && typed.usdMode ? converted : worth);
+    setText($("summaryAmount"), groupThousands(atomicToDisplayString(atomic, decimalPoint)));
+    setText($("summaryTicker"), ticker);
+    setText($("summaryUsdEq"), worth);
+  }
+
+  /** The typed number stays, and is another amount now. */
+  function setUnit(unit: Unit | "USD"): void {
+    state.sendAmountMode = unit;
+    state.sendSweep = false;
+    paint();
+  }
+
+  field.addEventListener("input", () => {
+    state.sendSweep = false;
+    paint();
+    if (state.sendAmountMode === "USD") void loadPrice();
+  });
+  $("btnSendAmountMode").addEventListener("click", () => {
+    setUnit(state.sendAmountMode === "USD" ? ownUnit : "USD");
+    void loadPrice();
+  });
+  // The amount is only a hint: the engine finds out what everything comes to without the fee.
+  $("btnSendMax").addEventListener("click", () => {
+    field.value = getAsset().balanceText;
+    setUnit(ownUnit);
+    state.sendSweep = true;
+    paint();
+  });
+
+  return {
+    read,
+    paint,
+    /** The typed number stays, and is an amount of the other asset now. */
+    assetChanged: () => setUnit(getAsset().recentPriceUsd ? state.sendAmountMode : ownUnit),
+    clear(): void {
+      field.value = "";
+      setUnit(ownUnit);
+    },
+  };
+}
+
+/** Exactly as many, so that the figure keeps its place while it is typed. */
+function withDecimals(atomic: bigint, decimalPoint: number, decimals: number): string {
+  const text = atomicToDisplayString(atomic, decimalPoint, decimals);
+  const [whole, fraction = ""] = text.split(".");
+  const places = Math.min(decimals, decimalPoint);
+  return places ? `${whole}.${fraction.padEnd(places, "0")}` : text;
+}

@@ -1,0 +1,58 @@
+// Asks about an unusual network fee, apart from the payment: once it is paid, nobody can give it back.
+import type { ComponentChildren } from "preact";
+import { ask, renderDialog } from "../ui/built-dialog.js";
+import { Dialog } from "../ui/dialog.js";
+
+export interface FeeQuestion {
+  title: string;
+  /** What is paid. */
+  children: ComponentChildren;
+  /** Why the fee is asked about. */
+  reasons: string[];
+  note: string;
+  confirmLabel: string;
+}
+
+const DIALOG_ID = "feeConfirmDialog";
+
+/** Until the answer is handed back, which is a moment after the dialog has closed. */
+let isAsking = false;
+
+/** One question at a time: a second one is answered with no. So is one that the user doesn't answer. */
+export async function askAboutFee(question: FeeQuestion): Promise<boolean> {
+  if (isAsking) return false;
+  isAsking = true;
+  try {
+    const dialog = renderDialog(<FeeDialog {...question} />, DIALOG_ID);
+    return (await ask(dialog, "cancel")) === "pay";
+  } finally {
+    isAsking = false;
+  }
+}
+
+function FeeDialog({ title, children, reasons, note, confirmLabel }: FeeQuestion) {
+  return (
+    <Dialog
+      id={DIALOG_ID}
+      title={title}
+      actions={
+        <>
+          <button class="button primary" value="cancel">
+            Cancel
+          </button>
+          <button class="button danger" value="pay">
+            {confirmLabel}
+          </button>
+        </>
+      }
+    >
+      {children}
+      <div>
+        {reasons.map((reason) => (
+          <p class="error">{reason}</p>
+        ))}
+      </div>
+      <p class="hint">{note}</p>
+    </Dialog>
+  );
+}

@@ -1,0 +1,9 @@
+/** Something in the Send form that the user has to change. */
+export class FormProblem extends Error {
+  constructor(
+    message: string,
+    readonly fieldId: string,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,120 @@
+// A public endpoint in front of the node, with the troubles that public endpoints have.
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { setTimeout as delay } from "node:timers/promises";
+import { keccak_256 } from "@noble/hashes/sha3.js";
+import type { BroadcastBehaviour, EndpointBehaviour, Failure } from "./behaviour.js";
+import { NodeError, type Rpc } from "./node.js";
+
+interface Call {
+  id: number;
+  method: string;
+  params?: unknown[];
+}
+
+const BROADCAST = "eth_sendRawTransaction";
+/** What a public endpoint offers. */
+const PUBLIC_METHOD = /^(eth|net|web3)_/;
+const SERVER_ERROR = -32000;
+const NO_SUCH_METHOD = -32601;
+
+export async function startEndpoint(rpc: Rpc, port = 0) {
+  /** May be changed at any time. */
+  const behaviour: EndpointBehaviour = {};
+  const requests: Record<string, number> = {};
+  const received: string[] = [];
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const call = (await json(request)) as Call;
+    const { id, method, params = [] } = call;
+    requests[method] = (requests[method] ?? 0) + 1;
+    if (method === BROADCAST) received.push(params[0] as string);
+    if (behaviour.answerAfterMs) await delay(behaviour.answerAfterMs);
+    const failure = behaviour.fails ?? behaviour.failing?.[method];
+    if (failure) return fail(response, id, failure);
+    if (method === BROADCAST && behaviour.broadcast)
+      return broadcast(response, call, behaviour.broadcast);
+    if (method === "eth_chainId" && behaviour.chainId)
+      return reply(response, id, { result: `0x${behaviour.chainId.toString(16)}` });
+    const outcome = await ask(method, params);
+    const lie = behaviour.lies?.[method];
+    if (lie && "result" in outcome) outcome.result = lie(outcome.result, params);
+    reply(response, id, outcome);
+  }
+
+  async function ask(method: string, params: unknown[]): Promise<Outcome> {
+    if (!PUBLIC_METHOD.test(method) || method === "eth_sendTransaction")
+      return { error: { code: NO_SUCH_METHOD, message: `the method ${method} does not exist` } };
+    try {
+      return { result: await rpc<unknown>(method, ...params) };
+    } catch (error) {
+      if (error instanceof NodeError) return { error: error.answer };
+      throw error;
+    }
+  }
+
+  async function broadcast(
+    response: ServerResponse,
+    { id, method, params = [] }: Call,
+    { takes, then }: BroadcastBehaviour,
+  ): Promise<void> {
+    const outcome = takes ? await ask(method, params) : { result: hashOf(params[0] as string) };
+    if (then === "answer") reply(response, id, outcome);
+    else if (typeof then === "object" && "result" in then) reply(response, id, then);
+    else fail(response, id, then);
+  }
+
+  const server = createServer((request, response) => {
+    // A line that is kept would break where the next one is to be refused.
+    response.shouldKeepAlive = false;
+    // Whoever asked may be gone, and the node may have been stopped.
+    answer(request, response).catch(() => response.destroy());
+  });
+  const listen = async (at: number) => {
+    server.listen(at, "127.0.0.1");
+    await once(server, "listening");
+    return (server.address() as AddressInfo).port;
+  };
+  const usedPort = await listen(port);
+  const close = async () => {
+    if (!server.listening) return;
+    const closed = once(server, "close");
+    server.close().closeAllConnections();
+    await closed;
+  };
+
+  return {
+    url: `http://127.0.0.1:${usedPort}`,
+    behaviour,
+    /** How often each method was called. */
+    requests,
+    /** The signed payments that came here, whatever became of them. */
+    received,
+    /** Refuses every connection from now on. */
+    close,
+    /** Listens again where it did. */
+    reopen: () => listen(usedPort),
+  };
+}
+
+const hashOf = (signed: string) =>
+  `0x${Buffer.from(keccak_256(Buffer.from(signed.slice(2), "hex"))).toString("hex")}`;
+
+type Outcome = { result: unknown } | { error: NodeError["answer"] };
+
+function reply(response: ServerResponse, id: number, outcome: Outcome): void {
+  response.setHeader("Content-Type", "application/json");
+  response.end(JSON.stringify({ jsonrpc: "2.0", id, ...outcome }));
+}
+
+function fail(response: ServerResponse, id: number, failure: Failure): void {
+  if (failure === "hangs") return;
+  if (failure === "resets") response.socket?.resetAndDestroy();
+  else if ("status" in failure) response.writeHead(failure.status).end("<html></html>");
+  else {
+    const { error: message, code = SERVER_ERROR, data } = failure;
+    reply(response, id, { error: { code, message, data } });
+  }
+}

@@ -1,0 +1,100 @@
+// The services around the wallet: the operator's proxy with its history, prices, and pictures of tokens.
+import { once } from "node:events";
+import { createServer, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { HistoryRow } from "./history.js";
+
+export interface ServicesBehaviour {
+  /** By path, as "/eth/txs": the status that it refuses with, silence, or another body. */
+  answers: Record<string, number | "hangs" | { body: string }>;
+}
+
+interface ServicesOptions {
+  history: (kind: "payments" | "transfers", address: string) => Promise<HistoryRow[]>;
+  chainId: number;
+  port?: number;
+}
+
+const PICTURE_HOST = "https://pictures.example";
+/** One transparent point. */
+const PICTURE = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
+
+export async function startServices({ history, chainId, port = 0 }: ServicesOptions) {
+  /** May be changed at any time. */
+  const behaviour: ServicesBehaviour = { answers: {} };
+  /** In dollars, by the price source's name for a coin or by a contract's address in lower case. */
+  const prices: Record<string, number> = {
+    ethereum: 3000,
+    tether: 1,
+    "usd-coin": 1,
+    dai: 1,
+  };
+  const requests: string[] = [];
+
+  async function answer(path: string, query: URLSearchParams): Promise<unknown> {
+    const priced = (names: string | null) =>
+      Object.fromEntries(
+        (names ?? "")
+          .split(",")
+          .flatMap((name) => (name in prices ? [[name, { usd: prices[name] }]] : [])),
+      );
+    if (path === "/eth/txs" || path === "/eth/token-txs") {
+      const kind = path === "/eth/txs" ? "payments" : "transfers";
+      const isOurs = query.get("chainid") === String(chainId);
+      const result = isOurs ? await history(kind, query.get("address") ?? "") : [];
+      return result.length > 0
+        ? { status: "1", message: "OK", result }
+        : { status: "0", message: "No transactions found", result };
+    }
+    if (path === "/api/v3/simple/price") return priced(query.get("ids"));
+    if (path === "/api/v3/simple/token_price/ethereum")
+      return priced(query.get("contract_addresses"));
+    const [, contract] = /^\/api\/v3\/coins\/ethereum\/contract\/(0x\w{40})$/.exec(path) ?? [];
+    return contract && { image: { small: `${PICTURE_HOST}/${contract}.png` } };
+  }
+
+  async function serve(address: string, response: ServerResponse): Promise<void> {
+    const { pathname, searchParams } = new URL(address, "http://localhost");
+    requests.push(address);
+    // Prices are asked for by the page itself.
+    response.setHeader("Access-Control-Allow-Origin", "*");
+    const scripted = behaviour.answers[pathname];
+    if (scripted === "hangs") return;
+    if (typeof scripted === "number") return void response.writeHead(scripted).end("{}");
+    if (scripted) return void response.end(scripted.body);
+    if (pathname.endsWith(".png")) return void response.end(PICTURE);
+    const found = await answer(pathname, searchParams);
+    response.writeHead(found ? 200 : 404, { "Content-Type": "application/json" });
+    response.end(JSON.stringify(found ?? {}));
+  }
+
+  const server = createServer((request, response) => {
+    // The node may have been stopped.
+    serve(request.url!, response).catch(() => response.destroy());
+  });
+  server.listen(port, "127.0.0.1");
+  await once(server, "listening");
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    /** For `zavarPartnerProxyBase`, and in place of the price source's address. */
+    url,
+    behaviour,
+    prices,
+    /** The paths that were asked for, with their queries. */
+    requests,
+    /** In place of the usual one: finds every outside service here. */
+    fetch: ((address: string, init?: RequestInit) => {
+      const { pathname, search } = new URL(address);
+      return fetch(url + pathname + search, init);
+    }) as typeof fetch,
+    async stop(): Promise<void> {
+      const closed = once(server, "close");
+      server.close().closeAllConnections();
+      await closed;
+    },
+  };
+}

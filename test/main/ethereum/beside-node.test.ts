@@ -1,0 +1,51 @@
+// The wallet's questions to contracts, put to a real node.
+import assert from "node:assert/strict";
+import { after, before, test } from "node:test";
+import { discoverAccounts } from "../../../app/main/ethereum/accounts/discover-accounts.js";
+import { fetchBalances } from "../../../app/main/ethereum/balances.js";
+import { addressesFromMnemonic } from "../../../app/main/ethereum/keys.js";
+import { erc20TransferData } from "../../../app/main/ethereum/tokens/erc20.js";
+import { fetchTokenMetadata } from "../../../app/main/ethereum/tokens/token-metadata.js";
+import { RpcManager } from "../../../app/main/ethereum/rpc/manager.js";
+import { startEthereum } from "../../../peers/ethereum/index.js";
+
+const mnemonic = `${"abandon ".repeat(11)}about`;
+const [first, second, , fourth] = addressesFromMnemonic(mnemonic, "", [0, 1, 2, 3]);
+const SHOP = `0x${"5a".repeat(20)}`;
+
+let ethereum: Awaited<ReturnType<typeof startEthereum>>;
+let manager: RpcManager;
+before(async () => {
+  ethereum = await startEthereum();
+  manager = new RpcManager({ endpoints: ethereum.endpoints.map(({ url }) => url) });
+});
+after(() => ethereum.stop());
+
+test("ether and tokens come from the chain, and a contract that isn't there is unknown", async () => {
+  const { USDT, DAI } = ethereum.tokens;
+  await ethereum.fund(first!, 5n * 10n ** 18n);
+  await ethereum.fund(first!, 2_500_000n, USDT.address);
+  await ethereum.mine();
+  const tokenAddresses = [USDT.address, DAI.address, SHOP];
+  const { ethWei, tokens } = await fetchBalances(manager.request, {
+    owner: first!,
+    tokenAddresses,
+  });
+  assert.equal(ethWei, 5n * 10n ** 18n);
+  assert.deepEqual([...tokens.values()], [2_500_000n, 0n, null]);
+
+  await ethereum.send(first!, USDT.address, 0n, erc20TransferData(second!, 1_000_000n));
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(second!, USDT.address), 1_000_000n);
+  assert.deepEqual(await fetchTokenMetadata(manager.request, USDT.address), USDT);
+  await assert.rejects(fetchTokenMetadata(manager.request, SHOP), /no decimals\(\)/);
+});
+
+test("a restored phrase finds the accounts that it was used with", async () => {
+  const { DAI } = ethereum.tokens;
+  await ethereum.fund(fourth!, 1n, DAI.address);
+  await ethereum.mine();
+  const tokenAddresses = Object.values(ethereum.tokens).map(({ address }) => address);
+  const found = await discoverAccounts({ request: manager.request, mnemonic, tokenAddresses });
+  assert.deepEqual(found, [0, 1, 3]);
+});

@@ -1,0 +1,126 @@
+import { endpoint, type Endpoint, MINUTE_MS, openWallet, pay } from "./scripted-network.js";
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import { setSession } from "../../../../app/main/ethereum/engine/session.js";
+
+const RAISED = "insufficient funds for gas * price + value";
+const UNDERPRICED = "replacement transaction underpriced";
+
+interface Case {
+  endpoints: Endpoint[];
+  /** Nothing where an endpoint has shown it; an expression where the payment fails. */
+  becomes: "sent" | "still sending" | { fails: RegExp };
+  refusal?: string;
+  /** How often each endpoint was given the bytes. */
+  given: number[];
+}
+
+const firstBroadcasts: Record<string, Case> = {
+  "is taken and shown": {
+    endpoints: [endpoint("takes"), endpoint("takes")],
+    becomes: "sent",
+    given: [1, 0],
+  },
+  "is taken in words only": {
+    endpoints: [endpoint("claims"), endpoint({ refuses: "already known" })],
+    becomes: "still sending",
+    given: [4, 3],
+  },
+  "is taken in words by one and really by another": {
+    endpoints: [endpoint("claims"), endpoint("takes")],
+    becomes: "sent",
+    given: [2, 1],
+  },
+  "is refused by one that then claims to know it, while another is silent": {
+    endpoints: [
+      endpoint("silent"),
+      endpoint({ refuses: "nonce too low" }, { refuses: "already known" }),
+    ],
+    becomes: "still sending",
+    refusal: "nonce too low",
+    given: [4, 4],
+  },
+  "is refused as any node would": {
+    endpoints: [endpoint({ refuses: RAISED }), endpoint("takes")],
+    becomes: { fails: /^RpcError: insufficient funds/ },
+    given: [1, 0],
+  },
+  "is refused by the settings of all nodes": {
+    endpoints: [endpoint({ refuses: "txpool is full" }), endpoint({ refuses: UNDERPRICED })],
+    becomes: { fails: /^RpcError: replacement transaction underpriced/ },
+    given: [1, 1],
+  },
+  "is refused by the settings of one node only": {
+    endpoints: [endpoint({ refuses: UNDERPRICED }), endpoint("takes")],
+    becomes: "sent",
+    given: [1, 1],
+  },
+  "reaches nobody": {
+    endpoints: [endpoint("unreachable"), endpoint("unreachable")],
+    becomes: { fails: /^Error: No Ethereum RPC endpoint is reachable \(last error: .*refused/i },
+    given: [1, 1],
+  },
+  "is taken without an answer": {
+    endpoints: [endpoint("takes silently"), endpoint({ refuses: RAISED })],
+    becomes: "sent",
+    given: [1, 1],
+  },
+};
+for (const [name, { endpoints, becomes, refusal, given }] of Object.entries(firstBroadcasts)) {
+  test(`a payment that ${name}`, async (t) => {
+    const { session, saved, clock } = openWallet(t, endpoints);
+    const { hash, report } = pay(session);
+    const resendUntil = clock.ms + 30 * MINUTE_MS;
+    const [before] = saved();
+    assert.ok(before?.broadcastUnconfirmed && before.rawTransaction, "it must be saved at once");
+
+    if (typeof becomes === "object") {
+      await assert.rejects(report, becomes.fails);
+      assert.deepEqual(saved(), []);
+    } else {
+      const waiting = { broadcastUnconfirmed: true, resendUntil, ...(refusal && { refusal }) };
+      assert.deepEqual(await report, becomes === "sent" ? {} : waiting);
+      const [record] = saved();
+      assert.equal(record?.hash, hash);
+      assert.equal(record.rawTransaction, before.rawTransaction);
+      assert.equal(record.broadcastUnconfirmed, becomes === "sent" ? undefined : true);
+    }
+    assert.deepEqual(
+      endpoints.map((each) => each.given),
+      given,
+    );
+  });
+}
+
+test("nothing is sent that could not be saved, and what can't be taken out of the file stays on its way", async (t) => {
+  const only = endpoint({ refuses: RAISED });
+  const { session, walletFile, saved } = openWallet(t, [only]);
+  const unwritable = { ...session, walletFile: path.join(walletFile, "inside-a-file.ethw") };
+  setSession(unwritable);
+  await assert.rejects(
+    pay(unwritable).report,
+    /^Error: The transaction could not be saved in the wallet file, so it was not sent: /,
+  );
+  assert.deepEqual([only.given, session.payload.pendingTxs], [0, []]);
+
+  setSession(session);
+  const { report } = pay(session);
+  Object.assign(session, { walletFile: unwritable.walletFile });
+  assert.equal((await report).refusal, RAISED);
+  assert.equal(session.payload.pendingTxs.length, 1);
+  Object.assign(session, { walletFile });
+  assert.ok(saved()[0]?.broadcastUnconfirmed);
+});
+
+test("a payment whose wallet is closed while it goes out is sent again by the next session", async (t) => {
+  const only = endpoint({ refuses: UNDERPRICED }, "takes");
+  const { session, open, saved, wait } = openWallet(t, [only]);
+  const { hash, report } = pay(session);
+  setSession(null);
+  assert.equal((await report).refusal, UNDERPRICED);
+
+  await wait(15_000, open());
+  assert.deepEqual([only.given, [...only.pool]], [2, [hash]]);
+  assert.equal(saved()[0]?.broadcastUnconfirmed, undefined);
+});

@@ -1,0 +1,227 @@
+import {
+  endpoint,
+  type Endpoint,
+  mineAt,
+  MINUTE_MS,
+  openWallet,
+  OTHER_PAYEE,
+  pay,
+  PAYEE,
+} from "./scripted-network.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { givenUpFate } from "../../../../app/main/ethereum/engine/given-up-fate.js";
+import { nonceForNext } from "../../../../app/main/ethereum/engine/nonces.js";
+import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
+import { getEthereumState } from "../../../../app/main/ethereum/engine/session.js";
+import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/settle-before-signing.js";
+import type { PendingTx } from "../../../../app/main/ethereum/model.js";
+
+const NOT_NOW = { refuses: "replacement transaction underpriced" };
+const mute = (...receives: Parameters<typeof endpoint>): Endpoint => ({
+  ...endpoint(...receives),
+  mute: "always",
+});
+
+interface Unconfirmed {
+  endpoints: () => Endpoint[];
+  /** Still on its way after the first time, and as told after the second. */
+  until: number;
+  then: number;
+  becomes: PendingTx["status"];
+}
+
+const unconfirmed: Record<string, Unconfirmed> = {
+  "that an endpoint may have, while all deny it": {
+    endpoints: () => [endpoint("silent", NOT_NOW), endpoint(NOT_NOW)],
+    until: 1.75 * MINUTE_MS,
+    then: 0.5 * MINUTE_MS,
+    becomes: "unsent",
+  },
+  "that an endpoint never says what it did with": {
+    endpoints: () => [endpoint("silent"), endpoint(NOT_NOW)],
+    until: 9.75 * MINUTE_MS,
+    then: 0.5 * MINUTE_MS,
+    becomes: "unsent",
+  },
+  "that an endpoint claims to have and doesn't show": {
+    endpoints: () => [endpoint("claims")],
+    until: 9.75 * MINUTE_MS,
+    then: 0.5 * MINUTE_MS,
+    becomes: "stopped",
+  },
+  "that an endpoint took which then fell silent for good": {
+    endpoints: () => [mute("silent"), endpoint(NOT_NOW)],
+    until: 29.5 * MINUTE_MS,
+    then: MINUTE_MS,
+    becomes: "stopped",
+  },
+  "about which nobody says anything": {
+    endpoints: () => [mute("silent")],
+    until: 29.5 * MINUTE_MS,
+    then: 60 * MINUTE_MS,
+    becomes: undefined,
+  },
+};
+for (const [name, { endpoints, until, then, becomes }] of Object.entries(unconfirmed)) {
+  test(`a payment ${name} ends in time`, async (t) => {
+    const { session, wait } = openWallet(t, endpoints());
+    await pay(session).report;
+    const [record] = session.payload.pendingTxs;
+    await wait(until);
+    assert.deepEqual([record?.status, record?.broadcastUnconfirmed], [undefined, true]);
+    await wait(then);
+    assert.equal(record?.status, becomes);
+    assert.equal(record.rawTransaction === undefined, becomes !== undefined);
+  });
+}
+
+test("refusals count only as long as passes follow one another", async (t) => {
+  const { session, wait } = openWallet(t, [endpoint("silent", NOT_NOW)]);
+  await pay(session).report;
+  await wait(10 * MINUTE_MS, session, MINUTE_MS);
+  assert.equal(session.payload.pendingTxs[0]?.status, undefined);
+});
+
+test("a payment that the network drops is sent again, and frees those behind it", async (t) => {
+  const node = endpoint("takes");
+  const { session, wait, open } = openWallet(t, [mute("unreachable"), node]);
+  const first = pay(session);
+  await first.report;
+  await pay(session, { nonce: 1 }).report;
+  node.pool.delete(first.hash);
+  await wait(2 * MINUTE_MS);
+  assert.deepEqual([node.given, node.pool.has(first.hash)], [3, true]);
+
+  node.pool.delete(first.hash);
+  await wait(15_000, open());
+  assert.ok(node.pool.has(first.hash), "the bytes must outlast a restart");
+});
+
+test("a payment that the network drops and refuses is stopped, and its nonce goes to the next", async (t) => {
+  const node = endpoint("takes", "takes", NOT_NOW);
+  const { session, wait } = openWallet(t, [node]);
+  const first = pay(session);
+  await first.report;
+  await pay(session, { nonce: 1, to: OTHER_PAYEE }).report;
+  node.pool.delete(first.hash);
+  await wait(5 * MINUTE_MS);
+  const [dropped, behind] = session.payload.pendingTxs;
+  assert.equal(dropped?.status, undefined);
+  await wait(2 * MINUTE_MS);
+  assert.deepEqual([dropped?.status, behind?.status], ["stopped", undefined]);
+  assert.equal(nonceForNext(session, 2, PAYEE), 0);
+  assert.deepEqual(givenUpFate(first.hash), { status: "stopped" });
+  assert.equal(getEthereumState().txNotices[0]?.id, `${first.hash}:stopped`);
+});
+
+test("a pending payment settles without the history", async (t) => {
+  const node = endpoint("takes");
+  const { session, wait, saved } = openWallet(t, [node]);
+  const { hash, report } = pay(session);
+  await report;
+  mineAt(node, hash);
+  await wait(MINUTE_MS);
+  const [record] = saved();
+  assert.deepEqual(
+    [record?.status, record?.blockNumber, record?.feeWei, record?.rawTransaction, record?.notice],
+    ["confirmed", 16, "21000000000000", undefined, undefined],
+  );
+});
+
+test("a nonce that went to a payment from elsewhere replaces the one that had it", async (t) => {
+  const behind = endpoint("takes", NOT_NOW);
+  const node = endpoint(NOT_NOW);
+  const { session, wait } = openWallet(t, [behind, node]);
+  const { hash, report } = pay(session);
+  await report;
+  const [record] = session.payload.pendingTxs;
+  behind.pool.delete(hash);
+  node.count = 1;
+  node.mute = "eth_getTransactionByHash";
+  await wait(10 * MINUTE_MS);
+  assert.ok(record?.nonceUsedSeenAt);
+  assert.equal(record.status, undefined, "an endpoint that is behind can't tell by what");
+
+  delete node.mute;
+  await wait(MINUTE_MS);
+  assert.deepEqual([record.status, record.replacedBy], ["replaced", "other"]);
+  assert.deepEqual(givenUpFate(hash), { status: "replaced", by: "other" });
+});
+
+test("the user hears once of everything that became of a payment after it was given up", async (t) => {
+  const node = endpoint("silent", NOT_NOW);
+  const { session, wait, saved } = openWallet(t, [node]);
+  const { hash, report } = pay(session);
+  await report;
+  const [record] = session.payload.pendingTxs;
+  const news = () => publicNotices(session).map(({ id, after }) => [id.slice(hash.length), after]);
+
+  await wait(3 * MINUTE_MS);
+  assert.deepEqual(news(), [[":unsent", undefined]]);
+  assert.equal(session.payload.pendingTxs[0]?.gaveUpReason, NOT_NOW.refuses);
+  node.pool.add(hash);
+  await wait(MINUTE_MS);
+  assert.deepEqual(news(), [[":found", "unsent"]]);
+  assert.ok(record?.cameBack);
+
+  node.pool.delete(hash);
+  await wait(4 * MINUTE_MS);
+  assert.deepEqual(news(), [[":stopped", "found"]]);
+  node.pool.add(hash);
+  await wait(MINUTE_MS);
+  assert.deepEqual(news(), [[":found:2", "stopped"]]);
+
+  assert.deepEqual(acknowledgeNotice(`${hash}:found`), { ok: true });
+  assert.equal(news().length, 1, "another notice's id");
+  acknowledgeNotice(`${hash}:found:2`);
+  assert.deepEqual([news(), getEthereumState().txNotices], [[], []]);
+  assert.deepEqual(saved()[0]?.noticed, { unsent: 1, found: 2, stopped: 1 });
+});
+
+test("a payment that was given up and is mined after all replaces the one that took its nonce", async (t) => {
+  const node = endpoint("silent", NOT_NOW);
+  const { session, wait } = openWallet(t, [node]);
+  const first = pay(session);
+  await first.report;
+  await wait(3 * MINUTE_MS);
+  node.receives = ["takes"];
+  const second = pay(session, { to: OTHER_PAYEE });
+  await second.report;
+
+  mineAt(node, first.hash, "0x0");
+  node.count = 1;
+  node.pool.clear();
+  await wait(2 * MINUTE_MS);
+  assert.deepEqual(
+    session.payload.pendingTxs.map(({ status, replacedBy }) => [status, replacedBy]),
+    [
+      ["failed", undefined],
+      ["replaced", "stopped"],
+    ],
+  );
+});
+
+test("a payment isn't repeated while an earlier one to the same payee may have gone through", async (t) => {
+  const node = endpoint("silent", NOT_NOW);
+  const { session, wait, clock } = openWallet(t, [node]);
+  const { hash, report } = pay(session);
+  await report;
+  await assert.rejects(settleBeforeSigning(session, OTHER_PAYEE), {
+    code: "broadcast-unconfirmed",
+    hash,
+    resendUntil: session.payload.pendingTxs[0]!.createdAt + 30 * MINUTE_MS,
+  });
+  await wait(3 * MINUTE_MS);
+  await settleBeforeSigning(session, PAYEE);
+
+  // So that the look which comes with every refresh is due, too.
+  clock.ms += 2 * MINUTE_MS;
+  mineAt(node, hash);
+  await assert.rejects(settleBeforeSigning(session, PAYEE), {
+    code: "earlier-transaction-found",
+    message:
+      "An earlier payment to this address, which the wallet had stopped sending, has gone through after all: the network has confirmed it. Check your history before you send another.",
+  });
+  await settleBeforeSigning(session, PAYEE);
+});

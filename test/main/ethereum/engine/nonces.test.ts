@@ -1,0 +1,127 @@
+import { endpoint, MINUTE_MS, openWallet, OTHER_PAYEE, PAYEE } from "./scripted-network.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { givenUpFate } from "../../../../app/main/ethereum/engine/given-up-fate.js";
+import {
+  claimNonce,
+  heldNonces,
+  heldSentence,
+  nonceForNext,
+} from "../../../../app/main/ethereum/engine/nonces.js";
+import { publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
+import { refusalText, resendUntil } from "../../../../app/main/ethereum/engine/pending-record.js";
+import type { PendingTx } from "../../../../app/main/ethereum/model.js";
+
+let hashes = 0;
+const record = (nonce: number, fields: Partial<PendingTx> = {}): PendingTx => ({
+  hash: `0x${(++hashes).toString(16).padStart(64, "0")}`,
+  nonce,
+  to: PAYEE,
+  kind: "eth",
+  amountAtomic: "1",
+  symbol: "ETH",
+  decimals: 18,
+  maxCostWei: "1",
+  createdAt: 0,
+  ...fields,
+});
+const givenUp = (nonce: number, fields: Partial<PendingTx> = {}) =>
+  record(nonce, { status: "unsent", nonceUnused: true, ...fields });
+
+const UNSETTLED = { code: "earlier-transaction-unsettled" };
+const nextNonces: [string, PendingTx[], to: string, next: number | { code: string }][] = [
+  ["nothing on its way", [], PAYEE, 7],
+  ["one that was given up", [givenUp(5)], PAYEE, 5],
+  ["an open one in its place", [givenUp(5), record(5)], OTHER_PAYEE, 7],
+  ["an open one in its place, and the same payee", [givenUp(5), record(5)], PAYEE, UNSETTLED],
+  ["one that lies ahead of the chain", [givenUp(8)], OTHER_PAYEE, 7],
+  ["two that were given up", [givenUp(4), givenUp(3)], OTHER_PAYEE, 3],
+  ["two to the same payee", [givenUp(3), givenUp(4)], PAYEE, UNSETTLED],
+  [
+    "one that may have been mined",
+    [givenUp(5, { nonceUsedSeenAt: 1 })],
+    PAYEE,
+    { code: "earlier-transaction-checking" },
+  ],
+  ["the same for another payee", [givenUp(5, { nonceUsedSeenAt: 1 })], OTHER_PAYEE, 7],
+  ["one of another account", [givenUp(5, { from: OTHER_PAYEE })], PAYEE, 7],
+  ["one that was replaced", [record(5, { status: "replaced" })], PAYEE, 7],
+];
+test("the next nonce leaves no gap and excludes what was given up", async (t) => {
+  const { session } = openWallet(t, [endpoint("takes")]);
+  for (const [name, records, to, next] of nextNonces) {
+    await t.test(`with ${name}`, () => {
+      session.payload.pendingTxs = records;
+      if (typeof next === "number") assert.equal(nonceForNext(session, 7, to), next);
+      else assert.throws(() => nonceForNext(session, 7, to), next);
+    });
+  }
+});
+
+test("a nonce is claimed for one signature at a time", (t) => {
+  const { session } = openWallet(t, [endpoint("takes")]);
+  const release = claimNonce(session, 3, "Taken");
+  const taken = { code: "nonce-taken", message: "Taken" };
+  assert.throws(() => claimNonce(session, 3, "Taken"), taken);
+  release();
+  claimNonce(session, 3, "Taken");
+  release();
+  assert.throws(() => claimNonce(session, 3, "Taken"), taken, "the second claim still stands");
+
+  session.payload.pendingTxs = [record(4, { status: "confirmed" }), givenUp(5)];
+  assert.throws(() => claimNonce(session, 4, "Taken"), taken);
+  claimNonce(session, 5, "Taken");
+  assert.deepEqual(heldNonces(session), [4]);
+  // Records without an address are the first account's.
+  session.accountIndex = 1;
+  assert.deepEqual(heldNonces(session), []);
+});
+
+const waits: [leftMs: number, refusal: string | undefined, sentence: RegExp][] = [
+  [61_000, undefined, /keeps sending it for up to 2 more minutes\./],
+  [30_000, "txpool is full", /account \(txpool is full\), .* for up to 1 more minute\./],
+  [0, "txpool is full", /has stopped sending it and is waiting for an Ethereum endpoint/],
+];
+for (const [leftMs, refusal, sentence] of waits) {
+  test(`an account says what it waits for, ${leftMs / 1000} s before the end`, () => {
+    const waiting = record(0, { refusal });
+    assert.match(heldSentence(waiting, 30 * MINUTE_MS - leftMs), sentence);
+  });
+}
+
+test("the bytes of a call are not sent after its own deadline", () => {
+  const limits = [undefined, 0, 10 * MINUTE_MS, 40 * MINUTE_MS].map((validUntil) =>
+    resendUntil(record(0, { validUntil })),
+  );
+  assert.deepEqual(
+    limits.map((limit) => limit / MINUTE_MS),
+    [30, 30, 10, 30],
+  );
+});
+
+test("a node's reason becomes one short line", () => {
+  assert.equal(refusalText(new Error(" out\u0000\n  of\tgas ")), "out of gas");
+  const long = refusalText(new Error("no\n".repeat(100)));
+  assert.equal(long.length, 160);
+  assert.match(long, /^no no .*\.\.\.$/);
+});
+
+test("records of old files are read with what they lack", (t) => {
+  const { session } = openWallet(t, [endpoint("takes")]);
+  const hash = `0x${"AB".repeat(32)}`;
+  const old = { hash, nonce: 1, status: "replaced", notice: { kind: "replaced", at: 1 } };
+  session.payload.pendingTxs = [old as PendingTx];
+  assert.deepEqual(publicNotices(session), [
+    {
+      id: `${hash.toLowerCase()}:replaced`,
+      kind: "replaced",
+      hash: hash.toLowerCase(),
+      txKind: "eth",
+      to: "",
+      amountAtomic: "0",
+      symbol: "ETH",
+      decimals: 18,
+    },
+  ]);
+  assert.deepEqual(givenUpFate(hash.toLowerCase()), { status: "replaced", by: "other" });
+});

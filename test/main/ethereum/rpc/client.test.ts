@@ -1,0 +1,82 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { answeredUnclearly, sendOutcome } from "../../../../app/main/ethereum/broadcast-verdict.js";
+import type { RpcError } from "../../../../app/main/ethereum/rpc/client.js";
+import { RpcClient } from "../../../../app/main/ethereum/rpc/client.js";
+import { freePort } from "../../../support/free-port.js";
+import { does, startEndpoint } from "../../../support/scripted-endpoint.js";
+
+async function failureOf(work: Promise<unknown>): Promise<Error> {
+  const outcome = await work.then(
+    (result) => ({ result }),
+    (error: unknown) => ({ error }),
+  );
+  assert.ok("error" in outcome, `answered ${JSON.stringify(outcome)}`);
+  return outcome.error as Error;
+}
+
+const failures = {
+  "a refusal": [does.refuse("nonce too low: next nonce 8, tx nonce 7"), "rejected", false],
+  "a gateway's limit": [does.refuse("over rate limit", -32_016), "lost", true],
+  "HTTP 429": [does.status(429), "unsent", false],
+  "HTTP 502": [does.status(502), "lost", true],
+  "a login page": [does.loginPage(), "lost", false],
+  "an answer without a result": [does.reply({}), "lost", false],
+  "a reset after reading": [does.reset(), "lost", false],
+  silence: [does.hang(), "lost", false],
+  "silence in mid-answer": [does.hangHalfway(), "lost", false],
+} as const;
+
+for (const [name, [answer, outcome, isUnclear]] of Object.entries(failures)) {
+  test(`a payment answered with ${name}`, async (t) => {
+    const endpoint = await startEndpoint(t, { eth_sendRawTransaction: answer });
+    const client = new RpcClient(endpoint.url, {
+      timeoutMs: name.startsWith("silence") ? 500 : 10_000,
+    });
+    const error = await failureOf(client.request("eth_sendRawTransaction", ["0x02"]));
+    assert.equal(sendOutcome(error), outcome, error.message);
+    assert.equal(answeredUnclearly(error), isUnclear);
+    assert.equal((error as { timedOut?: boolean }).timedOut ?? false, name.startsWith("silence"));
+    assert.doesNotMatch(error.message, /SECRET/);
+  });
+}
+
+test("a payment never left when nobody took the connection", async () => {
+  const port = await freePort();
+  const unreachable = [`http://127.0.0.1:${port}/SECRET`, "http://nobody.invalid/SECRET"];
+  for (const url of unreachable) {
+    const error = await failureOf(new RpcClient(url).request("eth_sendRawTransaction", ["0x02"]));
+    assert.equal(sendOutcome(error), "unsent", error.message);
+    assert.doesNotMatch(error.message, /SECRET/);
+  }
+});
+
+test("an address that can't be asked stays out of the message", async () => {
+  for (const url of ["https://user:SECRET@node.example/", "http://bad host/SECRET"]) {
+    const error = await failureOf(new RpcClient(url).request("eth_chainId"));
+    assert.doesNotMatch(error.message, /SECRET/);
+  }
+});
+
+test("an error is told as the node tells it", async (t) => {
+  const endpoint = await startEndpoint(t, {
+    asText: does.reply({ error: "no such method" }),
+    withoutMessage: does.reply({ error: { code: -1, message: "" } }),
+    withRawBytes: does.refuse("reverted:\u0000\u0000 0x01", 3, "0x01"),
+    aNull: does.answer(null),
+    withEmptyError: does.reply({ result: "0x5", error: null }),
+  });
+  const client = new RpcClient(endpoint.url);
+  const refusal = async (method: string) => {
+    const { message, rpcCode, data } = (await failureOf(client.request(method))) as RpcError;
+    return { message, rpcCode, data };
+  };
+  const none = { rpcCode: undefined, data: undefined };
+  assert.deepEqual(await refusal("asText"), { ...none, message: "no such method" });
+  const json = '{"code":-1,"message":""}';
+  assert.deepEqual(await refusal("withoutMessage"), { ...none, message: json, rpcCode: -1 });
+  const revert = { message: "reverted: 0x01", rpcCode: 3, data: "0x01" };
+  assert.deepEqual(await refusal("withRawBytes"), revert);
+  assert.equal(await client.request("aNull"), null);
+  assert.equal(await client.request("withEmptyError"), "0x5");
+});

@@ -1,0 +1,53 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import type { EthereumWalletPayload } from "../../../app/main/ethereum/model.js";
+import { loadWallet, openWalletFile, saveWallet } from "../../../app/main/ethereum/store.js";
+import { forgetKey } from "../../../app/main/wallets/encrypted-file.js";
+
+const file = path.join(dataFolder, "savings.ethw");
+const payload: EthereumWalletPayload = {
+  version: 1,
+  network: "sepolia",
+  mnemonic: "abandon about",
+  passphrase: "",
+  address: "0x9858EfFD232B4033E47d90003D41EC34EcaEda94",
+  accounts: [],
+  activeAccountIndex: 0,
+  accountsDiscoveredAt: null,
+  pendingTxs: [],
+  createdAt: 5,
+};
+
+interface Envelope {
+  format: string;
+  kdf: object;
+  cipher: { iv: string };
+}
+const readEnvelope = () => JSON.parse(readFileSync(file, "utf8")) as Envelope;
+
+test("an open wallet is saved again without its password, never the same, and whole", () => {
+  saveWallet(file, { ...payload, from: "a later version" } as EthereumWalletPayload, "password");
+  const opened = openWalletFile(file, "password");
+  const envelopes = [readEnvelope()];
+  for (const activeAccountIndex of [1, 2]) {
+    saveWallet(file, { ...opened.payload, activeAccountIndex }, opened.key);
+    envelopes.push(readEnvelope());
+  }
+  const expected = { ...payload, from: "a later version", activeAccountIndex: 2 };
+  assert.deepEqual(loadWallet(file, "password"), expected);
+  assert.equal(new Set(envelopes.map(({ cipher }) => cipher.iv)).size, 3);
+  const { format, kdf } = envelopes[2]!;
+  assert.deepEqual([format, kdf], ["ethw", envelopes[0]!.kdf]);
+});
+
+test("nothing is saved for a wallet that was closed", () => {
+  saveWallet(file, payload, "password");
+  const { key } = openWalletFile(file, "password");
+  forgetKey(key);
+  const changed = { ...payload, activeAccountIndex: 1 };
+  assert.throws(() => saveWallet(file, changed, key), { code: "empty-password" });
+  assert.deepEqual(loadWallet(file, "password"), payload);
+});

@@ -1,0 +1,38 @@
+// Contracts that answer as a test says, encoded by a library and not by the wallet.
+import { createContract, MULTICALL3_ABI } from "micro-eth-signer/abi.js";
+import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum/multicall.js";
+
+const [{ inputs, outputs }] = MULTICALL3_ABI;
+/** The other way round, reads what was asked and writes what is answered. */
+const { aggregate3 } = createContract([
+  { type: "function", name: "aggregate3", inputs: outputs, outputs: inputs },
+] as const);
+
+export interface BalanceCall {
+  /** Both in lower case. */
+  contract: string;
+  owner: string;
+  isEther: boolean;
+}
+
+/**
+ * Answers an `eth_call` that asks for several balances. `answer` tells what a contract says, in hexadecimal digits,
+ * and null for one that fails.
+ */
+export function answerBalances(
+  [transaction]: readonly unknown[],
+  answer: (call: BalanceCall) => string | null,
+): string {
+  const { data } = transaction as { data: string };
+  const calls = aggregate3.decodeOutput(Buffer.from(data.slice(10), "hex"));
+  const results = calls.map(({ target, callData }) => {
+    const contract = target.toLowerCase();
+    const isEther = contract === MULTICALL3_ADDRESS.toLowerCase();
+    const owner = `0x${Buffer.from(callData).toString("hex").slice(-40)}`;
+    const digits = answer({ contract, owner, isEther });
+    return { success: digits !== null, returnData: Buffer.from(digits ?? "", "hex") };
+  });
+  return `0x${Buffer.from(aggregate3.encodeInput(results).subarray(4)).toString("hex")}`;
+}
+
+export const word = (value: bigint | number) => value.toString(16).padStart(64, "0");

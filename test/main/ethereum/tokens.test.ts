@@ -1,0 +1,197 @@
+import "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { readdirSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, test } from "node:test";
+import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import type { RpcRequest } from "../../../app/main/ethereum/model.js";
+import { addToken, hideToken, removeToken } from "../../../app/main/ethereum/tokens/edit-tokens.js";
+import { erc20TransferData, SELECTORS } from "../../../app/main/ethereum/tokens/erc20.js";
+import { tokenIcon } from "../../../app/main/ethereum/tokens/token-icon.js";
+import { fetchTokenMetadata } from "../../../app/main/ethereum/tokens/token-metadata.js";
+import { ethereumTokensFor } from "../../../app/main/ethereum/tokens/tracked-tokens.js";
+import { word } from "./support.js";
+
+const USDT = "0xdAC17F958D2ee523a2206206994597C13D831ec7";
+const MKR = "0x9f8F72aA9304c8B593d555F12eF6589cC3A579A2";
+const SHOP = "0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAed";
+
+const digits = (text: string) => Buffer.from(text).toString("hex");
+const shortText = (text: string) => `0x${digits(text).padEnd(64, "0")}`;
+const longText = (text: string) =>
+  `0x${word(32)}${word(Buffer.byteLength(text))}${digits(text).padEnd(192, "0")}`;
+
+/** A contract that says this of itself; what is missing fails. */
+function contract(says: Partial<Record<keyof typeof SELECTORS, string>>): RpcRequest {
+  return async (_method, [transaction] = []) => {
+    const { data } = transaction as { data: string };
+    const answer = Object.entries(SELECTORS).find(([, selector]) => selector === data);
+    const said = answer && says[answer[0] as keyof typeof SELECTORS];
+    if (said === undefined) throw new Error("execution reverted");
+    return said;
+  };
+}
+
+const maker = contract({
+  decimals: `0x${word(18)}`,
+  symbol: shortText("MKR"),
+  name: shortText("Maker"),
+});
+
+beforeEach(() =>
+  setConfig({ ethereum: { network: "mainnet", customTokens: [], hiddenTokens: [] } }),
+);
+
+const symbols = (network: "mainnet" | "sepolia" = "mainnet") =>
+  ethereumTokensFor(network).map(({ symbol }) => symbol);
+
+test("a payment in tokens names the payee and the amount", () => {
+  const data = erc20TransferData(SHOP, 1_500_000n);
+  const expected =
+    "0xa9059cbb0000000000000000000000005aaeb6053f3e94c9b9a09f33669435e7ef1beaed" +
+    "000000000000000000000000000000000000000000000000000000000016e360";
+  assert.equal(data, expected);
+  for (const amount of [-1n, 2n ** 256n]) {
+    assert.throws(() => erc20TransferData(SHOP, amount), RangeError);
+  }
+});
+
+test("a contract's description is read in both of its forms, and shortened", async () => {
+  assert.deepEqual(await fetchTokenMetadata(maker, MKR.toLowerCase()), {
+    address: MKR,
+    symbol: "MKR",
+    name: "Maker",
+    decimals: 18,
+  });
+  const wordy = contract({
+    decimals: `0x${word(0)}`,
+    symbol: longText("S".repeat(20)),
+    name: longText(`é${"n".repeat(70)}`),
+  });
+  const { symbol, name } = await fetchTokenMetadata(wordy, MKR);
+  assert.deepEqual([symbol, name], ["S".repeat(16), `é${"n".repeat(63)}`]);
+  const nameless = contract({ decimals: `0x${word(6)}`, symbol: longText("X"), name: "0x" });
+  assert.equal((await fetchTokenMetadata(nameless, MKR)).name, "X");
+});
+
+test("what isn't a token is told from a network that is away", async () => {
+  const decimals = `0x${word(6)}`;
+  const noDecimals = "This contract does not look like an ERC-20 token (no decimals())";
+  const noSymbol = "This contract does not look like an ERC-20 token (no symbol())";
+  const offline = async () =>
+    Promise.reject(Object.assign(new Error("Nobody answers"), { code: "OFFLINE" }));
+  const refused: [RpcRequest, string, string][] = [
+    [maker, "0x9f8F72aa9304c8B593d555F12eF6589cC3A579A2", "Not a valid contract address"],
+    [contract({}), MKR, noDecimals],
+    [contract({ decimals: `0x${word(37)}`, symbol: shortText("X") }), MKR, noDecimals],
+    [contract({ decimals: `0x${word(2n ** 255n)}`, symbol: shortText("X") }), MKR, noDecimals],
+    [contract({ decimals }), MKR, noSymbol],
+    [contract({ decimals, symbol: `0x${word(32)}${word(2 ** 40)}` }), MKR, noSymbol],
+    [offline, MKR, "Nobody answers"],
+  ];
+  for (const [request, address, message] of refused) {
+    await assert.rejects(fetchTokenMetadata(request, address), { message });
+  }
+});
+
+test("a token is added once, with what its contract says, and removed again", async () => {
+  const wallet = { network: "mainnet", request: maker } as const;
+  const added = await addToken(` ${MKR.toLowerCase()} `, wallet);
+  assert.deepEqual([added.address, added.network, added.custom], [MKR, "mainnet", true]);
+  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI", "MKR"]);
+  assert.deepEqual(symbols("sepolia"), []);
+  await assert.rejects(addToken(MKR, wallet), { message: "MKR is already in the list" });
+
+  removeToken(MKR.toLowerCase());
+  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI"]);
+  for (const address of [MKR, USDT]) {
+    const message = "That token is not in the custom list";
+    assert.throws(() => removeToken(address), { message });
+  }
+});
+
+test("two requests for one token add it once, and none loses another's", async () => {
+  const wallet = { network: "mainnet", request: maker } as const;
+  const results = await Promise.allSettled([MKR, SHOP, MKR].map((one) => addToken(one, wallet)));
+  assert.deepEqual(
+    results.map(({ status }) => status),
+    ["fulfilled", "fulfilled", "rejected"],
+  );
+  assert.deepEqual(
+    getConfig().ethereum.customTokens.map(({ address }) => address),
+    [MKR, SHOP],
+  );
+});
+
+test("a token isn't added to a list that the open wallet doesn't use", async () => {
+  const wallet = { network: "sepolia", request: maker } as const;
+  await assert.rejects(addToken(MKR, wallet), /The open wallet is on sepolia/);
+  await assert.rejects(addToken(MKR, null), { message: "No Ethereum wallet is open" });
+  assert.deepEqual(getConfig().ethereum.customTokens, []);
+});
+
+test("a known token is hidden until it is added again", async () => {
+  for (const address of [USDT, USDT.toLowerCase()]) hideToken(address);
+  assert.deepEqual(symbols(), ["USDC", "DAI"]);
+  const restored = await addToken(USDT.toUpperCase().replace("0X", "0x"), null);
+  assert.deepEqual([restored.icon, restored.network], ["usdt.svg", "mainnet"]);
+  assert.deepEqual(symbols(), ["USDT", "USDC", "DAI"]);
+  await assert.rejects(addToken(USDT, null), { message: "USDT is already in the list" });
+  assert.throws(() => hideToken(MKR), /Only curated tokens can be hidden/);
+});
+
+test("a spoilt row of the settings costs no other token, and can't pose as a known one", () => {
+  const row = { network: "mainnet", address: MKR, symbol: " MKR ", name: "", decimals: 18 };
+  const rows = [
+    { ...row, address: USDT.toLowerCase(), decimals: 0 },
+    { ...row, address: "0x9f8F72aa9304c8B593d555F12eF6589cC3A579A2" },
+    { ...row, network: "sepolia" },
+    { ...row, symbol: " " },
+    { ...row, decimals: 1.5 },
+    { ...row, icon: "usdt.svg", coingeckoId: "tether", stable: true },
+    { ...row, address: MKR.toLowerCase(), symbol: "SECOND" },
+  ];
+  setConfig({ ethereum: { customTokens: rows } });
+  const [, , , ...custom] = ethereumTokensFor("mainnet");
+  const expected = { address: MKR, symbol: "MKR", name: "MKR", decimals: 18, custom: true };
+  assert.deepEqual(custom, [expected]);
+});
+
+/** The price source and the host of its pictures, as far as there are any. */
+function pictures(source: unknown, picture: Buffer) {
+  const asked: string[] = [];
+  const fetchImpl = (async (address: string) => {
+    asked.push(address);
+    if (address.includes("/contract/")) return Response.json({ image: { small: source } });
+    return new Response(new Uint8Array(picture));
+  }) as unknown as typeof fetch;
+  return { asked, fetchImpl };
+}
+
+test("a token's picture is fetched once, and only a good one is kept", async () => {
+  const token = { address: MKR, symbol: "mkr" };
+  const source = "https://pictures.example/mkr";
+  const folder = path.join(getUserDataPaths().userData, "eth-token-icons");
+  const bad: [unknown, Buffer][] = [
+    ["http://pictures.example/mkr", Buffer.from("picture")],
+    [undefined, Buffer.from("picture")],
+    [source, Buffer.alloc(0)],
+    [source, Buffer.alloc(524_289)],
+  ];
+  for (const [from, picture] of bad) {
+    const answer = await tokenIcon(token, pictures(from, picture));
+    assert.equal(answer.dataUrl, null);
+    assert.equal(answer.monogram.letter, "M");
+  }
+
+  const webp = Buffer.from("RIFF1234WEBP");
+  const { asked, fetchImpl } = pictures(source, webp);
+  for (const address of [MKR, MKR.toLowerCase()]) {
+    const { dataUrl } = await tokenIcon({ ...token, address }, { fetchImpl });
+    assert.equal(dataUrl, `data:image/webp;base64,${webp.toString("base64")}`);
+  }
+  assert.equal(asked.length, 2);
+  assert.deepEqual(readdirSync(folder), [`${MKR.toLowerCase()}.png`]);
+  const { dataUrl, monogram } = await tokenIcon({ address: "", symbol: "abc" }, { fetchImpl });
+  assert.deepEqual([dataUrl, monogram, asked.length], [null, { letter: "A", hue: 234 }, 2]);
+});

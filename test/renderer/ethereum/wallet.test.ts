@@ -1,0 +1,336 @@
+// What the page shows of the active account, from what the engine reports.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type {
+  BalanceSnapshot,
+  EthereumHistoryRow,
+  EthereumState,
+  TokenBalance,
+  TxNotice,
+} from "../../../app/bridge/records/ethereum.js";
+import {
+  ACCOUNTS,
+  openEthereumModules,
+  WALLET,
+  type EthereumPageSetting,
+} from "../../support/ethereum-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import type * as modules from "./wallet-modules.js";
+
+declare const wallet: typeof modules;
+
+const USDT: TokenBalance = {
+  address: "0xdAC17F958D2ee523a2206206994597C13D831ec7",
+  symbol: "USDT",
+  name: "Tether USD",
+  decimals: 6,
+  icon: "usdt.svg",
+  coingeckoId: "tether",
+  stable: true,
+  balanceAtomic: "0",
+};
+const USDC: TokenBalance = {
+  ...USDT,
+  address: "0xA0b86991c6218b36c1d19D4a2e9Eb0cE3606eB48",
+  symbol: "USDC",
+  name: "USD Coin",
+  icon: "usdc.svg",
+  coingeckoId: "usd-coin",
+  balanceAtomic: "50000000",
+};
+const LINK: TokenBalance = {
+  address: "0x514910771AF9Ca656af840dff83E8264EcF986CA",
+  symbol: "LINK",
+  name: "<b>ChainLink</b>",
+  decimals: 18,
+  custom: true,
+  balanceAtomic: "38200000000000000000",
+};
+const BROKEN: TokenBalance = { ...LINK, address: "0xbb", symbol: "BRK", balanceAtomic: null };
+const BALANCE: BalanceSnapshot = { wei: "1204500000000000000", tokens: [USDT, BROKEN, LINK, USDC] };
+const SENT: EthereumHistoryRow = {
+  hash: "0xaa",
+  kind: "eth",
+  direction: "out",
+  amountAtomic: "250000000000000000",
+  symbol: "ETH",
+  decimals: 18,
+  from: ACCOUNTS[0]!.address,
+  to: ACCOUNTS[1]!.address,
+  nonce: 1,
+  timestamp: 0,
+  blockNumber: 0,
+  confirmations: 0,
+  status: "pending",
+};
+const historyOf = (...rows: EthereumHistoryRow[]) => ({
+  ok: true,
+  rows,
+  accountIndex: 0,
+  unavailable: false,
+});
+
+/** The page with its wallet unlocked. */
+async function open(record: Partial<EthereumState>, setting: EthereumPageSetting = {}) {
+  const page = await openEthereumModules("wallet-modules.ts", "wallet", {
+    ...setting,
+    answers: { walletQr: { ok: true, dataUrl: "data:," }, ...setting.answers },
+  });
+  await page.evaluate(
+    async (walletFile, accounts, given) => {
+      await wallet.loadKeptItems();
+      wallet.initWalletDisplay();
+      wallet.initBalances();
+      wallet.initHistory();
+      wallet.initReceive();
+      wallet.initNotices();
+      wallet.switchView("account");
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+      document.getElementById("sidebarAccountCard")!.hidden = false;
+      wallet.state.currentWalletFile = walletFile;
+      wallet.setSessionPassword("right one");
+      engine.push({ status: "running", walletFile, accountIndex: 0, accounts, ...given });
+      await wallet.renderWallet();
+    },
+    WALLET,
+    ACCOUNTS,
+    record,
+  );
+  return page;
+}
+
+const push = (page: Page, change: Partial<EthereumState>) =>
+  page.evaluate((given) => engine.push(given), change);
+const textsOf = (page: Page, selector: string) =>
+  page.$$eval(selector, (elements) => elements.map((element) => element.textContent));
+const sidebarOf = (page: Page) =>
+  textsOf(page, "#sidebarBalanceAmount, #sidebarBalanceTicker:not([hidden]), #sidebarBalanceSub");
+const cellsOf = (page: Page) =>
+  page.$$eval("#ethTokensGrid > li", (cells) =>
+    cells.map((cell) =>
+      [...cell.querySelectorAll("h3, p")].map(({ textContent }) => textContent).join("|"),
+    ),
+  );
+const callsOf = (page: Page, method: string) =>
+  page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
+
+test("balances are shown once they are known, by their value, and what can't be read is no zero", async () => {
+  const page = await open({});
+  assert.deepEqual(await sidebarOf(page), ["—", "Checking balance…"]);
+  assert.deepEqual(await cellsOf(page), ["ETH|—|"]);
+
+  await push(page, { network: "mainnet", balance: BALANCE });
+  assert.deepEqual(await cellsOf(page), [
+    "ETH|1.2045|",
+    "USDC|50|≈ $50.00",
+    "LINK|38.2|",
+    "USDT|0|",
+    "BRK|—|",
+  ]);
+  // A dollar a coin is no market price.
+  assert.deepEqual(await sidebarOf(page), ["$50.00", "1.2045 ETH"]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  await push(page, { balance: { wei: "500000000000000000", tokens: [USDT] } });
+  assert.deepEqual(await sidebarOf(page), ["0.5", "ETH", "Ethereum mainnet"]);
+  await push(page, { balance: { wei: "0", tokens: [] } });
+  assert.deepEqual(await sidebarOf(page), ["$0.00", "0 ETH"]);
+  assert.equal((await cellsOf(page)).length, 2);
+});
+
+test("prices make values, and the total only about right", async () => {
+  const storage = {
+    zuderud_eviduv_ethereum_price: '{"usd":3120}',
+    zuderud_eviduv_ethereum_token_prices: `{"${LINK.address.toLowerCase()}":14}`,
+  };
+  const page = await open({ balance: BALANCE }, { storage });
+  assert.deepEqual((await cellsOf(page)).slice(0, 2), [
+    "ETH|1.2045|≈ $3,758.04",
+    "LINK|38.2|≈ $534.80",
+  ]);
+  assert.deepEqual(await sidebarOf(page), ["≈ $4,342.84", "1.2045 ETH"]);
+});
+
+test("nothing of one account is shown as another's", async () => {
+  const page = await open({ balance: BALANCE }, { answers: { history: historyOf(SENT) } });
+  const rows = () => textsOf(page, "#historyList .rowTitle");
+  const label = () => textsOf(page, "#sidebarAccountIndexLabel");
+  assert.deepEqual(await rows(), ["Sent ETH", "−0.25 ETH"]);
+  assert.deepEqual(await label(), ["Account 1"]);
+
+  await page.evaluate(() => {
+    engine.held = ["history", "receiveAddress"];
+    void wallet.renderWallet();
+  });
+  await push(page, { accountIndex: 1, balance: null });
+  await page.evaluate(() => {
+    engine.answer("history");
+    engine.answer("receiveAddress");
+  });
+  assert.deepEqual(await rows(), []);
+  assert.deepEqual(await label(), ["Savings"]);
+  assert.deepEqual(await sidebarOf(page), ["—", "Checking balance…"]);
+  assert.equal(
+    (await cellsOf(page)).every((cell) => cell.split("|")[1] === "—"),
+    true,
+  );
+  assert.equal(
+    await page.$eval("#receiveAddress", (field) => (field as HTMLInputElement).value),
+    "",
+  );
+
+  await page.evaluate(() => wallet.setSessionPassword());
+  await push(page, { balance: BALANCE });
+  assert.deepEqual(await cellsOf(page), ["ETH|—|"]);
+});
+
+test("payments on their way are counted where the balance is", async () => {
+  const call = { ...SENT, hash: "0xbb", kind: "call" } as const;
+  const incoming = { ...SENT, hash: "0xcc", direction: "in" } as const;
+  const answers = { history: historyOf(SENT, call, incoming) };
+  const page = await open({ balance: BALANCE }, { answers });
+  assert.deepEqual(await textsOf(page, "#accountsPendingRow:not([hidden])"), [
+    "Pending sends: 2 awaiting confirmation",
+  ]);
+  assert.equal(
+    await page.$eval("#sidebarPendingBadge", ({ ariaLabel }) => ariaLabel),
+    "2 outgoing transactions pending. Waiting for the next block",
+  );
+  await page.evaluate((answer) => {
+    engine.answers.history = answer;
+    return wallet.renderWallet();
+  }, historyOf());
+  assert.deepEqual(await textsOf(page, "#accountsPendingRow:not([hidden])"), []);
+});
+
+test("a history that can't be had is not an empty one", async () => {
+  const page = await open({}, { answers: { history: { error: "busy" } } });
+  const shown = () => textsOf(page, "#historyNotice:not([hidden]), #historyList .emptyState");
+  assert.match((await shown())[0]!, /^Transaction history is temporarily unavailable/);
+  const cases: [answer: object, text: string][] = [
+    [historyOf(), "No transactions yet."],
+    [{ ...historyOf(), unavailable: true }, "Transaction history is temporarily unavailable."],
+    [{ ...historyOf(SENT), unavailable: true }, "History service unreachable — showing local"],
+    [
+      { ...historyOf(SENT), unavailable: true, degraded: true },
+      "History service unreachable — showing recent on-chain",
+    ],
+    [{ ...historyOf(SENT), degraded: true }, "Showing recent activity only."],
+  ];
+  for (const [answer, text] of cases) {
+    await page.evaluate((given) => {
+      engine.answers.history = given;
+      return wallet.renderWallet();
+    }, answer);
+    assert.ok((await shown())[0]!.startsWith(text), text);
+  }
+});
+
+test("a token is hidden or removed, and stays when that fails", async () => {
+  const page = await open({ balance: BALANCE }, { answers: { removeToken: { ok: true } } });
+  const click = (label: string) => page.click(`[aria-label="${label}"]`);
+  await click("Hide USDC");
+  assert.equal((await cellsOf(page)).length, 5);
+  await click("Remove LINK from the list");
+  await page.waitForFunction(() => document.querySelectorAll("#ethTokensGrid > li").length === 4);
+  assert.deepEqual(await callsOf(page, "removeToken"), [["removeToken", LINK.address]]);
+  assert.deepEqual(await callsOf(page, "hideToken"), [["hideToken", USDC.address]]);
+});
+
+test("a token is added once the user has seen what its contract says", async () => {
+  const meta = { ...LINK, custom: undefined, balanceAtomic: undefined };
+  const page = await open(
+    { balance: { ...BALANCE, tokens: [USDT] } },
+    { answers: { tokenMeta: meta, addToken: { error: "No Ethereum wallet is open" } } },
+  );
+  const confirm = "#btnAddTokenConfirm:enabled";
+  const problem = () => textsOf(page, "#addTokenError:not([hidden])");
+  await page.click("#btnAddToken");
+  await page.type("#addTokenAddress", `${LINK.address}0`);
+  assert.match((await problem())[0]!, /^That doesn't look like a contract address/);
+  await page.keyboard.press("Backspace");
+  await page.waitForSelector(confirm);
+  assert.equal((await callsOf(page, "tokenMeta")).length, 1);
+  assert.match(
+    (await textsOf(page, "#addTokenPreview"))[0]!,
+    /LINK<b>ChainLink<\/b> · 18 decimals/,
+  );
+
+  await page.click(confirm);
+  await page.waitForSelector("#addTokenError:not([hidden])");
+  assert.deepEqual(await problem(), ["No Ethereum wallet is open"]);
+  await page.evaluate(
+    (token) => {
+      engine.answers.addToken = { ok: true, token };
+    },
+    { ...LINK, balanceAtomic: undefined },
+  );
+  await page.click(confirm);
+  await page.waitForSelector("#addTokenDialog:not([open])");
+  assert.deepEqual((await cellsOf(page)).at(-1), "LINK|—|");
+
+  // The next one begins empty, and a token is listed only once.
+  await page.click("#btnAddToken");
+  assert.equal(
+    await page.$eval("#addTokenAddress", (field) => (field as HTMLInputElement).value),
+    "",
+  );
+  await page.type("#addTokenAddress", LINK.address);
+  await page.waitForSelector("#addTokenPreview");
+  assert.deepEqual(await problem(), ["LINK is already in your token list."]);
+  assert.equal(await page.$(confirm), null);
+});
+
+test("a notice waits for the user, and never shows over a locked wallet", async () => {
+  const notice: TxNotice = {
+    id: "0xaa:unsent",
+    kind: "unsent",
+    hash: "0xaa",
+    txKind: "eth",
+    to: ACCOUNTS[1]!.address,
+    amountAtomic: "1",
+    symbol: "ETH",
+    decimals: 18,
+  };
+  const txNotices = [notice, { ...notice, id: "0xbb:unsent" }];
+  const page = await open({});
+  const isShown = () => page.$("#txNoticeDialog[open]").then(Boolean);
+  /** The engine goes on reporting, each time with all that wasn't seen. */
+  const untilShown = () =>
+    page.waitForFunction(() => {
+      engine.push({});
+      return document.querySelector("#txNoticeDialog[open]");
+    });
+  const untilSeen = (count: number) =>
+    page.waitForFunction(
+      (wanted) => engine.calls.filter(([method]) => method === "noticeSeen").length === wanted,
+      {},
+      count,
+    );
+
+  // Another question is open.
+  await page.click("#btnAddToken");
+  await push(page, { txNotices });
+  assert.equal(await isShown(), false);
+  await page.click("#btnAddTokenCancel");
+  await untilShown();
+
+  await page.evaluate(() => wallet.setSessionPassword());
+  await page.waitForSelector("#txNoticeDialog:not([open])");
+  await push(page, {});
+  assert.equal(await isShown(), false);
+  await untilSeen(0);
+
+  await page.evaluate(() => wallet.setSessionPassword("right one"));
+  await untilShown();
+  await page.keyboard.press("Enter");
+  await untilSeen(1);
+  await untilShown();
+  await page.keyboard.press("Escape");
+  await untilSeen(2);
+  await push(page, {});
+  assert.equal(await isShown(), false);
+  const seen = (await callsOf(page, "noticeSeen")).map(([, id]) => id as string);
+  assert.deepEqual(seen.sort(), ["0xaa:unsent", "0xbb:unsent"]);
+});
