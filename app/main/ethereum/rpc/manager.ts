@@ -1,6 +1,7 @@
 // Asks the endpoints of one wallet, any of which may be away, limited or on another chain.
 import type { RpcRequest } from "../model.js";
 import { RpcClient, RpcError } from "./client.js";
+import { offlineError } from "./offline-error.js";
 import { type ProbeResult, probeEndpoint, raceEndpoints } from "./probes.js";
 
 export interface RpcManagerOptions {
@@ -84,9 +85,7 @@ export class RpcManager {
       }
     }
     if (refusal) throw refusal;
-    const reason = lastError ? ` (last error: ${lastError.message})` : "";
-    const message = `No Ethereum RPC endpoint is reachable${reason}`;
-    throw Object.assign(new Error(message, { cause: lastError }), { code: "OFFLINE" });
+    throw offlineError(lastError);
   };
 
   /** Asks this endpoint alone. An error marked `notSent` came before the request itself left. */

@@ -104,7 +104,6 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       wallet: { address, privateKey },
       address,
       accountIndex: 0,
-      accountBalances: new Map(),
       accountHolds: new Set(),
       plans: createHeldPlans<HeldPlan>(),
       signing: new Set(),
