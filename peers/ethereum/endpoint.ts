@@ -24,13 +24,13 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   /** May be changed at any time. */
   const behaviour: EndpointBehaviour = {};
   const requests: Record<string, number> = {};
-  const received: string[] = [];
+  const received: { hash: string; signed: string }[] = [];
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const call = (await json(request)) as Call;
     const { id, method, params = [] } = call;
     requests[method] = (requests[method] ?? 0) + 1;
-    if (method === BROADCAST) received.push(params[0] as string);
+    if (method === BROADCAST) received.push(identify(params[0] as string));
     if (behaviour.answerAfterMs) await delay(behaviour.answerAfterMs);
     const failure = behaviour.fails ?? behaviour.failing?.[method];
     if (failure) return fail(response, id, failure);
@@ -60,7 +60,9 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     { id, method, params = [] }: Call,
     { takes, then }: BroadcastBehaviour,
   ): Promise<void> {
-    const outcome = takes ? await ask(method, params) : { result: hashOf(params[0] as string) };
+    const outcome = takes
+      ? await ask(method, params)
+      : { result: identify(params[0] as string).hash };
     if (then === "answer") reply(response, id, outcome);
     else if (typeof then === "object" && "result" in then) reply(response, id, then);
     else fail(response, id, then);
@@ -99,8 +101,10 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   };
 }
 
-const hashOf = (signed: string) =>
-  `0x${Buffer.from(keccak_256(Buffer.from(signed.slice(2), "hex"))).toString("hex")}`;
+function identify(signed: string): { hash: string; signed: string } {
+  const hash = keccak_256(Buffer.from(signed.slice(2), "hex"));
+  return { hash: `0x${Buffer.from(hash).toString("hex")}`, signed };
+}
 
 type Outcome = { result: unknown } | { error: NodeError["answer"] };
 

@@ -2,7 +2,8 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
-import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
+import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { pay } from "../support/send-form.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";

@@ -5,7 +5,8 @@ import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
-import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
+import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { pay } from "../support/send-form.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";

@@ -4,7 +4,8 @@ import { type AddressInfo, createServer } from "node:net";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
-import { pay, startBitcoinApplication } from "../support/bitcoin-application.js";
+import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { pay } from "../support/send-form.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";

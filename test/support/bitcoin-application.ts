@@ -1,6 +1,5 @@
 // The real application on its Bitcoin page, above a Bitcoin network of one server.
 import type { TestContext } from "node:test";
-import type { Page } from "puppeteer-core";
 import manifest from "../../package.json" with { type: "json" };
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startApplication } from "./application.js";
@@ -33,13 +32,4 @@ export async function startBitcoinApplication(
   const devTools = await application.page.createCDPSession();
   await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
   return { ...application, network };
-}
-
-/** Fills the open Send form and confirms what it comes to. */
-export async function pay(page: Page, address: string, amount: string): Promise<void> {
-  await page.locator("#sendAddress").fill(address);
-  await page.locator("#sendAmount").fill(amount);
-  await page.click("#btnSend");
-  await page.waitForSelector("#sendConfirmDialog[open]");
-  await page.click("#btnConfirmSend");
 }

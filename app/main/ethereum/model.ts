@@ -24,8 +24,16 @@ export interface EthereumWalletPayload {
   pendingTxs: PendingTx[];
   createdAt: number;
   restored?: true;
+  /** By account index, to be shown until the chain has been read again. */
+  lastBalances?: Record<string, LastBalance>;
   /** What contract calls were for, by their hashes. */
   callLabels?: Record<string, string>;
+}
+
+export interface LastBalance {
+  wei: string;
+  /** By the token's address in lower case. Null where it could not be read. */
+  tokens: Record<string, string | null>;
 }
 
 export interface AccountKey {

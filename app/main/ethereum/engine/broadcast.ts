@@ -4,6 +4,7 @@
 // transaction itself, shown by an endpoint, does.
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
+import { offlineError } from "../rpc/offline-error.js";
 import { gatherUntil } from "./gather-until.js";
 import { endpointKey, isDeadline, sameHash } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
@@ -186,11 +187,4 @@ export function handedKeys(session: EthereumSession, record: PendingTx): string[
 /** The network has dropped what it once had. There is a limit only where a call would fail by then. */
 export function mayRestore(record: PendingTx, now: number): boolean {
   return !isDeadline(record.validUntil) || now <= record.validUntil;
-}
-
-function offlineError(unreached: Error | undefined): Error {
-  const reason = unreached ? ` (last error: ${unreached.message})` : "";
-  return Object.assign(new Error(`No Ethereum RPC endpoint is reachable${reason}`), {
-    code: "OFFLINE",
-  });
 }

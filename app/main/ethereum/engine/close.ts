@@ -20,6 +20,5 @@ function letGo(session: EthereumSession): void {
   session.payload.passphrase = "";
   session.plans.clear();
   session.broadcasting.clear();
-  session.accountBalances.clear();
   session.accountHolds.clear();
 }

@@ -147,14 +147,15 @@ async function askAbout(session: EthereumSession, record: PendingTx): Promise<Fi
     // What was written off may lie in one pool while another endpoint has it in a block.
     ({ isHeld, receipt }) => receipt !== undefined || (isHeld && !isWrittenOff(record)),
   );
+  const some = (finding: keyof Findings) => answers.some((answer) => answer[finding]);
   const receipt = answers.find((answer) => answer.receipt)?.receipt;
   return {
-    isHeld: answers.some(({ isHeld }) => isHeld),
+    isHeld: some("isHeld"),
     ...(receipt && { receipt }),
-    isDenied: answers.some(({ isDenied }) => isDenied),
-    isCounted: answers.some(({ isCounted }) => isCounted),
-    isNonceUsed: answers.some(({ isNonceUsed }) => isNonceUsed),
-    isPassedOver: answers.some(({ isPassedOver }) => isPassedOver),
+    isDenied: some("isDenied"),
+    isCounted: some("isCounted"),
+    isNonceUsed: some("isNonceUsed"),
+    isPassedOver: some("isPassedOver"),
   };
 }
 

@@ -16,7 +16,11 @@ import type { EthereumSession } from "./session.js";
 const MINUTE_MS = 60_000;
 
 /** The records of the active account, and those of all others. */
-export function pendingForActive({ payload, address, accountIndex }: EthereumSession): {
+export function pendingForActive({
+  payload,
+  address,
+  accountIndex,
+}: Pick<EthereumSession, "payload" | "address" | "accountIndex">): {
   mine: PendingTx[];
   others: PendingTx[];
 } {

@@ -1,12 +1,21 @@
 // Keeps what the page sees of the open wallet in step with the chain.
+import type { BalanceSnapshot } from "../../../bridge/records/ethereum.js";
 import { hexToBigInt } from "../amounts.js";
+import { fetchBalances, fetchOwnerBalances } from "../balances.js";
+import { redactEndpoint } from "../rpc/redact-endpoint.js";
+import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
+import { settleUnconfirmed } from "./follow-up.js";
 import {
   type EthereumSession,
+  getEthereumState,
+  getSession,
   isCurrent,
   isOpen,
   REFRESH_DEBOUNCE_MS,
+  requireSession,
   updateState,
 } from "./session.js";
+import { tokenListFor } from "./token-list.js";
 
 /** While one is waited for, others need no time of their own. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
@@ -17,7 +26,22 @@ export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBO
   }, delayMs).unref();
 }
 
-/** Never fails. */
+/** For changes that are made without the engine, like those of the token list. */
+export function requestRefresh(): void {
+  const session = getSession();
+  if (session) scheduleRefresh(session, 0);
+}
+
+/** Null when there is no figure yet, which isn't 0. */
+export async function refreshBalances(): Promise<
+  (BalanceSnapshot & { accountIndex: number }) | null
+> {
+  await refresh(requireSession());
+  const { balance, accountIndex } = getEthereumState();
+  return balance && accountIndex !== null ? { ...balance, accountIndex } : null;
+}
+
+/** Never fails. While one runs, another begins after it and isn't waited for. */
 async function refresh(session: EthereumSession): Promise<void> {
   if (!isOpen(session)) return;
   if (session.refreshBusy) {
@@ -26,20 +50,55 @@ async function refresh(session: EthereumSession): Promise<void> {
   }
   session.refreshBusy = true;
   updateState({ refreshing: true });
-  try {
-    await readChain(session);
-  } catch (error) {
-    if (isOpen(session)) updateState({ refreshing: false, lastError: (error as Error).message });
-  }
+  // Whatever hangs must not keep the rest from the page.
+  await Promise.all([
+    settleUnconfirmed(session),
+    showBalances(session),
+    showOtherAccounts(session),
+  ]);
   session.refreshBusy = false;
   if (!session.refreshAgain) return;
   session.refreshAgain = false;
   scheduleRefresh(session);
 }
 
-async function readChain(session: EthereumSession): Promise<void> {
-  const { accountIndex, manager } = session;
-  const blockNumber = Number(hexToBigInt(await manager.request("eth_blockNumber")));
-  if (!isCurrent(session, accountIndex)) return;
-  updateState({ status: "running", refreshing: false, blockNumber, lastError: null });
+async function showBalances(session: EthereumSession): Promise<void> {
+  const { accountIndex, address, manager } = session;
+  const tokenAddresses = tokenListFor(session).map((token) => token.address);
+  try {
+    const [tip, balances] = await Promise.all([
+      manager.request("eth_blockNumber"),
+      fetchBalances(manager.request, { owner: address, tokenAddresses }),
+    ]);
+    const blockNumber = Number(hexToBigInt(tip));
+    if (!isCurrent(session, accountIndex)) return;
+    rememberBalances(session, new Map([[accountIndex, balances]]));
+    updateState({
+      status: "running",
+      refreshing: false,
+      blockNumber,
+      endpoint: redactEndpoint(manager.currentEndpoint),
+      balance: publicBalance(session),
+      accounts: publicAccounts(session),
+      lastError: null,
+    });
+  } catch (error) {
+    if (isOpen(session)) updateState({ refreshing: false, lastError: (error as Error).message });
+  }
+}
+
+/** Their ether alone, in one request. */
+async function showOtherAccounts(session: EthereumSession): Promise<void> {
+  const { manager, payload, accountIndex } = session;
+  const others = payload.accounts.filter(({ index }) => index !== accountIndex);
+  if (others.length === 0) return;
+  try {
+    const owners = others.map(({ address }) => address);
+    const balances = await fetchOwnerBalances(manager.request, { owners, tokenAddresses: [] });
+    if (!isOpen(session)) return;
+    rememberBalances(session, new Map(others.map(({ index }, at) => [index, balances[at]!])));
+    updateState({ accounts: publicAccounts(session) });
+  } catch (error) {
+    console.warn("[eth] per-account balance read failed:", (error as Error).message);
+  }
 }

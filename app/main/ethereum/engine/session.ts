@@ -52,8 +52,6 @@ export interface EthereumSession {
   wallet: AccountKey;
   address: string;
   accountIndex: number;
-  /** Wei as last read, by account index. */
-  readonly accountBalances: Map<number, string>;
   /** What must end before another account can be chosen. */
   readonly accountHolds: Set<{ reason: string }>;
 

@@ -1,6 +1,7 @@
 // Asks the endpoints of one wallet, any of which may be away, limited or on another chain.
 import type { RpcRequest } from "../model.js";
 import { RpcClient, RpcError } from "./client.js";
+import { offlineError } from "./offline-error.js";
 import { type ProbeResult, probeEndpoint, raceEndpoints } from "./probes.js";
 
 export interface RpcManagerOptions {
@@ -46,6 +47,18 @@ export class RpcManager {
     return [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
   }
 
+  /** Takes a newer list. Answers whether it names other endpoints than the present one. */
+  useEndpoints(endpoints: readonly string[]): boolean {
+    const [first] = endpoints;
+    const list = [...new Set(endpoints)];
+    const isOther =
+      list.length !== this.#endpoints.length || list.some((url) => !this.#endpoints.includes(url));
+    if (first === undefined || !isOther) return false;
+    this.#endpoints = list;
+    if (!list.includes(this.#current)) this.#current = first;
+    return true;
+  }
+
   /** Puts the endpoints that answer to the front, fastest first. */
   async probe({ graceMs }: { graceMs?: number } = {}): Promise<ProbeResult[]> {
     const { expectChainId, probeTimeoutMs: timeoutMs, fetchImpl } = this.#options;
@@ -84,9 +97,7 @@ export class RpcManager {
       }
     }
     if (refusal) throw refusal;
-    const reason = lastError ? ` (last error: ${lastError.message})` : "";
-    const message = `No Ethereum RPC endpoint is reachable${reason}`;
-    throw Object.assign(new Error(message, { cause: lastError }), { code: "OFFLINE" });
+    throw offlineError(lastError);
   };
 
   /** Asks this endpoint alone. An error marked `notSent` came before the request itself left. */

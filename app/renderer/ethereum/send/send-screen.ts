@@ -1,7 +1,126 @@
 // The Send view: what the form's controls do, and what the form comes to.
-import { $ } from "../../lib/ui/dom.js";
+import { attachQrScan } from "../../lib/scanner/qr-scan.js";
+import { createAmountControls } from "../../lib/send/amount-controls.js";
+import { initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
+import { clearSendLog } from "../../lib/send/planned-send.js";
+import { clearStaleSendNote } from "../../lib/send/send-note.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { onBalanceChange } from "../balances/balances.js";
+import { onEthState } from "../current-record.js";
+import { onHistoryChange } from "../history/rows.js";
+import { loadEthPrice, onPriceChange } from "../prices.js";
+import { state } from "../state.js";
 import { switchView } from "../views.js";
+import { initAssetChoice, paintAssetChoice } from "./asset-choice.js";
+import { describeAsset, loadAssetPrice } from "./asset.js";
+import { initContacts } from "./contacts.js";
+import { scheduleEnsHint } from "./ens-hint.js";
+import { paintFeeTierUsd, refreshFeeTiers } from "./fees.js";
+import { createSendPage } from "./page.js";
+
+/** Of the coins that dollars come to. */
+const EQUIVALENT_DECIMALS = 6;
+
+const getInput = (id: string) => $<HTMLInputElement>(id);
 
 export function initSend(): void {
-  $("btnOpenSend").addEventListener("click", () => switchView("send"));
+  const { promptSaveRecipient } = initContacts();
+  const amount = createAmountControls({
+    state,
+    ownUnit: "ETH",
+    getAsset: () => describeAsset(state.sendAsset),
+    loadPrice: () => loadAssetPrice(state.sendAsset),
+    equivalentDecimals: EQUIVALENT_DECIMALS,
+  });
+
+  /** The address, the asset and the choice of a fee stay. */
+  function resetForm(): void {
+    getInput("sendNote").value = "";
+    clearSendLog();
+    amount.clear();
+  }
+
+  function paintForm(): void {
+    showFeeChoice(state.feeTier);
+    paintFeeTierUsd();
+    paintAssets();
+  }
+
+  /** Balances and tokens come and go while the form is open. */
+  function paintAssets(): void {
+    const asset = state.sendAsset;
+    paintAssetChoice();
+    paintAssetTexts();
+    if (asset && !state.sendAsset) amount.assetChanged();
+    else amount.paint();
+  }
+
+  $("btnOpenSend").addEventListener("click", () => {
+    switchView("send");
+    resetForm();
+    paintForm();
+    void loadEthPrice();
+    void refreshFeeTiers();
+  });
+  for (const id of ["sendAddress", "contactAddressInput"]) {
+    attachQrScan(getInput(id), () => ({ network: "ETH", kind: "send" }));
+  }
+  $("sendAddress").addEventListener("input", scheduleEnsHint);
+  initFeeCards((tier) => {
+    state.feeTier = tier;
+    paintFeeTierUsd();
+  });
+  onPriceChange(paintForm);
+  onBalanceChange(paintAssets);
+  onHistoryChange(() => {
+    // One that isn't among the rows yet stands as it did.
+    const find = (txId: string) => state.history.find(({ hash }) => hash === txId);
+    clearStaleSendNote((txId) => find(txId)?.status ?? "pending");
+  });
+  let hadEndpoint = false;
+  onEthState(({ endpoint }) => {
+    const hasEndpoint = endpoint !== null;
+    // Who was here before the connection still sees no fees.
+    const isMissed = !state.feeTiers && !$("sendView").classList.contains("hidden");
+    if (hasEndpoint && !hadEndpoint && isMissed) void refreshFeeTiers();
+    hadEndpoint = hasEndpoint;
+  });
+  const page = createSendPage({
+    resetForm,
+    repaint() {
+      scheduleEnsHint();
+      paintForm();
+    },
+    offerContact: (address) => void promptSaveRecipient(address),
+  });
+  initAssetChoice(() => {
+    page.edited();
+    paintAssetTexts();
+    amount.assetChanged();
+    void loadAssetPrice(state.sendAsset);
+  });
+}
+
+function paintAssetTexts(): void {
+  const isToken = state.sendAsset !== null;
+  const { ticker, balanceText } = describeAsset(state.sendAsset);
+  const ether = describeAsset(null).balanceText;
+  setText($("btnSend"), `Send ${ticker}`);
+  setText($("sendBalanceMax"), balanceText ? `${balanceText} ${ticker}` : "—");
+  $("sendGasRow").hidden = !isToken;
+  setText($("sendGasBalance"), ether ? `${ether} ETH` : "—");
+  $("sendGasHint").hidden = !isToken;
+  setText(
+    $("sendGasHint"),
+    isToken
+      ? `The network fee for a ${ticker} send is paid in ETH, not ${ticker} — you need a little ETH in this wallet to cover the gas.`
+      : "",
+  );
+  setText(
+    $("sendSweepHint"),
+    isToken
+      ? `Sending your entire ${ticker} balance. The network fee is paid separately, in ETH.`
+      : "Sending everything — the maximum network fee is set aside first; any unspent gas stays in your wallet.",
+  );
+  $("btnSendMax").toggleAttribute("disabled", !ether);
 }

@@ -1,13 +1,96 @@
+import { ContactBookCard } from "../../lib/contacts/contact-book.js";
+import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
+import { FeeCards } from "../../lib/send/fee-cards.js";
+import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
+import { PrivateNoteField, SendAmountField, SendSummary } from "../../lib/send/send-fields.js";
+import { TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
+
+const tierTitle = (time: string) =>
+  `${time}. USD is the worst-case fee for a standard transfer — the exact maximum is shown on preview.`;
+const FEE_TITLES = {
+  fast: tierTitle("Usually included in the next block (~15 s)"),
+  normal: tierTitle("Usually confirms within ~30 seconds"),
+  slow: tierTitle("May wait a few blocks (~1–2 min) when the network is busy"),
+  custom: "Set your own max fee per gas in gwei — the cap on what the transaction can pay.",
+};
 
 export function SendView() {
   return (
-    <View name="send" title="Send">
-      {null}
+    <View
+      name="send"
+      title="Send"
+      actions={
+        <p class="muted">
+          Send ETH or tokens from this wallet to any Ethereum address or ENS name.
+        </p>
+      }
+    >
+      <div class="columns">
+        <SendForm />
+        <SendSummary
+          ticker="ETH"
+          feeLabel="Max network fee"
+          rows={[
+            { label: "Available", id: "sendBalanceMax" },
+            { label: "ETH for gas", id: "sendGasBalance", rowId: "sendGasRow" },
+          ]}
+          footnote="The maximum fee is frozen when you preview the transaction — what you approve is the most it can ever cost. The actual fee at inclusion is usually lower; the difference stays in your wallet."
+        />
+      </div>
+      <ContactBookCard network="Ethereum" />
     </View>
   );
 }
 
 export function SendDialogs() {
-  return null;
+  return (
+    <>
+      <SendConfirmDialog
+        assetIcon={<span id="confirmAssetIcon" />}
+        recipientNameId="confirmEnsLine"
+        rows={[
+          { label: "Max network fee", id: "confirmFee" },
+          { label: "Gas", id: "confirmFeeRate" },
+          { label: "Max total debit", id: "confirmTotal", isTotal: true },
+        ]}
+      >
+        <p id="confirmGasNote" class="hint" hidden />
+      </SendConfirmDialog>
+      <SendStatusDialog network="Ethereum" />
+      <ContactDialog network="Ethereum" addressForms="0x…" />
+    </>
+  );
+}
+
+function SendForm() {
+  return (
+    <div class="card cardBody">
+      <div class="field">
+        <TextField
+          id="sendAddress"
+          label="To address"
+          beside={<div id="sendContactPicker" class="contactPicker" hidden />}
+          class="mono"
+          placeholder="0x… address or ENS name (name.eth)"
+          autocapitalize="off"
+          aria-describedby="sendEnsHint"
+        />
+        <p id="sendEnsHint" class="hint" role="status" hidden />
+      </div>
+      <SendAmountField ticker="ETH">
+        <div id="sendAssetSelect" class="assetDropdownWrapper" role="group" aria-label="Asset" />
+      </SendAmountField>
+      <div class="field">
+        <FeeCards
+          label="Fee priority"
+          unit="gwei"
+          titles={FEE_TITLES}
+          customLabel="Custom max fee per gas in gwei"
+        />
+        <p id="sendGasHint" class="hint" hidden />
+      </div>
+      <PrivateNoteField />
+    </div>
+  );
 }

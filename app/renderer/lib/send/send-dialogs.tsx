@@ -5,6 +5,8 @@ import { Icon } from "../ui/icon.js";
 import { Summary, type SummaryRow } from "../ui/summary.js";
 
 interface SendConfirmDialogProps {
+  /** In place of the picture that the page fills in. */
+  assetIcon?: ComponentChildren;
   /** Of the line with the recipient's name above the address, hidden at first. */
   recipientNameId?: string;
   /** Fees and the total. */
@@ -14,7 +16,8 @@ interface SendConfirmDialogProps {
 }
 
 /** The payment as it will be sent, for a last look. */
-export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfirmDialogProps) {
+export function SendConfirmDialog(props: SendConfirmDialogProps) {
+  const { assetIcon, recipientNameId, rows, children } = props;
   return (
     <Dialog
       id="sendConfirmDialog"
@@ -32,7 +35,7 @@ export function SendConfirmDialog({ recipientNameId, rows, children }: SendConfi
     >
       <p id="confirmRepeatWarning" class="notice" role="alert" hidden />
       <div class="confirmHero">
-        <img id="confirmAssetIcon" class="coin" alt="" hidden />
+        {assetIcon ?? <img id="confirmAssetIcon" class="coin" alt="" hidden />}
         <div>
           <p id="confirmAmount" class="amount" />
           <p id="confirmUsdValue" class="hint figures" />

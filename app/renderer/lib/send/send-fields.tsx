@@ -7,8 +7,8 @@ import { Summary, type SummaryRow } from "../ui/summary.js";
 
 interface AmountFieldProps {
   ticker: string;
-  /** Says that everything is sent. */
-  sweepText: string;
+  /** Says that everything is sent. Left out where that depends on the asset. */
+  sweepText?: string;
   /** Stands in the field, behind "Max". */
   children?: ComponentChildren;
 }

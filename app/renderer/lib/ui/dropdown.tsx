@@ -1,5 +1,5 @@
 import { ChevronDown } from "lucide-static";
-import { render, type ComponentChildren } from "preact";
+import { render, type ComponentChildren, type VNode } from "preact";
 import { closeAllAssetDropdownsExcept } from "./dropdowns.js";
 import { Icon } from "./icon.js";
 import { watchOpenPanel } from "./open-panel.js";
@@ -7,8 +7,10 @@ import { watchOpenPanel } from "./open-panel.js";
 export interface DropdownOption {
   value: string;
   label: string;
-  /** The address of a coin's mark or a node's flag. */
-  icon?: string;
+  /** On the closed dropdown, where there is little room for the label. */
+  shortLabel?: string;
+  /** A coin's mark or a node's flag, or the address of its picture. */
+  icon?: string | VNode;
   /** Stands at the end of the option's row, as a node's latency does. */
   badge?: ComponentChildren;
 }
@@ -62,8 +64,8 @@ function Dropdown({ label, options, value, onPick }: DropdownProps) {
         aria-expanded="false"
         onClick={toggle}
       >
-        {current?.icon && <img src={current.icon} alt="" />}
-        <span class="assetTriggerLabel">{current?.label}</span>
+        <OptionIcon icon={current?.icon} />
+        <span class="assetTriggerLabel">{current?.shortLabel ?? current?.label}</span>
         <Icon of={ChevronDown} />
       </button>
       <div
@@ -83,7 +85,7 @@ function Dropdown({ label, options, value, onPick }: DropdownProps) {
             data-value={option.value}
             onClick={() => onPick(option.value)}
           >
-            {option.icon && <img src={option.icon} alt="" />}
+            <OptionIcon icon={option.icon} />
             <span class="assetOptionLabel">{option.label}</span>
             {option.badge}
             <span class="assetOptionRadio" />
@@ -92,6 +94,10 @@ function Dropdown({ label, options, value, onPick }: DropdownProps) {
       </div>
     </div>
   );
+}
+
+function OptionIcon({ icon }: Pick<DropdownOption, "icon">) {
+  return typeof icon === "string" ? <img src={icon} alt="" /> : icon;
 }
 
 function toggle({ currentTarget: button }: { currentTarget: HTMLElement }): void {

@@ -72,7 +72,7 @@ for (const [name, { endpoints, until, then, becomes }] of Object.entries(unconfi
     assert.deepEqual([record?.status, record?.broadcastUnconfirmed], [undefined, true]);
     await wait(then);
     assert.equal(record?.status, becomes);
-    assert.equal(record.rawTransaction === undefined, becomes !== undefined);
+    assert.equal(record?.rawTransaction === undefined, becomes !== undefined);
   });
 }
 

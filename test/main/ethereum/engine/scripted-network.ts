@@ -104,7 +104,6 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       wallet: { address, privateKey },
       address,
       accountIndex: 0,
-      accountBalances: new Map(),
       accountHolds: new Set(),
       plans: createHeldPlans<HeldPlan>(),
       signing: new Set(),
@@ -137,7 +136,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
     /** The records as they lie in the file. */
     saved: () => loadWallet(walletFile, PASSWORD).pendingTxs,
     /** Lets that much time pass, with a pass every 15 seconds as long as the wallet is open. */
-    async wait(ms: number, passed = session, everyMs = 15_000) {
+    wait: async (ms: number, passed = session, everyMs = 15_000) => {
       const end = clock.ms + ms;
       while (clock.ms < end) {
         clock.ms += everyMs;

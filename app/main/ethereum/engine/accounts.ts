@@ -1,0 +1,87 @@
+// The accounts under the wallet's phrase, of which one is active: all that the wallet shows and signs is its.
+import type { AccountEntry, AccountView } from "../../../bridge/records/ethereum.js";
+import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.js";
+import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
+import { walletFromMnemonic } from "../keys.js";
+import { publicAccounts, publicBalance } from "./balance-views.js";
+import { persistPayload } from "./persist-payload.js";
+import { scheduleRefresh } from "./refresh.js";
+import { type EthereumSession, getSession, requireSession, updateState } from "./session.js";
+
+export function getAccounts(): { accounts: AccountView[]; activeIndex: number } {
+  const session = requireSession();
+  return { accounts: publicAccounts(session), activeIndex: session.accountIndex };
+}
+
+export function setActiveAccount(index: number): { address: string; index: number } {
+  const session = requireSession();
+  const { payload, accountHolds } = session;
+  const [hold] = accountHolds;
+  if (hold) throw new Error(`Can't switch accounts while ${hold.reason} is in progress.`);
+  const { address } = findAccount(session, index);
+  if (index === session.accountIndex) return { address, index };
+
+  const wallet = walletFromMnemonic(payload.mnemonic, payload.passphrase, index);
+  session.wallet.privateKey.fill(0);
+  Object.assign(session, { wallet, address, accountIndex: index });
+  Object.assign(payload, { address, activeAccountIndex: index });
+  // All of it belongs to the other address.
+  session.plans.clear();
+  session.lastGoodHistory = null;
+  session.scanBlockTimestamps = new Map();
+  persistPayload(session);
+  updateState({
+    address,
+    accountIndex: index,
+    accounts: publicAccounts(session),
+    balance: publicBalance(session),
+    historyUnavailable: null,
+  });
+  scheduleRefresh(session, 0);
+  return { address, index };
+}
+
+/** The next one, used or not: that is how an account is found again that left no trace on the chain. */
+export function addAccount(label?: string): AccountEntry {
+  const session = requireSession();
+  const { payload } = session;
+  const index = nextIndex(payload.accounts);
+  if (index >= MAX_DISCOVERED) {
+    throw new Error(`This wallet is limited to ${MAX_DISCOVERED} accounts`);
+  }
+  const account = accountAt(payload.mnemonic, payload.passphrase ?? "", index, label);
+  payload.accounts.push(account);
+  publishAccounts(session);
+  scheduleRefresh(session, 0);
+  return account;
+}
+
+export function renameAccount(index: number, label: string): { index: number; label: string } {
+  const session = requireSession();
+  const account = findAccount(session, index);
+  account.label = normalizeLabel(label, index);
+  publishAccounts(session);
+  return { index, label: account.label };
+}
+
+/**
+ * Keeps the user on the active account until the answered function is called. Each operation that signs more
+ * than once holds it by itself, so that the end of one doesn't free it for another.
+ */
+export function holdActiveAccount(reason = "another operation"): () => void {
+  const session = getSession();
+  const hold = { reason };
+  session?.accountHolds.add(hold);
+  return () => session?.accountHolds.delete(hold);
+}
+
+function findAccount({ payload }: EthereumSession, index: number): AccountEntry {
+  const account = payload.accounts.find((entry) => entry.index === index);
+  if (!account) throw new Error("No such account");
+  return account;
+}
+
+function publishAccounts(session: EthereumSession): void {
+  persistPayload(session);
+  updateState({ accounts: publicAccounts(session) });
+}

@@ -1,0 +1,51 @@
+// What the page and the stablecoin bridge are told of the fee, before there is a transaction.
+import type { FeeLadderView, GasFees } from "../../../bridge/records/ethereum.js";
+import { toAtomic } from "../amounts.js";
+import { assertFeeAllowed } from "../fees/policy.js";
+import { feeTiersRaw } from "../fees/read.js";
+import type { FeeTier } from "../model.js";
+import { GAS_LIMIT_ETH_TRANSFER } from "../plan/gas.js";
+import { requireSession } from "./session.js";
+
+/** What contract calls would cost if they were signed now. The lists are in the order of the gas budgets. */
+export interface CallFeeQuote {
+  maxFeePerGas: string;
+  maxPriorityFeePerGas: string;
+  maxCostWei: string[];
+  expectedFeePerGas: string;
+  expectedCostWei: string[];
+}
+
+/** A tier past the limits is shown, too; planning with it is refused. */
+export async function estimateFeeTiers(): Promise<FeeLadderView> {
+  const { baseFeeWei, slow, normal, fast } = await feeTiersRaw(requireSession());
+  return {
+    baseFeeWei: baseFeeWei === null ? null : baseFeeWei.toString(),
+    slow: toView(slow),
+    normal: toView(normal),
+    fast: toView(fast),
+    gasLimitEthTransfer: GAS_LIMIT_ETH_TRANSFER.toString(),
+  };
+}
+
+export async function quoteCallFees(gasBudgets: readonly unknown[]): Promise<CallFeeQuote> {
+  const budgets = gasBudgets.map(toAtomic);
+  const { baseFeeWei, normal } = await feeTiersRaw(requireSession());
+  assertFeeAllowed(normal);
+  const { maxFeePerGas, maxPriorityFeePerGas } = normal;
+  const current = baseFeeWei === null ? maxFeePerGas : baseFeeWei + maxPriorityFeePerGas;
+  const expectedFeePerGas = current < maxFeePerGas ? current : maxFeePerGas;
+  return {
+    ...toView(normal),
+    maxCostWei: budgets.map((gas) => (gas * maxFeePerGas).toString()),
+    expectedFeePerGas: expectedFeePerGas.toString(),
+    expectedCostWei: budgets.map((gas) => (gas * expectedFeePerGas).toString()),
+  };
+}
+
+function toView({ maxFeePerGas, maxPriorityFeePerGas }: FeeTier): GasFees {
+  return {
+    maxFeePerGas: maxFeePerGas.toString(),
+    maxPriorityFeePerGas: maxPriorityFeePerGas.toString(),
+  };
+}

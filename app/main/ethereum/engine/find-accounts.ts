@@ -1,0 +1,46 @@
+import { normalizeAccounts } from "../accounts/account-list.js";
+import { discoverAccounts } from "../accounts/discover-accounts.js";
+import { publicAccounts } from "./balance-views.js";
+import { persistPayload } from "./persist-payload.js";
+import { scheduleRefresh } from "./refresh.js";
+import { type EthereumSession, isOpen, updateState } from "./session.js";
+import { tokenListFor } from "./token-list.js";
+
+/**
+ * Looks once for the accounts that a restored phrase was used with. Never fails: until it has worked, every
+ * unlock tries again.
+ */
+export async function runAccountDiscovery(session: EthereumSession): Promise<void> {
+  const { payload, manager } = session;
+  if (!isOpen(session) || payload.accountsDiscoveredAt !== null) return;
+  updateState({ discoveringAccounts: true });
+  try {
+    const { mnemonic, passphrase = "" } = payload;
+    const found = await discoverAccounts({
+      request: manager.request,
+      mnemonic,
+      passphrase,
+      tokenAddresses: tokenListFor(session).map(({ address }) => address),
+      stillCurrent: () => isOpen(session),
+    });
+    if (!isOpen(session)) return;
+    addFound(session, found);
+  } catch (error) {
+    console.warn("[eth] account discovery failed:", (error as Error).message);
+  }
+  if (isOpen(session)) updateState({ discoveringAccounts: false });
+}
+
+function addFound(session: EthereumSession, found: readonly number[]): void {
+  const { payload } = session;
+  const before = payload.accounts;
+  const entries = [...before, ...found.map((index) => ({ index }))];
+  payload.accounts = normalizeAccounts(entries, payload.mnemonic, payload.passphrase ?? "");
+  payload.accountsDiscoveredAt = session.now();
+  persistPayload(session);
+  updateState({ accounts: publicAccounts(session) });
+  const added = payload.accounts.length - before.length;
+  if (added === 0) return;
+  console.log(`[eth] account discovery found ${added} additional account(s)`);
+  scheduleRefresh(session, 0);
+}

@@ -1,0 +1,84 @@
+// Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
+import type { EthSendPreview, EthSendRequest } from "../../../bridge/records/ethereum.js";
+import { toAtomic } from "../amounts.js";
+import { feeReasons, serializeReason } from "../fees/policy.js";
+import { feeTiersRaw } from "../fees/read.js";
+import { validateAddress } from "../keys.js";
+import type { FeeTier } from "../model.js";
+import { beginTransaction } from "./begin-transaction.js";
+import { type PaymentPlan, planEther, planToken } from "./plan-payment.js";
+import { type EthereumSession, isCurrent, requireSession } from "./session.js";
+
+export async function prepareSend(request: EthSendRequest): Promise<EthSendPreview> {
+  const session = requireSession();
+  const to = checkPayee(request.toAddress);
+  const { accountIndex: account, address: from } = session;
+  const assertUnchanged = () => {
+    if (isCurrent(session, account)) return;
+    throw new Error(
+      "The active account changed while this transaction was being prepared — please review it again",
+    );
+  };
+
+  const start = await beginTransaction(session, {
+    to,
+    chooseFee: () => chooseFee(session, request),
+    assertUnchanged,
+  });
+  const amountAtomic = request.sweep ? null : toAtomic(request.amountAtomic);
+  const payment = { from, amountAtomic, ...start };
+  const plan = request.tokenAddress
+    ? await planToken(session, payment, request.tokenAddress)
+    : await planEther(session, payment);
+  // A plan held now would be signed with the key of the new account.
+  assertUnchanged();
+
+  const reasons = feeReasons(plan);
+  const planId = session.plans.hold({ plan, account, from, feeReasons: reasons });
+  return { planId, ...describe(plan), feeReasons: reasons.map(serializeReason) };
+}
+
+function checkPayee(address: string): string {
+  const verdict = validateAddress(address);
+  if (verdict.ok) return verdict.address;
+  const reason = verdict.ens ? "Resolve the ENS name to an address before sending" : verdict.reason;
+  throw new Error(reason);
+}
+
+function chooseFee(
+  session: EthereumSession,
+  { maxFeePerGas, maxPriorityFeePerGas, tier }: EthSendRequest,
+): FeeTier | Promise<FeeTier> {
+  if (maxFeePerGas !== undefined && maxPriorityFeePerGas !== undefined) {
+    return {
+      maxFeePerGas: toAtomic(maxFeePerGas),
+      maxPriorityFeePerGas: toAtomic(maxPriorityFeePerGas),
+    };
+  }
+  const name = tier === "slow" || tier === "fast" ? tier : "normal";
+  return feeTiersRaw(session).then((ladder) => ladder[name]);
+}
+
+function describe(plan: PaymentPlan): Omit<EthSendPreview, "planId" | "feeReasons"> {
+  const { type, gasLimit, maxFeePerGas, maxPriorityFeePerGas, maxCostWei, nonce, sweep } = plan;
+  const moved =
+    plan.type === "token"
+      ? {
+          to: plan.recipient,
+          amountAtomic: String(plan.amountAtomic),
+          symbol: plan.token.symbol,
+          decimals: plan.token.decimals,
+          token: plan.token,
+        }
+      : { to: plan.to, amountAtomic: String(plan.valueWei), symbol: "ETH", decimals: 18 };
+  return {
+    type,
+    ...moved,
+    gasLimit: String(gasLimit),
+    maxFeePerGas: String(maxFeePerGas),
+    maxPriorityFeePerGas: String(maxPriorityFeePerGas),
+    maxCostWei: String(maxCostWei),
+    nonce,
+    sweep,
+  };
+}

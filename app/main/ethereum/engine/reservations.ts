@@ -1,0 +1,73 @@
+// What transactions on their way will still take: the chain's balance counts it until they are mined. Without
+// this a second payment would be refused by the nodes for want of funds.
+import { formatUnits, isDecimals, weiToEth } from "../amounts.js";
+import { TxPlanError } from "../plan/error.js";
+import { pendingForActive } from "./nonces.js";
+import { isOpen } from "./pending-record.js";
+import type { EthereumSession } from "./session.js";
+
+export interface Reservations {
+  ethWei: bigint;
+  /** By the token's address in lower case. */
+  tokens: Map<string, bigint>;
+}
+
+/** Of the active account. */
+export function pendingReservations(session: EthereumSession): Reservations {
+  const reserved: Reservations = { ethWei: 0n, tokens: new Map() };
+  for (const record of pendingForActive(session).mine.filter(isOpen)) {
+    let feeWei: bigint;
+    let amount: bigint;
+    try {
+      feeWei = BigInt(record.maxCostWei ?? 0);
+      amount = BigInt(record.amountAtomic ?? 0);
+    } catch {
+      // A damaged record must not keep the user from paying.
+      continue;
+    }
+    reserved.ethWei += feeWei;
+    if (record.kind !== "token") reserved.ethWei += amount;
+    else if (record.contractAddress) {
+      const token = record.contractAddress.toLowerCase();
+      reserved.tokens.set(token, (reserved.tokens.get(token) ?? 0n) + amount);
+    }
+  }
+  return reserved;
+}
+
+export function minusReserved(balance: bigint, reserved: bigint): bigint {
+  return balance > reserved ? balance - reserved : 0n;
+}
+
+/** Names the real cause where the user's balance plainly says that there is enough. */
+export function explainReservation(
+  error: unknown,
+  {
+    reservedWei,
+    reservedTokenAtomic = 0n,
+    token,
+  }: {
+    reservedWei: bigint;
+    reservedTokenAtomic?: bigint;
+    token?: { symbol: string; decimals: number };
+  },
+): unknown {
+  if (!(error instanceof TxPlanError)) return error;
+  const explain = (amount: string, details: Record<string, string>) => {
+    error.message += ` — ${amount} is reserved by a pending transaction that has not confirmed yet`;
+    return Object.assign(error, details);
+  };
+  const { code } = error;
+  const lacksEther = code === "insufficient-funds" || code === "insufficient-eth-for-gas";
+  if (lacksEther && reservedWei > 0n) {
+    return explain(`${weiToEth(reservedWei)} ETH`, { reservedWei: String(reservedWei) });
+  }
+  if (code === "insufficient-token-funds" && reservedTokenAtomic > 0n) {
+    const decimals = isDecimals(token?.decimals) ? token.decimals : 18;
+    const amount = formatUnits(reservedTokenAtomic, decimals);
+    return explain(`${amount} ${token?.symbol || "tokens"}`, {
+      reservedAtomic: String(reservedTokenAtomic),
+    });
+  }
+  return error;
+}

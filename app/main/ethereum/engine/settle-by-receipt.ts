@@ -1,0 +1,48 @@
+// Finds out, without the indexer, which of the active account's transactions have been mined.
+import { hexToBigInt } from "../amounts.js";
+import type { PendingTx } from "../model.js";
+import { lookFor } from "./look.js";
+import { pendingForActive } from "./nonces.js";
+import { publishPending } from "./notices.js";
+import { isOpen } from "./pending-record.js";
+import { readReceipt } from "./read-receipt.js";
+import { type EthereumSession, isCurrent } from "./session.js";
+import { settle } from "./settle.js";
+
+/** Never fails: what can't be asked stays as it is. */
+export async function settleByReceipt(session: EthereumSession): Promise<void> {
+  const { accountIndex, address, manager } = session;
+  let minedNonce: Promise<number | null> | undefined;
+  const readMinedNonce = () =>
+    (minedNonce ??= manager
+      .request("eth_getTransactionCount", [address, "latest"])
+      .then((count) => Number(hexToBigInt(count)))
+      .catch(() => null));
+  const isJudged = (record: PendingTx) => isCurrent(session, accountIndex) && isOpen(record);
+
+  let isChanged = false;
+  for (const record of pendingForActive(session).mine) {
+    if (!isJudged(record)) continue;
+    const receipt = await manager
+      .request("eth_getTransactionReceipt", [record.hash])
+      .catch(() => undefined);
+    if (receipt === undefined || !isJudged(record)) continue;
+    if (isMined(receipt)) {
+      settle(session, record, readReceipt(receipt));
+      isChanged = true;
+      continue;
+    }
+    // The broadcast's own follow-up and the regular looks have these.
+    if (record.broadcastUnconfirmed || record.nonceUsedSeenAt !== undefined) continue;
+    const nonce = await readMinedNonce();
+    if (nonce === null || nonce <= record.nonce || !isJudged(record)) continue;
+    // Something was mined with this nonce, but one endpoint can't tell what.
+    if (await lookFor(session, record)) isChanged = true;
+  }
+  if (isChanged && isCurrent(session, accountIndex)) publishPending(session);
+}
+
+function isMined(receipt: unknown): receipt is object {
+  const { blockNumber } = Object(receipt) as { blockNumber?: unknown };
+  return blockNumber !== undefined && blockNumber !== null;
+}

@@ -1,0 +1,170 @@
+// Signs one call of a contract and hands it out. There is no preview: the user agreed to a fee before the run
+// that it belongs to, and the call is held to that.
+import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import { hexToBigInt, weiToEth } from "../amounts.js";
+import { feeReasons, serializeReason } from "../fees/policy.js";
+import { feeTiersRaw } from "../fees/read.js";
+import { checksumAddress } from "../keys.js";
+import type { EthTxPlan } from "../model.js";
+import { planContractCall } from "../plan/contract-call.js";
+import { TxPlanError } from "../plan/error.js";
+import { signTransactionPlan } from "../plan/sign.js";
+import { beginTransaction } from "./begin-transaction.js";
+import { claimNonce } from "./nonces.js";
+import { isDeadline } from "./pending-record.js";
+import { persistPayload } from "./persist-payload.js";
+import { type BroadcastReport, recordAndBroadcast } from "./record-and-broadcast.js";
+import { scheduleRefresh } from "./refresh.js";
+import { explainReservation, minusReserved } from "./reservations.js";
+import { AFTER_SEND_REFRESH_MS, type EthereumSession, isOpen } from "./session.js";
+
+/** How much more than was shown a call may cost. */
+const BRIDGE_STEP_FEE_FACTOR = 2n;
+const MAX_CALL_LABELS = 50;
+
+export interface ContractCallRequest {
+  to: string;
+  data: string;
+  valueWei?: bigint;
+  /** As estimated for this very call. */
+  gasLimit: bigint;
+  /** What it is for, like "Approve USDT". */
+  label?: string;
+  /** The most that it was shown to cost before the user agreed. */
+  shownMaxCostWei?: bigint;
+  /** The user agreed to an unusual fee. */
+  feeAcknowledged?: boolean;
+  /** When the call would begin to fail, in epoch milliseconds. */
+  validUntil?: number;
+}
+
+type CallPlan = Extract<EthTxPlan, { type: "call" }>;
+
+/** `assertGoesOn` is asked after every wait until the signature. */
+export async function signAndSendCall(
+  session: EthereumSession,
+  call: ContractCallRequest,
+  assertGoesOn: () => void,
+): Promise<EthSendResult> {
+  if (session.network !== "mainnet") {
+    throw new Error(
+      `Contract calls can only be signed from an Ethereum mainnet wallet — this wallet is on ${session.network}`,
+    );
+  }
+  const plan = await planCall(session, call, assertGoesOn);
+  assertFeeAgreed(plan, call);
+  const { hash, report, takeLabelBack } = signAndRecord(session, plan, call);
+  let outcome: BroadcastReport;
+  try {
+    outcome = await report;
+  } catch (error) {
+    takeLabelBack();
+    throw error;
+  }
+  scheduleRefresh(session, AFTER_SEND_REFRESH_MS);
+  return { hash, maxCostWei: String(plan.maxCostWei), nonce: plan.nonce, ...outcome };
+}
+
+async function planCall(
+  session: EthereumSession,
+  { to, data, valueWei = 0n, gasLimit }: ContractCallRequest,
+  assertGoesOn: () => void,
+): Promise<CallPlan> {
+  const { manager, address } = session;
+  const { fields, reserved } = await beginTransaction(session, {
+    to: checksumAddress(to),
+    chooseFee: async () => (await feeTiersRaw(session)).normal,
+    assertUnchanged: assertGoesOn,
+  });
+  const balance = hexToBigInt(await manager.request("eth_getBalance", [address, "latest"]));
+  assertGoesOn();
+  const ethBalanceWei = minusReserved(balance, reserved.ethWei);
+  try {
+    return planContractCall({ ...fields, data, valueWei, gasLimit, ethBalanceWei });
+  } catch (error) {
+    throw explainReservation(error, { reservedWei: reserved.ethWei });
+  }
+}
+
+function assertFeeAgreed(
+  plan: CallPlan,
+  { label, shownMaxCostWei, feeAcknowledged }: ContractCallRequest,
+): void {
+  const name = nameOf(label);
+  const { maxCostWei } = plan;
+  const isShown = shownMaxCostWei !== undefined;
+  if (isShown && maxCostWei > BRIDGE_STEP_FEE_FACTOR * shownMaxCostWei) {
+    throw new TxPlanError(
+      "fee-above-shown",
+      `${name}: the network fee is now up to ${weiToEth(maxCostWei)} ETH, more than twice the ${weiToEth(shownMaxCostWei)} ETH shown before you confirmed. It was stopped before signing.`,
+      { maxCostWei: String(maxCostWei), shownMaxCostWei: String(shownMaxCostWei) },
+    );
+  }
+  const reasons = feeReasons({ ...plan, totalShown: isShown });
+  if (reasons.length === 0 || feeAcknowledged === true) return;
+  throw new TxPlanError(
+    "fee-not-acknowledged",
+    `${name}: the network fee is unusually high (up to ${weiToEth(maxCostWei)} ETH) and was not confirmed. It was stopped before signing.`,
+    { feeReasons: reasons.map(serializeReason) },
+  );
+}
+
+/** In one step, so that no other signature can get between and take the same nonce. */
+function signAndRecord(
+  session: EthereumSession,
+  plan: CallPlan,
+  { label = "", validUntil }: ContractCallRequest,
+): { hash: string; report: Promise<BroadcastReport>; takeLabelBack: () => void } {
+  const { nonce, to, valueWei, maxCostWei } = plan;
+  const release = claimNonce(
+    session,
+    nonce,
+    `${nameOf(label)}: another transaction was signed from this account while this one was being prepared. It was stopped before signing.`,
+  );
+  try {
+    // They stand on the same nonce.
+    session.plans.clear();
+    const { hash, rawTransaction } = signTransactionPlan(plan, session.wallet.privateKey);
+    const takeLabelBack = addLabel(session, hash, label);
+    const record = {
+      hash,
+      nonce,
+      from: session.address,
+      to,
+      kind: "call" as const,
+      label,
+      amountAtomic: String(valueWei),
+      symbol: "ETH",
+      decimals: 18,
+      maxCostWei: String(maxCostWei),
+      createdAt: session.now(),
+      ...(isDeadline(validUntil) && { validUntil }),
+    };
+    return { hash, report: recordAndBroadcast(session, record, rawTransaction), takeLabelBack };
+  } finally {
+    release();
+  }
+}
+
+/**
+ * The history knows by it what a call was for, long after its record is gone. It reaches the file together with
+ * that record. Answers what takes it back when nothing was sent.
+ */
+function addLabel(session: EthereumSession, hash: string, label: string): () => void {
+  const { payload } = session;
+  const before = payload.callLabels;
+  const key = hash.toLowerCase();
+  const others = Object.entries<string>(before ?? {}).filter(([other]) => other !== key);
+  const labels = Object.fromEntries([...others, [key, label] as const].slice(-MAX_CALL_LABELS));
+  payload.callLabels = labels;
+  return () => {
+    if (!isOpen(session) || payload.callLabels !== labels) return;
+    if (before) payload.callLabels = before;
+    else delete payload.callLabels;
+    persistPayload(session);
+  };
+}
+
+function nameOf(label: string | undefined): string {
+  return label || "This transaction";
+}

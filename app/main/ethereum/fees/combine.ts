@@ -1,0 +1,42 @@
+// Combines what several endpoints say, so that a wrong one moves the fee as little as possible. Too high a
+// priority fee is money spent for nothing; too low a ceiling keeps the payment, and all that follow it, out of
+// the chain; too high a ceiling costs nothing.
+import type { FeeLadder, FeeTier } from "../model.js";
+import { median } from "./median.js";
+
+export function combineTiers(ladders: readonly FeeLadder[]): FeeLadder {
+  const [first, second, ...more] = ladders;
+  if (!first) throw new Error("no fee ladder to go on");
+  if (!second) return first;
+  const baseFees = ladders.flatMap(({ baseFeeWei }) => (baseFeeWei === null ? [] : [baseFeeWei]));
+  const isPair = more.length === 0;
+  const tier = (name: "slow" | "normal" | "fast") =>
+    isPair ? pairTier(first[name], second[name]) : medianTier(ladders.map((each) => each[name]));
+  return {
+    baseFeeWei: baseFees.length === 0 ? null : isPair ? highest(baseFees) : median(baseFees),
+    slow: tier("slow"),
+    normal: tier("normal"),
+    fast: tier("fast"),
+  };
+}
+
+/** The lower tip, with the more room above it. */
+function pairTier(one: FeeTier, other: FeeTier): FeeTier {
+  const room = highest([one, other].map((tier) => tier.maxFeePerGas - tier.maxPriorityFeePerGas));
+  const maxPriorityFeePerGas =
+    one.maxPriorityFeePerGas < other.maxPriorityFeePerGas
+      ? one.maxPriorityFeePerGas
+      : other.maxPriorityFeePerGas;
+  return { maxPriorityFeePerGas, maxFeePerGas: room + maxPriorityFeePerGas };
+}
+
+function medianTier(tiers: readonly FeeTier[]): FeeTier {
+  return {
+    maxPriorityFeePerGas: median(tiers.map((tier) => tier.maxPriorityFeePerGas)),
+    maxFeePerGas: median(tiers.map((tier) => tier.maxFeePerGas)),
+  };
+}
+
+function highest(figures: readonly bigint[]): bigint {
+  return figures.reduce((one, other) => (one > other ? one : other));
+}

@@ -1,0 +1,95 @@
+// Makes three tiers of what one endpoint says about the network's fees.
+import { hexToBigInt } from "../amounts.js";
+import type { FeeLadder, FeeTier } from "../model.js";
+import { TxPlanError } from "../plan/error.js";
+import { median } from "./median.js";
+
+export const FEE_HISTORY_BLOCKS = 10;
+/** Of the priority fees in each block, for the slow, the normal and the fast tier. */
+export const FEE_HISTORY_PERCENTILES = [10, 50, 90] as const;
+
+const MIN_PRIORITY_FEE_WEI = 10_000_000n;
+/** Data that leads to more is taken for wrong. */
+const MAX_FEE_PER_GAS_CAP_WEI = 50_000n * 10n ** 9n;
+
+type Tiers = Pick<FeeLadder, "slow" | "normal" | "fast">;
+type Tips = Record<keyof Tiers, bigint>;
+
+/** Reads the answer to "eth_feeHistory". Null when it is of no use. */
+export function tiersFromFeeHistory(history: unknown): FeeLadder | null {
+  const figures = readFeeHistory(history);
+  return figures && buildTiers(figures.baseFeeWei, figures.tips);
+}
+
+export function tiersFromPriorityFee(fees: {
+  maxPriorityFeePerGasWei: bigint;
+  baseFeeWei: bigint;
+}): FeeLadder {
+  const tip = fees.maxPriorityFeePerGasWei;
+  const normal = tip > MIN_PRIORITY_FEE_WEI ? tip : MIN_PRIORITY_FEE_WEI;
+  return buildTiers(fees.baseFeeWei, { slow: normal / 2n, normal, fast: normal * 2n });
+}
+
+/** The gas price holds the base fee already. */
+export function tiersFromGasPrice(gasPriceWei: bigint): FeeLadder {
+  if (gasPriceWei <= 0n) throw new TxPlanError("bad-fee", "Invalid gas price");
+  assertPlausible(gasPriceWei);
+  const tip = atLeastMinimum(gasPriceWei / 10n);
+  const tier = (percent: bigint): FeeTier => {
+    const maxFeePerGas = lower((gasPriceWei * percent) / 100n, MAX_FEE_PER_GAS_CAP_WEI);
+    return { maxPriorityFeePerGas: lower(tip, maxFeePerGas), maxFeePerGas };
+  };
+  return { baseFeeWei: null, slow: tier(100n), normal: tier(125n), fast: tier(150n) };
+}
+
+function readFeeHistory(history: unknown): { baseFeeWei: bigint; tips: Tips } | null {
+  const { baseFeePerGas, reward } = Object(history) as Record<string, unknown>;
+  if (!Array.isArray(baseFeePerGas) || !Array.isArray(reward)) return null;
+  const rows = (reward as unknown[]).filter(
+    (row): row is unknown[] => Array.isArray(row) && row.length >= FEE_HISTORY_PERCENTILES.length,
+  );
+  if (rows.length === 0) return null;
+  // One block of extreme tips doesn't move the median.
+  const tipAt = (column: number) => median(rows.map((row) => hexToBigInt(row[column])));
+  try {
+    // The last one is that of the block to come.
+    const baseFeeWei = hexToBigInt(baseFeePerGas.at(-1));
+    return { baseFeeWei, tips: { slow: tipAt(0), normal: tipAt(1), fast: tipAt(2) } };
+  } catch {
+    return null;
+  }
+}
+
+function buildTiers(baseFeeWei: bigint, tips: Tips): FeeLadder {
+  const tier = (tip: bigint): FeeTier => {
+    const maxPriorityFeePerGas = atLeastMinimum(tip);
+    // Twice the base fee lasts for six full blocks, each of which raises it by an eighth.
+    const maxFeePerGas = 2n * baseFeeWei + maxPriorityFeePerGas;
+    assertPlausible(maxFeePerGas);
+    return { maxPriorityFeePerGas, maxFeePerGas };
+  };
+  // A faster tier never offers less than a slower one.
+  const normal = higher(tips.slow, tips.normal);
+  const fast = higher(normal, tips.fast);
+  return { baseFeeWei, slow: tier(tips.slow), normal: tier(normal), fast: tier(fast) };
+}
+
+function assertPlausible(maxFeePerGas: bigint): void {
+  if (maxFeePerGas <= MAX_FEE_PER_GAS_CAP_WEI) return;
+  throw new TxPlanError(
+    "bad-fee",
+    "Network fee data is implausibly high — refusing to build a fee ladder",
+  );
+}
+
+function atLeastMinimum(tip: bigint): bigint {
+  return higher(tip, MIN_PRIORITY_FEE_WEI);
+}
+
+function higher(one: bigint, other: bigint): bigint {
+  return one > other ? one : other;
+}
+
+function lower(one: bigint, other: bigint): bigint {
+  return one < other ? one : other;
+}

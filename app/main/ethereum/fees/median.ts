@@ -1,0 +1,7 @@
+/** Of an even count the lower of the two in the middle: always a figure that somebody gave. */
+export function median(figures: readonly bigint[]): bigint {
+  const sorted = figures.toSorted((one, other) => (one < other ? -1 : one > other ? 1 : 0));
+  const middle = sorted[(sorted.length - 1) >> 1];
+  if (middle === undefined) throw new Error("nothing to take a median of");
+  return middle;
+}

@@ -1,0 +1,102 @@
+// The endpoints say what the network asks for, and any of them can be wrong: above these limits a fee needs
+// a yes of its own, or isn't signed at all. A figure at its limit passes.
+import type { FeeReason, FeeTier } from "../model.js";
+import { TxPlanError } from "../plan/error.js";
+
+const GWEI = 10n ** 9n;
+
+const MAX_FEE_PER_GAS_REFUSE_WEI = 2_000n * GWEI;
+const MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI = 500n * GWEI;
+
+const TOTAL_FEE_CONFIRM_WEI = 10n ** 18n / 50n;
+const MAX_FEE_PER_GAS_CONFIRM_WEI = 300n * GWEI;
+const FEE_SHARE_OF_AMOUNT_CONFIRM_PERCENT = 10;
+/** How many times its shown fee one call of a bridge deposit may cost. */
+export const BRIDGE_STEP_FEE_FACTOR = 2n;
+
+type FeeRefusal =
+  | { code: "priority-fee-too-high"; maxPriorityFeePerGas: bigint; limitWei: bigint }
+  | { code: "max-fee-per-gas-too-high"; maxFeePerGas: bigint; limitWei: bigint };
+
+interface JudgedFee {
+  type: "eth" | "token" | "call";
+  maxFeePerGas: bigint;
+  /** The most that the fee can come to. */
+  maxCostWei: bigint;
+  /** The ether that the transaction moves. */
+  valueWei: bigint;
+  /** Of a run of calls whose whole fee the user sees before it begins. */
+  expectedCostWei?: bigint;
+  /** The user has agreed to the total already. */
+  totalShown?: boolean;
+}
+
+/** The same record with its amounts as decimal text. */
+type Serialized<T> = T extends unknown
+  ? { [K in keyof T]: T[K] extends bigint ? string : T[K] }
+  : never;
+
+/** Throws for a fee that is never signed, whoever asks. */
+export function assertFeeAllowed(fee: FeeTier): void {
+  const refusal = feeRefusal(fee);
+  if (!refusal) return;
+  const limit = gweiText(refusal.limitWei);
+  const message =
+    refusal.code === "priority-fee-too-high"
+      ? `The priority fee for this transaction is ${gweiText(refusal.maxPriorityFeePerGas)} gwei per gas.`
+      : `The network fee for this transaction is up to ${gweiText(refusal.maxFeePerGas)} gwei per gas.`;
+  throw new TxPlanError("fee-refused", `${message} The wallet does not sign above ${limit} gwei.`, {
+    feeRefusal: serializeReason(refusal),
+  });
+}
+
+/** The priority fee first: all of it is paid, and it raises the other. */
+function feeRefusal({ maxFeePerGas, maxPriorityFeePerGas }: FeeTier): FeeRefusal | null {
+  if (maxPriorityFeePerGas > MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI) {
+    const limitWei = MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI;
+    return { code: "priority-fee-too-high", maxPriorityFeePerGas, limitWei };
+  }
+  if (maxFeePerGas > MAX_FEE_PER_GAS_REFUSE_WEI) {
+    const limitWei = MAX_FEE_PER_GAS_REFUSE_WEI;
+    return { code: "max-fee-per-gas-too-high", maxFeePerGas, limitWei };
+  }
+  return null;
+}
+
+/** Why the user is asked about the fee separately. None for an ordinary one. */
+export function feeReasons(fee: JudgedFee): FeeReason[] {
+  const { maxFeePerGas, maxCostWei, valueWei } = fee;
+  const reasons: FeeReason[] = [];
+  const feeWei = fee.expectedCostWei ?? maxCostWei;
+  if (!fee.totalShown && feeWei > TOTAL_FEE_CONFIRM_WEI) {
+    reasons.push({ code: "fee-total-high", feeWei, limitWei: TOTAL_FEE_CONFIRM_WEI });
+  }
+  if (maxFeePerGas > MAX_FEE_PER_GAS_CONFIRM_WEI) {
+    const limitWei = MAX_FEE_PER_GAS_CONFIRM_WEI;
+    reasons.push({ code: "fee-per-gas-high", maxFeePerGas, limitWei });
+  }
+  // Only there are fee and amount the same asset.
+  const limitPercent = FEE_SHARE_OF_AMOUNT_CONFIRM_PERCENT;
+  if (fee.type === "eth" && maxCostWei * 100n > valueWei * BigInt(limitPercent)) {
+    const amountWei = valueWei;
+    reasons.push({ code: "fee-share-high", feeWei: maxCostWei, amountWei, limitPercent });
+  }
+  return reasons;
+}
+
+/** For a page, which gets no big integers. */
+export function serializeReason<T extends FeeReason | FeeRefusal>(reason: T): Serialized<T> {
+  const fields = Object.entries(reason).map(([key, value]) => [
+    key,
+    typeof value === "bigint" ? value.toString() : (value as string | number),
+  ]);
+  return Object.fromEntries(fields) as Serialized<T>;
+}
+
+/** Cut to hundredths of a gwei. */
+export function gweiText(wei: bigint): string {
+  const hundredths = (wei % GWEI) / 10_000_000n;
+  const whole = (wei / GWEI).toLocaleString("en-US");
+  const fraction = hundredths.toString().padStart(2, "0").replace(/0+$/, "");
+  return fraction ? `${whole}.${fraction}` : whole;
+}

@@ -1,0 +1,139 @@
+// Asks several endpoints what a transaction costs now. Nothing is kept: each plan is made at the fee of its time.
+import { bigIntToHex, hexToBigInt } from "../amounts.js";
+import type { EthereumSession } from "../engine/session.js";
+import type { FeeLadder } from "../model.js";
+import { TxPlanError } from "../plan/error.js";
+import type { TransportError } from "../rpc/client.js";
+import { offlineError } from "../rpc/offline-error.js";
+import { combineTiers } from "./combine.js";
+import {
+  FEE_HISTORY_BLOCKS,
+  FEE_HISTORY_PERCENTILES,
+  tiersFromFeeHistory,
+  tiersFromGasPrice,
+  tiersFromPriorityFee,
+} from "./ladders.js";
+
+type FeeSession = Pick<EthereumSession, "manager" | "feeRestUntil" | "now">;
+
+/** Asked at the same time. */
+const FEE_ENDPOINTS = 3;
+const FEE_ANSWERS_ENOUGH = 2;
+/** For all that one endpoint is asked. */
+const FEE_ENDPOINT_TIMEOUT_MS = 12_000;
+const FEE_STRAGGLER_GRACE_MS = 1_500;
+/** An endpoint that hung is left alone for this long. */
+const FEE_TIMEOUT_REST_MS = 5 * 60_000;
+
+type Outcome = { ladder: FeeLadder } | { error: Error };
+
+/** The fee that everything is planned and signed at. */
+export async function feeTiersRaw(session: FeeSession): Promise<FeeLadder> {
+  const endpoints = session.manager.endpointsInOrder;
+  const awake = endpoints.filter((url) => (session.feeRestUntil.get(url) ?? 0) <= session.now());
+  const candidates = awake.length > 0 ? [...awake] : [...endpoints];
+  const ladders: FeeLadder[] = [];
+  let implausible: Error | undefined;
+  let lastError: Error | undefined;
+  while (candidates.length > 0 && ladders.length < FEE_ANSWERS_ENOUGH) {
+    const batch = candidates.splice(0, FEE_ENDPOINTS - ladders.length);
+    for (const outcome of await gatherFeeLadders(session, batch, ladders.length)) {
+      if ("ladder" in outcome) ladders.push(outcome.ladder);
+      else if (outcome.error instanceof TxPlanError) implausible = outcome.error;
+      else lastError = outcome.error;
+    }
+  }
+  if (ladders.length === 0) throw implausible ?? offlineError(lastError);
+  return combineTiers(ladders);
+}
+
+/**
+ * What the endpoints say, in their order. Once there is something to go on, those that are still out get a
+ * short while only; `have` counts the ladders of endpoints asked before.
+ */
+function gatherFeeLadders(
+  session: FeeSession,
+  urls: readonly string[],
+  have: number,
+): Promise<Outcome[]> {
+  return new Promise((resolve) => {
+    const outcomes = urls.map((): Outcome | null => null);
+    let grace: NodeJS.Timeout | undefined;
+    const finish = () => {
+      clearTimeout(grace);
+      resolve(outcomes.filter((outcome) => outcome !== null));
+    };
+    const decide = () => {
+      if (!outcomes.includes(null)) return finish();
+      // Normally the endpoint in use.
+      const lead = outcomes.find((outcome) => !outcome || "ladder" in outcome);
+      const answered = outcomes.filter((outcome) => outcome && "ladder" in outcome).length;
+      if (have > 0 || lead || answered >= FEE_ANSWERS_ENOUGH) {
+        grace ??= setTimeout(finish, FEE_STRAGGLER_GRACE_MS);
+      }
+    };
+    urls.forEach((url, at) => {
+      void outcomeOf(feeLadderFrom(session, url)).then((outcome) => {
+        outcomes[at] = outcome;
+        decide();
+      });
+    });
+    decide();
+  });
+}
+
+function outcomeOf(reading: Promise<FeeLadder>): Promise<Outcome> {
+  return reading.then(
+    (ladder) => ({ ladder }),
+    (error: unknown) => ({ error: error as Error }),
+  );
+}
+
+async function feeLadderFrom(session: FeeSession, url: string): Promise<FeeLadder> {
+  try {
+    return await feeTiersFrom(session, url);
+  } catch (error) {
+    if ((error as TransportError).timedOut) {
+      session.feeRestUntil.set(url, session.now() + FEE_TIMEOUT_REST_MS);
+    }
+    throw error;
+  }
+}
+
+/** Not every endpoint knows every way to ask. One that hangs costs its time once. */
+async function feeTiersFrom({ manager }: FeeSession, url: string): Promise<FeeLadder> {
+  const deadline = performance.now() + FEE_ENDPOINT_TIMEOUT_MS;
+  const ask = (method: string, params?: readonly unknown[]) => {
+    const timeoutMs = Math.max(1, Math.round(deadline - performance.now()));
+    return manager.requestTo(url, method, params, { timeoutMs });
+  };
+  return (
+    (await unlessItFails(async () => {
+      const blocks = bigIntToHex(BigInt(FEE_HISTORY_BLOCKS));
+      const history = await ask("eth_feeHistory", [blocks, "latest", FEE_HISTORY_PERCENTILES]);
+      return tiersFromFeeHistory(history);
+    })) ??
+    (await unlessItFails(async () => {
+      const [tip, block] = await Promise.all([
+        ask("eth_maxPriorityFeePerGas"),
+        ask("eth_getBlockByNumber", ["latest", false]),
+      ]);
+      const { baseFeePerGas } = Object(block) as { baseFeePerGas?: unknown };
+      return tiersFromPriorityFee({
+        maxPriorityFeePerGasWei: hexToBigInt(tip),
+        baseFeeWei: hexToBigInt(baseFeePerGas),
+      });
+    })) ??
+    tiersFromGasPrice(hexToBigInt(await ask("eth_gasPrice")))
+  );
+}
+
+/** Implausible data is the endpoint's answer: a weaker source of the same endpoint isn't believed instead. */
+async function unlessItFails(read: () => Promise<FeeLadder | null>): Promise<FeeLadder | null> {
+  try {
+    return await read();
+  } catch (error) {
+    if (error instanceof TxPlanError) throw error;
+    return null;
+  }
+}

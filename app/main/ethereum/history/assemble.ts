@@ -1,0 +1,61 @@
+// Puts an account's history together from the indexer, the chain and the wallet's own records.
+import type { EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import type { PendingTx } from "../model.js";
+import { fetchHistory, type HistoryRequest } from "./fetch.js";
+import { mergeHistory } from "./merge.js";
+import { normalizeEthTx, normalizePendingTx, normalizeTokenTx, type View } from "./rows.js";
+
+/** As the indexer gave them. */
+export interface HistoryFeeds {
+  ethTxs: readonly unknown[];
+  tokenTxs: readonly unknown[];
+}
+
+interface Assembly extends HistoryRequest, View {
+  /** Read after the indexer has answered, as a payment can be made meanwhile. */
+  readRecords: () => readonly PendingTx[];
+  /** Transfers of other tokens are left out: anybody can send a token that pretends to be money. */
+  trackedContracts: ReadonlySet<string> | null;
+  /** Stand in for an indexer that is away. */
+  lastGood: HistoryFeeds | null;
+  /** Finds transfers without the indexer. */
+  scanTransfers: () => Promise<EthereumHistoryRow[]>;
+}
+
+export interface AssembledHistory {
+  rows: EthereumHistoryRow[];
+  /** Those that the indexer has. */
+  indexerHashes: ReadonlySet<string>;
+  /** Null when the indexer didn't answer in full. */
+  feeds: HistoryFeeds | null;
+  reason?: string;
+  rateLimited?: true;
+  fromCache?: true;
+  degraded?: true;
+}
+
+/** Never fails for want of an indexer. */
+export async function assembleHistory(assembly: Assembly): Promise<AssembledHistory> {
+  const { lastGood, trackedContracts, readRecords, scanTransfers } = assembly;
+  const { ethTxs, tokenTxs, reason, rateLimited } = await fetchHistory(assembly);
+  const feeds = ethTxs && tokenTxs && { ethTxs, tokenTxs };
+  const fromCache = !feeds && lastGood !== null;
+  const source = fromCache ? lastGood : { ethTxs, tokenTxs };
+  // What the indexer says of transfers is not told twice.
+  const scanned = source.tokenTxs ? [] : await scanTransfers();
+
+  const ethRows = (source.ethTxs ?? []).flatMap((raw) => normalizeEthTx(raw, assembly) ?? []);
+  const tokenRows = (source.tokenTxs ?? [])
+    .flatMap((raw) => normalizeTokenTx(raw, assembly) ?? [])
+    .filter((row) => !trackedContracts || trackedContracts.has(row.contractAddress ?? ""));
+  const pendingRows = readRecords().map((record) => normalizePendingTx(record, assembly));
+  return {
+    rows: mergeHistory({ ethRows, tokenRows: [...tokenRows, ...scanned], pendingRows }),
+    indexerHashes: new Set([...ethRows, ...tokenRows].map(({ hash }) => hash)),
+    feeds,
+    ...(reason !== undefined && { reason }),
+    ...(rateLimited && { rateLimited }),
+    ...(fromCache && { fromCache }),
+    ...(scanned.length > 0 && { degraded: true }),
+  };
+}

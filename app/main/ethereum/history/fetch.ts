@@ -1,0 +1,75 @@
+// Asks the operator's proxy for the transactions of an address. The proxy is a convenience: without it
+// balances and payments go on working.
+import { OPERATOR_PROXY_BASE } from "../../../bridge/build-settings.js";
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
+
+const FETCH_TIMEOUT_MS = 15_000;
+/** An old account has thousands of transactions. */
+const MAX_ANSWER_BYTES = 20_000_000;
+
+export interface HistoryRequest {
+  baseUrl?: string;
+  address: string;
+  chainId: number;
+  timeoutMs?: number;
+}
+
+export interface HistoryAnswer {
+  /** Null for what could not be had. */
+  ethTxs: readonly unknown[] | null;
+  tokenTxs: readonly unknown[] | null;
+  /** Why something is missing. */
+  reason?: string;
+  rateLimited?: true;
+}
+
+type RouteAnswer = { rows: readonly unknown[] } | { rows: null; reason: string; status?: number };
+
+/** Never fails. */
+export async function fetchHistory({
+  baseUrl = OPERATOR_PROXY_BASE,
+  address,
+  chainId,
+  timeoutMs = FETCH_TIMEOUT_MS,
+}: HistoryRequest): Promise<HistoryAnswer> {
+  const query = new URLSearchParams({ address, chainid: String(chainId) });
+  const base = baseUrl.replace(/\/+$/, "");
+  const ask = (route: string) => fetchRoute(`${base}${route}?${query}`, timeoutMs);
+  try {
+    const routes = await Promise.all([ask("/eth/txs"), ask("/eth/token-txs")]);
+    const failures = routes.filter((route) => route.rows === null);
+    return {
+      ethTxs: routes[0].rows,
+      tokenTxs: routes[1].rows,
+      ...(failures[0] && { reason: failures[0].reason }),
+      ...(failures.some(({ status }) => status === 429) && { rateLimited: true }),
+    };
+  } catch (error) {
+    const { name, message } = error as Error;
+    const reason = name === "TimeoutError" ? "history fetch timed out" : message;
+    return { ethTxs: null, tokenTxs: null, reason };
+  }
+}
+
+async function fetchRoute(url: string, timeoutMs: number): Promise<RouteAnswer> {
+  const response = await fetchWhole(url, { timeoutMs, maxBytes: MAX_ANSWER_BYTES });
+  const { ok, status } = response;
+  if (status === 404) return { rows: null, reason: "history-disabled" };
+  if (status === 429) return { rows: null, reason: "rate-limited", status };
+  if (!ok) return { rows: null, reason: `proxy answered HTTP ${status}` };
+  try {
+    return readEnvelope(await response.json());
+  } catch {
+    return { rows: null, reason: "malformed proxy response" };
+  }
+}
+
+/** An account without transactions is told like a failure. */
+function readEnvelope(answer: unknown): RouteAnswer {
+  const { status, message, result } = Object(answer) as Record<string, unknown>;
+  const told = typeof message === "string" ? message : "";
+  const isAnswered = String(status) === "1" || /no transactions found/i.test(told);
+  if (isAnswered && Array.isArray(result)) return { rows: result };
+  const reason = told || (typeof result === "string" && result) || "indexer error";
+  return { rows: null, reason };
+}

@@ -1,0 +1,52 @@
+// Joins what the sources say of the same transactions.
+import type { EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+
+interface Sources {
+  ethRows: readonly EthereumHistoryRow[];
+  tokenRows: readonly EthereumHistoryRow[];
+  pendingRows: readonly EthereumHistoryRow[];
+}
+
+/** Newest first, and before all what no block holds. */
+export function mergeHistory({ ethRows, tokenRows, pendingRows }: Sources): EthereumHistoryRow[] {
+  const tokens = tokenRows.map((row) => ({ ...row }));
+  const transfers = new Map(tokens.toReversed().map((row) => [row.hash, row]));
+  const ethers = ethRows.filter((row) => !joinTransfer(row, transfers.get(row.hash)));
+
+  const mined = new Set([...ethRows, ...tokens].map(({ hash }) => hash));
+  const usedNonces = new Set(
+    ethRows.flatMap(({ direction, nonce }) =>
+      direction === "in" || nonce === null ? [] : [nonce],
+    ),
+  );
+  const pending = pendingRows.flatMap((row): EthereumHistoryRow[] => {
+    if (mined.has(row.hash)) {
+      const transfer = transfers.get(row.hash);
+      // The log of a transfer says nothing of its fee.
+      if (transfer && row.feeWei) transfer.feeWei ??= row.feeWei;
+      return [];
+    }
+    const isReplaced =
+      row.status === "pending" &&
+      row.direction !== "in" &&
+      row.nonce !== null &&
+      usedNonces.has(row.nonce);
+    return [isReplaced ? { ...row, status: "replaced" } : row];
+  });
+  return [...ethers, ...tokens, ...pending].sort(newestFirst);
+}
+
+/** The transaction that moved a token is the same event: its transfer takes what only it knows. */
+function joinTransfer(row: EthereumHistoryRow, transfer: EthereumHistoryRow | undefined): boolean {
+  if (!transfer || row.amountAtomic !== "0") return false;
+  if (row.feeWei) transfer.feeWei ??= row.feeWei;
+  transfer.nonce ??= row.nonce;
+  if (row.status === "failed") transfer.status = "failed";
+  return true;
+}
+
+function newestFirst(one: EthereumHistoryRow, other: EthereumHistoryRow): number {
+  const blockOf = ({ blockNumber }: EthereumHistoryRow) => blockNumber || Infinity;
+  const [block, otherBlock] = [blockOf(one), blockOf(other)];
+  return block === otherBlock ? other.timestamp - one.timestamp : otherBlock - block;
+}

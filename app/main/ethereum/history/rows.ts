@@ -1,0 +1,146 @@
+// Makes history rows of what the indexer, the chain and the wallet's own records say. Their addresses and
+// hashes are in lower case.
+import type { EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import { isDecimals } from "../amounts.js";
+import type { PendingTx } from "../model.js";
+
+/** Whose history it is, and how far the chain has got. */
+export interface View {
+  address: string;
+  tipBlock: number | null;
+}
+
+const MAX_SYMBOL_LENGTH = 16;
+
+/** Null for a row that can't be read, or that no block holds: the wallet's own record tells more then. */
+export function normalizeEthTx(raw: unknown, view: View): EthereumHistoryRow | null {
+  const common = readCommon(raw, view);
+  if (!common) return null;
+  const { isError, txreceipt_status: receiptStatus } = raw as Record<string, unknown>;
+  const isFailed = String(isError) === "1" || String(receiptStatus) === "0";
+  return {
+    ...common,
+    kind: "eth",
+    symbol: "ETH",
+    decimals: 18,
+    status: isFailed ? "failed" : "confirmed",
+  };
+}
+
+/** The same for the transfer of a token, of which there is a log only when it succeeded. */
+export function normalizeTokenTx(raw: unknown, view: View): EthereumHistoryRow | null {
+  const common = readCommon(raw, view);
+  if (!common) return null;
+  const { contractAddress, tokenSymbol, tokenDecimal } = raw as Record<string, unknown>;
+  const contract = readHex(contractAddress, 20);
+  if (!contract) return null;
+  const decimals = readNumber(tokenDecimal);
+  return {
+    ...common,
+    kind: "token",
+    symbol: shortSymbol(tokenSymbol),
+    decimals: isDecimals(decimals) ? decimals : 18,
+    contractAddress: contract,
+    status: "confirmed",
+  };
+}
+
+/** Old files can lack fields. The signed bytes, and what follows from them, stay with the record. */
+export function normalizePendingTx(
+  record: Pick<PendingTx, "hash"> & Partial<PendingTx>,
+  view: View,
+): EthereumHistoryRow {
+  const {
+    status = "pending",
+    kind,
+    nonce,
+    contractAddress,
+    feeWei,
+    createdAt = Date.now(),
+  } = record;
+  const from = (record.from ?? view.address).toLowerCase();
+  const to = (record.to ?? "").toLowerCase();
+  const direction = directionOf(from, to, view);
+  const isMined = status === "confirmed" || status === "failed";
+  const blockNumber = isMined ? (record.blockNumber ?? 0) : 0;
+  return {
+    hash: record.hash.toLowerCase(),
+    kind: kind ?? "eth",
+    ...(kind === "call" && { label: record.label ?? "" }),
+    direction,
+    amountAtomic: record.amountAtomic ?? "0",
+    symbol: record.symbol ?? "ETH",
+    decimals: record.decimals ?? 18,
+    ...(contractAddress && { contractAddress: contractAddress.toLowerCase() }),
+    from,
+    to,
+    nonce: nonce ?? null,
+    timestamp: Math.floor(createdAt / 1000),
+    blockNumber,
+    confirmations: confirmationsOf(blockNumber, view),
+    status,
+    ...(direction !== "in" && feeWei && { feeWei }),
+  };
+}
+
+export function directionOf(
+  from: string,
+  to: string,
+  { address }: View,
+): EthereumHistoryRow["direction"] {
+  const own = address.toLowerCase();
+  if (from !== own) return "in";
+  return to === own ? "self" : "out";
+}
+
+export function confirmationsOf(blockNumber: number, { tipBlock }: View): number {
+  if (blockNumber <= 0 || tipBlock === null || tipBlock < blockNumber) return 0;
+  return tipBlock - blockNumber + 1;
+}
+
+export function shortSymbol(symbol: unknown): string {
+  return (typeof symbol === "string" && symbol.slice(0, MAX_SYMBOL_LENGTH)) || "?";
+}
+
+/** Text of this many bytes in lower case, or null. */
+export function readHex(value: unknown, bytes: number): string | null {
+  if (typeof value !== "string" || value.length !== 2 + 2 * bytes) return null;
+  return /^0x[0-9a-f]+$/i.test(value) ? value.toLowerCase() : null;
+}
+
+function readCommon(raw: unknown, view: View) {
+  const row = Object(raw) as Record<string, unknown>;
+  const hash = readHex(row.hash, 32);
+  const from = readHex(row.from, 20);
+  // Missing where the transaction made a contract.
+  const to = row.to ? readHex(row.to, 20) : "";
+  const amount = readWhole(row.value === "" ? "0" : row.value);
+  const blockNumber = readNumber(row.blockNumber);
+  if (!hash || !from || to === null || amount === null || !blockNumber) return null;
+
+  const direction = directionOf(from, to, view);
+  const feeWei = (readWhole(row.gasUsed) ?? 0n) * (readWhole(row.gasPrice) ?? 0n);
+  return {
+    hash,
+    direction,
+    amountAtomic: amount.toString(),
+    from,
+    to,
+    nonce: readNumber(row.nonce),
+    timestamp: readNumber(row.timeStamp) ?? 0,
+    blockNumber,
+    // The indexer's count is as old as its answer.
+    confirmations: Math.max(readNumber(row.confirmations) ?? 0, confirmationsOf(blockNumber, view)),
+    ...(direction !== "in" && { feeWei: feeWei > 0n ? feeWei.toString() : null }),
+  };
+}
+
+function readWhole(value: unknown): bigint | null {
+  const text = typeof value === "number" ? String(value) : value;
+  return typeof text === "string" && /^\d+$/.test(text) ? BigInt(text) : null;
+}
+
+function readNumber(value: unknown): number | null {
+  const whole = readWhole(value);
+  return whole !== null && whole <= Number.MAX_SAFE_INTEGER ? Number(whole) : null;
+}

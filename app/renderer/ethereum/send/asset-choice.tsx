@@ -1,0 +1,45 @@
+// The choice in the amount's field: ether, or one of the tokens that the wallet follows.
+import type { EthereumToken, TokenBalance } from "../../../bridge/records/ethereum.js";
+import { assetUrl } from "../../lib/page/asset-url.js";
+import { $ } from "../../lib/ui/dom.js";
+import { showDropdown } from "../../lib/ui/dropdown.js";
+import { state } from "../state.js";
+import { TokenIcon } from "../token-icon.js";
+import { isLookalike } from "../token-name.js";
+import { describeAsset, findToken } from "./asset.js";
+
+export function AssetIcon({ token }: { token: EthereumToken | null }) {
+  return token ? (
+    <TokenIcon token={token} />
+  ) : (
+    <img class="coin" src={assetUrl("eth.svg")} alt="" />
+  );
+}
+
+/** Calls `onChoose` when the user has chosen another asset. */
+export function initAssetChoice(onChoose: () => void): void {
+  const wrapper = $("sendAssetSelect");
+  wrapper.addEventListener("change", () => {
+    state.sendAsset = findToken(wrapper.dataset.value!);
+    onChoose();
+  });
+}
+
+/** With the balances of the moment. A token that the wallet no longer follows gives way to ether. */
+export function paintAssetChoice(): void {
+  state.sendAsset &&= findToken(state.sendAsset.address);
+  const options = [null, ...state.tokens].map(describeOption);
+  showDropdown($("sendAssetSelect"), options, state.sendAsset?.address ?? "");
+}
+
+function describeOption(token: TokenBalance | null) {
+  const { ticker, balanceText } = describeAsset(token);
+  const ownName = token && !isLookalike(token) ? token.name : "";
+  const name = token ? ownName || ticker : "Ethereum";
+  return {
+    value: token?.address ?? "",
+    label: balanceText ? `${name} (${balanceText} ${ticker})` : name,
+    shortLabel: ticker,
+    icon: <AssetIcon token={token} />,
+  };
+}

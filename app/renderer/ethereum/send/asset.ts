@@ -1,0 +1,49 @@
+// What the Send form sends: ether, or one of the account's tokens.
+import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import type { SendAsset } from "../../lib/send/amount-controls.js";
+import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
+import {
+  ensureTokenPrices,
+  getEthPriceUsd,
+  getRecentEthPriceUsd,
+  getRecentTokenPriceUsd,
+  loadEthPrice,
+  tokenPriceUsd,
+} from "../prices.js";
+import { state } from "../state.js";
+import { tokenName } from "../token-name.js";
+
+/** Null stands for ether. */
+export function describeAsset(token: TokenBalance | null): SendAsset {
+  if (!token) {
+    return {
+      name: "Ethereum",
+      ticker: "ETH",
+      decimalPoint: ETH_DECIMALS,
+      priceUsd: getEthPriceUsd(),
+      recentPriceUsd: getRecentEthPriceUsd(),
+      balanceText: state.balanceWei === null ? "" : formatEth(state.balanceWei),
+    };
+  }
+  const ticker = tokenName(token);
+  // The engine replaces the tokens with each reading of their balances.
+  const balance = findToken(token.address)?.balanceAtomic ?? null;
+  return {
+    name: ticker,
+    ticker,
+    decimalPoint: token.decimals,
+    priceUsd: tokenPriceUsd(token),
+    recentPriceUsd: getRecentTokenPriceUsd(token),
+    balanceText: balance === null ? "" : formatUnitsAtomic(balance, token.decimals),
+  };
+}
+
+export function findToken(address: string): TokenBalance | null {
+  const wanted = address.toLowerCase();
+  return state.tokens.find((token) => token.address.toLowerCase() === wanted) ?? null;
+}
+
+/** Never fails. */
+export function loadAssetPrice(token: TokenBalance | null): Promise<void> {
+  return token ? ensureTokenPrices([token]) : loadEthPrice();
+}

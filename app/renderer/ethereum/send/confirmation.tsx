@@ -1,0 +1,54 @@
+// The planned payment in full, for a last look.
+import { render } from "preact";
+import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
+import { atomicToUsd } from "../../lib/send/send-amount.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
+import { getEthPriceUsd } from "../prices.js";
+import { AssetIcon } from "./asset-choice.js";
+import { describeAsset } from "./asset.js";
+import { formatGwei } from "./fees.js";
+import type { PlannedPayment } from "./payment.js";
+
+export function paintConfirmation(plan: PlannedPayment): void {
+  const { asset, decimals, ensName, note } = plan;
+  const { ticker, priceUsd } = describeAsset(asset);
+  const [amount, maxFee] = [BigInt(plan.amountAtomic), BigInt(plan.maxCostWei)];
+  // A typed amount is shown to its last digit. One that the engine worked out has too many of them.
+  const amountText = plan.sweep
+    ? formatUnitsAtomic(amount, decimals)
+    : atomicToDisplayString(amount, decimals);
+  const fee = `${formatEth(maxFee)} ETH`;
+  const feeUsd = describeUsd(maxFee, ETH_DECIMALS, getEthPriceUsd());
+
+  render(<AssetIcon token={asset} />, $("confirmAssetIcon"));
+  setText($("confirmAmount"), `${amountText} ${ticker}`);
+  setText($("confirmUsdValue"), describeUsd(amount, decimals, priceUsd));
+  setText($("confirmAddress"), plan.toAddress);
+  showLine("confirmEnsLine", ensName && `Resolved from ENS name ${ensName} just now.`);
+  setText($("confirmFee"), `${fee} (${["max", feeUsd].filter(Boolean).join(" · ")})`);
+  const gas = BigInt(plan.gasLimit).toLocaleString("en-US");
+  setText($("confirmFeeRate"), `${gas} gas × ${formatGwei(plan.maxFeePerGas)} gwei max`);
+  setText(
+    $("confirmTotal"),
+    asset ? `${amountText} ${ticker} + ${fee} gas` : `${formatEth(amount + maxFee)} ETH`,
+  );
+  showLine(
+    "confirmGasNote",
+    asset
+      ? `The network fee is paid in ETH from this wallet — your ${ticker} balance only decreases by the amount sent.`
+      : "",
+  );
+  setText($("confirmNote"), note);
+  $("confirmNoteField").hidden = !note;
+  setText($("sendSummaryFee"), fee);
+}
+
+function showLine(id: string, text: string): void {
+  setText($(id), text);
+  $(id).hidden = !text;
+}
+
+function describeUsd(amount: bigint, decimals: number, priceUsd: number | null): string {
+  return priceUsd ? `≈ ${USD_FMT(atomicToUsd(amount, decimals, priceUsd))}` : "";
+}

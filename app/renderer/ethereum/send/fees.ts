@@ -1,0 +1,83 @@
+// The fees that the Send form offers. They only help to choose: the engine reads them anew for each payment.
+import type { EthSendRequest, GasTier } from "../../../bridge/records/ethereum.js";
+import { USD_FMT, withDecimalPoint } from "../../lib/amounts/currency.js";
+import { FEE_TIERS, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
+import { FormProblem } from "../../lib/send/form-problem.js";
+import { atomicToUsd, readSendAmount } from "../../lib/send/send-amount.js";
+import { isFinished } from "../../lib/send/typed-amount.js";
+import { $ } from "../../lib/ui/dom.js";
+import { ETH_DECIMALS } from "../amounts.js";
+import { getEthPriceUsd } from "../prices.js";
+import { state } from "../state.js";
+
+const GWEI_DECIMALS = 9;
+const WEI_PER_GWEI = 10n ** 9n;
+/** Of a plain payment of ether, as long as the network has not told its own figure. */
+const ETH_TRANSFER_GAS = "21000";
+
+/** Never fails. Without an answer the fees stay as they are. */
+export async function refreshFeeTiers(): Promise<void> {
+  const answer = await eth.estimateFee().catch(() => null);
+  if (!answer) return;
+  state.feeTiers = answer.tiers;
+  for (const tier of FEE_TIERS) {
+    showFeeRate(tier, `${formatGwei(answer.tiers[tier].maxFeePerGas)} gwei`);
+  }
+  paintFeeTierUsd();
+}
+
+/** For another price, other fees, or another typed one. */
+export function paintFeeTierUsd(): void {
+  for (const tier of FEE_TIERS) showFeeWorth(tier, feeUsdEstimate(tierMaxFeeWei(tier)));
+  const custom = parseGweiToWei(readCustomFee());
+  showFeeWorth("custom", feeUsdEstimate(custom && custom * getTransferGas()));
+}
+
+/** The most that a plain payment of ether can cost, or null while the fees aren't known. */
+export function tierMaxFeeWei(tier: GasTier): bigint | null {
+  const fees = state.feeTiers?.[tier];
+  return fees ? getTransferGas() * BigInt(fees.maxFeePerGas) : null;
+}
+
+export function formatGwei(wei: string): string {
+  const gwei = Number(wei) / Number(WEI_PER_GWEI);
+  if (!(gwei > 0) || !Number.isFinite(gwei)) return "—";
+  if (gwei >= 10) return String(Math.round(gwei));
+  if (gwei >= 0.01) return gwei.toFixed(gwei >= 1 ? 1 : 2);
+  // A low fee is still one.
+  return gwei.toLocaleString("en-US", { maximumSignificantDigits: 2 });
+}
+
+/** Null for what is no amount above 0. */
+export function parseGweiToWei(text: string): bigint | null {
+  const reading = readSendAmount({ text: withDecimalPoint(text), decimalPoint: GWEI_DECIMALS });
+  return reading.ok && isFinished(text) ? reading.atomic : null;
+}
+
+export function readCustomFee(): string {
+  return $<HTMLInputElement>("feeCustomRate").value;
+}
+
+/** Fails with a `FormProblem`. The tip is the one of "Normal", within the typed maximum. */
+export function toCustomFees(
+  typedGwei: string,
+): Pick<EthSendRequest, "maxFeePerGas" | "maxPriorityFeePerGas"> {
+  const max = parseGweiToWei(typedGwei);
+  if (!max) {
+    throw new FormProblem("Enter a custom max fee in gwei (e.g. 2.5).", "feeCustomRate");
+  }
+  const usualTip = BigInt(state.feeTiers?.normal.maxPriorityFeePerGas ?? 0) || WEI_PER_GWEI;
+  const tip = usualTip < max ? usualTip : max;
+  return { maxFeePerGas: String(max), maxPriorityFeePerGas: String(tip) };
+}
+
+function getTransferGas(): bigint {
+  return BigInt(state.feeTiers?.gasLimitEthTransfer ?? ETH_TRANSFER_GAS);
+}
+
+function feeUsdEstimate(feeWei: bigint | null): string {
+  const price = getEthPriceUsd();
+  if (!price || !feeWei) return "";
+  const usd = atomicToUsd(feeWei, ETH_DECIMALS, price);
+  return usd < 0.005 ? "< $0.01" : `≈ ${USD_FMT(usd)}`;
+}

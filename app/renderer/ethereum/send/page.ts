@@ -1,0 +1,52 @@
+// What the Ethereum page adds to the steps of a payment.
+import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import { createPlannedSend, type PlannedSendPage } from "../../lib/send/planned-send.js";
+import { getEthPriceUsd } from "../prices.js";
+import { renderWallet } from "../session/render-wallet.js";
+import { session, state } from "../state.js";
+import { txNotes } from "../tx-notes.js";
+import { onViewShown } from "../views.js";
+import { paintConfirmation } from "./confirmation.js";
+import {
+  planPayment,
+  readTypedPayment,
+  type PlannedPayment,
+  type TypedPayment,
+} from "./payment.js";
+import { describeSendResult } from "./result-text.js";
+import { confirmUnusualFee } from "./unusual-fee.js";
+
+type Sent = EthSendResult & { txId: string };
+type SendForm = Pick<
+  PlannedSendPage<TypedPayment, PlannedPayment, Sent>,
+  "resetForm" | "repaint" | "offerContact"
+>;
+
+export function createSendPage(form: SendForm) {
+  return createPlannedSend<TypedPayment, PlannedPayment, Sent>({
+    ...form,
+    network: "Ethereum",
+    state,
+    session,
+    onViewShown,
+    txNotes,
+    readForm: readTypedPayment,
+    plan: planPayment,
+    paintConfirmation,
+    confirmFee: (plan) => confirmUnusualFee(plan, getEthPriceUsd()),
+    async send({ planId, feeReasons }) {
+      const acknowledgement = feeReasons.length ? { feeAcknowledged: true } : {};
+      const result = await eth.send({ planId, ...acknowledgement });
+      return { ...result, txId: result.hash };
+    },
+    describeResult: (result) => describeSendResult(result),
+    getStanding: () => "pending",
+    refreshWallet: () => void renderWallet(),
+    forget() {
+      state.sendAsset = null;
+      state.sendAmountMode = "ETH";
+      state.sendSweep = false;
+      state.feeTier = "normal";
+    },
+  });
+}

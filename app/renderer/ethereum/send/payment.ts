@@ -1,0 +1,86 @@
+// The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
+// shows is that plan.
+import type { EthSendPreview, TokenBalance } from "../../../bridge/records/ethereum.js";
+import { FormProblem } from "../../lib/send/form-problem.js";
+import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
+import { $ } from "../../lib/ui/dom.js";
+import { state } from "../state.js";
+import { describeAsset, loadAssetPrice } from "./asset.js";
+import { readCustomFee, toCustomFees } from "./fees.js";
+
+/** As it stands in the form. Nothing is checked yet. */
+export interface TypedPayment {
+  /** An address or an ENS name. */
+  recipient: string;
+  /** Null for ether. */
+  token: TokenBalance | null;
+  amount: TypedAmount;
+  isSweep: boolean;
+  tier: typeof state.feeTier;
+  /** In gwei. */
+  customFee: string;
+  note: string;
+}
+
+export interface PlannedPayment extends EthSendPreview {
+  toAddress: string;
+  /** That the address was found by, or "". */
+  ensName: string;
+  /** The token as the wallet knows it. Null for ether. */
+  asset: TokenBalance | null;
+  /** For the user only. */
+  note: string;
+}
+
+const UNRESOLVED_TEXT = "Could not resolve that ENS name.";
+
+const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
+
+export function readTypedPayment(): TypedPayment {
+  return {
+    recipient: readText("sendAddress"),
+    token: state.sendAsset,
+    amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
+    isSweep: state.sendSweep,
+    tier: state.feeTier,
+    customFee: readCustomFee(),
+    note: readText("sendNote"),
+  };
+}
+
+/** Fails with a `FormProblem`, or with why the engine can't make this payment. */
+export async function planPayment(payment: TypedPayment): Promise<PlannedPayment> {
+  const { recipient, token, amount, isSweep, tier, customFee, note } = payment;
+  const { toAddress, ensName } = await findRecipient(recipient);
+  if (amount.usdMode) await loadAssetPrice(token);
+  const plan = await eth.prepareSend({
+    toAddress,
+    ...(token && { tokenAddress: token.address }),
+    ...(isSweep
+      ? { sweep: true }
+      : { amountAtomic: String(toPayable(amount, describeAsset(token))) }),
+    ...(tier === "custom" ? toCustomFees(customFee) : { tier }),
+  });
+  return { ...plan, toAddress: plan.to, ensName, asset: token, note };
+}
+
+/** A name is looked up for each payment: its owner may have pointed it elsewhere since the last time. */
+async function findRecipient(text: string): Promise<{ toAddress: string; ensName: string }> {
+  const refuse = (message: string) => new FormProblem(message, "sendAddress");
+  if (!text) throw refuse("Enter an Ethereum address or ENS name.");
+  const check = await eth
+    .validateAddress(text)
+    .catch(() => ({ ok: false as const, reason: "Could not validate the address.", ens: false }));
+  if (check.ok) return { toAddress: check.address, ensName: "" };
+  if (!check.ens) throw refuse(check.reason || "Invalid Ethereum address");
+  try {
+    const { name, address } = await eth.resolveEns(text);
+    return { toAddress: address, ensName: name };
+  } catch (error) {
+    throw refuse(describeEnsFailure(error));
+  }
+}
+
+export function describeEnsFailure(error: unknown): string {
+  return (error as Error | undefined)?.message || UNRESOLVED_TEXT;
+}

@@ -1,0 +1,45 @@
+// The words for what became of a payment. One that has a hash was signed and handed out: it is never called
+// failed, and nobody is asked to send it again.
+import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { SendResultWords } from "../../lib/send/planned-send.js";
+
+const SENT_HOLD_MS = 1400;
+const UNCONFIRMED_HOLD_MS = 12_000;
+const MINUTE_MS = 60_000;
+
+export function describeSendResult(result: EthSendResult, now = Date.now()): SendResultWords {
+  const { hash, broadcastUnconfirmed, resendUntil } = result;
+  if (!broadcastUnconfirmed) {
+    return {
+      state: "sent",
+      title: "Transaction sent",
+      detail:
+        "It appears in your history right away. Confirmation usually lands within a minute at the chosen priority.",
+      log: `Sent. Tx: ${hash}`,
+      keepLog: false,
+      holdMs: SENT_HOLD_MS,
+    };
+  }
+  const refusal = result.refusal?.trim();
+  const span = minutesUntil(resendUntil, now);
+  const title = refusal ? "The network has not accepted this payment" : "Payment not confirmed yet";
+  const detail = refusal
+    ? `An Ethereum node refused it (${refusal}). The wallet is still checking whether another endpoint received it. Do not send it again until History shows the result.`
+    : `No Ethereum endpoint has confirmed receiving this payment yet. The wallet keeps sending it${span && ` for up to ${span}`} while it is open and unlocked. It shows as Pending in your history. Do not send it again.`;
+  return {
+    state: "unconfirmed",
+    title,
+    detail,
+    log: `${title}. ${detail} Tx: ${hash}`,
+    keepLog: true,
+    holdMs: UNCONFIRMED_HOLD_MS,
+  };
+}
+
+/** "30 minutes", at least one; "" for no time. */
+export function minutesUntil(until: number | undefined, now = Date.now()): string {
+  const left = (until ?? NaN) - now;
+  if (!Number.isFinite(left)) return "";
+  const minutes = Math.max(Math.ceil(left / MINUTE_MS), 1);
+  return minutes === 1 ? "1 minute" : `${minutes} minutes`;
+}

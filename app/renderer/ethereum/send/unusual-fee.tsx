@@ -1,0 +1,52 @@
+// The question about an unusual fee of an Ethereum payment.
+import type { EthSendPreview, FeeReasonView } from "../../../bridge/records/ethereum.js";
+import { USD_FMT } from "../../lib/amounts/currency.js";
+import { askAboutFee } from "../../lib/send/fee-question.js";
+import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
+import { ETH_DECIMALS, formatEth } from "../amounts.js";
+
+const WEI_PER_GWEI = 10n ** 9n;
+
+/** Answers true at once for an ordinary fee. */
+export async function confirmUnusualFee(
+  { feeReasons, maxCostWei }: Pick<EthSendPreview, "feeReasons" | "maxCostWei">,
+  priceUsd: number | null,
+): Promise<boolean> {
+  if (!feeReasons.length) return true;
+  const fee = `${formatEth(maxCostWei)} ETH${usdText(maxCostWei, priceUsd)}`;
+  return askAboutFee({
+    title: "Unusually high network fee",
+    children: <p>{`This transaction can cost up to ${fee} in network fees.`}</p>,
+    reasons: feeReasons.map(describeReason),
+    note: "If you did not expect this, cancel and try again later.",
+    confirmLabel: "Send anyway",
+  });
+}
+
+function describeReason(reason: FeeReasonView): string {
+  switch (reason.code) {
+    case "fee-total-high":
+      return `That is above ${formatEth(reason.limitWei)} ETH.`;
+    case "fee-per-gas-high":
+      return `The fee rate is up to ${gweiText(reason.maxFeePerGas)} gwei per gas, above ${gweiText(reason.limitWei)} gwei.`;
+    case "fee-share-high":
+      return `That is more than ${reason.limitPercent}% of the ${formatEth(reason.amountWei)} ETH you are sending.`;
+    default:
+      return "The wallet flagged this fee as unusual.";
+  }
+}
+
+function usdText(wei: string, priceUsd: number | null): string {
+  if (!priceUsd) return "";
+  const usd = atomicToUsd(BigInt(wei), ETH_DECIMALS, priceUsd);
+  return usd < 0.01 ? " (< $0.01)" : ` (≈ ${USD_FMT(usd)})`;
+}
+
+/** Cut and not rounded, to hundredths where they matter: "40,002", "2.5". */
+export function gweiText(wei: string): string {
+  const amount = BigInt(wei);
+  const whole = amount / WEI_PER_GWEI;
+  const hundredths = (amount % WEI_PER_GWEI) / (WEI_PER_GWEI / 100n);
+  const fraction = String(hundredths).padStart(2, "0").replace(/0+$/, "");
+  return groupThousands(String(whole)) + (whole < 10n && fraction ? `.${fraction}` : "");
+}

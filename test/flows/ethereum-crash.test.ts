@@ -1,0 +1,57 @@
+import assert from "node:assert/strict";
+import { mkdtempSync, rmSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import { startEthereum } from "../../peers/ethereum/index.js";
+import { startEthereumApplication } from "../support/ethereum-application.js";
+import { pay } from "../support/send-form.js";
+import { unlock, waitForText } from "../support/zano-application.js";
+
+const PASSWORD = "correct horse";
+const ETHER = 10n ** 18n;
+/** Nobody's here. */
+const SHOP = `0x${"5a".repeat(20)}`;
+
+test("a payment whose reply got lost before a crash is found again, and not repeated", async (t) => {
+  const ends: (() => unknown)[] = [];
+  // The last one first: all applications work in the one folder.
+  t.after(async () => {
+    for (const end of ends.reverse()) await end();
+  });
+  const after = (end: () => unknown) => void ends.push(end);
+  const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+  after(() => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 50 }));
+  const ethereum = await startEthereum();
+  after(() => ethereum.stop());
+  const wallet = ethereum.createWallet(path.join(dataFolder, "savings.ethw"), PASSWORD);
+  await ethereum.fund(wallet.address, ETHER);
+  await ethereum.mine();
+  async function start() {
+    const settings = { ...ethereum.settings.ethereum, lastWalletPath: wallet.file };
+    const config = { spendConfirm: false, ethereum: settings };
+    const application = await startEthereumApplication({ after }, { ethereum, config, dataFolder });
+    await unlock(application.page, PASSWORD);
+    return application;
+  }
+
+  const first = await start();
+  await waitForText(first.page, "#sidebarBalanceAmount", "1");
+  await first.page.click("#btnOpenSend");
+  const [{ behaviour, received }] = ethereum.endpoints as [(typeof ethereum.endpoints)[0]];
+  behaviour.broadcast = { takes: true, then: "hangs" };
+  await pay(first.page, SHOP, "0.25");
+  while (received.length === 0) await delay(5);
+  await first.crash();
+  behaviour.broadcast = undefined;
+
+  const { page } = await start();
+  await waitForText(page, "#historyList", "Sent ETH");
+  await ethereum.mine();
+  await waitForText(page, "#historyList", "1/12 conf");
+  // Sent again or not, they are the same bytes, which pay once.
+  assert.equal(new Set(received.map(({ hash }) => hash)).size, 1);
+  assert.equal(await ethereum.balanceOf(SHOP), ETHER / 4n);
+  assert.equal(Number(await ethereum.rpc("eth_getTransactionCount", wallet.address, "latest")), 1);
+});

@@ -1,0 +1,71 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { startEthereum } from "../../peers/ethereum/index.js";
+import { startEthereumApplication } from "../support/ethereum-application.js";
+import { waitForText } from "../support/zano-application.js";
+
+const PASSWORD = "correct horse";
+const ETHER = 10n ** 18n;
+/** Published with the addresses that it leads to. */
+const KNOWN_PHRASE = `${"abandon ".repeat(11)}about`;
+const KNOWN_ADDRESSES = [
+  "0x9858EfFD232B4033E47d90003D41EC34EcaEda94",
+  "0x6Fac4D18c912343BF86fa7049364Dd4E424Ab9C0",
+];
+
+const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
+
+async function fill(page: Page, fields: Record<string, string>): Promise<void> {
+  for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
+}
+
+test("a new Ethereum wallet receives ether and a token, and is there again after a lock", async (t) => {
+  const { page, network } = await startEthereumApplication(t);
+  await view(page, "welcome");
+  await page.click("#btnWelcomeCreate");
+  await fill(page, { createName: "savings", createPassword: PASSWORD, createPassword2: PASSWORD });
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#seedKeysDialog[open]");
+  const address = await page.$eval("#skAddress", (line) => line.textContent);
+  await page.keyboard.press("Escape");
+
+  await network.fund(address, 2n * ETHER);
+  await network.fund(address, 75n * 10n ** 6n, network.tokens.USDC.address);
+  await network.mine();
+  await waitForText(page, "#sidebarBalanceAmount", "2");
+  await waitForText(page, "#accountView", "75 USDC");
+  await waitForText(page, "#historyList", "Received USDC");
+  await waitForText(page, "#historyList", "Received ETH");
+
+  await page.click("#navLock");
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#sidebarBalanceAmount", "2");
+  await waitForText(page, "#historyList", "Received USDC");
+});
+
+test("a restored phrase leads to its published addresses, and its second account is found", async (t) => {
+  const ethereum = await startEthereum();
+  t.after(() => ethereum.stop());
+  await ethereum.fund(KNOWN_ADDRESSES[1]!, ETHER);
+  await ethereum.mine();
+  const { page } = await startEthereumApplication(t, { ethereum });
+  await view(page, "welcome");
+  await page.click("#btnWelcomeRestore");
+  await fill(page, {
+    restoreSeed: KNOWN_PHRASE.toUpperCase(),
+    restorePassword: PASSWORD,
+    restorePassword2: PASSWORD,
+  });
+  await page.click("#btnRestoreConfirm");
+  await view(page, "account");
+  await page.click("#navAccounts");
+  await waitForText(page, "#accountsListEth", "Account 2");
+  const { accounts } = await page.evaluate(() => eth.accounts());
+  assert.deepEqual(
+    accounts.map(({ address }) => address),
+    KNOWN_ADDRESSES,
+  );
+});

@@ -1,0 +1,184 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { assembleHistory } from "../../../../app/main/ethereum/history/assemble.js";
+import type { PendingTx } from "../../../../app/main/ethereum/model.js";
+import {
+  ethTx,
+  type Feed,
+  hashOf,
+  OTHER,
+  OWN,
+  startHistoryProxy,
+  TOKEN,
+  tokenTx,
+} from "../../../support/history-proxy.js";
+
+type Assembly = Parameters<typeof assembleHistory>[0];
+
+const assembly: Omit<Assembly, "baseUrl"> = {
+  address: OWN,
+  chainId: 1,
+  tipBlock: 110,
+  readRecords: () => [],
+  trackedContracts: null,
+  lastGood: null,
+  scanTransfers: () => Promise.resolve([]),
+};
+
+const record = (digit: number, fields: Partial<PendingTx> = {}): PendingTx => ({
+  hash: hashOf(digit),
+  nonce: digit,
+  from: OWN,
+  to: OTHER,
+  kind: "eth",
+  amountAtomic: "5",
+  symbol: "ETH",
+  decimals: 18,
+  maxCostWei: "9",
+  createdAt: 1_700_000_500_900,
+  rawTransaction: "0x02",
+  ...fields,
+});
+
+test("a row that can't be read is left out, and the others stay", async (t) => {
+  const bad: unknown[] = [
+    null,
+    "text",
+    {},
+    ethTx(1, { value: "1.5" }),
+    ethTx(1, { value: null }),
+    ethTx(1, { hash: "0x1" }),
+    ethTx(1, { from: "0xBAD" }),
+    ethTx(1, { blockNumber: "" }),
+  ];
+  const ethTxs = [...bad, ethTx(2, { confirmations: "", to: "", gasUsed: "many" })] as object[];
+  const tokenTxs = [tokenTx(3, { contractAddress: "?" }), tokenTx(4, { tokenDecimal: "99" })];
+  const { baseUrl } = await startHistoryProxy(t, { ethTxs, tokenTxs });
+  const { rows, feeds } = await assembleHistory({ ...assembly, baseUrl });
+  assert.ok(feeds);
+  assert.deepEqual(rows, [
+    {
+      hash: hashOf(4),
+      kind: "token",
+      direction: "out",
+      amountAtomic: "70",
+      symbol: "DAI",
+      decimals: 18,
+      contractAddress: TOKEN.toLowerCase(),
+      from: OWN.toLowerCase(),
+      to: OTHER,
+      nonce: 4,
+      timestamp: 1_700_000_004,
+      blockNumber: 104,
+      confirmations: 7,
+      feeWei: "210000",
+      status: "confirmed",
+    },
+    {
+      hash: hashOf(2),
+      kind: "eth",
+      direction: "out",
+      amountAtomic: "5",
+      symbol: "ETH",
+      decimals: 18,
+      from: OWN.toLowerCase(),
+      to: "",
+      nonce: 2,
+      timestamp: 1_700_000_002,
+      blockNumber: 102,
+      confirmations: 9,
+      feeWei: null,
+      status: "confirmed",
+    },
+  ]);
+});
+
+test("each transaction shows once, newest first", async (t) => {
+  const { baseUrl, asked } = await startHistoryProxy(t, {
+    ethTxs: [
+      ethTx(1, { value: "0", isError: "1" }),
+      ethTx(2, { value: "0" }),
+      ethTx(3, { from: OTHER, to: OWN }),
+      ethTx(4, { to: OWN }),
+    ],
+    tokenTxs: [
+      tokenTx(1, { gasUsed: "", nonce: "" }),
+      tokenTx(2, { contractAddress: OTHER }),
+      tokenTx(5, { from: OTHER, to: OWN }),
+    ],
+  });
+  const history = await assembleHistory({
+    ...assembly,
+    baseUrl: `${baseUrl}/`,
+    trackedContracts: new Set([TOKEN.toLowerCase()]),
+    readRecords: () => [
+      // The nonce went to another transaction of the account.
+      record(7, { nonce: 2 }),
+      record(8, { createdAt: 1_700_000_600_000 }),
+      record(3, { nonce: 3 }),
+      record(9, { nonce: 3, status: "unsent" }),
+      record(6, { status: "confirmed", blockNumber: 106, feeWei: "3" }),
+    ],
+  });
+  const seen = history.rows.map((row) => {
+    const { hash, kind, direction, status, confirmations, feeWei = "-" } = row;
+    return [hash.at(-1), kind, direction, status, confirmations, feeWei].join(" ");
+  });
+  assert.deepEqual(seen, [
+    "8 eth out pending 0 -",
+    "7 eth out replaced 0 -",
+    "9 eth out unsent 0 -",
+    "6 eth out confirmed 5 3",
+    "5 token in confirmed 6 -",
+    "4 eth self confirmed 7 210000",
+    "3 eth in confirmed 8 -",
+    "2 eth out confirmed 9 210000",
+    "1 token out failed 10 210000",
+  ]);
+  assert.equal(history.rows.at(-1)?.nonce, 1);
+  assert.ok(!JSON.stringify(history.rows).includes("rawTransaction"));
+  assert.deepEqual([...history.indexerHashes].map((hash) => hash.at(-1)).sort(), [..."12345"]);
+  const query = `?address=${OWN}&chainid=1`;
+  assert.deepEqual(asked.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
+});
+
+test("a proxy that is away is told from one that knows no transactions", async (t) => {
+  const none = { status: "0", message: "No transactions found", result: [] };
+  const answers: [Feed, Feed, object][] = [
+    [none, none, {}],
+    [404, none, { reason: "history-disabled" }],
+    [none, 429, { reason: "rate-limited", rateLimited: true }],
+    [502, 429, { reason: "proxy answered HTTP 502", rateLimited: true }],
+    ["<html>Log in</html>", none, { reason: "malformed proxy response" }],
+    [{ status: "0", message: "NOTOK", result: "Invalid key" }, none, { reason: "NOTOK" }],
+    [{ status: "0", result: "Invalid key" }, none, { reason: "Invalid key" }],
+    ["null", none, { reason: "indexer error" }],
+  ];
+  const { baseUrl, feeds } = await startHistoryProxy(t, { ethTxs: none, tokenTxs: none });
+  for (const [ethTxs, tokenTxs, expected] of answers) {
+    Object.assign(feeds, { ethTxs, tokenTxs });
+    const { reason, rateLimited, feeds: fetched } = await assembleHistory({ ...assembly, baseUrl });
+    const told = { ...(reason && { reason }), ...(rateLimited && { rateLimited }) };
+    assert.deepEqual(told, expected);
+    assert.equal(fetched === null, Boolean(reason));
+  }
+  const away = await assembleHistory({ ...assembly, baseUrl: "http://proxy.invalid" });
+  assert.ok(away.reason && away.feeds === null);
+});
+
+test("the last good answer stands in for the proxy, or else the chain itself", async (t) => {
+  const { baseUrl, feeds } = await startHistoryProxy(t, { ethTxs: [ethTx(1)], tokenTxs: 503 });
+  const scanned = { ...tokenTx(5), kind: "token", amountAtomic: "1", blockNumber: 105 } as never;
+  const scanTransfers = () => Promise.resolve([scanned]);
+  const read = async (lastGood: Assembly["lastGood"]) => {
+    const request = { ...assembly, baseUrl, scanTransfers, lastGood };
+    const { rows, degraded, fromCache } = await assembleHistory(request);
+    return { hashes: rows.map(({ hash }) => hash.at(-1)).join(""), degraded, fromCache };
+  };
+  const degraded = { degraded: true, fromCache: undefined };
+  assert.deepEqual(await read(null), { hashes: "51", ...degraded });
+  const cached = { hashes: "2", degraded: undefined, fromCache: true };
+  assert.deepEqual(await read({ ethTxs: [ethTx(2)], tokenTxs: [] }), cached);
+  Object.assign(feeds, { ethTxs: 503, tokenTxs: [tokenTx(5)] });
+  assert.deepEqual(await read(null), { hashes: "5", degraded: undefined, fromCache: undefined });
+});

@@ -1,0 +1,8 @@
+// What the tests of the Send view load into their page as one bundle, so that it shares one state.
+export { initBalances } from "../../../app/renderer/ethereum/balances/balances.js";
+export { initHistory } from "../../../app/renderer/ethereum/history/rows.js";
+export { initSend } from "../../../app/renderer/ethereum/send/send-screen.js";
+export { initWalletDisplay } from "../../../app/renderer/ethereum/session/render-wallet.js";
+export { setSessionPassword, state } from "../../../app/renderer/ethereum/state.js";
+export { switchView } from "../../../app/renderer/ethereum/views.js";
+export { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";

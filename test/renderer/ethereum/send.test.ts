@@ -1,0 +1,402 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type {
+  EthSendPreview,
+  EthSendResult,
+  TokenBalance,
+} from "../../../app/bridge/records/ethereum.js";
+import { openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import type * as modules from "./send-modules.js";
+
+declare const ether: typeof modules;
+
+const FRIEND = "0x70997970C51812dc3A010C7d01b50e0d17dc79C8";
+const HASH = `0x${"ab".repeat(32)}`;
+const GWEI = 10n ** 9n;
+
+const usdc: TokenBalance = {
+  address: "0xA0b86991c6218b36c1d19D4a2e9Eb0cE3606eB48",
+  symbol: "USDC",
+  name: "USD Coin",
+  decimals: 6,
+  icon: "usdc.svg",
+  balanceAtomic: "2450500000",
+};
+const fees = (gwei: bigint) => ({
+  maxFeePerGas: String(gwei * GWEI),
+  maxPriorityFeePerGas: String(2n * GWEI),
+});
+const plan: EthSendPreview = {
+  planId: "plan-1",
+  type: "eth",
+  to: FRIEND,
+  amountAtomic: "1000000000000000",
+  symbol: "ETH",
+  decimals: 18,
+  gasLimit: "21000",
+  ...fees(20n),
+  maxCostWei: "420000000000000",
+  nonce: 3,
+  sweep: false,
+  feeReasons: [],
+};
+const tokenPlan: EthSendPreview = {
+  ...plan,
+  type: "token",
+  amountAtomic: "100000000",
+  symbol: "USDC",
+  decimals: 6,
+  token: usdc,
+  gasLimit: "65000",
+  maxCostWei: "1300000000000000",
+};
+const result: EthSendResult = { hash: HASH, maxCostWei: plan.maxCostWei, nonce: 3 };
+
+/** The Send view of an unlocked wallet with 1.5 ether and some USDC. No new price can be had. */
+async function openSend(answers: Record<string, unknown> = {}): Promise<Page> {
+  const price = JSON.stringify({ usd: 2000, at: Date.now() - 60_000 });
+  const page = await openEthereumModules("send-modules.ts", "ether", {
+    config: { spendConfirm: false },
+    storage: { zuderud_eviduv_ethereum_price: price },
+    answers: {
+      validateAddress: { ok: true, address: FRIEND, hadChecksum: true },
+      estimateFee: {
+        ok: true,
+        tiers: {
+          baseFeeWei: "8",
+          slow: fees(8n),
+          normal: fees(10n),
+          fast: fees(25n),
+          gasLimitEthTransfer: "21000",
+        },
+      },
+      prepareSend: { ok: true, ...plan },
+      send: { ok: true, ...result },
+      ...answers,
+    },
+  });
+  await page.evaluate(
+    async (walletFile, password, token) => {
+      await ether.loadKeptItems();
+      ether.initWalletDisplay();
+      ether.initBalances();
+      ether.initHistory();
+      ether.initSend();
+      ether.state.currentWalletFile = walletFile;
+      ether.setSessionPassword(password);
+      const balance = { wei: "1500000000000000000", tokens: [token] };
+      engine.push({ status: "running", walletFile, accountIndex: 0, balance } as never);
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+      document.getElementById("btnOpenSend")!.click();
+    },
+    WALLET,
+    PASSWORD,
+    usdc,
+  );
+  return page;
+}
+
+const text = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (element) => (element as HTMLInputElement).value || element.textContent);
+const texts = (page: Page, ids: string[]) => Promise.all(ids.map((id) => text(page, id)));
+const isShown = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (element) => element.checkVisibility());
+const calls = (page: Page, method: string) =>
+  page.evaluate(
+    (name) => engine.calls.filter(([called]) => called === name).map(([, ...values]) => values[0]),
+    method,
+  );
+
+async function fill(page: Page, id: string, value: string): Promise<void> {
+  await page.$eval(`#${id}`, (field) => ((field as HTMLInputElement).value = ""));
+  await page.type(`#${id}`, value);
+}
+
+async function preview(page: Page, amount = "0.001"): Promise<void> {
+  await fill(page, "sendAddress", FRIEND);
+  if (amount) await fill(page, "sendAmount", amount);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+}
+
+async function chooseToken(page: Page): Promise<void> {
+  await page.click("#sendAssetSelect .assetDropdownTrigger");
+  await page.click(`#sendAssetSelect [data-value="${usdc.address}"]`);
+}
+
+const waitForLog = (page: Page, words: RegExp) =>
+  page.waitForFunction(
+    (source) => new RegExp(source).test(document.getElementById("sendLog")!.textContent),
+    {},
+    words.source,
+  );
+
+test("ether: the confirmation shows the engine's plan, which alone is sent", async () => {
+  const page = await openSend();
+  assert.deepEqual(
+    await page.$$eval("[data-tier-rate], [data-tier-usd]", (lines) =>
+      lines.map(({ textContent }) => textContent),
+    ),
+    ["25 gwei", "≈ $1.05", "10 gwei", "≈ $0.42", "8.0 gwei", "≈ $0.34", ""],
+  );
+  await page.type("#sendNote", " Rent ");
+  await preview(page);
+  const ids = ["Amount", "UsdValue", "Address", "Fee", "FeeRate", "Total", "Note"];
+  assert.deepEqual(
+    await texts(
+      page,
+      ids.map((id) => `confirm${id}`),
+    ),
+    [
+      "0.001 ETH",
+      "≈ $2.00",
+      FRIEND,
+      "0.00042 ETH (max · ≈ $0.84)",
+      "21,000 gas × 20 gwei max",
+      "0.00142 ETH",
+      "Rent",
+    ],
+  );
+  assert.equal(await isShown(page, "confirmGasNote"), false);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+  assert.deepEqual(await calls(page, "prepareSend"), [
+    { toAddress: FRIEND, amountAtomic: "1000000000000000", tier: "normal" },
+  ]);
+  assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1" }]);
+  const kept = await page.evaluate(() => engine.calls.find(([name]) => name === "keptWrite"));
+  assert.deepEqual(kept!.slice(1), [
+    "zuderud_eviduv_ethereum_tx_notes",
+    JSON.stringify({ [HASH]: "Rent" }),
+  ]);
+  assert.deepEqual(await texts(page, ["sendAmount", "sendNote", "sendLog"]), ["", "", ""]);
+});
+
+test("a token is sent in its own units, and its fee in ether", async () => {
+  const page = await openSend({ prepareSend: { ok: true, ...tokenPlan } });
+  await chooseToken(page);
+  assert.deepEqual(
+    await texts(page, ["btnSend", "summaryTicker", "sendBalanceMax", "sendGasBalance"]),
+    ["Send USDC", "USDC", "2450.5 USDC", "1.5 ETH"],
+  );
+  // Without a price of the token there are no dollars to type.
+  assert.equal(await page.$eval("#btnSendAmountMode", (pill) => pill.matches(":disabled")), true);
+  await preview(page, "100");
+  assert.deepEqual(await texts(page, ["confirmAmount", "confirmUsdValue", "confirmTotal"]), [
+    "100 USDC",
+    "",
+    "100 USDC + 0.0013 ETH gas",
+  ]);
+  assert.equal(await isShown(page, "confirmGasNote"), true);
+  const [request] = await calls(page, "prepareSend");
+  assert.deepEqual(request, {
+    toAddress: FRIEND,
+    tokenAddress: usdc.address,
+    amountAtomic: "100000000",
+    tier: "normal",
+  });
+});
+
+test("a token that the wallet no longer follows gives way to ether", async () => {
+  const page = await openSend();
+  await chooseToken(page);
+  await page.evaluate(() =>
+    engine.push({ balance: { wei: "1500000000000000000", tokens: [] } }),
+  );
+  assert.equal(await text(page, "btnSend"), "Send ETH");
+  assert.equal(await page.evaluate(() => ether.state.sendAsset), null);
+});
+
+test("Max sends everything until the user types an amount or chooses another asset", async () => {
+  const page = await openSend();
+  const sweep = async () => ((await calls(page, "prepareSend")).at(-1) as { sweep?: true }).sweep;
+  await page.click("#btnSendMax");
+  assert.equal(await text(page, "sendAmount"), "1.5");
+  assert.match(String(await text(page, "sendSweepHint")), /^Sending everything/);
+  await preview(page, "");
+  assert.deepEqual(await calls(page, "prepareSend"), [
+    { toAddress: FRIEND, sweep: true, tier: "normal" },
+  ]);
+  await page.click("#btnConfirmCancel");
+  await page.type("#sendAmount", "1");
+  await preview(page, "");
+  assert.equal(await sweep(), undefined);
+  await page.click("#btnConfirmCancel");
+
+  await page.click("#btnSendMax");
+  await chooseToken(page);
+  assert.equal(await isShown(page, "sendSweepHint"), false);
+  await page.click("#btnSendMax");
+  assert.equal(await text(page, "sendAmount"), "2450.5");
+  assert.match(String(await text(page, "sendSweepHint")), /^Sending your entire USDC balance\./);
+});
+
+test("dollars are converted, and an amount like 1,000 is asked about", async () => {
+  const page = await openSend();
+  await fill(page, "sendAddress", FRIEND);
+  await fill(page, "sendAmount", "1,000");
+  await page.click("#btnSend");
+  await waitForLog(page, /^A comma can mean thousands or decimals\./);
+  assert.equal(await page.evaluate(() => document.activeElement!.id), "sendAmount");
+  await page.click("#btnSendAmountMode");
+  await fill(page, "sendAmount", "100");
+  assert.deepEqual(await texts(page, ["sendAmountEq", "summaryAmount", "summaryUsdEq"]), [
+    "≈ 0.050000 ETH",
+    "0.05",
+    "≈ $100.00",
+  ]);
+  await preview(page, "");
+  const [request] = (await calls(page, "prepareSend")) as { amountAtomic: string }[];
+  assert.equal(request!.amountAtomic, "50000000000000000");
+});
+
+test("a custom fee caps the tip", async () => {
+  const page = await openSend();
+  const send = async (gwei: string) => {
+    await fill(page, "feeCustomRate", gwei);
+    await preview(page);
+    await page.click("#btnConfirmCancel");
+    const { maxFeePerGas, maxPriorityFeePerGas } = (await calls(page, "prepareSend")).at(
+      -1,
+    ) as typeof plan;
+    return [maxFeePerGas, maxPriorityFeePerGas];
+  };
+  assert.deepEqual(await send("1.5"), ["1500000000", "1500000000"]);
+  assert.deepEqual(await send("30"), ["30000000000", "2000000000"]);
+  await page.evaluate(() => (ether.state.feeTiers = null));
+  assert.deepEqual(await send("30"), ["30000000000", "1000000000"]);
+  await fill(page, "feeCustomRate", "abc");
+  await page.click("#btnSend");
+  await waitForLog(page, /^Enter a custom max fee in gwei \(e\.g\. 2\.5\)\.$/);
+});
+
+test("an ENS name is looked up while it is typed, and again for the payment", async () => {
+  const page = await openSend({
+    validateAddress: { ok: false, reason: "A name", ens: true },
+    resolveEns: { ok: true, name: "payee.eth", address: FRIEND },
+  });
+  await page.type("#sendAddress", "payee.eth");
+  assert.equal(await text(page, "sendEnsHint"), "Resolving ENS name…");
+  await page.waitForFunction(
+    (found) => document.getElementById("sendEnsHint")!.textContent === found,
+    {},
+    `payee.eth → ${FRIEND}`,
+  );
+  await page.type("#sendAmount", "0.001");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+  assert.equal((await calls(page, "resolveEns")).length, 2);
+  assert.equal(await text(page, "confirmEnsLine"), "Resolved from ENS name payee.eth just now.");
+  await page.click("#btnConfirmCancel");
+
+  // An answer that comes after the name has gone says nothing.
+  await page.evaluate(() => (engine.held = ["resolveEns"]));
+  await page.type("#sendAddress", " ");
+  await page.waitForFunction(
+    () => engine.calls.filter(([name]) => name === "resolveEns").length === 3,
+  );
+  await page.evaluate(async () => {
+    ether.setSessionPassword(null);
+    engine.answer("resolveEns");
+    await new Promise((done) => setTimeout(done));
+  });
+  assert.deepEqual(await texts(page, ["sendAddress", "sendEnsHint"]), ["", ""]);
+});
+
+test("a change of account empties the form, and its plan comes too late", async () => {
+  const page = await openSend();
+  await chooseToken(page);
+  await page.evaluate(() => (engine.held = ["prepareSend"]));
+  await page.type("#sendAddress", FRIEND);
+  await page.type("#sendAmount", "0.1");
+  await page.click("#btnSend");
+  await page.waitForFunction(() => engine.calls.some(([name]) => name === "prepareSend"));
+  assert.equal(await page.$eval("#sendView", (view) => (view as HTMLElement).inert), true);
+  await page.evaluate(() => {
+    engine.push({ accountIndex: 1 });
+    engine.answer("prepareSend");
+  });
+  await page.waitForFunction(() => !document.getElementById("sendView")!.inert);
+  assert.equal(await page.$("#sendConfirmDialog[open]"), null);
+  assert.deepEqual(await texts(page, ["sendAddress", "sendAmount", "sendLog", "btnSend"]), [
+    "",
+    "",
+    "",
+    "Send ETH",
+  ]);
+});
+
+test("an unusual fee is asked about, and only a clear yes lets the payment go", async () => {
+  const feeReasons = [
+    { code: "fee-total-high", feeWei: "1", limitWei: "50000000000000000" },
+    { code: "fee-per-gas-high", maxFeePerGas: "2500000000", limitWei: "2000000000" },
+    { code: "fee-share-high", feeWei: "1", amountWei: plan.amountAtomic, limitPercent: 10 },
+    { code: "another" },
+  ];
+  const page = await openSend({ prepareSend: { ok: true, ...plan, feeReasons } });
+  for (const key of ["Enter", "Escape"] as const) {
+    await preview(page);
+    await page.click("#btnConfirmSend");
+    await page.waitForSelector("#feeConfirmDialog[open]");
+    await page.keyboard.press(key);
+    await page.waitForSelector("#feeConfirmDialog:not([open])");
+  }
+  assert.deepEqual(await calls(page, "send"), []);
+  // What was typed is still there.
+  assert.equal(await text(page, "sendAmount"), "0.001");
+
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#feeConfirmDialog[open]");
+  assert.deepEqual(
+    await page.$$eval("#feeConfirmDialog :is(h2, p)", (lines) =>
+      lines.map(({ textContent }) => textContent),
+    ),
+    [
+      "Unusually high network fee",
+      "This transaction can cost up to 0.00042 ETH (≈ $0.84) in network fees.",
+      "That is above 0.05 ETH.",
+      "The fee rate is up to 2.5 gwei per gas, above 2 gwei.",
+      "That is more than 10% of the 0.001 ETH you are sending.",
+      "The wallet flagged this fee as unusual.",
+      "If you did not expect this, cancel and try again later.",
+    ],
+  );
+  await page.click("#feeConfirmDialog .danger");
+  await page.waitForSelector("#sendStatusDialog[open]");
+  assert.deepEqual(await calls(page, "send"), [{ planId: "plan-1", feeAcknowledged: true }]);
+});
+
+test("the warning of an unconfirmed payment stays until the history shows what became of it", async () => {
+  const unconfirmed = { ...result, broadcastUnconfirmed: true, resendUntil: Date.now() + 60_000 };
+  const page = await openSend({ send: { ok: true, ...unconfirmed } });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=unconfirmed]");
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("#saveRecipientDialog[open]");
+  await page.keyboard.press("Escape");
+  await page.type("#sendAmount", "1");
+  assert.match(String(await text(page, "sendLog")), /^Payment not confirmed yet\. .+ Tx: 0xabab/);
+
+  const row = { hash: HASH, kind: "eth", direction: "out", amountAtomic: "1", symbol: "ETH" };
+  const rows = [{ ...row, decimals: 18, from: "", to: FRIEND, status: "confirmed" }];
+  await page.evaluate((given) => {
+    engine.answers.history = { ok: true, rows: given, accountIndex: 0, unavailable: false };
+    document.getElementById("btnRefresh")!.click();
+  }, rows);
+  await page.waitForFunction(() => !document.getElementById("sendLog")!.textContent);
+});
+
+test("what was refused says so, and what was typed stays", async () => {
+  const page = await openSend({ send: { error: "This preview has expired" } });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await waitForLog(page, /^This preview has expired$/);
+  assert.equal(await page.$("#sendStatusDialog[open]"), null);
+  assert.equal(await text(page, "sendAmount"), "0.001");
+});
