@@ -87,7 +87,11 @@ export function initSend(): void {
     hadEndpoint = hasEndpoint;
   });
   const page = createSendPage({
-    resetForm,
+    resetForm() {
+      getInput("sendAddress").value = "";
+      scheduleEnsHint();
+      resetForm();
+    },
     repaint() {
       scheduleEnsHint();
       paintForm();
