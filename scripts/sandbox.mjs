@@ -103,7 +103,7 @@ async function provideEthereum({ ethereumWalletsDir }) {
       ...ethereum.settings,
       ethereum: { ...ethereum.settings.ethereum, lastWalletPath: alice?.file },
     },
-    env: {},
+    env: ethereum.env,
     notes: [
       `Ethereum endpoints ${ethereum.endpoints.map(({ url }) => url).join(" ")}, a block every ${BLOCK_MS / 1000} s`,
       ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),

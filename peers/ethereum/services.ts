@@ -1,8 +1,12 @@
 // The services around the wallet: the operator's proxy with its history, prices, and pictures of tokens.
 import { once } from "node:events";
-import { createServer, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import { readFileSync } from "node:fs";
+import { createServer, type RequestListener, type ServerResponse } from "node:http";
+import { createServer as createTlsServer } from "node:https";
+import type { AddressInfo, Server } from "node:net";
+import path from "node:path";
 import type { HistoryRow } from "./history.js";
+import { providePriceBrowser } from "./price-browser.js";
 
 export interface ServicesBehaviour {
   /** By path, as "/eth/txs": the status that it refuses with, silence, or another body. */
@@ -12,7 +16,6 @@ export interface ServicesBehaviour {
 interface ServicesOptions {
   history: (kind: "payments" | "transfers", address: string) => Promise<HistoryRow[]>;
   chainId: number;
-  port?: number;
 }
 
 const PICTURE_HOST = "https://pictures.example";
@@ -22,12 +25,13 @@ const PICTURE = Buffer.from(
   "base64",
 );
 
-export async function startServices({ history, chainId, port = 0 }: ServicesOptions) {
+export async function startServices({ history, chainId }: ServicesOptions) {
   /** May be changed at any time. */
   const behaviour: ServicesBehaviour = { answers: {} };
   /** In dollars, by the price source's name for a coin or by a contract's address in lower case. */
   const prices: Record<string, number> = {
-    ethereum: 3000,
+    bitcoin: 60_000,
+    ethereum: 3_000,
     tether: 1,
     "usd-coin": 1,
     dai: 1,
@@ -71,17 +75,21 @@ export async function startServices({ history, chainId, port = 0 }: ServicesOpti
     response.end(JSON.stringify(found ?? {}));
   }
 
-  const server = createServer((request, response) => {
+  const listener: RequestListener = (request, response) => {
     // The node may have been stopped.
     serve(request.url!, response).catch(() => response.destroy());
-  });
-  server.listen(port, "127.0.0.1");
-  await once(server, "listening");
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  };
+  // The same certificate as all other stand-ins have. It guards nothing.
+  const pem = readFileSync(path.join(import.meta.dirname, "../electrum/certificate.pem"));
+  const servers = [createServer(listener), createTlsServer({ key: pem, cert: pem }, listener)];
+  const [port, tlsPort] = (await Promise.all(servers.map(listen))) as [number, number];
+  const url = `http://127.0.0.1:${port}`;
 
   return {
-    /** For `zavarPartnerProxyBase`, and in place of the price source's address. */
+    /** For `zavarPartnerProxyBase`. */
     url,
+    /** By which the application's pages find their prices here. */
+    env: providePriceBrowser(tlsPort, pem),
     behaviour,
     prices,
     /** The paths that were asked for, with their queries. */
@@ -92,9 +100,14 @@ export async function startServices({ history, chainId, port = 0 }: ServicesOpti
       return fetch(url + pathname + search, init);
     }) as typeof fetch,
     async stop(): Promise<void> {
-      const closed = once(server, "close");
-      server.close().closeAllConnections();
-      await closed;
+      for (const server of servers) server.closeAllConnections();
+      await Promise.all(servers.map((server) => once(server.close(), "close")));
     },
   };
+}
+
+async function listen(server: Server): Promise<number> {
+  server.listen(0, "127.0.0.1");
+  await once(server, "listening");
+  return (server.address() as AddressInfo).port;
 }

@@ -35,6 +35,7 @@ export async function loadModules(): Promise<void> {
   // A network's engine registers itself, and its requests lie beside it.
   modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));
   await safeRequire("bitcoin", () => import("../bitcoin/engine/index.js"));
+  await safeRequire("ethereum", () => import("../ethereum/engine/index.js"));
   modules.companionProxy = await safeRequire(
     "companion-proxy",
     () => import("../zano/companion/proxy.js"),
@@ -51,6 +52,7 @@ export async function loadModules(): Promise<void> {
   modules.ipc = await safeRequire("ipc", () => import("../ipc/index.js"));
   await safeRequire("zano requests", () => import("../zano/requests/index.js"));
   await safeRequire("bitcoin requests", () => import("../bitcoin/requests/index.js"));
+  await safeRequire("ethereum requests", () => import("../ethereum/requests/index.js"));
   modules.plugins = await safeRequire("plugins", () => import("../plugins/index.js"));
   modules.updater = await safeRequire("updater", () => import("../updater/updater.js"));
 }

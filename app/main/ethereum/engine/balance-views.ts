@@ -15,7 +15,9 @@ export function rememberBalances(
   const { payload } = session;
   const balances = { ...payload.lastBalances };
   for (const [index, { ethWei, tokens }] of read) {
-    const amounts = [...tokens].map(([address, amount]) => [address, amount?.toString() ?? null]);
+    const amounts = [...tokens].map(
+      ([address, amount]) => [address, amount?.toString() ?? null] as const,
+    );
     const known = balances[index]?.tokens;
     balances[index] = { wei: String(ethWei), tokens: { ...known, ...Object.fromEntries(amounts) } };
   }

@@ -3,8 +3,8 @@
 // that it was given for.
 import type { EthSendResult } from "../../../bridge/records/ethereum.js";
 import { holdActiveAccount } from "./accounts.js";
-import { type ContractCallRequest, signAndSendCall } from "./sign-call.js";
 import { isCurrent, requireSession } from "./session.js";
+import { type ContractCallRequest, signAndSendCall } from "./sign-call.js";
 
 export interface RunSigner {
   /** Every call is signed from it. */

@@ -154,8 +154,8 @@ function addLabel(session: EthereumSession, hash: string, label: string): () => 
   const { payload } = session;
   const before = payload.callLabels;
   const key = hash.toLowerCase();
-  const others = Object.entries(before ?? {}).filter(([other]) => other !== key);
-  const labels = Object.fromEntries([...others, [key, label]].slice(-MAX_CALL_LABELS));
+  const others = Object.entries<string>(before ?? {}).filter(([other]) => other !== key);
+  const labels = Object.fromEntries([...others, [key, label] as const].slice(-MAX_CALL_LABELS));
   payload.callLabels = labels;
   return () => {
     if (!isOpen(session) || payload.callLabels !== labels) return;

@@ -47,6 +47,18 @@ export class RpcManager {
     return [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
   }
 
+  /** Takes a newer list. Answers whether it names other endpoints than the present one. */
+  useEndpoints(endpoints: readonly string[]): boolean {
+    const [first] = endpoints;
+    const list = [...new Set(endpoints)];
+    const isOther =
+      list.length !== this.#endpoints.length || list.some((url) => !this.#endpoints.includes(url));
+    if (first === undefined || !isOther) return false;
+    this.#endpoints = list;
+    if (!list.includes(this.#current)) this.#current = first;
+    return true;
+  }
+
   /** Puts the endpoints that answer to the front, fastest first. */
   async probe({ graceMs }: { graceMs?: number } = {}): Promise<ProbeResult[]> {
     const { expectChainId, probeTimeoutMs: timeoutMs, fetchImpl } = this.#options;

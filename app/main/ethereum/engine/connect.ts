@@ -1,0 +1,18 @@
+// Which endpoint the open wallet asks first.
+import { redactEndpoint } from "../rpc/redact-endpoint.js";
+import { scheduleRefresh } from "./refresh.js";
+import { type EthereumSession, getSession, isOpen, updateState } from "./session.js";
+
+/** Never fails: where no endpoint answers, every refresh tries them all again. */
+export async function findEndpoint(session: EthereumSession): Promise<void> {
+  await session.manager.probe();
+  if (!isOpen(session)) return;
+  updateState({ endpoint: redactEndpoint(session.manager.currentEndpoint) });
+  scheduleRefresh(session, 0);
+}
+
+/** The fastest endpoint before a long sleep may be gone after it. */
+export function handleSystemResume(): void {
+  const session = getSession();
+  if (session) void findEndpoint(session);
+}

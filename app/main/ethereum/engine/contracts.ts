@@ -1,0 +1,42 @@
+// What is asked of contracts through the open wallet's endpoints.
+import type { EnsResolution, TokenMetadata } from "../../../bridge/records/ethereum.js";
+import { fetchBalances } from "../balances.js";
+import * as ens from "../ens.js";
+import * as tokens from "../tokens/edit-tokens.js";
+import { fetchTokenMetadata } from "../tokens/token-metadata.js";
+import { requestRefresh } from "./refresh.js";
+import { getSession, isOpen, requireSession } from "./session.js";
+
+export function resolveEns(name: string): Promise<EnsResolution> {
+  return ens.resolveEns(requireSession().manager.request, name);
+}
+
+export function tokenMeta(address: string): Promise<TokenMetadata> {
+  return fetchTokenMetadata(requireSession().manager.request, address);
+}
+
+/** Without an open wallet only a hidden token can be brought back. */
+export async function addToken(address: string): ReturnType<typeof tokens.addToken> {
+  const session = getSession();
+  const wallet = session && { network: session.network, request: session.manager.request };
+  const token = await tokens.addToken(address, wallet);
+  requestRefresh();
+  return token;
+}
+
+/** For whoever is about to sign for it: what the page shows may be older, and leaves hidden tokens out. */
+export async function readTokenBalance({
+  tokenAddress,
+  owner,
+}: {
+  tokenAddress: string;
+  owner: string;
+}): Promise<bigint> {
+  const session = requireSession();
+  const read = { owner, tokenAddresses: [tokenAddress] };
+  const balances = await fetchBalances(session.manager.request, read);
+  if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
+  const balance = balances.tokens.get(tokenAddress.toLowerCase()) ?? null;
+  if (balance === null) throw new Error("The token contract did not answer with a balance");
+  return balance;
+}

@@ -1,0 +1,32 @@
+// The Ethereum wallet as the rest of the main process sees it. Keys, signing and all talk with the endpoints
+// stay behind this door.
+import { type Engine, registerEngine } from "../../wallets/engines.js";
+import { close } from "./close.js";
+import { handleSystemResume } from "./connect.js";
+import { getSession, init } from "./session.js";
+
+export const engine: Engine = {
+  label: "ethereum",
+  init,
+  handleSystemResume,
+  close,
+  isOpen: ({ instance }) => getSession()?.instance === instance,
+};
+
+registerEngine("ethereum", engine);
+
+export { addAccount, getAccounts, renameAccount, setActiveAccount } from "./accounts.js";
+export { close } from "./close.js";
+export { addToken, readTokenBalance, resolveEns, tokenMeta } from "./contracts.js";
+export { estimateFeeTiers, quoteCallFees } from "./fees.js";
+export { givenUpFate } from "./given-up-fate.js";
+export { getHistory } from "./history.js";
+export { acknowledgeNotice } from "./notices.js";
+export { open } from "./open.js";
+export { prepareSend } from "./prepare-send.js";
+export { getReceiveAddress, getSeedForDisplay } from "./reads.js";
+export { refreshBalances, requestRefresh } from "./refresh.js";
+export { runSigner } from "./run-signer.js";
+export { send } from "./send.js";
+export { getEthereumState } from "./session.js";
+export { createWalletFile, restoreWalletFile } from "./wallet-files.js";

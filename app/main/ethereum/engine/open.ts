@@ -1,0 +1,166 @@
+// Opens a wallet: decrypts its file, then keeps it in step with the network until it is closed.
+import { setTimeout as sleep } from "node:timers/promises";
+import type { AccountView, EthereumNetwork } from "../../../bridge/records/ethereum.js";
+import { type FileKey, forgetKey } from "../../wallets/encrypted-file.js";
+import { createHeldPlans } from "../../wallets/held-plans.js";
+import { ensureAccounts } from "../accounts/account-list.js";
+import { walletFromMnemonic } from "../keys.js";
+import type { EthereumWalletPayload } from "../model.js";
+import { chainIdFor } from "../rpc/endpoints.js";
+import { RpcManager } from "../rpc/manager.js";
+import { redactEndpoint } from "../rpc/redact-endpoint.js";
+import { openWalletFile } from "../store.js";
+import { publicAccounts, publicBalance } from "./balance-views.js";
+import { close } from "./close.js";
+import { findEndpoint } from "./connect.js";
+import { runAccountDiscovery } from "./find-accounts.js";
+import { publicNotices } from "./notices.js";
+import { persistPayload } from "./persist-payload.js";
+import { scheduleRefresh } from "./refresh.js";
+import {
+  type EthereumSession,
+  getSession,
+  type HeldPlan,
+  isOpen,
+  POLL_INTERVAL_MS,
+  resetState,
+  setSession,
+  updateState,
+} from "./session.js";
+
+/** The endpoints and tokens are asked for with the network that the wallet file names, whatever the settings say. */
+export interface OpenOptions extends Pick<
+  EthereumSession,
+  "tokensFor" | "spamFilterFor" | "proxyBase" | "authorize"
+> {
+  /** The absolute path. */
+  walletFile: string;
+  password: string;
+  endpointsFor: (network: EthereumNetwork) => readonly string[];
+  /** Looks for newer endpoints, which `endpointsFor` then answers. The wallet opens without waiting for it. */
+  renewEndpoints?: () => Promise<unknown>;
+}
+
+export interface OpenedWallet {
+  ok: true;
+  walletFile: string;
+  network: EthereumNetwork;
+  address: string;
+  accounts: AccountView[];
+  instance: number;
+}
+
+let openings = 0;
+
+/** Waits for no endpoint: the phrase, the addresses and the last balances are in the file. */
+export function open(options: OpenOptions): OpenedWallet {
+  const { session, isOutdated } = unlock(options);
+  // Up to here the wallet that is open has noticed nothing.
+  close();
+  setSession(session);
+  if (isOutdated) persistPayload(session);
+  const { instance, walletFile, network, chainId, address, accountIndex } = session;
+  const accounts = publicAccounts(session);
+  updateState({
+    status: "connecting",
+    walletFile,
+    network,
+    chainId,
+    address,
+    accountIndex,
+    accounts,
+    balance: publicBalance(session),
+    txNotices: publicNotices(session),
+  });
+  void connect(session, options);
+  return { ok: true, walletFile, network, address, accounts, instance };
+}
+
+function unlock(options: OpenOptions): { session: EthereumSession; isOutdated: boolean } {
+  let key: FileKey | undefined;
+  try {
+    const file = openWalletFile(options.walletFile, options.password);
+    key = file.key;
+    const isOutdated = ensureAccounts(file.payload);
+    return { session: createSession(options, file), isOutdated };
+  } catch (error) {
+    if (key) forgetKey(key);
+    if (!getSession()) resetState({ lastError: (error as Error).message });
+    throw error;
+  }
+}
+
+function createSession(
+  options: OpenOptions,
+  { payload, key }: { payload: EthereumWalletPayload; key: FileKey },
+): EthereumSession {
+  const { walletFile, endpointsFor, tokensFor, spamFilterFor, proxyBase, authorize } = options;
+  const { network = "mainnet", mnemonic, passphrase, activeAccountIndex } = payload;
+  const chainId = chainIdFor(network);
+  const endpoints = endpointsFor(network);
+  if (endpoints.length === 0) {
+    throw new Error(`No Ethereum RPC endpoints configured for ${network}`);
+  }
+  payload.pendingTxs ??= [];
+  const unconfirmed = payload.pendingTxs.filter((record) => record.broadcastUnconfirmed);
+  const wallet = walletFromMnemonic(mnemonic, passphrase, activeAccountIndex);
+  const session: EthereumSession = {
+    instance: ++openings,
+    walletFile,
+    fileKey: key,
+    network,
+    chainId,
+    payload,
+    manager: new RpcManager({
+      endpoints,
+      expectChainId: chainId,
+      onEndpointAdopted(url) {
+        if (isOpen(session)) updateState({ endpoint: redactEndpoint(url) });
+      },
+    }),
+    tokensFor,
+    spamFilterFor,
+    proxyBase,
+    authorize,
+    now: Date.now,
+    sleep: (ms) => sleep(ms, undefined, { ref: false }),
+
+    wallet,
+    address: wallet.address,
+    accountIndex: activeAccountIndex,
+    accountHolds: new Set(),
+
+    plans: createHeldPlans<HeldPlan>(),
+    signing: new Set(),
+    broadcasting: new Set(),
+    settling: null,
+    refusalRuns: new Map(),
+    handedAnywhere: new Set(unconfirmed.map(({ hash }) => hash)),
+    givenUpLookedAt: new Map(),
+    missingSince: new Map(),
+
+    feeRestUntil: new Map(),
+    lastGoodHistory: null,
+    scanBlockTimestamps: new Map(),
+
+    refreshBusy: false,
+    refreshAgain: false,
+    refreshTimer: null,
+    pollTimer: null,
+  };
+  return session;
+}
+
+async function connect(
+  session: EthereumSession,
+  { endpointsFor, renewEndpoints }: OpenOptions,
+): Promise<void> {
+  session.pollTimer = setInterval(() => scheduleRefresh(session), POLL_INTERVAL_MS).unref();
+  const renewal = renewEndpoints?.();
+  await findEndpoint(session);
+  void runAccountDiscovery(session);
+
+  await renewal;
+  if (!isOpen(session)) return;
+  if (session.manager.useEndpoints(endpointsFor(session.network))) await findEndpoint(session);
+}

@@ -1,0 +1,22 @@
+// What the page asks without spending or revealing anything.
+import { handle } from "../../handle.js";
+import {
+  estimateFeeTiers,
+  getEthereumState,
+  getHistory,
+  getReceiveAddress,
+  refreshBalances,
+  resolveEns,
+} from "../engine/index.js";
+import { validateAddress } from "../keys.js";
+
+handle("eth:state", () => getEthereumState());
+handle("eth:balances", async () => ({ ok: true, balance: await refreshBalances() }));
+handle("eth:history", async () => ({ ok: true, ...(await getHistory()) }));
+handle("eth:receiveAddress", () => ({ ok: true, ...getReceiveAddress() }));
+handle("eth:validateAddress", ({ address }) => validateAddress(address));
+handle("eth:resolveEns", async ({ name }) => ({
+  ok: true,
+  ...(await resolveEns(String(name ?? ""))),
+}));
+handle("eth:estimateFee", async () => ({ ok: true, tiers: await estimateFeeTiers() }));

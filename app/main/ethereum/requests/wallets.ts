@@ -1,0 +1,78 @@
+// Creates, restores, opens and closes Ethereum wallets.
+import { getConfig } from "../../config/config.js";
+import { handle } from "../../handle.js";
+import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
+import {
+  assertMaySpend,
+  assertPasswordConfirmed,
+  endSession,
+} from "../../wallets/password-records.js";
+import { listWallets } from "../../wallets/wallet-lists.js";
+import {
+  readNewWallet,
+  readWalletToOpen,
+  rememberLastWallet,
+} from "../../wallets/wallet-requests.js";
+import * as walletSession from "../../wallets/wallet-session.js";
+import {
+  close,
+  createWalletFile,
+  getEthereumState,
+  getSeedForDisplay,
+  open,
+  restoreWalletFile,
+} from "../engine/index.js";
+import { ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
+import { refreshEthereumPremiumEndpoints } from "../rpc/premium.js";
+import { ethereumTokensFor } from "../tokens/tracked-tokens.js";
+
+handle("eth:listWallets", () => listWallets("ethereum"));
+
+handle("eth:generate", ({ words, ...request }) => {
+  const made = createWalletFile({
+    ...readNewWallet("ethereum", request),
+    network: getConfig().ethereum.network,
+    words: Number(words) === 24 ? 24 : 12,
+  });
+  rememberLastWallet("ethereum", made.walletFile);
+  return { ok: true, ...made };
+});
+
+handle("eth:restore", ({ mnemonic, ...request }) => {
+  const made = restoreWalletFile({
+    ...readNewWallet("ethereum", request),
+    network: getConfig().ethereum.network,
+    mnemonic: String(mnemonic ?? ""),
+  });
+  rememberLastWallet("ethereum", made.walletFile);
+  return { ok: true, ...made };
+});
+
+handle("eth:open", (request) => {
+  const wanted = readWalletToOpen("ethereum", request);
+  const { walletFile, network, address, instance } = open({
+    ...wanted,
+    endpointsFor: ethereumRpcEndpointsFor,
+    renewEndpoints: refreshEthereumPremiumEndpoints,
+    tokensFor: ethereumTokensFor,
+    spamFilterFor: () => getConfig().ethereum.tokenSpamFilter,
+    proxyBase: getConfig().zavarPartnerProxyBase.trim() || undefined,
+    authorize: () => assertMaySpend("ethereum"),
+  });
+  // The engine has just decrypted the file with this password.
+  const { password } = wanted;
+  walletSession.record({ chain: "ethereum", walletFile, password, instance });
+  rememberLastWallet("ethereum", walletFile);
+  recordKnownWalletAddress({ chain: "ethereum", walletFile, address });
+  return { ok: true, walletFile, network, address, state: getEthereumState() };
+});
+
+handle("eth:close", () => {
+  endSession("ethereum");
+  return close();
+});
+
+handle("eth:showSeed", () => {
+  assertPasswordConfirmed("ethereum");
+  return { ok: true, ...getSeedForDisplay() };
+});

@@ -1,0 +1,25 @@
+// A browser that finds the price source at its stand-in, since pages ask for prices themselves.
+import { createHash, X509Certificate } from "node:crypto";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import os from "node:os";
+import path from "node:path";
+import { COINGECKO_URL } from "../../app/bridge/build-settings.js";
+import { findBrowser } from "../../app/shell/find-browser.js";
+
+/** The environment by which the application starts it. Empty where there is none, or no shell to wrap it. */
+export function providePriceBrowser(port: number, certificate: Buffer): Record<string, string> {
+  const browser = findBrowser();
+  if (!browser || process.platform === "win32") return {};
+  const key = new X509Certificate(certificate).publicKey.export({ type: "spki", format: "der" });
+  const trusted = createHash("sha256").update(key).digest("base64");
+  const switches = [
+    `--host-resolver-rules="MAP ${new URL(COINGECKO_URL).host}:443 127.0.0.1:${port}"`,
+    `--ignore-certificate-errors-spki-list=${trusted}`,
+  ];
+  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-browser-"));
+  // The application may start it once more when it ends.
+  process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
+  const file = path.join(folder, "browser");
+  writeFileSync(file, `#!/bin/sh\nexec "${browser}" ${switches.join(" ")} "$@"\n`, { mode: 0o755 });
+  return { ZUDERUD_EVIDUV_BROWSER: file };
+}
