@@ -82,6 +82,7 @@ function describeWei(wei: bigint | string | null): string {
 
 function AccountRow({ account }: { account: AccountView }) {
   const { index, address, balanceWei } = account;
+  const label = accountDisplayLabel(account);
   const row = useRef<HTMLButtonElement>(null);
   const shortAddress = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
@@ -91,7 +92,9 @@ function AccountRow({ account }: { account: AccountView }) {
     <li class="accountRow" aria-current={index === state.activeAccountIndex}>
       <button ref={row} class="row" type="button" onClick={() => selectAccount(index)}>
         <span class="disc">#{index}</span>
-        <span class="rowText rowTitle">{accountDisplayLabel(account)}</span>
+        <span class="rowText rowTitle" title={label}>
+          {label}
+        </span>
         <span ref={shortAddress} class="accountAddress mono">
           {shortenAddress(address)}
         </span>
