@@ -77,6 +77,7 @@ async function provideBitcoin({ bitcoinWalletsDir }) {
 /** @param {{ ethereumWalletsDir: string }} paths */
 async function provideEthereum({ ethereumWalletsDir }) {
   const { startEthereum } = await import("../peers/ethereum/index.ts");
+  const { providePriceBrowser } = await import("../peers/ethereum/price-browser.ts");
   const ethereum = await startEthereum({ endpoints: 3, blockMs: BLOCK_MS });
   const { USDC, DAI } = ethereum.tokens;
   const ether = 10n ** 18n;
@@ -103,7 +104,7 @@ async function provideEthereum({ ethereumWalletsDir }) {
       ...ethereum.settings,
       ethereum: { ...ethereum.settings.ethereum, lastWalletPath: alice?.file },
     },
-    env: ethereum.env,
+    env: providePriceBrowser(ethereum.services),
     notes: [
       `Ethereum endpoints ${ethereum.endpoints.map(({ url }) => url).join(" ")}, a block every ${BLOCK_MS / 1000} s`,
       ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),

@@ -141,12 +141,11 @@ export async function startEthereum({
     addToken,
     mine,
     send,
-    /** What the application's configuration and its environment need to find all this. */
+    /** What the application's configuration needs to find all this. */
     settings: {
       zavarPartnerProxyBase: services.url,
       ethereum: { network, rpcEndpoints: endpoints.map(({ url }) => url) },
     },
-    env: services.env,
     /**
      * Pays ether, or a token, to an address from outside, unconfirmed until the next block. Answers the
      * payment's hash.

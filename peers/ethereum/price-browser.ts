@@ -1,19 +1,24 @@
 // A browser that finds the price source at its stand-in, since pages ask for prices themselves.
 import { createHash, X509Certificate } from "node:crypto";
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { COINGECKO_URL } from "../../app/bridge/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 
+/** With its key. The same as all other stand-ins have, which guards nothing. */
+export const CERTIFICATE = readFileSync(
+  path.join(import.meta.dirname, "../electrum/certificate.pem"),
+);
+
 /** The environment by which the application starts it. Empty where there is none, or no shell to wrap it. */
-export function providePriceBrowser(port: number, certificate: Buffer): Record<string, string> {
+export function providePriceBrowser({ tlsPort }: { tlsPort: number }): Record<string, string> {
   const browser = findBrowser();
   if (!browser || process.platform === "win32") return {};
-  const key = new X509Certificate(certificate).publicKey.export({ type: "spki", format: "der" });
+  const key = new X509Certificate(CERTIFICATE).publicKey.export({ type: "spki", format: "der" });
   const trusted = createHash("sha256").update(key).digest("base64");
   const switches = [
-    `--host-resolver-rules="MAP ${new URL(COINGECKO_URL).host}:443 127.0.0.1:${port}"`,
+    `--host-resolver-rules="MAP ${new URL(COINGECKO_URL).host}:443 127.0.0.1:${tlsPort}"`,
     `--ignore-certificate-errors-spki-list=${trusted}`,
   ];
   const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-browser-"));

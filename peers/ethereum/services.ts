@@ -1,12 +1,10 @@
 // The services around the wallet: the operator's proxy with its history, prices, and pictures of tokens.
 import { once } from "node:events";
-import { readFileSync } from "node:fs";
 import { createServer, type RequestListener, type ServerResponse } from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
-import path from "node:path";
 import type { HistoryRow } from "./history.js";
-import { providePriceBrowser } from "./price-browser.js";
+import { CERTIFICATE } from "./price-browser.js";
 
 export interface ServicesBehaviour {
   /** By path, as "/eth/txs": the status that it refuses with, silence, or another body. */
@@ -79,17 +77,16 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     // The node may have been stopped.
     serve(request.url!, response).catch(() => response.destroy());
   };
-  // The same certificate as all other stand-ins have. It guards nothing.
-  const pem = readFileSync(path.join(import.meta.dirname, "../electrum/certificate.pem"));
-  const servers = [createServer(listener), createTlsServer({ key: pem, cert: pem }, listener)];
+  const identity = { key: CERTIFICATE, cert: CERTIFICATE };
+  const servers = [createServer(listener), createTlsServer(identity, listener)];
   const [port, tlsPort] = (await Promise.all(servers.map(listen))) as [number, number];
   const url = `http://127.0.0.1:${port}`;
 
   return {
     /** For `zavarPartnerProxyBase`. */
     url,
-    /** By which the application's pages find their prices here. */
-    env: providePriceBrowser(tlsPort, pem),
+    /** Where the browser of `providePriceBrowser` finds the price source. */
+    tlsPort,
     behaviour,
     prices,
     /** The paths that were asked for, with their queries. */

@@ -2,6 +2,7 @@
 import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { startEthereum } from "../../peers/ethereum/index.js";
+import { providePriceBrowser } from "../../peers/ethereum/price-browser.js";
 import { startApplication } from "./application.js";
 
 type EthereumStandIn = Awaited<ReturnType<typeof startEthereum>>;
@@ -18,7 +19,7 @@ export async function startEthereumApplication(
   if (!ethereum) t.after(() => network.stop());
   const application = await startApplication(t, {
     dataFolder,
-    env: network.env,
+    env: providePriceBrowser(network.services),
     config: {
       selectedChain: "ethereum",
       whatsNewSeenVersion: manifest.version,

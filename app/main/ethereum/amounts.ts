@@ -1,7 +1,6 @@
 // Amounts of ether and tokens: read, checked and written exactly. A token says itself how many decimals it has.
 
-export const ETH_DECIMALS = 18;
-export const WEI_PER_ETH = 10n ** 18n;
+const ETH_DECIMALS = 18;
 /** No balance or amount can be larger. */
 export const MAX_UINT256 = 2n ** 256n - 1n;
 
@@ -30,10 +29,6 @@ export function formatUnits(atomic: bigint, decimals = ETH_DECIMALS, { trim = tr
   const decimalPart = digits.slice(digits.length - decimals);
   const fraction = trim ? decimalPart.replace(/0+$/, "") : decimalPart;
   return fraction ? `${whole}.${fraction}` : whole;
-}
-
-export function ethToWei(amount: string): bigint {
-  return parseUnits(amount);
 }
 
 export function weiToEth(wei: bigint, options?: { trim?: boolean }): string {

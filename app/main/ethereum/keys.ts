@@ -14,9 +14,7 @@ import type { AccountKey } from "./model.js";
 /** Where BIP44 puts Ethereum's addresses; the test network uses the same ones. */
 const CHAIN_PATH = "m/44'/60'/0'/0";
 
-export const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
-
-export type MnemonicVerdict = { kind: "bip39" } | { kind: "invalid"; reason: string };
+const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 
 export function derivationPathAt(index = 0): string {
   if (isAccountIndex(index)) return `${CHAIN_PATH}/${index}`;
@@ -28,17 +26,12 @@ export function isAccountIndex(index: number): boolean {
   return Number.isInteger(index) && index >= 0 && index < HARDENED_OFFSET;
 }
 
-export function classifyMnemonic(phrase: string | null | undefined): MnemonicVerdict {
-  const words = normalizeMnemonic(phrase);
-  const reason = findLengthFault(words) ?? findCountFault(words) ?? findWordsFault(words);
-  return reason === null ? { kind: "bip39" } : { kind: "invalid", reason };
-}
-
-/** Answers the normalized phrase. */
+/** Answers the normalized phrase; fails with what is wrong with it. */
 export function assertBip39Mnemonic(phrase: string | null | undefined): string {
-  const verdict = classifyMnemonic(phrase);
-  if (verdict.kind === "invalid") throw new Error(verdict.reason);
-  return normalizeMnemonic(phrase);
+  const words = normalizeMnemonic(phrase);
+  const fault = findLengthFault(words) ?? findCountFault(words) ?? findWordsFault(words);
+  if (fault) throw new Error(fault);
+  return words;
 }
 
 export function walletFromMnemonic(phrase: string, passphrase = "", index = 0): AccountKey {
@@ -46,10 +39,6 @@ export function walletFromMnemonic(phrase: string, passphrase = "", index = 0): 
   const { privateKey, publicKey } = node;
   node.wipePrivateData();
   return { address: addr.fromPublicKey(publicKey!), privateKey: privateKey! };
-}
-
-export function addressFromMnemonic(phrase: string, passphrase = "", index = 0): string {
-  return addressesFromMnemonic(phrase, passphrase, [index])[0]!;
 }
 
 /** Without their private keys, and in a fraction of the time that one by one would take. */

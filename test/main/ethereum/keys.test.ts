@@ -3,13 +3,11 @@ import { test } from "node:test";
 import { addr } from "micro-eth-signer";
 import {
   addressesFromMnemonic,
-  addressFromMnemonic,
   assertBip39Mnemonic,
   checksumAddress,
   derivationPathAt,
   validateAddress,
   walletFromMnemonic,
-  ZERO_ADDRESS,
 } from "../../../app/main/ethereum/keys.js";
 
 const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
@@ -25,7 +23,7 @@ test("phrases give the addresses that other wallets find", () => {
     [TEST_PHRASE, "", 9, "0xa0Ee7A142d267C1f36714E4a8F75612F20a79720"],
   ];
   for (const [phrase, passphrase, index, address] of known) {
-    assert.equal(addressFromMnemonic(phrase, passphrase, index), address);
+    assert.deepEqual(addressesFromMnemonic(phrase, passphrase, [index]), [address]);
     const wallet = walletFromMnemonic(phrase, passphrase, index);
     assert.equal(wallet.address, address);
     assert.equal(addr.fromPrivateKey(wallet.privateKey), address);
@@ -93,7 +91,7 @@ test("an address that money would be lost at is refused", () => {
     [FIRST_ADDRESS.slice(0, -1), shape],
     [`${FIRST_ADDRESS}0`, shape],
     [FIRST_ADDRESS.slice(2), shape],
-    [ZERO_ADDRESS, "This is the zero address — funds sent to it are burned"],
+    [`0x${"0".repeat(40)}`, "This is the zero address — funds sent to it are burned"],
   ];
   for (const [text, reason] of refused) {
     assert.deepEqual(validateAddress(text), { ok: false, reason });

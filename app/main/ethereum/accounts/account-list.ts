@@ -6,14 +6,10 @@ import type { EthereumWalletPayload } from "../model.js";
 
 const MAX_LABEL_LENGTH = 40;
 
-export function defaultLabel(index: number): string {
-  return `Account ${index + 1}`;
-}
-
 /** One line of limited length; without any text the label that the account began with. */
 export function normalizeLabel(label: unknown, index: number): string {
   const text = typeof label === "string" ? label.trim().replace(/\s+/g, " ") : "";
-  return text ? text.slice(0, MAX_LABEL_LENGTH) : defaultLabel(index);
+  return text ? text.slice(0, MAX_LABEL_LENGTH) : `Account ${index + 1}`;
 }
 
 export function accountAt(

@@ -5,20 +5,17 @@ import { addressesFromMnemonic } from "../keys.js";
 import type { RpcRequest } from "../model.js";
 
 /** After so many unused accounts in a row no other is expected. */
-export const GAP_LIMIT = 5;
+const GAP_LIMIT = 5;
 /** The accounts that a wallet may have. */
 export const MAX_DISCOVERED = 20;
 /** The accounts that are asked about at once. */
-export const BATCH_SIZE = 5;
+const BATCH_SIZE = 5;
 
-export interface AccountDiscovery {
+interface AccountDiscovery {
   request: RpcRequest;
   mnemonic: string;
   passphrase?: string;
   tokenAddresses?: readonly string[];
-  gapLimit?: number;
-  maxAccounts?: number;
-  batchSize?: number;
   /** Asked after every wait; the search ends early once it answers false. */
   stillCurrent?: () => boolean;
 }
@@ -29,16 +26,12 @@ export async function discoverAccounts({
   mnemonic,
   passphrase = "",
   tokenAddresses = [],
-  gapLimit = GAP_LIMIT,
-  maxAccounts = MAX_DISCOVERED,
-  batchSize = BATCH_SIZE,
   stillCurrent = () => true,
 }: AccountDiscovery): Promise<number[]> {
   const found = [0];
   let unused = 0;
-  for (let first = 0; first < maxAccounts; first += batchSize) {
-    const length = Math.min(batchSize, maxAccounts - first);
-    const indexes = Array.from({ length }, (_, place) => first + place);
+  for (let first = 0; first < MAX_DISCOVERED; first += BATCH_SIZE) {
+    const indexes = Array.from({ length: BATCH_SIZE }, (_, place) => first + place);
     const owners = addressesFromMnemonic(mnemonic, passphrase, indexes);
     const [balances, counts] = await Promise.all([
       fetchOwnerBalances(request, { owners, tokenAddresses }),
@@ -52,7 +45,7 @@ export async function discoverAccounts({
       // An empty first account says nothing about those behind it.
       else if (index > 0) unused++;
       if (isUsed && index > 0) found.push(index);
-      if (unused >= gapLimit) return found;
+      if (unused >= GAP_LIMIT) return found;
     }
   }
   return found;
