@@ -99,6 +99,7 @@ async function showOtherAccounts(session: EthereumSession): Promise<void> {
     rememberBalances(session, new Map(others.map(({ index }, at) => [index, balances[at]!])));
     updateState({ accounts: publicAccounts(session) });
   } catch (error) {
+    if (!isOpen(session)) return;
     console.warn("[eth] per-account balance read failed:", (error as Error).message);
   }
 }

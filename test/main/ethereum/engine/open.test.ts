@@ -12,6 +12,7 @@ import {
   getEthereumState,
   getReceiveAddress,
   getSeedForDisplay,
+  readTokenBalance,
   refreshBalances,
   requestRefresh,
   restoreWalletFile,
@@ -44,6 +45,11 @@ test("an open wallet shows what its accounts hold, and the next unlock does so a
   const balances = () => getAccounts().accounts.map(({ balanceWei }) => balanceWei);
   const all = [String(3n * ETHER), "0", String(2n * ETHER)];
   assert.deepEqual(balances(), all);
+  const owner = addresses[0]!;
+  assert.equal(await readTokenBalance({ tokenAddress: USDT.address, owner }), 2_500_000n);
+  await assert.rejects(readTokenBalance({ tokenAddress: owner, owner }), {
+    message: "The token contract did not answer with a balance",
+  });
 
   close();
   assert.deepEqual([getEthereumState().status, getEthereumState().balance], ["stopped", null]);
