@@ -9,8 +9,8 @@ import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tokenName } from "../token-name.js";
 
-/** Gets the list with the new token. */
-type ChangeTokens = (tokens: TokenBalance[]) => void;
+/** Gets the wallet's list of tokens as it is after a change. */
+export type ChangeTokens = (tokens: TokenBalance[]) => void;
 
 interface Progress {
   status?: string;

@@ -16,10 +16,8 @@ import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
-import { openAddTokenDialog } from "./add-token.js";
+import { type ChangeTokens, openAddTokenDialog } from "./add-token.js";
 import { readBalance, valueUsd } from "./portfolio.js";
-
-type ChangeTokens = (tokens: TokenBalance[]) => void;
 
 interface AssetCellsProps {
   isKnown: boolean;
