@@ -68,8 +68,9 @@ export class RpcManager {
   /** Puts the endpoints that answer to the front, fastest first. Requests can go to the first one at once. */
   async probe({ graceMs, onFirstAnswer }: ProbeOptions = {}): Promise<ProbeResult[]> {
     const { expectChainId, probeTimeoutMs: timeoutMs, fetchImpl } = this.#options;
+    const options = { expectChainId, timeoutMs, graceMs, fetchImpl };
     const answered = await raceEndpoints(this.#endpoints, {
-      ...{ expectChainId, timeoutMs, graceMs, fetchImpl },
+      ...options,
       onFirstAnswer: ({ url }) => {
         this.#rank([url]);
         onFirstAnswer?.();

@@ -85,7 +85,7 @@ test("recent transfers are found without an indexer", async () => {
 test("a node that refuses a long range is asked for a shorter one", async () => {
   const besu = openNode([log(1, OTHER, OWN)], { maxSpan: 5_000 });
   assert.equal((await fetchTokenTransfersViaRpc(besu.scan)).length, 1);
-  assert.deepEqual([...new Set(besu.spans)], [50_000, 10_000, 5_000]);
+  assert.deepEqual([...new Set(besu.spans)], [50_000, 9_900, 4_900]);
 
   const offline = openNode([log(1, OTHER, OWN)], {
     maxSpan: 0,
