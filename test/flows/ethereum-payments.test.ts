@@ -64,8 +64,9 @@ test("ether and a token go out with a password, and settle", async (t) => {
   await ethereum.mine(2);
   assert.equal(await ethereum.balanceOf(SHOP), ETHER / 4n);
   assert.equal(await ethereum.balanceOf(SHOP, USDC.address), 12_500_000n);
-  await waitForText(page, "#historyList", "2/12 conf");
   await waitForText(page, "#accountView", "≈ $87.50");
+  await page.click("#btnRefresh");
+  await waitForText(page, "#historyList", "2/12 conf");
 });
 
 test("three payments in a row arrive, though the network forgot the first one", async (t) => {
