@@ -1,7 +1,8 @@
 // The Ethereum page as it is built, or some of its modules in its markup, above a stand-in for the main
 // process.
 import type { AccountView, EthereumState } from "../../app/bridge/records/ethereum.js";
-import { createPhrasePages } from "./phrase-page.js";
+import type { Page } from "puppeteer-core";
+import { createPhrasePages, PASSWORD, type PhrasePageSetting } from "./phrase-page.js";
 
 export { PASSWORD, type PhrasePageSetting as EthereumPageSetting } from "./phrase-page.js";
 
@@ -67,3 +68,20 @@ export const { openWholePage: openEthereumPage, openModules: openEthereumModules
       noticeSeen: { ok: true },
     },
   });
+
+/** The whole page as somebody has opened his wallet. */
+export async function openUnlockedPage(
+  record: Partial<EthereumState> = {},
+  { config, ...setting }: PhrasePageSetting = {},
+): Promise<Page> {
+  const page = await openEthereumPage({
+    config: { ethereum: { lastWalletPath: WALLET, tokenSpamFilter: true }, ...config },
+    ...setting,
+  });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", PASSWORD);
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  await page.evaluate((change) => engine.push(change), record);
+  return page;
+}

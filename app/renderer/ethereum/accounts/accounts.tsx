@@ -13,12 +13,10 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { accountDisplayLabel } from "../account-label.js";
 import { formatEth } from "../amounts.js";
 import { onEthState } from "../current-record.js";
+import { shortenAddress } from "../shorten-address.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
 import { initAccountLabelDialog, openAccountLabelDialog } from "./rename-account.js";
-
-const START_CHARS = 10;
-const END_CHARS = 8;
 
 export function initAccounts(): void {
   $("navAccounts").addEventListener("click", () => switchView("accounts"));
@@ -84,6 +82,7 @@ function describeWei(wei: bigint | string | null): string {
 
 function AccountRow({ account }: { account: AccountView }) {
   const { index, address, balanceWei } = account;
+  const label = accountDisplayLabel(account);
   const row = useRef<HTMLButtonElement>(null);
   const shortAddress = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
@@ -93,9 +92,11 @@ function AccountRow({ account }: { account: AccountView }) {
     <li class="accountRow" aria-current={index === state.activeAccountIndex}>
       <button ref={row} class="row" type="button" onClick={() => selectAccount(index)}>
         <span class="disc">#{index}</span>
-        <span class="rowText rowTitle">{accountDisplayLabel(account)}</span>
+        <span class="rowText rowTitle" title={label}>
+          {label}
+        </span>
         <span ref={shortAddress} class="accountAddress mono">
-          {address.slice(0, START_CHARS)}…{address.slice(-END_CHARS)}
+          {shortenAddress(address)}
         </span>
         <span class="rowEnd figures">{describeWei(balanceWei)}</span>
       </button>

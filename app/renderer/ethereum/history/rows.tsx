@@ -16,6 +16,8 @@ import { createLogger } from "../../lib/logger.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { Summary } from "../../lib/ui/summary.js";
+import { onEthState } from "../current-record.js";
+import { shortenAddress } from "../shorten-address.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { describeRow } from "./row-words.js";
@@ -51,6 +53,8 @@ export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
   onSessionChange(() => renderHistory([], null));
+  // What was paid to a token's contract is a call of it.
+  onEthState(redraw);
   renderHistory([], null);
 }
 
@@ -146,8 +150,4 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
       </Advanced>
     </HistoryRow>
   );
-}
-
-function shortenAddress(address: string): string {
-  return address && `${address.slice(0, 10)}…${address.slice(-8)}`;
 }

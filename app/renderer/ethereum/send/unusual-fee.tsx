@@ -1,11 +1,11 @@
 // The question about an unusual fee of an Ethereum payment.
 import type { EthSendPreview, FeeReasonView } from "../../../bridge/records/ethereum.js";
 import { USD_FMT } from "../../lib/amounts/currency.js";
+import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
 import { ETH_DECIMALS, formatEth } from "../amounts.js";
-
-const WEI_PER_GWEI = 10n ** 9n;
+import { WEI_PER_GWEI } from "./fees.js";
 
 /** Answers true at once for an ordinary fee. */
 export async function confirmUnusualFee(
@@ -16,7 +16,11 @@ export async function confirmUnusualFee(
   const fee = `${formatEth(maxCostWei)} ETH${usdText(maxCostWei, priceUsd)}`;
   return askAboutFee({
     title: "Unusually high network fee",
-    children: <p>{`This transaction can cost up to ${fee} in network fees.`}</p>,
+    children: (
+      <p>
+        This transaction can cost up to <FeeFigure text={fee} /> in network fees.
+      </p>
+    ),
     reasons: feeReasons.map(describeReason),
     note: "If you did not expect this, cancel and try again later.",
     confirmLabel: "Send anyway",

@@ -1,0 +1,101 @@
+// What the page makes of the engine's reports, and its Settings.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { EthereumState } from "../../../app/bridge/records/ethereum.js";
+import { ACCOUNTS, openUnlockedPage } from "../../support/ethereum-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+
+const BALANCE = { wei: "1204500000000000000", tokens: [] };
+
+const push = (page: Page, change: Partial<EthereumState>) =>
+  page.evaluate((given) => engine.push(given), change);
+const countHistoryCalls = (page: Page) =>
+  page.evaluate(() => engine.calls.filter(([method]) => method === "history").length);
+
+test("the pill says how the connection stands", async () => {
+  const page = await openUnlockedPage();
+  const lastError = "No endpoint answered";
+  const cases: [Partial<EthereumState>, tone: string, text: string, title: string][] = [
+    [{ status: "connecting" }, "warn", "Connecting…", ""],
+    [{ status: "running", lastError }, "bad", "Offline — reconnecting…", lastError],
+    [
+      { balance: BALANCE },
+      "bad",
+      "Offline — reconnecting…",
+      `Last refresh failed: ${lastError} — retrying automatically`,
+    ],
+    [{ lastError: null, blockNumber: 21_000_000 }, "ok", "Connected", "Block 21,000,000"],
+    [{ status: "stopped" }, "ok", "Connected", "Block 21,000,000"],
+    [{ lastError }, "bad", "Offline — reconnecting…", lastError],
+  ];
+  for (const [change, ...expected] of cases) {
+    await push(page, change);
+    const pill = await page.evaluate(() => [
+      document.getElementById("sidebarStatusDot")!.classList[1],
+      document.getElementById("sidebarStatusText")!.textContent,
+      document.getElementById("sidebarStatusPill")!.title,
+    ]);
+    assert.deepEqual(pill, expected);
+  }
+  await page.click("#navLock");
+  await push(page, { status: "running", lastError: null });
+  assert.equal(
+    await page.$eval("#sidebarStatusText", (text) => text.textContent),
+    "Offline",
+    "news of a locked wallet changes nothing",
+  );
+});
+
+test("new blocks bring the history anew, but the scarce service is asked every 30 seconds only", async () => {
+  const page = await openUnlockedPage({ blockNumber: 100 });
+  await page.waitForFunction(() => engine.calls.some(([method]) => method === "history"));
+  const before = await countHistoryCalls(page);
+  const mine = async (blockNumber: number, seconds: number) => {
+    await page.evaluate((passed) => {
+      const now = Date.now() + passed * 1000;
+      Date.now = () => now;
+    }, seconds);
+    await push(page, { blockNumber });
+    return (await countHistoryCalls(page)) - before;
+  };
+  assert.equal(await mine(101, 10), 0);
+  assert.equal(await mine(102, 21), 1);
+  assert.equal(await mine(103, 12), 1);
+  assert.equal(await mine(103, 30), 1, "the block was known");
+  await page.evaluate(() => void (engine.answers.history = { error: "busy" }));
+  assert.equal(await mine(104, 1), 2);
+  assert.equal(
+    await mine(105, 1),
+    3,
+    "an answer that didn't come is asked for with the next block",
+  );
+});
+
+test("the spam filter changes the history at once, and stays as it was when it can't be saved", async () => {
+  const page = await openUnlockedPage();
+  await page.click("#navSettings");
+  await page.waitForSelector("#spamFilterToggle:checked");
+  const before = await countHistoryCalls(page);
+  await page.click("#spamFilterToggle");
+  await page.waitForFunction(() =>
+    document.getElementById("settingsLog")!.textContent.startsWith("Token spam filter disabled."),
+  );
+  assert.equal(await countHistoryCalls(page), before + 1);
+  await page.evaluate(() => void (engine.answers.configSet = { error: "The disk is full" }));
+  await page.click("#spamFilterToggle");
+  await page.waitForSelector("#spamFilterNote:not([hidden])");
+  assert.equal(await page.$("#spamFilterToggle:checked"), null);
+});
+
+test("every view can be used by everyone", async () => {
+  const page = await openUnlockedPage({ accounts: ACCOUNTS, balance: BALANCE });
+  for (const view of await page.$$eval(".view", (all) => all.map(({ id }) => id))) {
+    await page.evaluate((shown) => {
+      for (const element of document.querySelectorAll(".view")) {
+        element.classList.toggle("hidden", element.id !== shown);
+      }
+    }, view);
+    assert.deepEqual(await findAccessibilityFaults(page), [], view);
+  }
+});
