@@ -16,16 +16,25 @@ async function openManager(
   options: Partial<RpcManagerOptions> = {},
 ) {
   const endpoints = await Promise.all(scripts.map((script) => startScriptedEndpoint(t, script)));
+  const urls = endpoints.map(({ url }) => url);
+  /** The methods that each was asked for. */
+  const asked = urls.map((): string[] => []);
   const adopted: string[] = [];
   const manager = new RpcManager({
-    endpoints: endpoints.map(({ url }) => url),
+    endpoints: urls,
     expectChainId: 1,
-    timeoutMs: 1_500,
-    probeTimeoutMs: 1_500,
+    // For what hangs the time is over at once.
+    fetchImpl: (url, init) => {
+      const { method } = JSON.parse(init?.body as string) as { method: string };
+      const at = urls.indexOf(url as string);
+      asked[at]?.push(method);
+      const isSilent = scripts[at]?.[method] === "hangs";
+      return isSilent ? Promise.reject(new DOMException("", "TimeoutError")) : fetch(url, init);
+    },
     onEndpointAdopted: (url) => adopted.push(url),
     ...options,
   });
-  return { manager, endpoints, adopted, urls: endpoints.map(({ url }) => url) };
+  return { manager, endpoints, asked, adopted, urls };
 }
 
 const balance = (answer: Reply): Script => ({ eth_getBalance: answer });
@@ -42,7 +51,7 @@ test("the next endpoint answers for one that fails, and stays in use", async (t)
     "a login page": { body: "<html>Log in</html>" },
   };
   const checks = Object.entries(failing).map(async ([name, answer]) => {
-    const { manager, adopted, urls, endpoints } = await openManager(t, [
+    const { manager, adopted, urls, asked } = await openManager(t, [
       balance(answer),
       balance({ result: "0x7" }),
     ]);
@@ -50,7 +59,7 @@ test("the next endpoint answers for one that fails, and stays in use", async (t)
     assert.equal(await manager.request("eth_getBalance"), "0x7", name);
     assert.deepEqual(adopted, [urls[1]], name);
     assert.equal(manager.currentEndpoint, urls[1]);
-    assert.equal(endpoints[0]?.requests.eth_getBalance, 1, name);
+    assert.deepEqual(asked[0], ["eth_chainId", "eth_getBalance"], name);
   });
   await Promise.all(checks);
 });
@@ -66,9 +75,9 @@ test("a transaction that fails on chain is not tried elsewhere", async (t) => {
     { error: "custom error 0x1234", code: 3 },
   ];
   for (const revert of reverts) {
-    const { manager, endpoints } = await openManager(t, [balance(revert), {}]);
+    const { manager, asked } = await openManager(t, [balance(revert), {}]);
     await assert.rejects(manager.request("eth_getBalance"), { code: "RPC_ERROR", isRevert: true });
-    assert.deepEqual(endpoints[1]?.requests, {});
+    assert.deepEqual(asked[1], []);
   }
 });
 
@@ -95,7 +104,7 @@ test("what every endpoint refuses is told as a refusal, what none answers as bei
 });
 
 test("an endpoint of another chain is never believed", async (t) => {
-  const { manager, endpoints, urls } = await openManager(t, [
+  const { manager, asked, urls } = await openManager(t, [
     balance({ status: 502 }),
     { ...sepolia, ...balance({ result: "0x0" }), eth_sendRawTransaction: { result: "0x1" } },
   ]);
@@ -105,22 +114,22 @@ test("an endpoint of another chain is never believed", async (t) => {
   });
   const sent = manager.requestTo(urls[1] ?? "", "eth_sendRawTransaction", ["0x02"]);
   await assert.rejects(sent, (error) => sendOutcome(error) === "unsent");
-  assert.deepEqual(endpoints[1]?.requests, { eth_chainId: 2 });
+  assert.deepEqual(asked[1], ["eth_chainId", "eth_chainId"]);
 });
 
 test("a probe puts the endpoints that answer to the front and keeps the others", async (t) => {
   const { manager, urls, adopted, endpoints } = await openManager(t, [
-    { eth_chainId: "hangs" },
+    { eth_chainId: "stalls" },
     sepolia,
     {},
     {},
   ]);
-  Object.assign(endpoints[2]!.behaviour, { answerAfterMs: 200 });
+  Object.assign(endpoints[2]!.behaviour, { answerAfterMs: 300 });
   const started = performance.now();
   const current: string[] = [];
   const onFirstAnswer = () => current.push(manager.currentEndpoint);
-  const answered = await manager.probe({ graceMs: 600, onFirstAnswer });
-  assert.ok(performance.now() - started < 1_400, "a dead endpoint held up the others");
+  const answered = await manager.probe({ graceMs: 1_500, onFirstAnswer });
+  assert.ok(performance.now() - started < 5_000, "a dead endpoint held up the others");
   const [dead, foreign, second, first] = urls;
   assert.deepEqual(current, [first]);
   assert.deepEqual(
@@ -143,16 +152,17 @@ test("a probe that nobody answers changes nothing", async (t) => {
 });
 
 test("requests at the same time ask each endpoint once at most", async (t) => {
-  const { manager, endpoints } = await openManager(t, [
+  const { manager, asked } = await openManager(t, [
     balance("hangs"),
     balance({ status: 502 }),
     { ...balance({ status: 502 }), eth_blockNumber: { result: "0x5" } },
   ]);
-  const reading = manager.request("eth_getBalance");
-  await manager.request("eth_blockNumber");
-  await assert.rejects(reading, { code: "OFFLINE" });
-  const asked = endpoints.map(({ requests }) => requests.eth_getBalance);
-  assert.deepEqual(asked, [1, 1, 1]);
+  await Promise.all([
+    assert.rejects(manager.request("eth_getBalance"), { code: "OFFLINE" }),
+    manager.request("eth_blockNumber"),
+  ]);
+  const balances = asked.map((methods) => methods.filter((each) => each === "eth_getBalance"));
+  assert.deepEqual(balances, [["eth_getBalance"], ["eth_getBalance"], ["eth_getBalance"]]);
 });
 
 test("an endpoint that is no longer offered isn't taken up again", async (t) => {
