@@ -1,22 +1,34 @@
-// What a token calls itself is up to whoever wrote its contract. One that is not of the wallet's own list, and
-// whose name could pass for one that is, never goes without its contract's address.
+// What a token calls itself is up to whoever wrote its contract. One that the wallet doesn't know, and whose
+// name could pass for one that it knows, never goes without its contract's address.
+import { CURATED_TOKENS } from "../../bridge/ethereum-tokens.js";
 import type { EthereumToken } from "../../bridge/records/ethereum.js";
 
-type NamedToken = Pick<EthereumToken, "symbol" | "address" | "custom">;
+type NamedToken = Pick<EthereumToken, "symbol" | "address">;
 
-const KNOWN_SYMBOLS: readonly string[] = ["ETH", "USDT", "USDC", "DAI"].map(simplify);
+const KNOWN_TOKENS = Object.values(CURATED_TOKENS).flat();
+const KNOWN_ADDRESSES = new Set(KNOWN_TOKENS.map(({ address }) => address.toLowerCase()));
+const KNOWN_SYMBOLS = new Set(["ETH", ...KNOWN_TOKENS.map(({ symbol }) => symbol)].map(simplify));
 const PLAIN = /^[\x21-\x7e]+$/;
 
 export function tokenName(token: NamedToken): string {
-  const symbol = token.symbol.replace(/\p{C}/gu, "");
-  return isLookalike(token)
-    ? `${symbol} ${token.address.slice(0, 6)}…${token.address.slice(-4)}`
-    : symbol;
+  return [tokenSymbol(token), tellingAddress(token)].filter(Boolean).join(" ");
 }
 
-export function isLookalike({ symbol, custom }: NamedToken): boolean {
+/** Without what would change how the text around it reads. */
+export function tokenSymbol({ symbol }: NamedToken): string {
+  return symbol.replace(/\p{C}/gu, "");
+}
+
+/** The shortened address of a look-alike's contract, and "" for all others. */
+export function tellingAddress(token: NamedToken): string {
+  const { address } = token;
+  return isLookalike(token) ? `${address.slice(0, 6)}…${address.slice(-4)}` : "";
+}
+
+export function isLookalike({ symbol, address }: NamedToken): boolean {
+  if (KNOWN_ADDRESSES.has(address.toLowerCase())) return false;
   // Other alphabets have letters that look like ours.
-  return custom === true && (!PLAIN.test(symbol) || KNOWN_SYMBOLS.includes(simplify(symbol)));
+  return !PLAIN.test(symbol) || KNOWN_SYMBOLS.has(simplify(symbol));
 }
 
 /** Without what the eye takes for another letter, or for nothing. */

@@ -81,7 +81,7 @@ export function createTokenPrices(storageKey: string) {
     /** Of any age: for hints. Null while none is known. */
     getPriceUsd: (token: PricedToken) => prices.get(keyOf(token))?.usd ?? null,
     /** For what is paid. */
-    getRecentPriceUsd(token: PricedToken): number | null {
+    getRecentPriceUsd: (token: PricedToken): number | null => {
       const price = prices.get(keyOf(token));
       return price && isRecent(price) ? price.usd : null;
     },

@@ -66,9 +66,10 @@ test("a token that could be taken for a known one goes with its contract", () =>
     ["USD\u0421", `USD\u0421 ${short}`],
   ] as const;
   for (const [symbol, name] of cases) {
-    assert.equal(tokenName({ symbol, address, custom: true }), name);
+    assert.equal(tokenName({ symbol, address }), name);
   }
-  assert.equal(tokenName({ symbol: "USDC", address }), "USDC");
+  const usdc = "0xa0b86991c6218b36c1d19d4a2e9eb0ce3606eb48";
+  assert.equal(tokenName({ symbol: "USDC", address: usdc }), "USDC");
 });
 
 test("a token without a picture has the same letter and colour everywhere", () => {

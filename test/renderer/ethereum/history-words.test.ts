@@ -76,7 +76,7 @@ test("a row never calls a debit what wasn't paid, nor a payment what was a call"
       { ...TOKEN, direction: "in", contractAddress: "0x1234567890123456789012345678901234567890" },
       "Received USDT 0x1234…7890",
       "Confirmed",
-      "+1.234567 USDT 0x1234…7890",
+      "+1.234567",
     ],
   ];
   for (const [change, ...expected] of cases) {

@@ -181,7 +181,7 @@ test("a token is sent in its own units, and its fee in ether", async () => {
   await chooseToken(page);
   assert.deepEqual(
     await texts(page, ["btnSend", "summaryTicker", "sendBalanceMax", "sendGasBalance"]),
-    ["Send USDC", "USDC", "2450.5 USDC", "1.5 ETH"],
+    ["Send USDC", "USDC", "2,450.5 USDC", "1.5 ETH"],
   );
   // Without a price of the token there are no dollars to type.
   assert.equal(await page.$eval("#btnSendAmountMode", (pill) => pill.matches(":disabled")), true);

@@ -130,6 +130,10 @@ test("balances are shown once they are known, by their value, and what can't be 
   ]);
   // A dollar a coin is no market price.
   assert.deepEqual(await sidebarOf(page), ["$50.00", "1.2045 ETH"]);
+  assert.match(
+    await page.$eval("#sidebarBalanceAmount", (amount) => (amount as HTMLElement).title),
+    /prices are unavailable.+\n.+could not be read/,
+  );
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
   await push(page, { balance: { wei: "500000000000000000", tokens: [USDT] } });

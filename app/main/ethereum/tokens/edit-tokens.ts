@@ -1,8 +1,8 @@
 // Changes which tokens wallets show, by the user's wish.
+import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
 import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import type { RpcRequest } from "../model.js";
-import { CURATED_TOKENS } from "./curated-tokens.js";
 import { fetchTokenMetadata } from "./token-metadata.js";
 import { ethereumTokensFor, isSameAddress } from "./tracked-tokens.js";
 

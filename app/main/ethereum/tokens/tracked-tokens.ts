@@ -1,10 +1,10 @@
 // The tokens that wallets show besides ether: the known ones that the user didn't hide, and those that he added.
+import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
 import type { EthereumSettings } from "../../../bridge/records/configuration.js";
 import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
 import { getConfig } from "../../config/config.js";
 import { isDecimals } from "../amounts.js";
 import { validateAddress } from "../keys.js";
-import { CURATED_TOKENS } from "./curated-tokens.js";
 import { MAX_NAME_LENGTH, MAX_SYMBOL_LENGTH } from "./token-metadata.js";
 
 export function ethereumTokensFor(network: EthereumNetwork): EthereumToken[] {

@@ -1,10 +1,10 @@
 // The planned payment in full, for a last look.
 import { render } from "preact";
 import { assetUrl } from "../../lib/page/asset-url.js";
+import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { describeFee, describeUsd, formatBtc, toSatBig } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
-import { FeeFigure } from "./fee-figure.js";
 import { formatFeeRate } from "./fees.js";
 import type { PlannedPayment } from "./payment.js";
 

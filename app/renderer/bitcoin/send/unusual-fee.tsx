@@ -1,9 +1,9 @@
 // The question about an unusual fee of a Bitcoin payment.
 import type { FeeWarning, SendPlanPreview } from "../../../bridge/records/bitcoin.js";
+import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { describeFee, formatBtc, toSatBig } from "../amounts.js";
-import { FeeFigure } from "./fee-figure.js";
 
 type Plan = Pick<SendPlanPreview, "feeWarnings" | "feeSat" | "amountSat">;
 

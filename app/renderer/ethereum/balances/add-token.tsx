@@ -9,8 +9,8 @@ import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
 import { tokenName } from "../token-name.js";
 
-/** Gets the list with the new token. */
-type ChangeTokens = (tokens: TokenBalance[]) => void;
+/** Gets the wallet's list of tokens as it is after a change. */
+export type ChangeTokens = (tokens: TokenBalance[]) => void;
 
 interface Progress {
   status?: string;
@@ -131,18 +131,16 @@ function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
 
 function Preview({ token }: { token: TokenMetadata }) {
   const { address, symbol, name, decimals } = token;
-  // The wallet's own pictures are for tokens that it knows by itself.
-  const asCustom = { ...token, custom: true as const };
   return (
-    <div id="addTokenPreview" class="row">
-      <TokenIcon key={address} token={asCustom} />
+    <div id="addTokenPreview">
+      <TokenIcon key={address} token={token} />
       <span class="rowText">
-        <span class="rowTitle">{tokenName(asCustom)}</span>
+        <span class="rowTitle">{tokenName(token)}</span>
         <span class="rowExplanation">
           {name || symbol} · {decimals} decimals
         </span>
-        <span class="rowExplanation mono">{address}</span>
       </span>
+      <span class="mono">{address}</span>
     </div>
   );
 }

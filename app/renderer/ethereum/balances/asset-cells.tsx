@@ -15,11 +15,9 @@ import {
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
-import { tokenName } from "../token-name.js";
-import { openAddTokenDialog } from "./add-token.js";
+import { tellingAddress, tokenName, tokenSymbol } from "../token-name.js";
+import { type ChangeTokens, openAddTokenDialog } from "./add-token.js";
 import { readBalance, valueUsd } from "./portfolio.js";
-
-type ChangeTokens = (tokens: TokenBalance[]) => void;
 
 interface AssetCellsProps {
   isKnown: boolean;
@@ -28,7 +26,9 @@ interface AssetCellsProps {
 
 interface AssetCellProps {
   icon: ComponentChildren;
-  name: string;
+  symbol: string;
+  /** Tells a token from the one that it could be taken for. */
+  contract?: string;
   nameHint: string;
   /** Null while it isn't known, and where it could not be read. */
   amount: bigint | null;
@@ -49,7 +49,7 @@ export function AssetCells({ isKnown, onChange }: AssetCellsProps) {
     <>
       <AssetCell
         icon={<img class="coin" src={assetUrl("eth.svg")} alt="" />}
-        name="ETH"
+        symbol="ETH"
         nameHint="Ether — the network's native asset, and what gas is paid in"
         amount={state.balanceWei}
         decimals={ETH_DECIMALS}
@@ -90,7 +90,8 @@ function TokenCell({ token, isKnown, onChange }: AssetCellsProps & { token: Toke
   return (
     <AssetCell
       icon={<TokenIcon token={token} />}
-      name={name}
+      symbol={tokenSymbol(token)}
+      contract={tellingAddress(token)}
       nameHint={token.name || token.symbol}
       amount={readBalance(token)}
       unreadableHint={
@@ -112,11 +113,11 @@ function TokenCell({ token, isKnown, onChange }: AssetCellsProps & { token: Toke
 }
 
 function AssetCell(props: AssetCellProps) {
-  const { icon, name, nameHint, amount, unreadableHint, decimals, price, spotPrice, action } =
-    props;
+  const { icon, symbol, contract, nameHint, action } = props;
+  const { amount, unreadableHint, decimals, price, spotPrice } = props;
   const holding = amount === null ? null : formatTokenHolding(amount, decimals);
   const text = holding?.text ?? "—";
-  const spot = spotPrice === null ? "" : `${formatSpotPriceUsd(spotPrice)} per ${name}`;
+  const spot = spotPrice === null ? "" : `${formatSpotPriceUsd(spotPrice)} per ${symbol}`;
   const value =
     amount && price !== null ? `≈ ${formatUsdValue(valueUsd(amount, decimals, price))}` : "";
   const isRounded = holding && holding.exact !== holding.text;
@@ -124,13 +125,14 @@ function AssetCell(props: AssetCellProps) {
     <li class={amount === 0n ? "balanceCard empty" : "balanceCard"}>
       <div class="balanceHeader">
         {icon}
-        <h3 title={nameHint}>{name}</h3>
+        <h3 title={nameHint}>{symbol}</h3>
+        {contract && <small>{contract}</small>}
         {action}
       </div>
       <p
         class="amount"
         style={{ "--characters": text.length }}
-        title={isRounded ? `${holding.exact} ${name}` : holding ? undefined : unreadableHint}
+        title={isRounded ? `${holding.exact} ${symbol}` : holding ? undefined : unreadableHint}
       >
         {text}
       </p>

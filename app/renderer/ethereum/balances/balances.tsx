@@ -10,7 +10,7 @@ import { accountDisplayLabel, activeAccount } from "../account-label.js";
 import { formatEth } from "../amounts.js";
 import { onEthState } from "../current-record.js";
 import { onHistoryChange } from "../history/rows.js";
-import { ensureTokenPrices, onPriceChange } from "../prices.js";
+import { onPriceChange, renewPrices } from "../prices.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { openAddTokenDialog } from "./add-token.js";
 import { AssetCells } from "./asset-cells.js";
@@ -46,7 +46,7 @@ function applyBalance({ balance }: EthereumState): void {
   state.balanceWei = balance && BigInt(balance.wei);
   if (!balance) return changeTokens(withoutBalances());
   changeTokens(balance.tokens);
-  void ensureTokenPrices(balance.tokens);
+  renewPrices(balance.tokens);
 }
 
 /** The accounts of a wallet share its list of tokens. */
@@ -88,6 +88,7 @@ function balanceHeadline(): Headline {
   const { balanceWei, lastEthState } = state;
   if (balanceWei === null) return { lead: "—", sub: "Checking balance…" };
   const { total, hasMarketPriced, isComplete } = computePortfolioUsdTotal();
+  const isRead = state.tokens.every(({ balanceAtomic }) => balanceAtomic !== null);
   if (!isComplete && total === 0) {
     return {
       lead: formatEth(balanceWei),
@@ -99,9 +100,13 @@ function balanceHeadline(): Headline {
   return {
     lead: (hasMarketPriced ? "≈ " : "") + USD_FMT(total),
     sub: `${formatEth(balanceWei)} ETH`,
-    title: isComplete
-      ? undefined
-      : "Some token prices are unavailable — the total covers the assets we could price",
+    title: [
+      !isComplete &&
+        "Some token prices are unavailable — the total covers the assets we could price",
+      !isRead && "Some token balances could not be read — the total leaves them out",
+    ]
+      .filter(Boolean)
+      .join("\n"),
   };
 }
 

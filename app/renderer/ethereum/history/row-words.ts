@@ -1,8 +1,9 @@
 // How the history tells of one transaction.
 import type { EthereumHistoryRow, TokenBalance } from "../../../bridge/records/ethereum.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { formatEth, formatUnitsAtomic } from "../amounts.js";
-import { tokenName } from "../token-name.js";
+import { isLookalike, tokenName } from "../token-name.js";
 
 export interface RowWords {
   title: string;
@@ -40,7 +41,7 @@ export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalan
   const { direction, from, to, feeWei } = row;
   const callLabel = findCallLabel(row, tokens);
   const isIncoming = direction === "in";
-  const words = callLabel === null ? describePayment(row, tokens) : describeCall(row, callLabel);
+  const words = callLabel === null ? describePayment(row) : describeCall(row, callLabel);
   return {
     ...words,
     ...confirmationLabel(row),
@@ -73,27 +74,18 @@ function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "t
   return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
 }
 
-function describePayment(
-  row: EthereumHistoryRow,
-  tokens: readonly TokenBalance[],
-): Pick<RowWords, "title" | "amount"> {
-  const { direction, amountAtomic, decimals } = row;
-  const name = nameAsset(row, tokens);
-  const amount = `${formatUnitsAtomic(amountAtomic, decimals)} ${name}`;
+function describePayment(row: EthereumHistoryRow): Pick<RowWords, "title" | "amount"> {
+  const { kind, direction, symbol, contractAddress = "" } = row;
+  const token = { symbol, address: contractAddress };
+  const isToken = kind === "token";
+  const name = isToken ? tokenName(token) : symbol;
+  const figure = groupThousands(formatUnitsAtomic(row.amountAtomic, row.decimals));
+  // Anybody can send tokens that call themselves "USDC": a thousand of them must not look like money.
+  const amount = isToken && isLookalike(token) ? figure : `${figure} ${name}`;
   if (isGivenUpRow(row)) return { title: `${name} payment`, amount };
   if (direction === "self") return { title: `Sent ${name} to yourself`, amount };
   const title = direction === "in" ? `Received ${name}` : `Sent ${name}`;
   return { title, amount: signAmount(direction, amount) };
-}
-
-/** Anybody can send tokens that call themselves "USDC". */
-function nameAsset(
-  { kind, symbol, contractAddress = "" }: EthereumHistoryRow,
-  tokens: readonly TokenBalance[],
-): string {
-  if (kind !== "token") return symbol;
-  const known = findToken(contractAddress, tokens);
-  return tokenName(known ?? { symbol, address: contractAddress, custom: true });
 }
 
 function findToken(address: string, tokens: readonly TokenBalance[]): TokenBalance | undefined {

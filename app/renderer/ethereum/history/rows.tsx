@@ -16,6 +16,7 @@ import { createLogger } from "../../lib/logger.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { Summary } from "../../lib/ui/summary.js";
+import { onEthState } from "../current-record.js";
 import { shortenAddress } from "../shorten-address.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
@@ -52,6 +53,8 @@ export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
   onSessionChange(() => renderHistory([], null));
+  // What was paid to a token's contract is a call of it.
+  onEthState(redraw);
   renderHistory([], null);
 }
 

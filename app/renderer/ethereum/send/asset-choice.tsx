@@ -1,11 +1,11 @@
 // The choice in the amount's field: ether, or one of the tokens that the wallet follows.
 import type { EthereumToken, TokenBalance } from "../../../bridge/records/ethereum.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
-import { isLookalike } from "../token-name.js";
 import { describeAsset, findToken } from "./asset.js";
 
 export function AssetIcon({ token }: { token: EthereumToken | null }) {
@@ -34,11 +34,12 @@ export function paintAssetChoice(): void {
 
 function describeOption(token: TokenBalance | null) {
   const { ticker, balanceText } = describeAsset(token);
-  const ownName = token && !isLookalike(token) ? token.name : "";
-  const name = token ? ownName || ticker : "Ethereum";
+  // Anyone can give a contract the name of a known token.
+  const knownName = token?.custom ? "" : token?.name;
+  const name = token ? knownName || ticker : "Ethereum";
   return {
     value: token?.address ?? "",
-    label: balanceText ? `${name} (${balanceText} ${ticker})` : name,
+    label: balanceText ? `${name} (${groupThousands(balanceText)} ${ticker})` : name,
     shortLabel: ticker,
     icon: <AssetIcon token={token} />,
   };

@@ -1,6 +1,7 @@
 // The planned payment in full, for a last look.
 import { render } from "preact";
 import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
+import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { atomicToUsd } from "../../lib/send/send-amount.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
@@ -26,13 +27,18 @@ export function paintConfirmation(plan: PlannedPayment): void {
   setText($("confirmUsdValue"), describeUsd(amount, decimals, priceUsd));
   setText($("confirmAddress"), plan.toAddress);
   showLine("confirmEnsLine", ensName && `Resolved from ENS name ${ensName} just now.`);
-  setText($("confirmFee"), `${fee} (${["max", feeUsd].filter(Boolean).join(" · ")})`);
+  const feeDetails = ["max", feeUsd].filter(Boolean).join(" · ");
+  render(<FeeFigure text={`${fee} (${feeDetails})`} />, $("confirmFee"));
   const gas = BigInt(plan.gasLimit).toLocaleString("en-US");
   setText($("confirmFeeRate"), `${gas} gas × ${formatGwei(plan.maxFeePerGas)} gwei max`);
-  setText(
-    $("confirmTotal"),
-    asset ? `${amountText} ${ticker} + ${fee} gas` : `${formatEth(amount + maxFee)} ETH`,
+  const total = asset ? (
+    <>
+      {amountText} {ticker} <span class="unbroken">+ {fee} gas</span>
+    </>
+  ) : (
+    `${formatEth(amount + maxFee)} ETH`
   );
+  render(total, $("confirmTotal"));
   showLine(
     "confirmGasNote",
     asset

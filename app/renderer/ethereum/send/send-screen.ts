@@ -3,6 +3,7 @@ import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { onBalanceChange } from "../balances/balances.js";
@@ -106,7 +107,7 @@ function paintAssetTexts(): void {
   const { ticker, balanceText } = describeAsset(state.sendAsset);
   const ether = describeAsset(null).balanceText;
   setText($("btnSend"), `Send ${ticker}`);
-  setText($("sendBalanceMax"), balanceText ? `${balanceText} ${ticker}` : "—");
+  setText($("sendBalanceMax"), balanceText ? `${groupThousands(balanceText)} ${ticker}` : "—");
   $("sendGasRow").hidden = !isToken;
   setText($("sendGasBalance"), ether ? `${ether} ETH` : "—");
   $("sendGasHint").hidden = !isToken;

@@ -1,6 +1,7 @@
 // The question about an unusual fee of an Ethereum payment.
 import type { EthSendPreview, FeeReasonView } from "../../../bridge/records/ethereum.js";
 import { USD_FMT } from "../../lib/amounts/currency.js";
+import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
 import { ETH_DECIMALS, formatEth } from "../amounts.js";
@@ -16,7 +17,11 @@ export async function confirmUnusualFee(
   const fee = `${formatEth(maxCostWei)} ETH${usdText(maxCostWei, priceUsd)}`;
   return askAboutFee({
     title: "Unusually high network fee",
-    children: <p>{`This transaction can cost up to ${fee} in network fees.`}</p>,
+    children: (
+      <p>
+        This transaction can cost up to <FeeFigure text={fee} /> in network fees.
+      </p>
+    ),
     reasons: feeReasons.map(describeReason),
     note: "If you did not expect this, cancel and try again later.",
     confirmLabel: "Send anyway",

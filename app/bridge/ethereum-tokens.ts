@@ -1,4 +1,4 @@
-import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
+import type { EthereumNetwork, EthereumToken } from "./records/ethereum.js";
 
 /** Tokens that every wallet shows, unless the user hides them. */
 export const CURATED_TOKENS: Readonly<Record<EthereumNetwork, readonly EthereumToken[]>> = {
