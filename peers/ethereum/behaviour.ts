@@ -4,10 +4,14 @@ export type Failure =
   | "hangs"
   /** Cuts the line. */
   | "resets"
+  /** Begins an answer and says no more. */
+  | "stalls"
   /** An error page, as of a gateway: 429, 502. */
   | { status: number }
   /** A refusal in words, inside HTTP 200. */
-  | { error: string; code?: number; data?: unknown };
+  | { error: string; code?: number; data?: unknown }
+  /** Another text inside HTTP 200, as the login page of a hotel's network. */
+  | { body: string };
 
 /** What becomes of a payment that is broadcast through an endpoint. */
 export interface BroadcastBehaviour {

@@ -116,6 +116,8 @@ function reply(response: ServerResponse, id: number, outcome: Outcome): void {
 function fail(response: ServerResponse, id: number, failure: Failure): void {
   if (failure === "hangs") return;
   if (failure === "resets") response.socket?.resetAndDestroy();
+  else if (failure === "stalls") response.writeHead(200).write("{");
+  else if ("body" in failure) response.end(failure.body);
   else if ("status" in failure) response.writeHead(failure.status).end("<html></html>");
   else {
     const { error: message, code = SERVER_ERROR, data } = failure;

@@ -37,7 +37,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   }
 
   const first = await start();
-  await waitForText(first.page, "#sidebarBalanceAmount", "1");
+  await waitForText(first.page, "#sidebarAccountCard", "1 ETH");
   await first.page.click("#btnOpenSend");
   const [{ behaviour, received }] = ethereum.endpoints as [(typeof ethereum.endpoints)[0]];
   behaviour.broadcast = { takes: true, then: "hangs" };

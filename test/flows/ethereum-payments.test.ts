@@ -31,7 +31,7 @@ async function openWallet(t: TestContext, config: object = {}) {
     config: { ethereum: settings, ...config },
   });
   await unlock(page, PASSWORD);
-  await waitForText(page, "#sidebarBalanceAmount", "3");
+  await waitForText(page, "#sidebarAccountCard", "3 ETH");
   await page.click("#btnOpenSend");
   return { page, ethereum, wallet };
 }
@@ -64,8 +64,9 @@ test("ether and a token go out with a password, and settle", async (t) => {
   await ethereum.mine(2);
   assert.equal(await ethereum.balanceOf(SHOP), ETHER / 4n);
   assert.equal(await ethereum.balanceOf(SHOP, USDC.address), 12_500_000n);
+  await waitForText(page, "#accountView", "≈ $87.50");
+  await page.click("#btnRefresh");
   await waitForText(page, "#historyList", "2/12 conf");
-  await waitForText(page, "#accountView", "87.5 USDC");
 });
 
 test("three payments in a row arrive, though the network forgot the first one", async (t) => {

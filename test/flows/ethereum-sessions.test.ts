@@ -33,8 +33,9 @@ test("a new Ethereum wallet receives ether and a token, and is there again after
   await network.fund(address, 2n * ETHER);
   await network.fund(address, 75n * 10n ** 6n, network.tokens.USDC.address);
   await network.mine();
-  await waitForText(page, "#sidebarBalanceAmount", "2");
-  await waitForText(page, "#accountView", "75 USDC");
+  await waitForText(page, "#sidebarAccountCard", "2 ETH");
+  await waitForText(page, "#accountView", "≈ $75.00");
+  await page.click("#btnRefresh");
   await waitForText(page, "#historyList", "Received USDC");
   await waitForText(page, "#historyList", "Received ETH");
 
@@ -42,7 +43,7 @@ test("a new Ethereum wallet receives ether and a token, and is there again after
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", PASSWORD);
   await page.keyboard.press("Enter");
-  await waitForText(page, "#sidebarBalanceAmount", "2");
+  await waitForText(page, "#sidebarAccountCard", "2 ETH");
   await waitForText(page, "#historyList", "Received USDC");
 });
 

@@ -9,8 +9,6 @@ const DISPLAY_DECIMALS = 8;
 const HOLDING_DISPLAY_DECIMALS = 6;
 /** Commas would only make a longer figure harder to fit in. */
 const MAX_GROUPED_DIGITS = 15;
-const COMMA_BETWEEN_THOUSANDS = /^\d{1,3},\d{3}$/;
-const DECIMAL_COMMA = /^(\d*),(\d*)$/;
 
 export function formatEth(wei: bigint | string): string {
   return formatUnitsAtomic(wei, ETH_DECIMALS);
@@ -42,10 +40,4 @@ export function formatSpotPriceUsd(price: number): string {
   if (price < 0.01) return `$${price.toLocaleString("en-US", { maximumSignificantDigits: 2 })}`;
   const maximumFractionDigits = price < 1 ? 4 : 2;
   return `$${price.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits })}`;
-}
-
-/** Takes a comma for the decimal point, but never one that may stand between thousands: that stays, to be refused. */
-export function withDecimalPoint(text: string): string {
-  const amount = text.trim();
-  return COMMA_BETWEEN_THOUSANDS.test(amount) ? amount : amount.replace(DECIMAL_COMMA, "$1.$2");
 }

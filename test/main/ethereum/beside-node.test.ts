@@ -3,6 +3,9 @@ import assert from "node:assert/strict";
 import { after, before, test } from "node:test";
 import { discoverAccounts } from "../../../app/main/ethereum/accounts/discover-accounts.js";
 import { fetchBalances } from "../../../app/main/ethereum/balances.js";
+import { feeTiersRaw } from "../../../app/main/ethereum/fees/read.js";
+import { assembleHistory } from "../../../app/main/ethereum/history/assemble.js";
+import { fetchTokenTransfersViaRpc } from "../../../app/main/ethereum/history/scan.js";
 import { addressesFromMnemonic } from "../../../app/main/ethereum/keys.js";
 import { erc20TransferData } from "../../../app/main/ethereum/tokens/erc20.js";
 import { fetchTokenMetadata } from "../../../app/main/ethereum/tokens/token-metadata.js";
@@ -48,4 +51,49 @@ test("a restored phrase finds the accounts that it was used with", async () => {
   const tokenAddresses = Object.values(ethereum.tokens).map(({ address }) => address);
   const found = await discoverAccounts({ request: manager.request, mnemonic, tokenAddresses });
   assert.deepEqual(found, [0, 1, 3]);
+});
+
+test("the fee is that of the next block", async () => {
+  const session = { manager, feeRestUntil: new Map<string, number>(), now: Date.now };
+  const { baseFeeWei, normal } = await feeTiersRaw(session);
+  assert.equal(baseFeeWei, 10n ** 9n);
+  assert.equal(normal.maxFeePerGas, 2n * baseFeeWei + normal.maxPriorityFeePerGas);
+});
+
+test("the chain itself tells the same transfers as the indexer", async () => {
+  const { USDT, DAI } = ethereum.tokens;
+  await ethereum.fund(second!, 5n * 10n ** 18n);
+  await ethereum.fund(second!, 7n, DAI.address);
+  await ethereum.mine();
+  await ethereum.send(second!, DAI.address, 0n, erc20TransferData(SHOP, 3n));
+  await ethereum.mine();
+  const view = { address: second!, tipBlock: Number(await ethereum.rpc("eth_blockNumber")) };
+  const scanTransfers = () =>
+    fetchTokenTransfersViaRpc({
+      ...view,
+      request: manager.request,
+      tokens: [USDT, DAI],
+      blockTimestamps: new Map(),
+    });
+  const read = async (isIndexed: boolean) => {
+    const { rows } = await assembleHistory({
+      ...view,
+      chainId: 1,
+      baseUrl: isIndexed ? ethereum.services.url : "http://proxy.invalid",
+      readRecords: () => [],
+      trackedContracts: null,
+      lastGood: null,
+      scanTransfers,
+    });
+    return rows
+      .filter(({ kind }) => kind === "token")
+      .map((row) => ({ ...row, nonce: null, feeWei: null }));
+  };
+  const transfers = await read(true);
+  assert.ok(
+    transfers.some(({ direction, amountAtomic }) => direction === "out" && amountAtomic === "3"),
+  );
+  const byAmount = (one: { amountAtomic: string }, other: { amountAtomic: string }) =>
+    one.amountAtomic.localeCompare(other.amountAtomic);
+  assert.deepEqual(transfers.sort(byAmount), (await read(false)).sort(byAmount));
 });

@@ -4,9 +4,9 @@ import {
   formatSpotPriceUsd,
   formatTokenHolding,
   formatUsdValue,
-  withDecimalPoint,
 } from "../../../app/renderer/ethereum/amounts.js";
 import { buildEip681Uri } from "../../../app/renderer/ethereum/receive/index.js";
+import { withDecimalPoint } from "../../../app/renderer/lib/amounts/currency.js";
 import { tokenName } from "../../../app/renderer/ethereum/token-name.js";
 import { tokenMonogram } from "../../../app/bridge/token-monogram.js";
 

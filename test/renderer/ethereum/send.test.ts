@@ -173,7 +173,8 @@ test("ether: the confirmation shows the engine's plan, which alone is sent", asy
     "zuderud_eviduv_ethereum_tx_notes",
     JSON.stringify({ [HASH]: "Rent" }),
   ]);
-  assert.deepEqual(await texts(page, ["sendAmount", "sendNote", "sendLog"]), ["", "", ""]);
+  const emptied = ["sendAddress", "sendAmount", "sendNote", "sendLog"];
+  assert.deepEqual(await texts(page, emptied), ["", "", "", ""]);
 });
 
 test("a token is sent in its own units, and its fee in ether", async () => {
@@ -204,9 +205,7 @@ test("a token is sent in its own units, and its fee in ether", async () => {
 test("a token that the wallet no longer follows gives way to ether", async () => {
   const page = await openSend();
   await chooseToken(page);
-  await page.evaluate(() =>
-    engine.push({ balance: { wei: "1500000000000000000", tokens: [] } }),
-  );
+  await page.evaluate(() => engine.push({ balance: { wei: "1500000000000000000", tokens: [] } }));
   assert.equal(await text(page, "btnSend"), "Send ETH");
   assert.equal(await page.evaluate(() => ether.state.sendAsset), null);
 });

@@ -5,10 +5,12 @@ import { type EthereumSession, getSession, isOpen, updateState } from "./session
 
 /** Never fails: where no endpoint answers, every refresh tries them all again. */
 export async function findEndpoint(session: EthereumSession): Promise<void> {
-  await session.manager.probe();
+  // The balance needn't wait for the others to answer.
+  const onFirstAnswer = () => scheduleRefresh(session, 0);
+  const answered = await session.manager.probe({ onFirstAnswer });
   if (!isOpen(session)) return;
   updateState({ endpoint: redactEndpoint(session.manager.currentEndpoint) });
-  scheduleRefresh(session, 0);
+  if (answered.length === 0) scheduleRefresh(session, 0);
 }
 
 /** The fastest endpoint before a long sleep may be gone after it. */

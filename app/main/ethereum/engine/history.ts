@@ -25,14 +25,16 @@ const HISTORY_LAST_GOOD_TTL_MS = 30 * 60_000;
 
 export async function getHistory(): Promise<EthereumHistory> {
   const session = requireSession();
-  const { payload, accountIndex, address, chainId, manager } = session;
+  const { payload, accountIndex, address, chainId, manager, proxyBase } = session;
+  // Another account has another one.
+  const lastGood = session.lastGoodHistory;
   await settleByReceipt(session);
   const tipBlock = await readTip(session);
   if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
 
   const tokens = tokenListFor(session);
-  const { proxyBase, lastGoodHistory: lastGood, scanBlockTimestamps: blockTimestamps } = session;
   const isYoung = lastGood && session.now() - lastGood.at < HISTORY_LAST_GOOD_TTL_MS;
+  const { scanBlockTimestamps: blockTimestamps } = session;
   const scan = { request: manager.request, address, tokens, tipBlock, blockTimestamps };
   const history = await assembleHistory({
     ...(proxyBase && { baseUrl: proxyBase }),

@@ -58,12 +58,12 @@ export function open(options: OpenOptions): OpenedWallet {
   // Up to here the wallet that is open has noticed nothing.
   close();
   setSession(session);
+  resetState({ status: "opening", walletFile: session.walletFile });
   if (isOutdated) persistPayload(session);
   const { instance, walletFile, network, chainId, address, accountIndex } = session;
   const accounts = publicAccounts(session);
   updateState({
     status: "connecting",
-    walletFile,
     network,
     chainId,
     address,

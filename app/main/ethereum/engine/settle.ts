@@ -3,7 +3,7 @@
 import type { NoticeKind } from "../../../bridge/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
 import { sameNonce } from "./nonces.js";
-import { isGivenUp, isWrittenOff } from "./pending-record.js";
+import { isGivenUp, isOpen, isWrittenOff } from "./pending-record.js";
 import type { EthereumSession } from "./session.js";
 
 /** What became of a transaction. */
@@ -122,12 +122,8 @@ function apply(
 /** The nonce is this one's for good. */
 function replaceRivals(session: EthereumSession, record: PendingTx, by: "stopped" | "other"): void {
   for (const rival of sameNonce(session, record)) {
-    if (isUndecided(rival)) settle(session, rival, { to: "replaced", by });
+    if (isOpen(rival) || isGivenUp(rival)) settle(session, rival, { to: "replaced", by });
   }
-}
-
-function isUndecided(record: PendingTx): boolean {
-  return isGivenUp(record) || record.status === undefined || record.status === "pending";
 }
 
 /** Takes the place of one that was not shown yet. */

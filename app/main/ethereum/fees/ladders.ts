@@ -1,6 +1,7 @@
 // Makes three tiers of what one endpoint says about the network's fees.
 import { hexToBigInt } from "../amounts.js";
 import type { FeeLadder, FeeTier } from "../model.js";
+import { MAX_FEE_PER_GAS_CAP_WEI } from "../plan/checks.js";
 import { TxPlanError } from "../plan/error.js";
 import { median } from "./median.js";
 
@@ -9,8 +10,6 @@ export const FEE_HISTORY_BLOCKS = 10;
 export const FEE_HISTORY_PERCENTILES = [10, 50, 90] as const;
 
 const MIN_PRIORITY_FEE_WEI = 10_000_000n;
-/** Data that leads to more is taken for wrong. */
-const MAX_FEE_PER_GAS_CAP_WEI = 50_000n * 10n ** 9n;
 
 type Tiers = Pick<FeeLadder, "slow" | "normal" | "fast">;
 type Tips = Record<keyof Tiers, bigint>;

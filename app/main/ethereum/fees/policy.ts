@@ -11,8 +11,6 @@ const MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI = 500n * GWEI;
 const TOTAL_FEE_CONFIRM_WEI = 10n ** 18n / 50n;
 const MAX_FEE_PER_GAS_CONFIRM_WEI = 300n * GWEI;
 const FEE_SHARE_OF_AMOUNT_CONFIRM_PERCENT = 10;
-/** How many times its shown fee one call of a bridge deposit may cost. */
-export const BRIDGE_STEP_FEE_FACTOR = 2n;
 
 type FeeRefusal =
   | { code: "priority-fee-too-high"; maxPriorityFeePerGas: bigint; limitWei: bigint }

@@ -8,8 +8,11 @@ import { confirmationsOf, directionOf, readHex, shortSymbol, type View } from ".
 
 /** Of the event `Transfer(address,address,uint256)`. */
 const TRANSFER_TOPIC = "0xddf252ad1be2c89b69c2b068fc378daa952ba7f163c4a11628f55a4df523b3ef";
-/** About a week; nodes refuse what is above their own limits, which can be as low as the last. */
-const SPANS_BLOCKS = [50_000, 10_000, 5_000];
+/**
+ * The first is about a week. Nodes refuse more than their own limit, often 10,000 or 5,000 blocks, and a block
+ * can come while they are asked.
+ */
+const SPANS_BLOCKS = [50_000, 9_900, 4_900];
 const TIMESTAMP_LOOKUPS = 25;
 
 type ScannedToken = Pick<EthereumToken, "address" | "symbol" | "decimals">;

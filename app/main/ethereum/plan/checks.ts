@@ -1,13 +1,10 @@
 // What every transaction must keep to, whoever made its figures.
 import { validateAddress } from "../keys.js";
 import { TxPlanError } from "./error.js";
-import { GAS_LIMIT_ETH_TRANSFER } from "./gas.js";
+import { GAS_LIMIT_ETH_TRANSFER, MAX_GAS_LIMIT } from "./gas.js";
 
 /** Fees beyond it come from a mistake or a dishonest endpoint. */
 export const MAX_FEE_PER_GAS_CAP_WEI = 50_000n * 10n ** 9n;
-
-/** Nodes refuse more for one transaction since EIP-7825. */
-const MAX_GAS_LIMIT = 2n ** 24n;
 
 export interface TransactionFields {
   chainId: number;

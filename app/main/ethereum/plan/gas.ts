@@ -1,13 +1,18 @@
 // How much gas a transaction may use. What it doesn't use isn't charged.
+import { RpcError } from "../rpc/client.js";
 import { TxPlanError } from "./error.js";
 
 /** To an account that isn't a contract: exactly this, always. */
 export const GAS_LIMIT_ETH_TRANSFER = 21_000n;
 
+/** Nodes refuse more for one transaction since EIP-7825. */
+export const MAX_GAS_LIMIT = 2n ** 24n;
+
 /** An estimate is exact only for the state of the chain that it was made on. */
 export function padGasLimit(estimate: bigint): bigint {
   if (estimate <= 0n) throw new TxPlanError("bad-gas", "Invalid gas estimate");
-  return (estimate * 125n) / 100n;
+  const padded = (estimate * 125n) / 100n;
+  return estimate <= MAX_GAS_LIMIT && padded > MAX_GAS_LIMIT ? MAX_GAS_LIMIT : padded;
 }
 
 /**
@@ -16,13 +21,14 @@ export function padGasLimit(estimate: bigint): bigint {
  */
 export function gasLimitFromEstimateError(error: unknown, fallback: bigint): bigint {
   if (!isFailedRun(error)) return fallback;
-  const reason = (error as Error).message || "the gas estimate reverted";
-  throw new TxPlanError("estimate-reverted", `This transaction would fail on-chain: ${reason}`);
+  throw new TxPlanError(
+    "estimate-reverted",
+    `This transaction would fail on-chain: ${error.message}`,
+  );
 }
 
 /** Besides reverts these are the ends that a contract's code can come to. */
-function isFailedRun(error: unknown): boolean {
-  const { code, rpcCode, message } = error as Error & { code?: unknown; rpcCode?: unknown };
-  if (code !== "RPC_ERROR") return false;
-  return rpcCode === 3 || /revert|invalid opcode|gas required exceeds|out of gas/i.test(message);
+function isFailedRun(error: unknown): error is RpcError {
+  if (!(error instanceof RpcError)) return false;
+  return error.isRevert || /invalid opcode|gas required exceeds|out of gas/i.test(error.message);
 }

@@ -15,6 +15,12 @@ export interface RpcManagerOptions {
   fetchImpl?: typeof fetch;
 }
 
+interface ProbeOptions {
+  /** For how long others are waited for, once one has answered. */
+  graceMs?: number;
+  onFirstAnswer?: () => void;
+}
+
 export class RpcManager {
   readonly #options: RpcManagerOptions;
   readonly #timeoutMs: number;
@@ -59,18 +65,29 @@ export class RpcManager {
     return true;
   }
 
-  /** Puts the endpoints that answer to the front, fastest first. */
-  async probe({ graceMs }: { graceMs?: number } = {}): Promise<ProbeResult[]> {
+  /** Puts the endpoints that answer to the front, fastest first. Requests can go to the first one at once. */
+  async probe({ graceMs, onFirstAnswer }: ProbeOptions = {}): Promise<ProbeResult[]> {
     const { expectChainId, probeTimeoutMs: timeoutMs, fetchImpl } = this.#options;
     const options = { expectChainId, timeoutMs, graceMs, fetchImpl };
-    const answered = await raceEndpoints(this.#endpoints, options);
-    const [fastest] = answered;
-    if (!fastest) return answered;
-    const urls = answered.map(({ url }) => url);
+    const answered = await raceEndpoints(this.#endpoints, {
+      ...options,
+      onFirstAnswer: ({ url }) => {
+        this.#rank([url]);
+        onFirstAnswer?.();
+      },
+    });
+    this.#rank(answered.map(({ url }) => url));
+    return answered;
+  }
+
+  /** The list may have changed since they were asked. */
+  #rank(answered: readonly string[]): void {
+    const urls = answered.filter((url) => this.#endpoints.includes(url));
+    const [fastest] = urls;
+    if (fastest === undefined) return;
     for (const url of urls) this.#onChain.add(url);
     this.#endpoints = [...new Set([...urls, ...this.#endpoints])];
-    this.#current = fastest.url;
-    return answered;
+    this.#current = fastest;
   }
 
   /**
@@ -135,7 +152,7 @@ export class RpcManager {
   }
 
   #adopt(url: string): void {
-    if (url === this.#current) return;
+    if (url === this.#current || !this.#endpoints.includes(url)) return;
     this.#current = url;
     try {
       this.#options.onEndpointAdopted?.(url);

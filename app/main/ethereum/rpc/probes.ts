@@ -14,6 +14,11 @@ interface ProbeOptions extends ClientOptions {
   expectChainId?: number;
 }
 
+interface RaceOptions extends ProbeOptions {
+  graceMs?: number;
+  onFirstAnswer?: (result: ProbeResult) => void;
+}
+
 export async function probeEndpoint(
   url: string,
   { expectChainId, timeoutMs = 6_000, fetchImpl }: ProbeOptions = {},
@@ -31,14 +36,17 @@ export async function probeEndpoint(
 /** The endpoints that answer first, fastest first. One that is dead doesn't hold up the others. */
 export async function raceEndpoints(
   urls: readonly string[],
-  { graceMs = 250, ...options }: ProbeOptions & { graceMs?: number } = {},
+  { graceMs = 250, onFirstAnswer, ...options }: RaceOptions = {},
 ): Promise<ProbeResult[]> {
   const answered: ProbeResult[] = [];
   await new Promise<void>((resolve) => {
     let grace: NodeJS.Timeout | undefined;
     const probes = urls.map(async (url) => {
-      answered.push(await probeEndpoint(url, options));
-      grace ??= setTimeout(resolve, graceMs);
+      const result = await probeEndpoint(url, options);
+      answered.push(result);
+      if (grace) return;
+      grace = setTimeout(resolve, graceMs);
+      onFirstAnswer?.(result);
     });
     void Promise.allSettled(probes).then(() => {
       clearTimeout(grace);

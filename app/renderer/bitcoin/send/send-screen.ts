@@ -1,7 +1,7 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { createAmountControls } from "../../lib/send/amount-controls.js";
-import { initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
+import { createFeeRetry, initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -61,14 +61,8 @@ export function initSend(): void {
   onBtcState(({ pendingSends }) => {
     clearStaleSendNote((txId) => pendingSends.find(({ txid }) => txid === txId)?.status);
   });
-  let hadServer = false;
-  onBtcState(({ server }) => {
-    const hasServer = server !== null;
-    // Who was here before the connection still sees no rates.
-    const isMissed = !state.feeTiers && !$("sendView").classList.contains("hidden");
-    if (hasServer && !hadServer && isMissed) void refreshFeeTiers();
-    hadServer = hasServer;
-  });
+  const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
+  onBtcState(({ server }) => retryFees(server !== null));
   createSendPage({
     resetForm,
     repaint,

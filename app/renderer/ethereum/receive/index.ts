@@ -1,8 +1,8 @@
 // The Receive view: the active account's address, and a link for whoever is to pay it a certain amount.
-import { readAmount } from "../../lib/amounts/currency.js";
+import { readAmount, withDecimalPoint } from "../../lib/amounts/currency.js";
 import { createReceive } from "../../lib/receive/receive.js";
 import { $ } from "../../lib/ui/dom.js";
-import { ETH_DECIMALS, withDecimalPoint } from "../amounts.js";
+import { ETH_DECIMALS } from "../amounts.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 
 let showAddress: (address: string) => void = () => {};

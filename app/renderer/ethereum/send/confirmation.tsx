@@ -2,7 +2,7 @@
 import { render } from "preact";
 import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
-import { atomicToUsd } from "../../lib/send/send-amount.js";
+import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
@@ -16,9 +16,9 @@ export function paintConfirmation(plan: PlannedPayment): void {
   const { ticker, priceUsd } = describeAsset(asset);
   const [amount, maxFee] = [BigInt(plan.amountAtomic), BigInt(plan.maxCostWei)];
   // A typed amount is shown to its last digit. One that the engine worked out has too many of them.
-  const amountText = plan.sweep
-    ? formatUnitsAtomic(amount, decimals)
-    : atomicToDisplayString(amount, decimals);
+  const amountText = groupThousands(
+    plan.sweep ? formatUnitsAtomic(amount, decimals) : atomicToDisplayString(amount, decimals),
+  );
   const fee = `${formatEth(maxFee)} ETH`;
   const feeUsd = describeUsd(maxFee, ETH_DECIMALS, getEthPriceUsd());
 

@@ -11,7 +11,7 @@ import { getEthPriceUsd } from "../prices.js";
 import { state } from "../state.js";
 
 const GWEI_DECIMALS = 9;
-const WEI_PER_GWEI = 10n ** 9n;
+export const WEI_PER_GWEI = 10n ** 9n;
 /** Of a plain payment of ether, as long as the network has not told its own figure. */
 const ETH_TRANSFER_GAS = "21000";
 
@@ -34,7 +34,7 @@ export function paintFeeTierUsd(): void {
 }
 
 /** The most that a plain payment of ether can cost, or null while the fees aren't known. */
-export function tierMaxFeeWei(tier: GasTier): bigint | null {
+function tierMaxFeeWei(tier: GasTier): bigint | null {
   const fees = state.feeTiers?.[tier];
   return fees ? getTransferGas() * BigInt(fees.maxFeePerGas) : null;
 }

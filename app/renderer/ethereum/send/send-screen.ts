@@ -1,7 +1,7 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { createAmountControls } from "../../lib/send/amount-controls.js";
-import { initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
+import { createFeeRetry, initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { clearStaleSendNote } from "../../lib/send/send-note.js";
@@ -78,16 +78,14 @@ export function initSend(): void {
     const find = (txId: string) => state.history.find(({ hash }) => hash === txId);
     clearStaleSendNote((txId) => find(txId)?.status ?? "pending");
   });
-  let hadEndpoint = false;
-  onEthState(({ endpoint }) => {
-    const hasEndpoint = endpoint !== null;
-    // Who was here before the connection still sees no fees.
-    const isMissed = !state.feeTiers && !$("sendView").classList.contains("hidden");
-    if (hasEndpoint && !hadEndpoint && isMissed) void refreshFeeTiers();
-    hadEndpoint = hasEndpoint;
-  });
+  const retryFees = createFeeRetry(() => state.feeTiers !== null, refreshFeeTiers);
+  onEthState(({ endpoint }) => retryFees(endpoint !== null));
   const page = createSendPage({
-    resetForm,
+    resetForm() {
+      getInput("sendAddress").value = "";
+      scheduleEnsHint();
+      resetForm();
+    },
     repaint() {
       scheduleEnsHint();
       paintForm();

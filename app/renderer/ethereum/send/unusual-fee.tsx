@@ -5,8 +5,7 @@ import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
 import { ETH_DECIMALS, formatEth } from "../amounts.js";
-
-const WEI_PER_GWEI = 10n ** 9n;
+import { WEI_PER_GWEI } from "./fees.js";
 
 /** Answers true at once for an ordinary fee. */
 export async function confirmUnusualFee(

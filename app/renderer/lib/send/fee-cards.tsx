@@ -80,6 +80,22 @@ export function initFeeCards(onChoose: (tier: FeeChoice) => void): void {
   }
 }
 
+/**
+ * Answers what to call with every report of the connection. Who was on the Send view before it came still sees
+ * no fees.
+ */
+export function createFeeRetry(
+  hasFees: () => boolean,
+  refresh: () => Promise<void>,
+): (isConnected: boolean) => void {
+  let wasConnected = false;
+  return (isConnected) => {
+    const isMissed = !hasFees() && !$("sendView").classList.contains("hidden");
+    if (isConnected && !wasConnected && isMissed) void refresh();
+    wasConnected = isConnected;
+  };
+}
+
 export function showFeeChoice(tier: FeeChoice): void {
   findCard(tier).querySelector<HTMLInputElement>("[type=radio]")!.checked = true;
 }

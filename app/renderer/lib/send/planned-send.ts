@@ -189,7 +189,7 @@ export function createPlannedSend<
   $("sendConfirmDialog").addEventListener("close", () =>
     setText($("sendSummaryFee"), "Shown on preview"),
   );
-  return { edited, typed: form.typed };
+  return { edited };
 }
 
 /** Empties what the form says, unless the user may not have read it yet. */

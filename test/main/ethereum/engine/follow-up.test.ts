@@ -202,6 +202,25 @@ test("a payment that was given up and is mined after all replaces the one that t
   );
 });
 
+test("a payment that is made again with the same bytes isn't called refused where the first was mined", async (t) => {
+  const node = endpoint("silent", NOT_NOW);
+  const { session, wait, saved } = openWallet(t, [node]);
+  const { hash, report } = pay(session);
+  await report;
+  await wait(3 * MINUTE_MS);
+  await assert.rejects(pay(session).report, /underpriced/);
+  assert.equal(saved()[0]?.notice?.kind, "unsent", "the first one is back with its news");
+
+  node.receives = [{ refuses: "nonce too low" }];
+  assert.ok((await pay(session).report).broadcastUnconfirmed);
+  mineAt(node, hash);
+  await wait(1.5 * MINUTE_MS);
+  assert.deepEqual(
+    saved().map(({ status }) => status),
+    ["confirmed"],
+  );
+});
+
 test("a payment isn't repeated while an earlier one to the same payee may have gone through", async (t) => {
   const node = endpoint("silent", NOT_NOW);
   const { session, wait, clock } = openWallet(t, [node]);

@@ -4,15 +4,15 @@ import { assembleHistory } from "../../../../app/main/ethereum/history/assemble.
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 import {
   ethTx,
-  type Feed,
   hashOf,
   OTHER,
   OWN,
-  startHistoryProxy,
+  startProxy,
   TOKEN,
   tokenTx,
-} from "../../../support/history-proxy.js";
+} from "../../../support/ethereum-proxy.js";
 
+type Answers = Awaited<ReturnType<typeof startProxy>>["answers"];
 type Assembly = Parameters<typeof assembleHistory>[0];
 
 const assembly: Omit<Assembly, "baseUrl"> = {
@@ -51,9 +51,10 @@ test("a row that can't be read is left out, and the others stay", async (t) => {
     ethTx(1, { from: "0xBAD" }),
     ethTx(1, { blockNumber: "" }),
   ];
-  const ethTxs = [...bad, ethTx(2, { confirmations: "", to: "", gasUsed: "many" })] as object[];
-  const tokenTxs = [tokenTx(3, { contractAddress: "?" }), tokenTx(4, { tokenDecimal: "99" })];
-  const { baseUrl } = await startHistoryProxy(t, { ethTxs, tokenTxs });
+  const { baseUrl } = await startProxy(t, {
+    payments: [...bad, ethTx(2, { confirmations: "", to: "", gasUsed: "many" })],
+    transfers: [tokenTx(3, { contractAddress: "?" }), tokenTx(4, { tokenDecimal: "99" })],
+  });
   const { rows, feeds } = await assembleHistory({ ...assembly, baseUrl });
   assert.ok(feeds);
   assert.deepEqual(rows, [
@@ -94,14 +95,14 @@ test("a row that can't be read is left out, and the others stay", async (t) => {
 });
 
 test("each transaction shows once, newest first", async (t) => {
-  const { baseUrl, asked } = await startHistoryProxy(t, {
-    ethTxs: [
+  const { baseUrl, requests } = await startProxy(t, {
+    payments: [
       ethTx(1, { value: "0", isError: "1" }),
       ethTx(2, { value: "0" }),
       ethTx(3, { from: OTHER, to: OWN }),
       ethTx(4, { to: OWN }),
     ],
-    tokenTxs: [
+    transfers: [
       tokenTx(1, { gasUsed: "", nonce: "" }),
       tokenTx(2, { contractAddress: OTHER }),
       tokenTx(5, { from: OTHER, to: OWN }),
@@ -139,35 +140,42 @@ test("each transaction shows once, newest first", async (t) => {
   assert.ok(!JSON.stringify(history.rows).includes("rawTransaction"));
   assert.deepEqual([...history.indexerHashes].map((hash) => hash.at(-1)).sort(), [..."12345"]);
   const query = `?address=${OWN}&chainid=1`;
-  assert.deepEqual(asked.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
+  assert.deepEqual(requests.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
 });
 
 test("a proxy that is away is told from one that knows no transactions", async (t) => {
-  const none = { status: "0", message: "No transactions found", result: [] };
-  const answers: [Feed, Feed, object][] = [
-    [none, none, {}],
-    [404, none, { reason: "history-disabled" }],
-    [none, 429, { reason: "rate-limited", rateLimited: true }],
-    [502, 429, { reason: "proxy answered HTTP 502", rateLimited: true }],
-    ["<html>Log in</html>", none, { reason: "malformed proxy response" }],
-    [{ status: "0", message: "NOTOK", result: "Invalid key" }, none, { reason: "NOTOK" }],
-    [{ status: "0", result: "Invalid key" }, none, { reason: "Invalid key" }],
-    ["null", none, { reason: "indexer error" }],
+  const body = (answer: object) => ({ body: JSON.stringify(answer) });
+  const failures: [string, Answers, object][] = [
+    ["a route that isn't there", { "/eth/txs": 404 }, { reason: "history-disabled" }],
+    ["a limit", { "/eth/token-txs": 429 }, { reason: "rate-limited", rateLimited: true }],
+    [
+      "both routes",
+      { "/eth/txs": 502, "/eth/token-txs": 429 },
+      { reason: "proxy answered HTTP 502", rateLimited: true },
+    ],
+    ["a login page", { "/eth/txs": { body: "<html>" } }, { reason: "malformed proxy response" }],
+    ["a refusal", { "/eth/txs": body({ status: "0", message: "NOTOK" }) }, { reason: "NOTOK" }],
+    ["a reason elsewhere", { "/eth/txs": body({ result: "No key" }) }, { reason: "No key" }],
+    ["an empty answer", { "/eth/txs": { body: "null" } }, { reason: "indexer error" }],
+    ["nothing", {}, {}],
   ];
-  const { baseUrl, feeds } = await startHistoryProxy(t, { ethTxs: none, tokenTxs: none });
-  for (const [ethTxs, tokenTxs, expected] of answers) {
-    Object.assign(feeds, { ethTxs, tokenTxs });
-    const { reason, rateLimited, feeds: fetched } = await assembleHistory({ ...assembly, baseUrl });
+  for (const [name, answers, expected] of failures) {
+    const proxy = await startProxy(t);
+    Object.assign(proxy.answers, answers);
+    const history = await assembleHistory({ ...assembly, baseUrl: proxy.baseUrl });
+    const { reason, rateLimited, feeds } = history;
     const told = { ...(reason && { reason }), ...(rateLimited && { rateLimited }) };
-    assert.deepEqual(told, expected);
-    assert.equal(fetched === null, Boolean(reason));
+    assert.deepEqual(told, expected, name);
+    assert.equal(feeds === null, name !== "nothing");
   }
   const away = await assembleHistory({ ...assembly, baseUrl: "http://proxy.invalid" });
   assert.ok(away.reason && away.feeds === null);
 });
 
 test("the last good answer stands in for the proxy, or else the chain itself", async (t) => {
-  const { baseUrl, feeds } = await startHistoryProxy(t, { ethTxs: [ethTx(1)], tokenTxs: 503 });
+  const known = { payments: [ethTx(1)], transfers: [tokenTx(5)] };
+  const { baseUrl, answers } = await startProxy(t, known);
+  answers["/eth/token-txs"] = 503;
   const scanned = { ...tokenTx(5), kind: "token", amountAtomic: "1", blockNumber: 105 } as never;
   const scanTransfers = () => Promise.resolve([scanned]);
   const read = async (lastGood: Assembly["lastGood"]) => {
@@ -179,6 +187,7 @@ test("the last good answer stands in for the proxy, or else the chain itself", a
   assert.deepEqual(await read(null), { hashes: "51", ...degraded });
   const cached = { hashes: "2", degraded: undefined, fromCache: true };
   assert.deepEqual(await read({ ethTxs: [ethTx(2)], tokenTxs: [] }), cached);
-  Object.assign(feeds, { ethTxs: 503, tokenTxs: [tokenTx(5)] });
+  delete answers["/eth/token-txs"];
+  answers["/eth/txs"] = 503;
   assert.deepEqual(await read(null), { hashes: "5", degraded: undefined, fromCache: undefined });
 });

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fetchTokenTransfersViaRpc } from "../../../../app/main/ethereum/history/scan.js";
 import { RpcError } from "../../../../app/main/ethereum/rpc/client.js";
-import { hashOf, OTHER, OWN, TOKEN } from "../../../support/history-proxy.js";
+import { hashOf, OTHER, OWN, TOKEN } from "../../../support/ethereum-proxy.js";
 
 interface Filter {
   address: string[];
@@ -85,7 +85,7 @@ test("recent transfers are found without an indexer", async () => {
 test("a node that refuses a long range is asked for a shorter one", async () => {
   const besu = openNode([log(1, OTHER, OWN)], { maxSpan: 5_000 });
   assert.equal((await fetchTokenTransfersViaRpc(besu.scan)).length, 1);
-  assert.deepEqual([...new Set(besu.spans)], [50_000, 10_000, 5_000]);
+  assert.deepEqual([...new Set(besu.spans)], [50_000, 9_900, 4_900]);
 
   const offline = openNode([log(1, OTHER, OWN)], {
     maxSpan: 0,

@@ -4,7 +4,7 @@ import { answeredUnclearly, sendOutcome } from "../../../../app/main/ethereum/br
 import type { RpcError } from "../../../../app/main/ethereum/rpc/client.js";
 import { RpcClient } from "../../../../app/main/ethereum/rpc/client.js";
 import { freePort } from "../../../support/free-port.js";
-import { does, startEndpoint } from "../../../support/scripted-endpoint.js";
+import { startScriptedEndpoint } from "../../../support/ethereum-endpoint.js";
 
 async function failureOf(work: Promise<unknown>): Promise<Error> {
   const outcome = await work.then(
@@ -16,20 +16,20 @@ async function failureOf(work: Promise<unknown>): Promise<Error> {
 }
 
 const failures = {
-  "a refusal": [does.refuse("nonce too low: next nonce 8, tx nonce 7"), "rejected", false],
-  "a gateway's limit": [does.refuse("over rate limit", -32_016), "lost", true],
-  "HTTP 429": [does.status(429), "unsent", false],
-  "HTTP 502": [does.status(502), "lost", true],
-  "a login page": [does.loginPage(), "lost", false],
-  "an answer without a result": [does.reply({}), "lost", false],
-  "a reset after reading": [does.reset(), "lost", false],
-  silence: [does.hang(), "lost", false],
-  "silence in mid-answer": [does.hangHalfway(), "lost", false],
+  "a refusal": [{ error: "nonce too low: next nonce 8, tx nonce 7" }, "rejected", false],
+  "a gateway's limit": [{ error: "over rate limit", code: -32_016 }, "lost", true],
+  "HTTP 429": [{ status: 429 }, "unsent", false],
+  "HTTP 502": [{ status: 502 }, "lost", true],
+  "a login page": [{ body: "<html>Log in</html>" }, "lost", false],
+  "an answer without a result": [{ body: "{}" }, "lost", false],
+  "a reset after reading": ["resets", "lost", false],
+  silence: ["hangs", "lost", false],
+  "silence in mid-answer": ["stalls", "lost", false],
 } as const;
 
 for (const [name, [answer, outcome, isUnclear]] of Object.entries(failures)) {
   test(`a payment answered with ${name}`, async (t) => {
-    const endpoint = await startEndpoint(t, { eth_sendRawTransaction: answer });
+    const endpoint = await startScriptedEndpoint(t, { eth_sendRawTransaction: answer });
     const client = new RpcClient(endpoint.url, {
       timeoutMs: name.startsWith("silence") ? 500 : 10_000,
     });
@@ -59,12 +59,12 @@ test("an address that can't be asked stays out of the message", async () => {
 });
 
 test("an error is told as the node tells it", async (t) => {
-  const endpoint = await startEndpoint(t, {
-    asText: does.reply({ error: "no such method" }),
-    withoutMessage: does.reply({ error: { code: -1, message: "" } }),
-    withRawBytes: does.refuse("reverted:\u0000\u0000 0x01", 3, "0x01"),
-    aNull: does.answer(null),
-    withEmptyError: does.reply({ result: "0x5", error: null }),
+  const endpoint = await startScriptedEndpoint(t, {
+    asText: { body: '{"error":"no such method"}' },
+    withoutMessage: { error: "", code: -1 },
+    withRawBytes: { error: "reverted:\u0000\u0000 0x01", code: 3, data: "0x01" },
+    eth_getTransactionReceipt: { result: null },
+    withEmptyError: { body: '{"result":"0x5","error":null}' },
   });
   const client = new RpcClient(endpoint.url);
   const refusal = async (method: string) => {
@@ -77,6 +77,6 @@ test("an error is told as the node tells it", async (t) => {
   assert.deepEqual(await refusal("withoutMessage"), { ...none, message: json, rpcCode: -1 });
   const revert = { message: "reverted: 0x01", rpcCode: 3, data: "0x01" };
   assert.deepEqual(await refusal("withRawBytes"), revert);
-  assert.equal(await client.request("aNull"), null);
+  assert.equal(await client.request("eth_getTransactionReceipt"), null);
   assert.equal(await client.request("withEmptyError"), "0x5");
 });

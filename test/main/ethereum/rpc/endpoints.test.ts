@@ -1,40 +1,24 @@
 import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
-import { type TestContext, test } from "node:test";
+import { test } from "node:test";
 import { ETHEREUM_ENDPOINTS } from "../../../../app/bridge/build-settings.js";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { ethereumRpcEndpointsFor } from "../../../../app/main/ethereum/rpc/endpoints.js";
 import { createPremiumEndpoints } from "../../../../app/main/ethereum/rpc/premium.js";
 import { redactEndpoint } from "../../../../app/main/ethereum/rpc/redact-endpoint.js";
+import { startProxy } from "../../../support/ethereum-proxy.js";
 
 const none = { mainnet: [], sepolia: [] };
-
-/** A proxy that the configuration names, with what it answers next. */
-async function startProxy(t: TestContext, answers: (object | number)[]) {
-  const asked: string[] = [];
-  const server = createServer((request, response) => {
-    asked.push(request.url ?? "");
-    const answer = answers.shift() ?? 503;
-    response.statusCode = typeof answer === "number" ? answer : 200;
-    response.end(JSON.stringify(answer));
-  });
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  t.after(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  const { port } = server.address() as AddressInfo;
-  setConfig({ zavarPartnerProxyBase: `http://127.0.0.1:${port}/` });
-  return asked;
-}
 
 test("premium endpoints are fetched once a minute, and the last good list outlives the proxy", async (t) => {
   const many = Array.from({ length: 10 }, (_, at) => `https://node-${at}.example/SECRET`);
   const unusable = ["http://open.example", "https://two words.example", 5, null];
   const full = { mainnet: [...unusable, ...many], sepolia: "none", other: many };
-  const asked = await startProxy(t, [full, none, 503]);
+  const { baseUrl, answers, requests } = await startProxy(t);
+  setConfig({ zavarPartnerProxyBase: `${baseUrl}/` });
+  const answer = (lists: object) =>
+    (answers["/eth/rpc-endpoints"] = { body: JSON.stringify(lists) });
+  answer(full);
   const clock = { at: 5_000 };
   const premium = createPremiumEndpoints({ now: () => clock.at });
 
@@ -43,14 +27,16 @@ test("premium endpoints are fetched once a minute, and the last good list outliv
   assert.deepEqual([first, second], [accepted, accepted]);
   clock.at += 59_999;
   await premium.refresh();
-  assert.deepEqual(asked, ["/eth/rpc-endpoints"]);
+  assert.deepEqual(requests, ["/eth/rpc-endpoints"]);
   assert.deepEqual(getConfig().ethereum.premiumEndpoints, accepted);
 
   clock.at += 1;
+  answer(none);
   assert.deepEqual(await premium.refresh(), none);
   clock.at += 60_000;
+  answers["/eth/rpc-endpoints"] = 503;
   assert.deepEqual(await premium.refresh(), none);
-  assert.equal(asked.length, 3);
+  assert.equal(requests.length, 3);
   assert.deepEqual(getConfig().ethereum.premiumEndpoints, accepted);
   assert.equal(await createPremiumEndpoints().refresh(), null);
 });

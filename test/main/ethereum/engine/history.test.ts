@@ -1,0 +1,149 @@
+import { endpoint, mineAt, openWallet, pay } from "./scripted-network.js";
+import assert from "node:assert/strict";
+import { type TestContext, test } from "node:test";
+import { getHistory } from "../../../../app/main/ethereum/engine/history.js";
+import { pruneRecords } from "../../../../app/main/ethereum/engine/prune-records.js";
+import {
+  getEthereumState,
+  setSession,
+  updateState,
+} from "../../../../app/main/ethereum/engine/session.js";
+import type { PendingTx } from "../../../../app/main/ethereum/model.js";
+import { ethTx, hashOf, OTHER, OWN, startProxy } from "../../../support/ethereum-proxy.js";
+
+const DAY_MS = 24 * 3_600_000;
+
+const record = (digit: number, fields: Partial<PendingTx> = {}): PendingTx => ({
+  hash: hashOf(digit),
+  nonce: digit,
+  from: OWN,
+  to: OTHER,
+  kind: "eth",
+  amountAtomic: "5",
+  symbol: "ETH",
+  decimals: 18,
+  maxCostWei: "9",
+  createdAt: 1_800_000_000_000,
+  ...fields,
+});
+
+/** An open wallet with these records, and an indexer that knows these payments. */
+async function open(t: TestContext, records: PendingTx[], payments: unknown[] = []) {
+  const known = { payments, transfers: [], whenAsked: () => {} };
+  const { baseUrl, answers } = await startProxy(t, known);
+  const network = endpoint("takes");
+  const wallet = openWallet(t, [network], records);
+  Object.assign(wallet.session, { proxyBase: baseUrl });
+  updateState({ blockNumber: 200, historyUnavailable: null });
+  const kept = () => wallet.session.payload.pendingTxs.map(({ hash }) => hash.at(-1)).join("");
+  return { ...wallet, known, answers, network, kept };
+}
+
+test("what the indexer has settles the wallet's records, and needs them no longer", async (t) => {
+  const records = [
+    record(1),
+    record(2, { status: "stopped" }),
+    record(3, { hash: hashOf("a") }),
+    record(4),
+    record(5, { from: OTHER }),
+  ];
+  const payments = [ethTx(1), ethTx(2), ethTx(3), ethTx(5)];
+  const { session, saved, kept } = await open(t, records, payments);
+  const { rows, unavailable, accountIndex } = await getHistory();
+  assert.deepEqual([unavailable, accountIndex], [false, 0]);
+  const seen = rows.map(({ hash, status }) => `${hash.at(-1)} ${status}`);
+  const mined = ["5 confirmed", "3 confirmed", "2 confirmed", "1 confirmed"];
+  assert.deepEqual(seen, ["a replaced", "4 pending", ...mined]);
+  // The second was told to have stopped: that it went through is news.
+  assert.equal(kept(), "2a45");
+  const [stopped, replaced] = session.payload.pendingTxs;
+  assert.deepEqual([stopped?.status, stopped?.notice?.kind], ["confirmed", "confirmed"]);
+  assert.deepEqual([replaced?.status, replaced?.replacedBy], ["replaced", "other"]);
+  assert.deepEqual(saved(), session.payload.pendingTxs);
+  assert.equal(getEthereumState().historyUnavailable, false);
+});
+
+test("a payment made while the indexer is asked keeps its record", async (t) => {
+  const { session, known } = await open(t, [record(1)], [ethTx(1)]);
+  let hash = "";
+  known.whenAsked = () => (hash ||= pay(session, { nonce: 2 }).hash);
+  const { rows } = await getHistory();
+  assert.deepEqual(
+    session.payload.pendingTxs.map((each) => each.hash),
+    [hash],
+  );
+  assert.equal(rows[0]?.hash, hash);
+});
+
+test("a payment is seen to be mined without the indexer", async (t) => {
+  const { session, answers, network, saved, clock } = await open(t, [record(1), record(2)]);
+  answers["/eth/txs"] = 429;
+  mineAt(network, hashOf(1), "0x0");
+  const { rows, unavailable, rateLimited, reason } = await getHistory();
+  assert.deepEqual([unavailable, rateLimited, reason], [true, true, "rate-limited"]);
+  const [pending, failed] = rows;
+  assert.equal(pending?.status, "pending");
+  assert.deepEqual([failed?.status, failed?.confirmations], ["failed", 185]);
+  assert.equal(failed?.feeWei, "21000000000000");
+  assert.deepEqual(
+    saved().map(({ status }) => status),
+    ["failed", undefined],
+  );
+  assert.equal(getEthereumState().historyUnavailable, true);
+
+  delete answers["/eth/txs"];
+  await getHistory();
+  answers["/eth/txs"] = 429;
+  assert.equal((await getHistory()).fromCache, true);
+  clock.ms += 30 * 60_000;
+  assert.equal((await getHistory()).fromCache, undefined);
+  assert.equal(session.payload.pendingTxs.length, 2);
+});
+
+test("an account that was left is told of, and nothing else changes", async (t) => {
+  const { session, known, kept } = await open(t, [record(1)], [ethTx(1)]);
+  known.whenAsked = () => Object.assign(session, { accountIndex: 1, address: OTHER });
+  const { rows, accountIndex } = await getHistory();
+  assert.deepEqual([rows.length, accountIndex], [1, 0]);
+  assert.equal(kept(), "1");
+  assert.equal(session.lastGoodHistory, null);
+  assert.equal(getEthereumState().historyUnavailable, null);
+  setSession(null);
+  await assert.rejects(getHistory(), { message: "No Ethereum wallet is open" });
+});
+
+test("a contract call is shown by what it was for", async (t) => {
+  const { session } = await open(t, [], [ethTx(1, { value: "0" }), ethTx(2)]);
+  session.payload.callLabels = { [hashOf(1)]: "Approve USDT" };
+  const { rows } = await getHistory();
+  assert.deepEqual(
+    rows.map(({ kind, label }) => [kind, label]),
+    [
+      ["eth", undefined],
+      ["call", "Approve USDT"],
+    ],
+  );
+});
+
+test("the wallet file keeps what is on its way or untold, and the newest of the rest", () => {
+  const now = 1_800_000_000_000;
+  const notice = { kind: "replaced", at: now } as const;
+  const old = { createdAt: now - DAY_MS - 1 };
+  const isIndexed = ({ hash }: PendingTx) => hash === hashOf(7);
+  const standing = [
+    record(1, { ...old, status: "replaced" }),
+    record(2, { ...old, status: "unsent", notice }),
+    record(3, { ...old, status: "pending" }),
+    record(4, { createdAt: now - DAY_MS, status: "stopped" }),
+    record(7),
+    record(7, { notice }),
+  ];
+  const left = pruneRecords(standing, { isIndexed, now });
+  assert.deepEqual(left, [standing[1], standing[2], standing[3], standing[5]]);
+
+  const mined = Array.from({ length: 100 }, (_, at) =>
+    record(5, { createdAt: now + at, status: "confirmed" }),
+  );
+  const full = pruneRecords([...standing, ...mined], { isIndexed, now });
+  assert.deepEqual(full, [standing[1], standing[2], standing[5], ...mined.slice(3)]);
+});

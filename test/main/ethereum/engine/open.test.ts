@@ -1,0 +1,209 @@
+import { DAI, ETHER, ethereum, newFile, openWallet, PASSWORD, until, USDT } from "./support.js";
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { test } from "node:test";
+import type { EthereumState } from "../../../../app/bridge/records/ethereum.js";
+import {
+  addAccount,
+  close,
+  createWalletFile,
+  engine,
+  getAccounts,
+  getEthereumState,
+  getReceiveAddress,
+  getSeedForDisplay,
+  refreshBalances,
+  requestRefresh,
+  restoreWalletFile,
+  setActiveAccount,
+} from "../../../../app/main/ethereum/engine/index.js";
+import { requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { loadWallet, saveWallet } from "../../../../app/main/ethereum/store.js";
+import type { DesktopWindow } from "../../../../app/shell/index.js";
+
+test("an open wallet shows what its accounts hold, and the next unlock does so at once", async () => {
+  const { file, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 3 });
+  await ethereum.fund(addresses[0]!, 3n * ETHER);
+  await ethereum.fund(addresses[2]!, 2n * ETHER);
+  await ethereum.fund(addresses[0]!, 2_500_000n, USDT.address);
+  await ethereum.mine();
+
+  const opened = openWallet(file);
+  assert.deepEqual([opened.network, opened.address], ["mainnet", addresses[0]]);
+  const { balance, blockNumber, endpoint } = await until(
+    ({ status, accounts }) => status === "running" && accounts.every((one) => one.balanceWei),
+  );
+  const amounts = (state: EthereumState["balance"]) => [
+    state!.wei,
+    ...state!.tokens.map(({ symbol, balanceAtomic }) => [symbol, balanceAtomic]),
+  ];
+  const expected = [String(3n * ETHER), ["USDT", "2500000"], ["DAI", "0"]];
+  assert.deepEqual(amounts(balance), expected);
+  assert.equal(blockNumber, Number(await ethereum.rpc("eth_blockNumber")));
+  assert.ok(ethereum.endpoints.some(({ url }) => url === `http://${endpoint}`));
+  const balances = () => getAccounts().accounts.map(({ balanceWei }) => balanceWei);
+  const all = [String(3n * ETHER), "0", String(2n * ETHER)];
+  assert.deepEqual(balances(), all);
+
+  close();
+  assert.deepEqual([getEthereumState().status, getEthereumState().balance], ["stopped", null]);
+  for (const { behaviour } of ethereum.endpoints) behaviour.fails = "resets";
+  openWallet(file);
+  assert.deepEqual(amounts(getEthereumState().balance), expected);
+  assert.deepEqual(balances(), all);
+  assert.equal(getEthereumState().status, "connecting");
+  const { lastError } = await until((state) => state.lastError);
+  assert.match(lastError!, /^No Ethereum RPC endpoint is reachable/);
+});
+
+test("many tokens of many accounts cost two questions to contracts", async () => {
+  const tokens = Array.from({ length: 50 }, (_, number) => ({
+    address: `0x${String(number).padStart(40, "7")}`,
+    symbol: `T${number}`,
+    name: "Test",
+    decimals: 18,
+  }));
+  await Promise.all(tokens.map((token) => ethereum.addToken(token)));
+  const wallet = ethereum.createWallet(newFile(), PASSWORD, { accounts: 10 });
+  await ethereum.fund(wallet.address, 7n, tokens[49]!.address);
+  await ethereum.mine();
+  openWallet(wallet.file, { tokensFor: () => tokens });
+  await until(({ accounts, balance }) => balance && accounts.every((one) => one.balanceWei));
+  const asked = () =>
+    ethereum.endpoints.reduce((sum, { requests }) => sum + (requests.eth_call ?? 0), 0);
+  const before = asked();
+  const balance = await refreshBalances();
+  assert.equal(balance!.tokens.length, 50);
+  assert.equal(balance!.tokens.at(-1)!.balanceAtomic, "7");
+  assert.equal(asked() - before, 2);
+});
+
+test("a switch of accounts during a refresh shows nothing of the old one", async () => {
+  const { file, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
+  await ethereum.fund(addresses[0]!, 3n * ETHER);
+  await ethereum.fund(addresses[1]!, 5n * ETHER);
+  await ethereum.mine();
+  openWallet(file);
+  await until(({ refreshing, status }) => status === "running" && !refreshing);
+
+  for (const { behaviour } of ethereum.endpoints) behaviour.answerAfterMs = 100;
+  const refreshed = refreshBalances();
+  assert.deepEqual(setActiveAccount(1), { address: addresses[1], index: 1 });
+  const shown = () => getEthereumState().balance?.wei;
+  assert.notEqual(shown(), String(3n * ETHER));
+  await refreshed;
+  assert.notEqual(shown(), String(3n * ETHER));
+  const { balance, address } = await until((state) => !state.refreshing && state.balance);
+  assert.deepEqual([balance!.wei, address], [String(5n * ETHER), addresses[1]]);
+  assert.equal(getReceiveAddress().path, "m/44'/60'/0'/0/1");
+  close();
+  assert.equal(openWallet(file).address, addresses[1]);
+});
+
+test("what can't be opened leaves the open wallet as it is", async () => {
+  const wrong = { message: "Wrong password (or corrupt wallet file)" };
+  const { file } = ethereum.createWallet(newFile(), PASSWORD);
+  assert.throws(() => openWallet(file, { password: "wrong" }), wrong);
+  assert.deepEqual(
+    [getEthereumState().status, getEthereumState().lastError],
+    ["stopped", wrong.message],
+  );
+
+  openWallet(file);
+  const before = await until(({ balance, refreshing }) => balance && !refreshing);
+  const pushed: EthereumState[] = [];
+  const window = {
+    isDestroyed: () => false,
+    send: (_: string, state: EthereumState) => void pushed.push(state),
+  };
+  engine.init(window as unknown as DesktopWindow);
+  assert.throws(() => openWallet(file, { password: "wrong" }), wrong);
+  assert.throws(() => openWallet(file, { endpointsFor: () => [] }), {
+    message: "No Ethereum RPC endpoints configured for mainnet",
+  });
+  const payload = loadWallet(file, PASSWORD);
+  const damaged = newFile();
+  saveWallet(damaged, { ...payload, mnemonic: "no such phrase" }, PASSWORD);
+  assert.throws(() => openWallet(damaged), /^Error: Expected 12–24 words, got 3/);
+  saveWallet(damaged, { ...payload, network: "ropsten" as "sepolia" }, PASSWORD);
+  assert.throws(() => openWallet(damaged), { message: "Unknown Ethereum network: ropsten" });
+  assert.deepEqual(getEthereumState(), before);
+  assert.deepEqual(pushed, []);
+  assert.equal(getSeedForDisplay().mnemonic, payload.mnemonic);
+});
+
+test("a wallet that is closed while it looks for an endpoint leaves nothing open", async () => {
+  for (const { behaviour } of ethereum.endpoints) behaviour.answerAfterMs = 100;
+  const { file } = ethereum.createWallet(newFile(), PASSWORD, { looksForMore: true });
+  let renew = () => {};
+  openWallet(file, { renewEndpoints: () => new Promise<void>((resolve) => (renew = resolve)) });
+  const session = requireSession();
+  close();
+  const stopped = getEthereumState();
+  const saved = readFileSync(file);
+  renew();
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  assert.deepEqual(getEthereumState(), stopped);
+  assert.deepEqual(readFileSync(file), saved);
+  const { payload, wallet, fileKey } = session;
+  assert.deepEqual([payload.mnemonic, fileKey.secret], ["", null]);
+  assert.ok(wallet.privateKey.every((byte) => byte === 0));
+  assert.throws(() => getReceiveAddress(), { message: "No Ethereum wallet is open" });
+  assert.deepEqual(close(), { ok: true });
+});
+
+test("an open wallet takes up newer endpoints", async () => {
+  const { file } = ethereum.createWallet(newFile(), PASSWORD);
+  const [old, newer] = ethereum.endpoints;
+  old!.behaviour.fails = { status: 401 };
+  let list = [old!.url];
+  openWallet(file, {
+    endpointsFor: () => list,
+    renewEndpoints: async () => {
+      await until(({ lastError }) => lastError);
+      list = [newer!.url];
+    },
+  });
+  const { endpoint, lastError } = await until(({ status }) => status === "running");
+  assert.deepEqual([`http://${endpoint}`, lastError], [newer!.url, null]);
+});
+
+test("a restored wallet finds its accounts, a new one doesn't look for any", async () => {
+  const mnemonic = `${"abandon ".repeat(11)}about`;
+  const restored = restoreWalletFile({ walletFile: newFile(), password: PASSWORD, mnemonic });
+  assert.equal(restored.address, "0x9858EfFD232B4033E47d90003D41EC34EcaEda94");
+  const other = ethereum.createWallet(newFile(), PASSWORD, { phrase: mnemonic, accounts: 3 });
+  await ethereum.fund(other.addresses[2]!, ETHER);
+  await ethereum.mine();
+  openWallet(restored.walletFile);
+  const { accounts } = await until((state) => state.accounts[1]?.balanceWei);
+  assert.deepEqual(
+    accounts.map(({ index, label, balanceWei }) => [index, label, balanceWei]),
+    [
+      [0, "Account 1", "0"],
+      [2, "Account 3", String(ETHER)],
+    ],
+  );
+  assert.equal(addAccount("Savings").index, 3);
+
+  const made = createWalletFile({ walletFile: newFile(), password: PASSWORD, words: 24 });
+  const pushed: boolean[] = [];
+  openWallet(made.walletFile);
+  await until((state) => {
+    pushed.push(state.discoveringAccounts);
+    return state.status === "running" && !state.refreshing;
+  });
+  assert.ok(!pushed.includes(true));
+  assert.deepEqual(getSeedForDisplay().wordCount, 24);
+});
+
+test("a token that was added shows after the next refresh", async () => {
+  let tokens = [USDT];
+  const { file } = ethereum.createWallet(newFile(), PASSWORD);
+  openWallet(file, { tokensFor: () => tokens });
+  await until(({ balance }) => balance?.tokens.length === 1);
+  tokens = [DAI, USDT];
+  requestRefresh();
+  const { balance } = await until((state) => state.balance?.tokens.length === 2);
+  assert.equal(balance!.tokens[0]!.symbol, "DAI");
+});

@@ -1,0 +1,161 @@
+import {
+  ETHER,
+  ethereum,
+  newFile,
+  newPayee,
+  openFunded,
+  openWallet,
+  PASSWORD,
+  USDT,
+} from "./support.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  close,
+  prepareSend,
+  send,
+  setActiveAccount,
+} from "../../../../app/main/ethereum/engine/index.js";
+
+const FEES = { maxFeePerGas: String(2n * 10n ** 9n), maxPriorityFeePerGas: "1" };
+/** Of a payment of ether at these fees. */
+const COST = 21_000n * 2n * 10n ** 9n;
+
+test("a payment is planned as asked, at the fee of its tier or the user's own", async () => {
+  const { address } = await openFunded();
+  const toAddress = newPayee();
+  const ether = await prepareSend({ toAddress, amountAtomic: "5", tier: "fast" });
+  assert.deepEqual(
+    [ether.type, ether.to.toLowerCase(), ether.amountAtomic, ether.symbol, ether.nonce],
+    ["eth", toAddress, "5", "ETH", 0],
+  );
+  assert.equal(BigInt(ether.maxCostWei), 21_000n * BigInt(ether.maxFeePerGas));
+  assert.deepEqual(
+    ether.feeReasons.map(({ code }) => code),
+    ["fee-share-high"],
+  );
+
+  const all = await prepareSend({ toAddress, sweep: true, ...FEES });
+  assert.equal(all.amountAtomic, String(ETHER - COST));
+  const { hash } = await send({ planId: all.planId });
+  await ethereum.mine();
+  const spentGas = await ethereum.rpc<{ gasUsed: string }>("eth_getTransactionReceipt", hash);
+  assert.equal(BigInt(spentGas.gasUsed), 21_000n);
+  assert.equal(await ethereum.balanceOf(toAddress), ETHER - COST);
+  assert.ok((await ethereum.balanceOf(address)) < COST);
+  // They stood on the same nonce.
+  await assert.rejects(send({ planId: ether.planId, feeAcknowledged: true }), /has expired/);
+});
+
+test("what payments on their way will take is not planned with again", async () => {
+  await openFunded({ usdt: 1_000n });
+  const toAddress = newPayee();
+  const token = { toAddress, tokenAddress: USDT.address.toLowerCase(), ...FEES };
+  const some = await prepareSend({ ...token, amountAtomic: "400" });
+  assert.deepEqual([some.to.toLowerCase(), some.token?.address], [toAddress, USDT.address]);
+  const { maxCostWei } = await send({ planId: some.planId });
+
+  const rest = await prepareSend({ ...token, sweep: true });
+  assert.deepEqual([rest.amountAtomic, rest.nonce], ["600", 1]);
+  const onItsWay = "is reserved by a pending transaction that has not confirmed yet";
+  await assert.rejects(prepareSend({ ...token, amountAtomic: "601" }), {
+    code: "insufficient-token-funds",
+    message: `Not enough USDT to send — 0.0004 USDT ${onItsWay}`,
+  });
+  await send({ planId: rest.planId });
+  await assert.rejects(prepareSend({ ...token, sweep: true }), {
+    message: `No USDT available to send — 0.001 USDT ${onItsWay}`,
+  });
+  const wei = await prepareSend({ toAddress: newPayee(), sweep: true, ...FEES });
+  const reserved = BigInt(maxCostWei) + BigInt(rest.maxCostWei);
+  assert.equal(BigInt(wei.amountAtomic), ETHER - COST - reserved);
+
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 1_000n);
+});
+
+test("a payment that can't be made is refused with its reason", async () => {
+  await openFunded();
+  const toAddress = newPayee();
+  const wei = String(ETHER - COST);
+  assert.equal((await prepareSend({ toAddress, amountAtomic: wei, ...FEES })).amountAtomic, wei);
+  const refusals: [Parameters<typeof prepareSend>[0], object][] = [
+    [
+      { toAddress, amountAtomic: String(BigInt(wei) + 1n), ...FEES },
+      { code: "insufficient-funds", maxSendableWei: ETHER - COST },
+    ],
+    [{ toAddress, amountAtomic: "0" }, { code: "bad-amount" }],
+    [{ toAddress, amountAtomic: "1.5" }, { message: "Invalid atomic amount" }],
+    [
+      {
+        toAddress,
+        amountAtomic: "1",
+        maxFeePerGas: String(2001n * 10n ** 9n),
+        maxPriorityFeePerGas: "1",
+      },
+      { code: "fee-refused" },
+    ],
+    [
+      { toAddress, amountAtomic: "1", maxFeePerGas: "1", maxPriorityFeePerGas: "2" },
+      { code: "bad-fee" },
+    ],
+    [
+      { toAddress: "vitalik.eth", amountAtomic: "1" },
+      { message: "Resolve the ENS name to an address before sending" },
+    ],
+    [{ toAddress: "", amountAtomic: "1" }, { message: "Address is empty" }],
+    [
+      { toAddress, amountAtomic: "1", tokenAddress: newPayee() },
+      { message: "Unknown token — add it to the token list first" },
+    ],
+    [
+      { toAddress, amountAtomic: "1", tokenAddress: USDT.address },
+      { code: "insufficient-token-funds", message: "Not enough USDT to send" },
+    ],
+  ];
+  for (const [request, refusal] of refusals) await assert.rejects(prepareSend(request), refusal);
+});
+
+test("only a failed run says that a payment would fail, not a gateway that is busy", async () => {
+  await openFunded({ usdt: 10n });
+  const request = { toAddress: newPayee(), amountAtomic: "10", tokenAddress: USDT.address };
+  const [first, second] = ethereum.endpoints;
+  const busy = { error: "over rate limit", code: -32016 };
+  const reverted = { error: "execution reverted: paused", code: 3, data: "0x" };
+  first!.behaviour.failing = { eth_estimateGas: busy };
+  second!.behaviour.failing = { eth_estimateGas: busy };
+  assert.equal((await prepareSend(request)).gasLimit, "120000");
+  second!.behaviour.failing = { eth_estimateGas: reverted };
+  await assert.rejects(prepareSend(request), {
+    code: "estimate-reverted",
+    message: "This transaction would fail on-chain: execution reverted: paused",
+  });
+  second!.behaviour.failing = {};
+  const { gasLimit } = await prepareSend(request);
+  assert.ok(BigInt(gasLimit) > 25_000n && BigInt(gasLimit) < 100_000n, gasLimit);
+});
+
+test("a plan is held only for the account and the wallet that it was made for", async () => {
+  const { file, address } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
+  await ethereum.fund(address, ETHER);
+  await ethereum.mine();
+  const reopen = () => {
+    close();
+    openWallet(file);
+  };
+  for (const change of [() => setActiveAccount(1), reopen]) {
+    for (const method of ["eth_getTransactionCount", "eth_getCode"]) {
+      openWallet(file);
+      setActiveAccount(0);
+      const meanwhile = (result: unknown) => {
+        change();
+        return result;
+      };
+      for (const { behaviour } of ethereum.endpoints) behaviour.lies = { [method]: meanwhile };
+      await assert.rejects(prepareSend({ toAddress: newPayee(), amountAtomic: "1" }), {
+        message:
+          "The active account changed while this transaction was being prepared — please review it again",
+      });
+    }
+  }
+});

@@ -1,0 +1,115 @@
+import { dataFolder } from "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import path from "node:path";
+import { after, afterEach, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
+import "../../../../app/main/ipc/index.js";
+import "../../../../app/main/ethereum/requests/index.js";
+import { startEthereum } from "../../../../peers/ethereum/index.js";
+import { request } from "../../../support/request.js";
+
+const password = "correct horse";
+const mnemonic = `${"abandon ".repeat(11)}about`;
+const needsPassword = {
+  message: "authorization_required: this operation needs a fresh password confirmation",
+};
+const noWallet = { message: "No Ethereum wallet is open" };
+const network = await startEthereum();
+setConfig({ ...network.settings, spendConfirm: true });
+afterEach(() => request("eth:close"));
+after(() => network.stop());
+
+test("a new wallet lies in its folder, is remembered, and is never written over", async () => {
+  const made = await request("eth:generate", { name: "Savings", password, words: 24 });
+  const { walletFile, address } = made;
+  assert.equal(walletFile, path.join(getUserDataPaths().ethereumWalletsDir, "Savings.ethw"));
+  assert.equal(getConfig().ethereum.lastWalletPath, walletFile);
+  const content = readFileSync(walletFile);
+  const exists = { message: "An Ethereum wallet with that name already exists" };
+  await assert.rejects(request("eth:generate", { name: "Savings", password }), exists);
+  await assert.rejects(request("eth:restore", { walletFile, password, mnemonic }), exists);
+  assert.deepEqual(readFileSync(walletFile), content);
+  const elsewhere = path.join(dataFolder, "wallet.json");
+  await assert.rejects(request("eth:generate", { walletFile: elsewhere, password }), {
+    message: "Ethereum wallet files must end in .ethw",
+  });
+  const opened = await request("eth:open", { password });
+  assert.deepEqual([opened.walletFile, opened.address], [walletFile, address]);
+  assert.equal(opened.state.status, "connecting");
+});
+
+test("the phrase and payments need a fresh confirmation of the open wallet's password", async () => {
+  await assert.rejects(request("eth:send", { planId: "" }), needsPassword);
+  const { walletFile } = await request("eth:restore", { name: "Restored", password, mnemonic });
+  await request("eth:open", { password });
+
+  await assert.rejects(request("eth:showSeed"), needsPassword);
+  await assert.rejects(request("eth:send", { planId: "" }), needsPassword);
+  assert.ok((await request("wallet:verifyPassword", { walletFile, password })).ok);
+  assert.equal((await request("eth:showSeed")).mnemonic, mnemonic);
+  await assert.rejects(request("eth:send", { planId: "" }), /preview has expired/);
+
+  // A wrong password for another wallet costs neither the open one nor the confirmation.
+  await assert.rejects(request("eth:open", { password: "wrong" }), /Wrong password/);
+  assert.equal((await request("eth:showSeed")).wordCount, 12);
+
+  setConfig({ spendConfirm: false });
+  await request("wallet:clearAuthorization");
+  await assert.rejects(request("eth:send", { planId: "" }), /preview has expired/);
+  await assert.rejects(request("eth:showSeed"), needsPassword);
+  setConfig({ spendConfirm: true });
+
+  await request("wallet:verifyPassword", { walletFile, password });
+  await request("eth:close");
+  await assert.rejects(request("eth:showSeed"), needsPassword);
+  await assert.rejects(request("eth:accounts"), noWallet);
+  assert.equal((await request("eth:state")).status, "stopped");
+});
+
+test("the address of the chosen account is remembered for the wallet that is open", async () => {
+  const { walletFile } = await request("eth:restore", { name: "Open", password, mnemonic });
+  await request("eth:open", { password });
+  const { account } = await request("eth:addAccount", { label: " Rent \n money " });
+  assert.deepEqual([account.index, account.label], [1, "Rent money"]);
+  // Becomes the last wallet without being opened.
+  await request("eth:generate", { name: "Another", password });
+  assert.deepEqual(await request("eth:selectAccount", { index: 1 }), {
+    ok: true,
+    address: account.address,
+    index: 1,
+  });
+  const known = getConfig().knownWalletAddresses.find((entry) => entry.walletFile === walletFile);
+  assert.equal(known?.address, account.address);
+  await assert.rejects(request("eth:selectAccount", { index: 7 }), { message: "No such account" });
+  await request("eth:renameAccount", { index: 1, label: " " });
+  const { accounts, activeIndex } = await request("eth:accounts");
+  assert.deepEqual([accounts[1]!.label, activeIndex], ["Account 2", 1]);
+});
+
+test(
+  "tokens are hidden, shown again, added and removed while a wallet is open",
+  { timeout: 30_000 },
+  async () => {
+    const { USDT } = network.tokens;
+    const coin = { address: `0x${"c0".repeat(20)}`, symbol: "COIN", name: "Coin", decimals: 2 };
+    const { address } = await network.addToken(coin);
+    await assert.rejects(request("eth:addToken", { address }), noWallet);
+    await request("eth:restore", { name: "Tokens", password, mnemonic });
+    await request("eth:open", { password });
+    const shows = async (expected: string) => {
+      for (let shown = ""; shown !== expected; await sleep(10)) {
+        const { balance } = await request("eth:state");
+        shown = balance?.tokens.map(({ symbol }) => symbol).join(" ") ?? "";
+      }
+    };
+    await request("eth:hideToken", { address: USDT.address });
+    const { token } = await request("eth:addToken", { address });
+    assert.deepEqual([token.symbol, token.decimals, token.custom], ["COIN", 2, true]);
+    await shows("USDC DAI COIN");
+    await request("eth:addToken", { address: USDT.address.toLowerCase() });
+    await request("eth:removeToken", { address });
+    await shows("USDT USDC DAI");
+  },
+);
