@@ -49,6 +49,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   const { page } = await start();
   await waitForText(page, "#historyList", "Sent ETH");
   await ethereum.mine();
+  await page.locator("#btnRefresh").click();
   await waitForText(page, "#historyList", "1/12 conf");
   // Sent again or not, they are the same bytes, which pay once.
   assert.equal(new Set(received.map(({ hash }) => hash)).size, 1);

@@ -65,7 +65,7 @@ test("ether and a token go out with a password, and settle", async (t) => {
   assert.equal(await ethereum.balanceOf(SHOP), ETHER / 4n);
   assert.equal(await ethereum.balanceOf(SHOP, USDC.address), 12_500_000n);
   await waitForText(page, "#accountView", "≈ $87.50");
-  await page.click("#btnRefresh");
+  await page.locator("#btnRefresh").click();
   await waitForText(page, "#historyList", "2/12 conf");
 });
 
@@ -86,6 +86,7 @@ test("three payments in a row arrive, though the network forgot the first one", 
     await delay(50);
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(SHOP), (6n * ETHER) / 10n);
+  await page.locator("#btnRefresh").click();
   await page.waitForFunction(() => {
     const text = document.getElementById("historyList")!.textContent;
     return text.split("1/12 conf").length === 4;

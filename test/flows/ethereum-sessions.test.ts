@@ -35,7 +35,7 @@ test("a new Ethereum wallet receives ether and a token, and is there again after
   await network.mine();
   await waitForText(page, "#sidebarAccountCard", "2 ETH");
   await waitForText(page, "#accountView", "≈ $75.00");
-  await page.click("#btnRefresh");
+  await page.locator("#btnRefresh").click();
   await waitForText(page, "#historyList", "Received USDC");
   await waitForText(page, "#historyList", "Received ETH");
 
