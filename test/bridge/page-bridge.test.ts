@@ -26,7 +26,7 @@ const host = `
   pageBridge.connect({
     async request(channel, ...args) {
       sent.push([channel, ...args]);
-      if (channel === "eth:open") throw new Error(args[0]);
+      if (channel === "eth:bridgePrepare") throw new Error(args[0]);
       return args[0];
     },
     subscribe(channel, listener) {
@@ -98,7 +98,7 @@ test("each method sends its arguments in the shape of its channel", async () => 
 
 test("a failure carries the handler's sentence alone", async () => {
   const cases = [
-    ["Error invoking remote method 'eth:open': Wrong password", "Wrong password"],
+    ["Error invoking remote method 'eth:bridgePrepare': Wrong password", "Wrong password"],
     [
       "It says: Error invoking remote method 'a': b",
       "It says: Error invoking remote method 'a': b",

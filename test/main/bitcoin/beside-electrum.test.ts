@@ -109,7 +109,7 @@ test("finds the addresses, the balance and the history that Electrum finds", SKI
     const count = () => [ownHistory().length, ownHistory().filter(([, height]) => !height).length];
     await eventually(count, [transactions, waiting]);
     await eventually(() => inAll(historyIn), ownHistory().sort());
-    assert.deepEqual(await inAll(usedAddressesIn), usedAddresses().sort());
+    await eventually(() => inAll(usedAddressesIn), usedAddresses().sort());
     const balances = await Promise.all(wallets.map(balanceIn));
     const total = balances.reduce((sum, balance) => sum + balance, 0n);
     assert.equal(getBalance().totalSat, String(total));
