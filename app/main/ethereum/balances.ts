@@ -3,10 +3,13 @@ import { addressWord, decodeUint } from "./abi.js";
 import { hexToBigInt } from "./amounts.js";
 import type { RpcRequest } from "./model.js";
 import { callContracts, type ContractCall, MULTICALL3_ADDRESS } from "./multicall.js";
+import { RpcError } from "./rpc/client.js";
 import { erc20BalanceOfData } from "./tokens/erc20.js";
 
 /** getEthBalance(address) of Multicall3 */
 const GET_ETH_BALANCE = "0x4d2301cc";
+/** In the words of all clients. */
+const OUT_OF_GAS = /out ?of ?gas|oog|gas required exceeds|execution aborted/i;
 
 export interface TokenBalances {
   ethWei: bigint;
@@ -22,8 +25,32 @@ export async function fetchBalances(
     const wei = hexToBigInt(await request("eth_getBalance", [owner, "latest"]));
     return { ethWei: wei, tokens: new Map() };
   }
-  const [balances] = await fetchOwnerBalances(request, { owners: [owner], tokenAddresses });
-  return balances!;
+  try {
+    const [balances] = await fetchOwnerBalances(request, { owners: [owner], tokenAddresses });
+    return balances!;
+  } catch (error) {
+    if (!(error instanceof RpcError && OUT_OF_GAS.test(error.message))) throw error;
+    return fetchApart(request, owner, tokenAddresses);
+  }
+}
+
+/** One contract can use up the gas of the request that all share. Only that one stays unread. */
+async function fetchApart(
+  request: RpcRequest,
+  owner: string,
+  tokenAddresses: readonly string[],
+): Promise<TokenBalances> {
+  const [token] = tokenAddresses as [string];
+  if (tokenAddresses.length === 1) {
+    const { ethWei } = await fetchBalances(request, { owner });
+    return { ethWei, tokens: new Map([[token.toLowerCase(), null]]) };
+  }
+  const half = Math.ceil(tokenAddresses.length / 2);
+  const [first, second] = await Promise.all([
+    fetchBalances(request, { owner, tokenAddresses: tokenAddresses.slice(0, half) }),
+    fetchBalances(request, { owner, tokenAddresses: tokenAddresses.slice(half) }),
+  ]);
+  return { ethWei: first.ethWei, tokens: new Map([...first.tokens, ...second.tokens]) };
 }
 
 /** In the order of the owners. */

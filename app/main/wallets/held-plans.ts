@@ -6,7 +6,8 @@ const PLAN_TTL_MS = 120_000;
 
 export function createHeldPlans<Plan>() {
   const plans = new Map<string, { plan: Plan; heldAt: number }>();
-  const isExpired = ({ heldAt }: { heldAt: number }) => Date.now() - heldAt > PLAN_TTL_MS;
+  /** Also when the clock was set back meanwhile. */
+  const isExpired = ({ heldAt }: { heldAt: number }) => Math.abs(Date.now() - heldAt) > PLAN_TTL_MS;
 
   return {
     /** Answers the id by which the plan is found. */

@@ -14,6 +14,12 @@ export function formatEth(wei: bigint | string): string {
   return formatUnitsAtomic(wei, ETH_DECIMALS);
 }
 
+/** For what is paid at most: never less than that. */
+export function formatMaxEth(wei: bigint | string): string {
+  const step = 10n ** BigInt(ETH_DECIMALS - DISPLAY_DECIMALS);
+  return formatEth(((BigInt(wei) + step - 1n) / step) * step);
+}
+
 export function formatUnitsAtomic(amount: bigint | string, decimals: number): string {
   return atomicToDisplayString(amount, decimals, Math.min(decimals, DISPLAY_DECIMALS));
 }

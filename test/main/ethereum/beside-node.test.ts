@@ -44,6 +44,21 @@ test("ether and tokens come from the chain, and a contract that isn't there is u
   await assert.rejects(fetchTokenMetadata(manager.request, SHOP), /no decimals\(\)/);
 });
 
+test("a token that uses up all gas takes no other balance with it", async () => {
+  const { USDT, DAI } = ethereum.tokens;
+  const hostile = `0x${"b0".repeat(20)}`;
+  await ethereum.fund(SHOP, 7n);
+  await ethereum.fund(SHOP, 3n, DAI.address);
+  await ethereum.mine();
+  // Answers with 3 MB, which the shared call can't hold.
+  await ethereum.rpc("anvil_setCode", hostile, "0x622fffff5ff3");
+  const { ethWei, tokens } = await fetchBalances(manager.request, {
+    owner: SHOP,
+    tokenAddresses: [USDT.address, hostile, DAI.address],
+  });
+  assert.deepEqual([ethWei, ...tokens.values()], [7n, 0n, null, 3n]);
+});
+
 test("a restored phrase finds the accounts that it was used with", async () => {
   const { DAI } = ethereum.tokens;
   await ethereum.fund(fourth!, 1n, DAI.address);

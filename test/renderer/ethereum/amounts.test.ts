@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
+  formatMaxEth,
   formatSpotPriceUsd,
   formatTokenHolding,
   formatUsdValue,
@@ -24,6 +25,16 @@ test("a holding is shown for a glance, but neither little nor much of it is misr
   for (const [amount, decimals, text, exact] of cases) {
     assert.deepEqual(formatTokenHolding(amount, decimals), { text, exact });
   }
+});
+
+test("no payment costs more than the most that is shown", () => {
+  const cases = [
+    [0n, "0"],
+    [1n, "0.00000001"],
+    [1_974_000_000_000n, "0.00000198"],
+    [420_000_000_000_000n, "0.00042"],
+  ] as const;
+  for (const [wei, text] of cases) assert.equal(formatMaxEth(wei), text);
 });
 
 test("dollars", () => {

@@ -205,8 +205,10 @@ test("a token is sent in its own units, and its fee in ether", async () => {
 test("a token that the wallet no longer follows gives way to ether", async () => {
   const page = await openSend();
   await chooseToken(page);
+  await fill(page, "sendAmount", "100");
   await page.evaluate(() => engine.push({ balance: { wei: "1500000000000000000", tokens: [] } }));
   assert.equal(await text(page, "btnSend"), "Send ETH");
+  assert.equal(await text(page, "sendAmount"), "");
   assert.equal(await page.evaluate(() => ether.state.sendAsset), null);
 });
 
@@ -251,6 +253,25 @@ test("dollars are converted, and an amount like 1,000 is asked about", async () 
   await preview(page, "");
   const [request] = (await calls(page, "prepareSend")) as { amountAtomic: string }[];
   assert.equal(request!.amountAtomic, "50000000000000000");
+});
+
+test("dollars and Max never become an amount of another asset, typed coins do", async () => {
+  const page = await openSend();
+  const chooseEther = async () => {
+    await page.click("#sendAssetSelect .assetDropdownTrigger");
+    await page.click('#sendAssetSelect [data-value=""]');
+  };
+  await page.click("#btnSendAmountMode");
+  await fill(page, "sendAmount", "100");
+  // It has no price.
+  await chooseToken(page);
+  assert.deepEqual(await texts(page, ["sendAmount", "sendAmountTicker"]), ["", "USDC"]);
+  await page.click("#btnSendMax");
+  await chooseEther();
+  assert.equal(await text(page, "sendAmount"), "");
+  await fill(page, "sendAmount", "0.5");
+  await chooseToken(page);
+  assert.equal(await text(page, "sendAmount"), "0.5");
 });
 
 test("a custom fee caps the tip", async () => {

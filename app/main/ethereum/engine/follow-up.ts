@@ -11,7 +11,7 @@ import { clearUnconfirmed, markAccepted, settle } from "./settle.js";
 const GIVE_UP_AFTER_MS = 120_000;
 /** The same where an endpoint was given the bytes and never said what it did with them. */
 const GIVE_UP_UNCLEAR_AFTER_MS = 600_000;
-/** A longer gap, as when the machine slept, begins the time anew. */
+/** A longer gap, as when the machine slept or its clock was set, begins the time anew. */
 const PASS_GAP_MS = 3 * POLL_INTERVAL_MS;
 
 /**
@@ -47,6 +47,8 @@ async function followUp(session: EthereumSession, record: PendingTx): Promise<bo
     return true;
   }
 
+  // The clock was set back, and the account would wait until that time has come again.
+  if (record.createdAt > session.now()) record.createdAt = session.now();
   const isResent = session.now() <= resendUntil(record);
   const sent = isResent ? await submitToAll(session, rawTransaction) : null;
   if (!isOpen(session)) return false;
@@ -93,7 +95,7 @@ function isRefusedForLong(
 ): boolean {
   const seenAt = now();
   const run = refusalRuns.get(hash);
-  const goesOn = run !== undefined && seenAt - run.seenAt <= PASS_GAP_MS;
+  const goesOn = run !== undefined && Math.abs(seenAt - run.seenAt) <= PASS_GAP_MS;
   const since = goesOn ? run.since : seenAt;
   const long = isHanded || (goesOn && run.long);
   refusalRuns.set(hash, { since, seenAt, long });

@@ -23,17 +23,19 @@ const LOOK_GAP_MS = 3 * LOOK_EVERY_MS;
 export function isLookDue(session: EthereumSession, record: PendingTx): boolean {
   if (!isLookedFor(record)) return false;
   const everyMs = record.status === "replaced" ? REPLACED_LOOK_EVERY_MS : LOOK_EVERY_MS;
-  return session.now() - (session.givenUpLookedAt.get(record.hash) ?? 0) >= everyMs;
+  return sinceLook(session, record) >= everyMs;
+}
+
+/** Also where the clock was set back: looks would stop until that time has come again. */
+function sinceLook({ now, givenUpLookedAt }: EthereumSession, { hash }: PendingTx): number {
+  return Math.abs(now() - (givenUpLookedAt.get(hash) ?? 0));
 }
 
 /** Answers whether the record changed. */
 export async function lookFor(session: EthereumSession, record: PendingTx): Promise<boolean> {
   const { hash } = record;
-  const lookedAt = session.now();
-  if (lookedAt - (session.givenUpLookedAt.get(hash) ?? 0) > LOOK_GAP_MS) {
-    session.missingSince.delete(hash);
-  }
-  session.givenUpLookedAt.set(hash, lookedAt);
+  if (sinceLook(session, record) > LOOK_GAP_MS) session.missingSince.delete(hash);
+  session.givenUpLookedAt.set(hash, session.now());
   const findings = await askAbout(session, record);
   if (!isJudged(session, record)) return false;
 
@@ -74,11 +76,12 @@ async function judgeUsedNonce(
 ): Promise<boolean> {
   if (await ownTransactionHasItsNonce(session, record)) return true;
   if (!isJudged(session, record) || record.status === "replaced") return false;
-  if (record.nonceUsedSeenAt === undefined) {
-    record.nonceUsedSeenAt = session.now();
+  const now = session.now();
+  if (record.nonceUsedSeenAt === undefined || record.nonceUsedSeenAt > now) {
+    record.nonceUsedSeenAt = now;
     return true;
   }
-  if (!isPassedOver || session.now() - record.nonceUsedSeenAt < GIVE_UP_AFTER_MS) return false;
+  if (!isPassedOver || now - record.nonceUsedSeenAt < GIVE_UP_AFTER_MS) return false;
   settle(session, record, { to: "replaced", by: "other" });
   return true;
 }

@@ -4,7 +4,7 @@ import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
+import { ETH_DECIMALS, formatMaxEth, formatUnitsAtomic } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
 import { AssetIcon } from "./asset-choice.js";
 import { describeAsset } from "./asset.js";
@@ -19,7 +19,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
   const amountText = groupThousands(
     plan.sweep ? formatUnitsAtomic(amount, decimals) : atomicToDisplayString(amount, decimals),
   );
-  const fee = `${formatEth(maxFee)} ETH`;
+  const fee = `${formatMaxEth(maxFee)} ETH`;
   const feeUsd = describeUsd(maxFee, ETH_DECIMALS, getEthPriceUsd());
 
   render(<AssetIcon token={asset} />, $("confirmAssetIcon"));
@@ -36,7 +36,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
       {amountText} {ticker} <span class="unbroken">+ {fee} gas</span>
     </>
   ) : (
-    `${formatEth(amount + maxFee)} ETH`
+    `${formatMaxEth(amount + maxFee)} ETH`
   );
   render(total, $("confirmTotal"));
   showLine(

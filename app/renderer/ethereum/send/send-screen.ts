@@ -52,7 +52,8 @@ export function initSend(): void {
     const asset = state.sendAsset;
     paintAssetChoice();
     paintAssetTexts();
-    if (asset && !state.sendAsset) amount.assetChanged();
+    // What was typed was an amount of the token.
+    if (asset && !state.sendAsset) amount.clear();
     else amount.paint();
   }
 

@@ -4,7 +4,7 @@ import { USD_FMT } from "../../lib/amounts/currency.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
-import { ETH_DECIMALS, formatEth } from "../amounts.js";
+import { ETH_DECIMALS, formatEth, formatMaxEth } from "../amounts.js";
 import { WEI_PER_GWEI } from "./fees.js";
 
 /** Answers true at once for an ordinary fee. */
@@ -13,7 +13,7 @@ export async function confirmUnusualFee(
   priceUsd: number | null,
 ): Promise<boolean> {
   if (!feeReasons.length) return true;
-  const fee = `${formatEth(maxCostWei)} ETH${usdText(maxCostWei, priceUsd)}`;
+  const fee = `${formatMaxEth(maxCostWei)} ETH${usdText(maxCostWei, priceUsd)}`;
   return askAboutFee({
     title: "Unusually high network fee",
     children: (

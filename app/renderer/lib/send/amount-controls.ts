@@ -64,6 +64,11 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     paint();
   }
 
+  function clear(): void {
+    field.value = "";
+    setUnit(ownUnit);
+  }
+
   field.addEventListener("input", () => {
     state.sendSweep = false;
     paint();
@@ -84,12 +89,16 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   return {
     read,
     paint,
-    /** The typed number stays, and is an amount of the other asset now. */
-    assetChanged: () => setUnit(getAsset().recentPriceUsd ? state.sendAmountMode : ownUnit),
-    clear(): void {
-      field.value = "";
-      setUnit(ownUnit);
+    /**
+     * A typed number of coins stays, and is an amount of the other asset now. Dollars without a price, and what
+     * "Max" wrote, would become an amount that nobody typed.
+     */
+    assetChanged(): void {
+      const isPriceless = state.sendAmountMode === "USD" && !getAsset().recentPriceUsd;
+      if (isPriceless || state.sendSweep) clear();
+      else paint();
     },
+    clear,
   };
 }
 

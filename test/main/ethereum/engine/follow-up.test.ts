@@ -83,6 +83,24 @@ test("refusals count only as long as passes follow one another", async (t) => {
   assert.equal(session.payload.pendingTxs[0]?.status, undefined);
 });
 
+test("a clock that is set back holds up no payment", async (t) => {
+  const node = endpoint("takes");
+  const { session, clock, wait } = openWallet(t, [node]);
+  const { hash, report } = pay(session);
+  await report;
+  clock.ms -= 24 * 60 * MINUTE_MS;
+  node.pool.delete(hash);
+  await wait(MINUTE_MS);
+  assert.ok(node.pool.has(hash), "what the network drops is still looked for");
+
+  node.receives = ["silent"];
+  await pay(session, { nonce: 1 }).report;
+  const record = session.payload.pendingTxs[1];
+  clock.ms -= 24 * 60 * MINUTE_MS;
+  await wait(31 * MINUTE_MS);
+  assert.equal(record?.status, "unsent");
+});
+
 test("a payment that the network drops is sent again, and frees those behind it", async (t) => {
   const node = endpoint("takes");
   const { session, wait, open } = openWallet(t, [mute("unreachable"), node]);
