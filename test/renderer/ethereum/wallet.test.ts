@@ -238,6 +238,7 @@ test("a token is hidden or removed, and stays when that fails", async () => {
   assert.equal((await cellsOf(page)).length, 5);
   await click("Remove LINK from the list");
   await page.waitForFunction(() => document.querySelectorAll("#ethTokensGrid > li").length === 4);
+  assert.equal(await page.evaluate(() => document.activeElement?.id), "btnAddToken");
   assert.deepEqual(await callsOf(page, "removeToken"), [["removeToken", LINK.address]]);
   assert.deepEqual(await callsOf(page, "hideToken"), [["hideToken", USDC.address]]);
 });
