@@ -95,6 +95,7 @@ test("the chain itself tells the same transfers as the indexer", async () => {
       ...view,
       chainId: 1,
       baseUrl: isIndexed ? ethereum.services.url : "http://proxy.invalid",
+      tokens: [],
       readRecords: () => [],
       trackedContracts: null,
       lastGood: null,

@@ -103,6 +103,7 @@ test("a choice of account is made once, and all that the page shows follows it",
   await hold(page, "selectAccount", "history", "receiveAddress");
   await page.$eval("#btnRefresh", (button) => (button as HTMLElement).click());
   await waitForCalls(page, "receiveAddress", 2);
+  assert.equal(await countCalls(page, "balances"), 1, "the balance is refreshed with the history");
   await clickAccount(page, 1);
   await clickAccount(page, 1);
   assert.equal(await countCalls(page, "selectAccount"), 1);

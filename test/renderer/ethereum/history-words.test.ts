@@ -65,6 +65,12 @@ test("a row never calls a debit what wasn't paid, nor a payment what was a call"
     ],
     [{ kind: "call", status: "unsent" }, "Contract call", "Not sent", ""],
     [
+      { ...TOKEN, kind: "call", label: "Deposit USDT" },
+      "Deposit USDT",
+      "Confirmed",
+      "−0.00041 ETH",
+    ],
+    [
       { amountAtomic: "0", to: USDT.address.toUpperCase() },
       "Contract call (USDT)",
       "Confirmed",

@@ -18,7 +18,8 @@ test("the pill says how the connection stands", async () => {
   const lastError = "No endpoint answered";
   const cases: [Partial<EthereumState>, tone: string, text: string, title: string][] = [
     [{ status: "connecting" }, "warn", "Connecting…", ""],
-    [{ status: "running", lastError }, "bad", "Offline — reconnecting…", lastError],
+    [{ lastError }, "bad", "Offline — reconnecting…", lastError],
+    [{ status: "running" }, "bad", "Offline — reconnecting…", lastError],
     [
       { balance: BALANCE },
       "bad",

@@ -238,6 +238,7 @@ test("a token is hidden or removed, and stays when that fails", async () => {
   assert.equal((await cellsOf(page)).length, 5);
   await click("Remove LINK from the list");
   await page.waitForFunction(() => document.querySelectorAll("#ethTokensGrid > li").length === 4);
+  assert.equal(await page.evaluate(() => document.activeElement?.id), "btnAddToken");
   assert.deepEqual(await callsOf(page, "removeToken"), [["removeToken", LINK.address]]);
   assert.deepEqual(await callsOf(page, "hideToken"), [["hideToken", USDC.address]]);
 });
@@ -252,6 +253,7 @@ test("a token is added once the user has seen what its contract says", async () 
   const problem = () => textsOf(page, "#addTokenError:not([hidden])");
   await page.click("#btnAddToken");
   await page.type("#addTokenAddress", `${LINK.address}0`);
+  await page.keyboard.press("Enter");
   assert.match((await problem())[0]!, /^That doesn't look like a contract address/);
   await page.keyboard.press("Backspace");
   await page.waitForSelector(confirm);
@@ -261,7 +263,7 @@ test("a token is added once the user has seen what its contract says", async () 
     /LINK<b>ChainLink<\/b> · 18 decimals/,
   );
 
-  await page.click(confirm);
+  await page.keyboard.press("Enter");
   await page.waitForSelector("#addTokenError:not([hidden])");
   assert.deepEqual(await problem(), ["No Ethereum wallet is open"]);
   await page.evaluate(

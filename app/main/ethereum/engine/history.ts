@@ -41,6 +41,7 @@ export async function getHistory(): Promise<EthereumHistory> {
     address,
     chainId,
     tipBlock,
+    tokens,
     readRecords: () => pendingForActive({ payload, address, accountIndex }).mine,
     trackedContracts: isSpamFiltered(session)
       ? new Set(tokens.map((token) => token.address.toLowerCase()))

@@ -128,12 +128,15 @@ async function feeTiersFrom({ manager }: FeeSession, url: string): Promise<FeeLa
   );
 }
 
-/** Implausible data is the endpoint's answer: a weaker source of the same endpoint isn't believed instead. */
+/**
+ * Implausible data is the endpoint's answer: a weaker source of the same endpoint isn't believed instead. After
+ * one that hung there is no time left for another.
+ */
 async function unlessItFails(read: () => Promise<FeeLadder | null>): Promise<FeeLadder | null> {
   try {
     return await read();
   } catch (error) {
-    if (error instanceof TxPlanError) throw error;
+    if (error instanceof TxPlanError || (error as TransportError).timedOut) throw error;
     return null;
   }
 }

@@ -1,6 +1,7 @@
 // Puts an account's history together from the indexer, the chain and the wallet's own records.
-import type { EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistoryRow, EthereumToken } from "../../../bridge/records/ethereum.js";
 import type { PendingTx } from "../model.js";
+import { tellFailedTransfer } from "./failed-transfer.js";
 import { fetchHistory, type HistoryRequest } from "./fetch.js";
 import { mergeHistory } from "./merge.js";
 import { normalizeEthTx, normalizePendingTx, normalizeTokenTx, type View } from "./rows.js";
@@ -12,6 +13,8 @@ export interface HistoryFeeds {
 }
 
 interface Assembly extends HistoryRequest, View {
+  /** Those that the wallet knows. */
+  tokens: readonly EthereumToken[];
   /** Read after the indexer has answered, as a payment can be made meanwhile. */
   readRecords: () => readonly PendingTx[];
   /** Transfers of other tokens are left out: anybody can send a token that pretends to be money. */
@@ -36,7 +39,7 @@ export interface AssembledHistory {
 
 /** Never fails for want of an indexer. */
 export async function assembleHistory(assembly: Assembly): Promise<AssembledHistory> {
-  const { lastGood, trackedContracts, readRecords, scanTransfers } = assembly;
+  const { lastGood, tokens, trackedContracts, readRecords, scanTransfers } = assembly;
   const { ethTxs, tokenTxs, reason, rateLimited } = await fetchHistory(assembly);
   const feeds = ethTxs && tokenTxs && { ethTxs, tokenTxs };
   const fromCache = !feeds && lastGood !== null;
@@ -44,7 +47,10 @@ export async function assembleHistory(assembly: Assembly): Promise<AssembledHist
   // What the indexer says of transfers is not told twice.
   const scanned = source.tokenTxs ? [] : await scanTransfers();
 
-  const ethRows = (source.ethTxs ?? []).flatMap((raw) => normalizeEthTx(raw, assembly) ?? []);
+  const ethRows = (source.ethTxs ?? []).flatMap((raw) => {
+    const row = normalizeEthTx(raw, assembly);
+    return row ? [tellFailedTransfer(row, raw, tokens)] : [];
+  });
   const tokenRows = (source.tokenTxs ?? [])
     .flatMap((raw) => normalizeTokenTx(raw, assembly) ?? [])
     .filter((row) => !trackedContracts || trackedContracts.has(row.contractAddress ?? ""));

@@ -3,6 +3,7 @@ import { useRef, useState } from "preact/hooks";
 import type { TokenBalance, TokenMetadata } from "../../../bridge/records/ethereum.js";
 import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
+import { submitOnEnter } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { ensureTokenPrices } from "../prices.js";
 import { currentSession, state } from "../state.js";
@@ -30,6 +31,7 @@ export function openAddTokenDialog(onChange: ChangeTokens): void {
     <AddTokenDialog key={`${++openings}`} onChange={onChange} />,
     DIALOG_ID,
   );
+  submitOnEnter(dialog);
   dialog.showModal();
   dialog.querySelector("input")!.focus();
 }
@@ -107,7 +109,7 @@ function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
       text="Paste an ERC-20 contract address. The token's name, symbol, and decimals are read from the contract on-chain — double-check the address against an official source before adding."
       actions={actions}
     >
-      <div>
+      <div class="field">
         <TextField
           id="addTokenAddress"
           label="Contract address"
@@ -117,7 +119,7 @@ function AddTokenDialog({ onChange }: { onChange: ChangeTokens }) {
           readOnly={isAdding}
           onInput={({ currentTarget }) => look(currentTarget.value)}
         />
-        <p id="addTokenStatus" class="hint" role="status">
+        <p id="addTokenStatus" class="hint" role="status" hidden={Boolean(error)}>
           {status}
         </p>
         <p id="addTokenError" class="error" role="alert" hidden={!error}>

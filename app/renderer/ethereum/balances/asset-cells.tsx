@@ -4,6 +4,7 @@ import type { ComponentChildren } from "preact";
 import type { TokenBalance } from "../../../bridge/records/ethereum.js";
 import { createLogger } from "../../lib/logger.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
+import { $ } from "../../lib/ui/dom.js";
 import { IconButton } from "../../lib/ui/icon-button.js";
 import { Icon } from "../../lib/ui/icon.js";
 import {
@@ -152,5 +153,8 @@ async function hideOrRemoveToken(token: TokenBalance, onChange: ChangeTokens): P
   } catch (error) {
     return log.warn("hide/remove token:", error instanceof Error ? error.message : error);
   }
-  if (isCurrent()) onChange(state.tokens.filter((other) => other.address !== address));
+  if (!isCurrent()) return;
+  onChange(state.tokens.filter((other) => other.address !== address));
+  // The pressed button went with its cell. From this one the token comes back.
+  if (document.activeElement === document.body) $("btnAddToken").focus();
 }

@@ -70,6 +70,7 @@ function renderBalanceFigures(): void {
   const { lead, isEther = false, sub, title = "" } = balanceHeadline();
   const amount = $("sidebarBalanceAmount");
   setText(amount, lead);
+  amount.style.setProperty("--characters", String(lead.length));
   amount.title = title;
   $("sidebarBalanceTicker").hidden = !isEther;
   setText($("sidebarBalanceSub"), sub);

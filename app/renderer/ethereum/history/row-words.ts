@@ -70,7 +70,9 @@ function findCallLabel(
 }
 
 function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "title" | "amount"> {
-  const paidWei = isGivenUpRow(row) ? 0n : BigInt(row.amountAtomic) + BigInt(row.feeWei ?? 0);
+  // One that moved tokens tells their amount.
+  const valueWei = row.contractAddress ? 0n : BigInt(row.amountAtomic);
+  const paidWei = isGivenUpRow(row) ? 0n : valueWei + BigInt(row.feeWei ?? 0);
   return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
 }
 

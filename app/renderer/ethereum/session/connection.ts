@@ -17,14 +17,15 @@ function describeConnection(record: EthereumState): ConnectionPill | null {
   switch (status) {
     case "opening":
     case "connecting":
-      return CONNECTION_PHASES.connecting;
     case "running": {
+      // Also before the first answer: without any endpoint it never comes.
       if (lastError) {
         const title = balance
           ? `Last refresh failed: ${lastError} — retrying automatically`
           : lastError;
         return { ...CONNECTION_PHASES.reconnecting, title };
       }
+      if (status !== "running") return CONNECTION_PHASES.connecting;
       const title = blockNumber === null ? undefined : `Block ${blockNumber.toLocaleString()}`;
       return { ...CONNECTION_PHASES.connected, title };
     }

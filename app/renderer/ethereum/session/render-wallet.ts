@@ -34,6 +34,8 @@ export function initWalletDisplay(): void {
   onSessionChange(forgetWallet);
   initPaymentButtons();
   $("btnRefresh").addEventListener("click", () => {
+    // Its result comes as a record. A payment that the history shows should be in the balance too.
+    void eth.balances().catch(() => {});
     void runSingleFlight("refresh", renderWallet, {
       buttonId: "btnRefresh",
       pendingLabel: "Refreshing…",

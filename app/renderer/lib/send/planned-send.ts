@@ -204,6 +204,8 @@ function holdForm(): () => void {
   const setHeld = (isHeld: boolean) => {
     $("sendView").inert = isHeld;
     $("btnSend").toggleAttribute("disabled", isHeld);
+    // A slow network takes many seconds.
+    $("btnSend").ariaBusy = String(isHeld);
   };
   setHeld(true);
   return () => {

@@ -91,6 +91,11 @@ test("a slow endpoint holds up the others for a moment only, and one that hung i
   assert.equal(await asksHung(), false);
   hung.clock.at += 5 * 60_000;
   assert.equal(await asksHung(), true);
+
+  // The user is told what took the time.
+  const alone = openSession({ eth_feeHistory: timedOut });
+  await assert.rejects(feeTiersRaw(alone), /last error: timed out/);
+  assert.deepEqual(alone.asked, ["0 eth_feeHistory"]);
 });
 
 test("endpoints are asked although all of them should be left alone", async () => {

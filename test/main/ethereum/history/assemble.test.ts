@@ -19,6 +19,7 @@ const assembly: Omit<Assembly, "baseUrl"> = {
   address: OWN,
   chainId: 1,
   tipBlock: 110,
+  tokens: [],
   readRecords: () => [],
   trackedContracts: null,
   lastGood: null,
@@ -141,6 +142,37 @@ test("each transaction shows once, newest first", async (t) => {
   assert.deepEqual([...history.indexerHashes].map((hash) => hash.at(-1)).sort(), [..."12345"]);
   const query = `?address=${OWN}&chainid=1`;
   assert.deepEqual(requests.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
+});
+
+test("a token payment that failed is told as what it was to pay", async (t) => {
+  const input = `0xa9059cbb${OTHER.slice(2).padStart(64, "0")}${(70).toString(16).padStart(64, "0")}`;
+  const failed = { to: TOKEN.toLowerCase(), value: "0", isError: "1", input };
+  const { baseUrl } = await startProxy(t, {
+    payments: [
+      ethTx(4, failed),
+      ethTx(3, { ...failed, to: OWN.toLowerCase() }),
+      ethTx(2, { ...failed, input: "0x" }),
+      ethTx(1, { ...failed, input: input.slice(0, -2) }),
+    ],
+    transfers: [],
+  });
+  const tokens = [{ address: TOKEN, symbol: "DAI", name: "Dai", decimals: 6 }];
+  const { rows } = await assembleHistory({
+    ...assembly,
+    baseUrl,
+    tokens,
+    trackedContracts: new Set([TOKEN.toLowerCase()]),
+    readRecords: () => [record(4, { kind: "token", status: "failed" })],
+  });
+  const seen = rows.map(({ kind, status, amountAtomic, symbol, to }) =>
+    [kind, status, amountAtomic, symbol, to].join(" "),
+  );
+  assert.deepEqual(seen, [
+    `token failed 70 DAI ${OTHER}`,
+    `eth failed 0 ETH ${OWN.toLowerCase()}`,
+    `eth failed 0 ETH ${TOKEN.toLowerCase()}`,
+    `eth failed 0 ETH ${TOKEN.toLowerCase()}`,
+  ]);
 });
 
 test("a proxy that is away is told from one that knows no transactions", async (t) => {

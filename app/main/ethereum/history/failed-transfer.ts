@@ -1,0 +1,31 @@
+// A token payment that failed left no trace with the token, and the indexer tells of a transaction without ether.
+// What it was to pay stands in its call.
+import type { EthereumHistoryRow, EthereumToken } from "../../../bridge/records/ethereum.js";
+
+/** `transfer(address,uint256)` with its recipient and its amount. */
+const TRANSFER_CALL = /^0xa9059cbb0{24}([0-9a-f]{40})([0-9a-f]{64})$/i;
+
+/** Answers any other row as it is. */
+export function tellFailedTransfer(
+  row: EthereumHistoryRow,
+  raw: unknown,
+  tokens: readonly EthereumToken[],
+): EthereumHistoryRow {
+  if (row.status !== "failed" || row.direction !== "out") return row;
+  const { input } = raw as { input?: unknown };
+  const [, recipient, amount] = TRANSFER_CALL.exec(typeof input === "string" ? input : "") ?? [];
+  if (!recipient || !amount) return row;
+  const token = tokens.find(({ address }) => address.toLowerCase() === row.to);
+  if (!token) return { ...row, kind: "call", label: "" };
+  const to = `0x${recipient.toLowerCase()}`;
+  return {
+    ...row,
+    kind: "token",
+    direction: to === row.from ? "self" : "out",
+    to,
+    amountAtomic: BigInt(`0x${amount}`).toString(),
+    symbol: token.symbol,
+    decimals: token.decimals,
+    contractAddress: row.to,
+  };
+}
