@@ -24,7 +24,7 @@ type Engine = WalletSessionsOptions["engine"] &
     receiveAddress: () => Promise<{ address: string; path: string }>;
   };
 
-export interface PhraseWalletPage extends Pick<WalletPageStart, "features" | "isIdle"> {
+interface PhraseWalletPage extends Pick<WalletPageStart, "features" | "isIdle"> {
   chain: "bitcoin" | "ethereum";
   state: WalletHolder;
   session: Session;
