@@ -15,7 +15,7 @@ import os from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
-import { connect, type Page } from "puppeteer-core";
+import { connect, type Page, TargetType } from "puppeteer-core";
 import { prepareProfile } from "../app/shell/browser-profile.js";
 import { getSwitches } from "../app/shell/browser-settings.js";
 import { findBrowser } from "../app/shell/find-browser.js";
@@ -85,17 +85,21 @@ async function measure(
   const [port, address] = readFileSync(endpoint, "utf8").split("\n");
   const browserWSEndpoint = `ws://127.0.0.1:${port}${address}`;
   const browser = await connect({ browserWSEndpoint, defaultViewport: null });
-  const [page] = await browser.pages();
+  // The application's window opens on an empty page in the profile. On a busy machine it takes longer than the rest.
+  const target = await browser.waitForTarget(
+    (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
+  );
+  const page = (await target.page())!;
   // The page remembers when its scripts had run, so that nobody has to watch it while it starts. One that
   // asks for a password is ready when it does.
-  const readyAt = await page!.evaluate(() => {
+  const readyAt = await page.evaluate(() => {
     const [load] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
     const [prompt] = performance.getEntriesByName("unlock-prompt");
     return performance.timeOrigin + (prompt?.startTime ?? load!.domContentLoadedEventEnd);
   });
-  const requestMs = hasBridge ? await measureRequest(page!) : undefined;
+  const requestMs = hasBridge ? await measureRequest(page) : undefined;
   const ended = new Promise((resolve) => child.once("exit", resolve));
-  await page!.close();
+  await page.close();
   await ended;
   rmSync(folder, { recursive: true, maxRetries: 10, retryDelay: 100 });
   return { startMs: readyAt - startedAt, memoryMb, requestMs };

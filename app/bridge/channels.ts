@@ -23,11 +23,8 @@ import type {
   BitcoinNetwork,
   BitcoinState,
   FeeTiers,
-  GenerateWallet,
   PendingHistoryRow,
   ReceiveAddress,
-  RestoreWallet,
-  SeedForDisplay,
   SendPlanPreview,
   SendRequest,
   SendResult,
@@ -56,6 +53,7 @@ import type {
   Monogram,
   TokenMetadata,
 } from "./records/ethereum.js";
+import type { GenerateWallet, RestoreWallet, SeedForDisplay } from "./records/phrase-wallet.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
 import type {
   AliasAnswer,

@@ -123,6 +123,11 @@ export function toChain(value: unknown): Chain {
   return isChain(value) ? value : "zano";
 }
 
+/** Null for a page of no network. */
+export function chainOfPage(page: string): Chain | null {
+  return CHAINS.find((chain) => NETWORKS[chain].page === page) ?? null;
+}
+
 /** "A Bitcoin" or "An Ethereum", for a sentence about one of the network's wallets. */
 export function nameWithArticle(chain: Chain): string {
   const { name } = NETWORKS[chain];

@@ -1,7 +1,7 @@
 // The entry of the main process: brings the application up in a fixed order and keeps its one window.
 import { existsSync } from "node:fs";
 import path from "node:path";
-import { NETWORKS } from "../bridge/networks.js";
+import { chainOfPage, NETWORKS } from "../bridge/networks.js";
 import { desktop, type DesktopWindow } from "../shell/index.js";
 import { useDevelopmentProfile } from "./application/development-profile.js";
 import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
@@ -9,7 +9,7 @@ import { cleanupSteps, wipeAtExit } from "./application/quit-steps.js";
 import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
 import { withTimeLimit } from "./time-limit.js";
-import { getEngines } from "./wallets/engines.js";
+import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
   guardIpc,
   install as installPageGuard,
@@ -71,6 +71,10 @@ async function start(): Promise<void> {
     callIf("menu setup", () => desktop.setMenu(menu));
   }
 
+  const page = firstPage();
+  const chain = chainOfPage(page);
+  // While the browser starts.
+  if (chain) await safeInit(chain, () => loadNetwork(chain));
   await desktop.whenReady();
   if (shutdown.isUnderWay()) return;
   const window = openMainWindow();
@@ -83,15 +87,13 @@ async function start(): Promise<void> {
     "plugins",
     plugins && (() => withTimeLimit(plugins.init(), PLUGINS_START_LIMIT_MS)),
   );
-  for (const { engine } of getEngines()) {
-    void safeInit(engine.label, () => engine.init(window));
-  }
+  initEngines((engine) => void safeInit(engine.label, () => engine.init(window)));
   for (const label of ["ipc", "updater"] as const) {
     const module = modules[label];
     void safeInit(label, module && (() => module.init(window)));
   }
   watchSleep(desktop, tellWake);
-  await loadFirstPage(window);
+  await loadFirstPage(window, page);
   window.show();
 }
 
@@ -123,8 +125,7 @@ function tellWake(napMs: number): void {
   }
 }
 
-async function loadFirstPage(window: DesktopWindow): Promise<void> {
-  const page = firstPage();
+async function loadFirstPage(window: DesktopWindow, page: string): Promise<void> {
   modules.ipc?.noteLoadedPage(page);
   try {
     await window.loadPage(path.join(RENDERER_DIR, page));

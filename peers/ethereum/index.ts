@@ -15,7 +15,7 @@ import { startServices } from "./services.js";
 export type * from "./behaviour.js";
 export type { TokenInfo } from "./history.js";
 
-export interface EthereumOptions {
+interface EthereumOptions {
   network?: EthereumNetwork;
   /** How many public endpoints there are. */
   endpoints?: number;

@@ -63,8 +63,8 @@ function createRpc(url: string): Rpc {
 
 /** The program itself: the command of its package is a wrapper that can leave it running. */
 function findProgram(): string {
-  const platform = process.platform === "win32" ? "win32" : process.platform;
+  const { platform, arch } = process;
   const name = platform === "win32" ? "anvil.exe" : "anvil";
-  const folder = `@foundry-rs/anvil-${platform}-${ARCHITECTURES[process.arch]}`;
+  const folder = `@foundry-rs/anvil-${platform}-${ARCHITECTURES[arch]}`;
   return createRequire(import.meta.url).resolve(`${folder}/bin/${name}`);
 }

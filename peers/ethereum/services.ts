@@ -6,7 +6,7 @@ import type { AddressInfo, Server } from "node:net";
 import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
 
-export interface ServicesBehaviour {
+interface ServicesBehaviour {
   /** By path, as "/eth/txs": the status that it refuses with, silence, or another body. */
   answers: Record<string, number | "hangs" | { body: string }>;
 }

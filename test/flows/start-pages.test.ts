@@ -54,3 +54,20 @@ test("a chain without a page can't be opened, and asking for it all the same doe
   assert.equal(await page.$eval("html", (root) => root.dataset.chain), "zano");
   assert.equal(await page.$$eval("#networks button:enabled", (options) => options.length), 4);
 });
+
+test("a network that is chosen after the start answers its page and tells it of its wallet", async (t) => {
+  const { page } = await startApplication(t, { config: { forceNetworkSelect: true } });
+  await arrival(page, "Select Network");
+  await page.click("#networks [data-chain=ethereum]");
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  const [opened, told] = await page.evaluate(async () => {
+    const password = "right one";
+    const { walletFile } = await eth.generateWallet({ name: "later", password });
+    const told = new Promise((resolve) => {
+      eth.onState((state) => state.walletFile && resolve(state.walletFile));
+    });
+    await eth.openWallet({ walletFile, password });
+    return [walletFile, await told];
+  });
+  assert.equal(told, opened);
+});

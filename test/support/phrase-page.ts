@@ -36,7 +36,7 @@ export interface PhrasePageSetting extends Omit<PageSetting, "answers"> {
 }
 
 /** In the page, as `engine`. */
-export interface FakeEngine {
+interface FakeEngine {
   answers: Record<string, unknown>;
   /** Methods that wait for `answer`. */
   held: string[];

@@ -170,20 +170,7 @@ export interface SendResult {
   recordsError: string | null;
 }
 
-export interface SeedForDisplay {
-  mnemonic: string;
-  wordCount: number;
-  passphraseProtected: boolean;
-}
-
 export interface ServerLatency extends ServerAddress {
   latencyMs: number;
   version: string[];
 }
-
-/** A new wallet is named, or lies in a file of the user's choice. */
-type NewWallet = { password: string; passphrase?: string } & (
-  { name: string; walletFile?: undefined } | { name?: undefined; walletFile: string }
-);
-export type GenerateWallet = NewWallet & { words?: number };
-export type RestoreWallet = NewWallet & { mnemonic: string };

@@ -5,6 +5,7 @@ import type * as CrashReporter from "../crash-reporter/index.js";
 import type * as Ipc from "../ipc/index.js";
 import type * as Plugins from "../plugins/index.js";
 import type * as Updater from "../updater/updater.js";
+import { provideNetwork } from "../wallets/engines.js";
 import type * as NotesSync from "../wallets/notes-sync.js";
 import type * as SessionVault from "../wallets/session-vault.js";
 import type * as WalletSession from "../wallets/wallet-session.js";
@@ -32,10 +33,12 @@ export async function loadModules(): Promise<void> {
   callIf("crash upload", () =>
     modules.crashReporter?.setUploadUrl(modules.config?.getConfig().crashUploadUrl),
   );
-  // A network's engine registers itself, and its requests lie beside it.
+  // A network's requests bring its engine, which registers itself.
+  provideNetwork("zano", () => import("../zano/requests/index.js"));
+  provideNetwork("bitcoin", () => import("../bitcoin/requests/index.js"));
+  provideNetwork("ethereum", () => import("../ethereum/requests/index.js"));
+  // Plug-ins work with the Zano wallet whichever page is open.
   modules.zano = await safeRequire("simplewallet", () => import("../zano/engine.js"));
-  await safeRequire("bitcoin", () => import("../bitcoin/engine/index.js"));
-  await safeRequire("ethereum", () => import("../ethereum/engine/index.js"));
   modules.companionProxy = await safeRequire(
     "companion-proxy",
     () => import("../zano/companion/proxy.js"),
@@ -50,9 +53,6 @@ export async function loadModules(): Promise<void> {
     () => import("../wallets/wallet-session.js"),
   );
   modules.ipc = await safeRequire("ipc", () => import("../ipc/index.js"));
-  await safeRequire("zano requests", () => import("../zano/requests/index.js"));
-  await safeRequire("bitcoin requests", () => import("../bitcoin/requests/index.js"));
-  await safeRequire("ethereum requests", () => import("../ethereum/requests/index.js"));
   modules.plugins = await safeRequire("plugins", () => import("../plugins/index.js"));
   modules.updater = await safeRequire("updater", () => import("../updater/updater.js"));
 }

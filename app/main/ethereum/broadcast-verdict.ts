@@ -10,10 +10,10 @@ import { RpcError, TransportError } from "./rpc/client.js";
  * - `unsent`: the endpoint never read it.
  * - `lost`: the endpoint may have it.
  */
-export type SendOutcome = "known" | "rejected" | "unsent" | "lost";
+type SendOutcome = "known" | "rejected" | "unsent" | "lost";
 
 /** `verdict`: any node would refuse. `policy`: another node may still take the same bytes. */
-export type RefusalKind = "verdict" | "policy";
+type RefusalKind = "verdict" | "policy";
 
 /** The whole message, as a longer one may deny it. */
 const ALREADY_KNOWN = [

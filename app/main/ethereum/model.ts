@@ -30,7 +30,7 @@ export interface EthereumWalletPayload {
   callLabels?: Record<string, string>;
 }
 
-export interface LastBalance {
+interface LastBalance {
   wei: string;
   /** By the token's address in lower case. Null where it could not be read. */
   tokens: Record<string, string | null>;
@@ -71,7 +71,7 @@ export type EthTxPlan = Readonly<
   | (PlanFields & { type: "call" })
 >;
 
-export type TxStatus = "pending" | "unsent" | "stopped" | "replaced" | "confirmed" | "failed";
+type TxStatus = "pending" | "unsent" | "stopped" | "replaced" | "confirmed" | "failed";
 
 /** A signed transaction, from before its bytes leave until the history has it. All of it lies in the wallet file. */
 export interface PendingTx {

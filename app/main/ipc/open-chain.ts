@@ -3,7 +3,7 @@ import type { Answer, Argument } from "../../bridge/channels.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
 import type { ConfigurationChange } from "../../bridge/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
-import { closeWalletOf } from "../wallets/engines.js";
+import { closeWalletOf, loadNetwork } from "../wallets/engines.js";
 import { lastWalletChange } from "../wallets/last-wallet.js";
 import { wipeKeys } from "../wallets/notes-sync.js";
 import { endSession } from "../wallets/password-records.js";
@@ -22,6 +22,7 @@ export async function openChain(
   if (!pages.getAvailableChains().includes(chain)) {
     throw new Error("This version of the application has no page for that network yet");
   }
+  await loadNetwork(chain);
   const previous = toChain(getConfig().selectedChain);
   setConfig({
     selectedChain: chain,

@@ -1,5 +1,5 @@
 // The engines of the networks: what starts, quits and guards the application sees of each only this. A
-// network without an engine has no open wallet and nothing to close.
+// network whose engine isn't loaded has no open wallet and nothing to close.
 import { type Chain, CHAINS } from "../../bridge/networks.js";
 import type { DesktopWindow } from "../../shell/index.js";
 import type { OpenWallet } from "./wallet-session.js";
@@ -20,13 +20,32 @@ export interface Engine {
   isOpen(wallet: OpenWallet): boolean;
 }
 
+const loaders = new Map<Chain, () => Promise<unknown>>();
 const engines = new Map<Chain, Engine>();
+let initEngine: ((engine: Engine) => void) | undefined;
+
+/** `load` brings the network's engine and registers its requests. */
+export function provideNetwork(chain: Chain, load: () => Promise<unknown>): void {
+  loaders.set(chain, load);
+}
+
+/** To be awaited before the network's page opens, which sends requests at once. */
+export async function loadNetwork(chain: Chain): Promise<void> {
+  await loaders.get(chain)?.();
+}
 
 export function registerEngine(chain: Chain, engine: Engine): void {
   engines.set(chain, engine);
+  initEngine?.(engine);
 }
 
-/** In the order of the networks. */
+/** Calls `init` for every engine: at once for those that are loaded, for others when they are. */
+export function initEngines(init: (engine: Engine) => void): void {
+  initEngine = init;
+  engines.forEach(init);
+}
+
+/** Those that are loaded, in the order of the networks. */
 export function getEngines(): { chain: Chain; engine: Engine }[] {
   return CHAINS.flatMap((chain) => {
     const engine = engines.get(chain);

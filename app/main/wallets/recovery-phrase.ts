@@ -3,6 +3,7 @@
 import { pbkdf2Sync } from "node:crypto";
 import * as bip39 from "@scure/bip39";
 import { wordlist } from "@scure/bip39/wordlists/english.js";
+import type { SeedForDisplay } from "../../bridge/records/phrase-wallet.js";
 
 /** Lower-case words with single blanks between them. */
 export function normalizeMnemonic(phrase: string | null | undefined): string {
@@ -25,6 +26,17 @@ export function findLengthFault(phrase: string): string | null {
 export function findWordsFault(phrase: string): string | null {
   const isValid = bip39.validateMnemonic(phrase, wordlist);
   return isValid ? null : "Not a valid BIP39 recovery phrase (checksum failed)";
+}
+
+/** The passphrase is never shown. */
+export function describeSeed(wallet: { mnemonic: string; passphrase?: string }): SeedForDisplay {
+  const { mnemonic, passphrase } = wallet;
+  if (!mnemonic) throw new Error("Seed is not available");
+  return {
+    mnemonic,
+    wordCount: mnemonic.split(" ").length,
+    passphraseProtected: Boolean(passphrase),
+  };
 }
 
 /**

@@ -2,7 +2,7 @@
 // configuration's selected chain can be written by the page itself.
 import { existsSync } from "node:fs";
 import path from "node:path";
-import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
+import { type Chain, chainOfPage, CHAINS, NETWORKS } from "../../bridge/networks.js";
 import type { DesktopWindow } from "../../shell/index.js";
 import { RENDERER_DIR } from "./app-pages.js";
 
@@ -22,7 +22,7 @@ export function createPages(folder: string) {
   /** Null for a page of no chain. */
   function noteLoadedPage(page: string): void {
     const parts = page.split(/[\\/]+/).filter(Boolean);
-    loadedChain = CHAINS.find((chain) => NETWORKS[chain].page === parts.join("/")) ?? null;
+    loadedChain = chainOfPage(parts.join("/"));
   }
 
   async function loadPage(page: string): Promise<void> {

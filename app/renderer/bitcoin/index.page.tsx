@@ -2,10 +2,10 @@ import { COINGECKO_URL } from "../../bridge/build-settings.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
+import { SeedDialogs } from "../lib/phrase-wallet/seed-dialogs.js";
 import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { AccountView } from "./account/account-view.js";
 import { ReceiveView } from "./receive/receive.js";
-import { SeedDialogs } from "./seed/seed-dialogs.js";
 import { SendDialogs, SendView } from "./send/send.js";
 import { SettingsView } from "./settings/settings.js";
 
@@ -16,7 +16,12 @@ export default function BitcoinPage() {
       hosts={{ requests: [COINGECKO_URL] }}
       dialogs={
         <>
-          <SeedDialogs />
+          <SeedDialogs
+            funds="BTC"
+            addressLabel="Receiving address"
+            addressHint="Your current public receiving address."
+            derivationHint="Where this wallet's addresses live in the BIP39 tree"
+          />
           <SendDialogs />
           <TxNoteDialog />
         </>

@@ -2,11 +2,13 @@
 import { startPhraseWalletPage } from "../lib/phrase-wallet/start-page.js";
 import { initWalletDisplay, renderWallet } from "./account/render-wallet.js";
 import { initReceive } from "./receive/index.js";
-import { initSeedViews } from "./seed/index.js";
 import { initSend } from "./send/send-screen.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
 import { onViewShown, switchView } from "./views.js";
+
+/** Purpose, coin and account: below them lie all the wallet's addresses. */
+const ACCOUNT_DEPTH = 4;
 
 void startPhraseWalletPage({
   chain: "bitcoin",
@@ -15,7 +17,8 @@ void startPhraseWalletPage({
   engine: bitcoin,
   views: { switchView, onViewShown },
   renderWallet,
-  initSeedViews,
+  describeDerivation: (path = "m/84'/0'/0'") =>
+    `${path.split("/").slice(0, ACCOUNT_DEPTH).join("/")} · BIP84 native SegWit (bc1…)`,
   features: {
     walletDisplay: initWalletDisplay,
     receive: initReceive,

@@ -2,11 +2,11 @@ import { COINGECKO_URL } from "../../bridge/build-settings.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
+import { SeedDialogs } from "../lib/phrase-wallet/seed-dialogs.js";
 import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { AccountView } from "./account-view.js";
 import { AccountLabelDialog, AccountsView } from "./accounts/accounts-view.js";
 import { ReceiveView } from "./receive/receive.js";
-import { SeedDialogs } from "./seed/seed-dialogs.js";
 import { SendDialogs, SendView } from "./send/send.js";
 import { SettingsView } from "./settings/settings.js";
 
@@ -17,7 +17,12 @@ export default function EthereumPage() {
       hosts={{ requests: [COINGECKO_URL] }}
       dialogs={
         <>
-          <SeedDialogs />
+          <SeedDialogs
+            funds="ETH and tokens"
+            addressLabel="Account address"
+            addressHint="The public address of the active account."
+            derivationHint="Where this account lives in the BIP39 tree"
+          />
           <AccountLabelDialog />
           <SendDialogs />
           <TxNoteDialog />

@@ -5,7 +5,6 @@ import { initBalances } from "./balances/balances.js";
 import { initHistory } from "./history/rows.js";
 import { initNotices } from "./notices/index.js";
 import { initReceive } from "./receive/index.js";
-import { initSeedViews } from "./seed/index.js";
 import { initSend } from "./send/send-screen.js";
 import { initWalletDisplay, renderWallet } from "./session/render-wallet.js";
 import { initSettings } from "./settings/index.js";
@@ -19,7 +18,7 @@ void startPhraseWalletPage({
   engine: eth,
   views: { switchView, onViewShown },
   renderWallet,
-  initSeedViews,
+  describeDerivation: (path = "m/44'/60'/0'/0/0") => `${path} · BIP44`,
   features: {
     walletDisplay: initWalletDisplay,
     accounts: initAccounts,

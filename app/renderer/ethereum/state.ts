@@ -10,7 +10,7 @@ import type {
 } from "../../bridge/records/ethereum.js";
 import { createSession } from "../lib/session/session.js";
 
-export interface EthereumPageState {
+interface EthereumPageState {
   /** The path that the main process has answered, once the wallet is open. */
   currentWalletFile: string;
   /** The last one pushed or asked for; null while the wallet is locked. */

@@ -13,7 +13,7 @@ import { createListeners } from "../lib/listeners.js";
 import { createLogger } from "../lib/logger.js";
 import { readItem, writeItem } from "../lib/page/page-storage.js";
 
-export type PricedToken = Pick<EthereumToken, "address" | "coingeckoId">;
+type PricedToken = Pick<EthereumToken, "address" | "coingeckoId">;
 
 /** A token without a price is asked for again only after this. */
 const TOKEN_RETRY_COOLDOWN_MS = 2 * 60_000;

@@ -3,7 +3,8 @@ import assert from "node:assert/strict";
 import { mkdirSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, mock, test } from "node:test";
-import { registerEngine } from "../../../app/main/wallets/engines.js";
+import { setImmediate } from "node:timers/promises";
+import { initEngines, provideNetwork, registerEngine } from "../../../app/main/wallets/engines.js";
 import { type Chain, CHAINS } from "../../../app/bridge/networks.js";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { openChain } from "../../../app/main/ipc/open-chain.js";
@@ -102,6 +103,17 @@ test("the page doesn't wait for an engine that saves", async () => {
   await openChain(pages, { selectedChain: "monero" });
   await openChain(pages, { selectedChain: "zano" });
   assert.equal(log.at(-1), path.join("zano", "index.html"));
+});
+
+test("the page opens once its network is loaded and its engine has begun", async () => {
+  const engine = fakeEngine(() => {});
+  initEngines((started) => started === engine && log.push("begun"));
+  provideNetwork("monero", async () => {
+    await setImmediate();
+    registerEngine("monero", engine);
+  });
+  await openChain(pages, { selectedChain: "monero" });
+  assert.deepEqual(log, ["begun", "zano stopped", path.join("monero", "index.html")]);
 });
 
 test("without a window there is no page to open", async () => {

@@ -4,8 +4,9 @@ import type {
   BitcoinHistoryRow,
   PendingHistoryRow,
   ReceiveAddress,
-  SeedForDisplay,
 } from "../../../bridge/records/bitcoin.js";
+import type { SeedForDisplay } from "../../../bridge/records/phrase-wallet.js";
+import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { accountPath } from "../keys.js";
 import type { HistoryItem } from "../model.js";
 import { historyRows } from "../pending/views.js";
@@ -44,13 +45,7 @@ function toRow({
   return { txid, height, confirmations, amountSat, direction };
 }
 
-/** Only behind a fresh confirmation of the password. The passphrase is never shown. */
+/** Only behind a fresh confirmation of the password. */
 export function getSeedForDisplay(): SeedForDisplay {
-  const { mnemonic, passphrase } = requireSession().payload;
-  if (!mnemonic) throw new Error("Seed is not available");
-  return {
-    mnemonic,
-    wordCount: mnemonic.split(" ").length,
-    passphraseProtected: Boolean(passphrase),
-  };
+  return describeSeed(requireSession().payload);
 }

@@ -137,7 +137,7 @@ export async function submitToAll(
   };
 }
 
-export interface Sighting {
+interface Sighting {
   /** An endpoint has it, in its pool or in a block. */
   has: boolean;
   /** The keys of the endpoints that say they don't. */

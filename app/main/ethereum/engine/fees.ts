@@ -8,7 +8,7 @@ import { GAS_LIMIT_ETH_TRANSFER } from "../plan/gas.js";
 import { requireSession } from "./session.js";
 
 /** What contract calls would cost if they were signed now. The lists are in the order of the gas budgets. */
-export interface CallFeeQuote {
+interface CallFeeQuote {
   maxFeePerGas: string;
   maxPriorityFeePerGas: string;
   maxCostWei: string[];

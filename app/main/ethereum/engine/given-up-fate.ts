@@ -2,7 +2,7 @@
 import { isGivenUp, sameHash } from "./pending-record.js";
 import { getSession } from "./session.js";
 
-export type GivenUpFate =
+type GivenUpFate =
   | { status: "unsent" | "stopped"; reason?: string }
   | { status: "replaced"; by: "stopped" | "other" };
 

@@ -83,26 +83,14 @@ export function nonceForNext(session: EthereumSession, usual: number, to: string
   return next;
 }
 
-/**
- * Keeps the nonce for one signature, which must begin in the same step. Answers what ends the claim: to be
- * called once the record of the transaction is in the list, or when there will be none.
- */
-export function claimNonce(
+/** For the moment of the signature: another transaction may have been signed since this one was planned. */
+export function assertNonceFree(
   session: EthereumSession,
   nonce: number,
   takenMessage: string,
-): () => void {
+): void {
   assertNoneUnconfirmed(session);
-  const claim = `${session.address.toLowerCase()}:${nonce}`;
-  if (heldNonces(session).includes(nonce) || session.signing.has(claim)) {
-    throw new TxPlanError("nonce-taken", takenMessage);
-  }
-  session.signing.add(claim);
-  let isHeld = true;
-  return () => {
-    if (isHeld) session.signing.delete(claim);
-    isHeld = false;
-  };
+  if (heldNonces(session).includes(nonce)) throw new TxPlanError("nonce-taken", takenMessage);
 }
 
 /**

@@ -6,7 +6,7 @@ import { persistPayload } from "./persist-payload.js";
 import { type EthereumSession, requireSession, updateState } from "./session.js";
 
 /** No two pieces of news share one, since the page shows each once. */
-export function noticeId({ hash, notice }: PendingTx): string | null {
+function noticeId({ hash, notice }: PendingTx): string | null {
   if (!notice) return null;
   const { kind, nth = 1 } = notice;
   return `${hash.toLowerCase()}:${kind}${nth > 1 ? `:${nth}` : ""}`;

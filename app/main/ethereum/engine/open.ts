@@ -131,7 +131,6 @@ function createSession(
     accountHolds: new Set(),
 
     plans: createHeldPlans<HeldPlan>(),
-    signing: new Set(),
     broadcasting: new Set(),
     settling: null,
     refusalRuns: new Map(),

@@ -1,5 +1,6 @@
 // What the page may know of the open wallet.
-import type { SeedForDisplay } from "../../../bridge/records/bitcoin.js";
+import type { SeedForDisplay } from "../../../bridge/records/phrase-wallet.js";
+import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { derivationPathAt } from "../keys.js";
 import { requireSession } from "./session.js";
 
@@ -9,13 +10,7 @@ export function getReceiveAddress(): { address: string; path: string; accountInd
   return { address, path: derivationPathAt(accountIndex), accountIndex };
 }
 
-/** Only behind a fresh confirmation of the password. The passphrase is never shown. */
+/** Only behind a fresh confirmation of the password. */
 export function getSeedForDisplay(): SeedForDisplay {
-  const { mnemonic, passphrase } = requireSession().payload;
-  if (!mnemonic) throw new Error("Seed is not available");
-  return {
-    mnemonic,
-    wordCount: mnemonic.split(" ").length,
-    passphraseProtected: Boolean(passphrase),
-  };
+  return describeSeed(requireSession().payload);
 }

@@ -10,10 +10,7 @@ import { type EthereumSession, isOpen } from "./session.js";
 import { markAccepted } from "./settle.js";
 
 /** What the answer to the user says of the broadcast: nothing once an endpoint has shown the transaction. */
-export type BroadcastReport = Pick<
-  EthSendResult,
-  "broadcastUnconfirmed" | "resendUntil" | "refusal"
->;
+type BroadcastReport = Pick<EthSendResult, "broadcastUnconfirmed" | "resendUntil" | "refusal">;
 
 const NONCE_USED = /nonce (?:is )?too low|oldnonce/i;
 

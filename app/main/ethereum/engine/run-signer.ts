@@ -6,7 +6,7 @@ import { holdActiveAccount } from "./accounts.js";
 import { isCurrent, requireSession } from "./session.js";
 import { type ContractCallRequest, signAndSendCall } from "./sign-call.js";
 
-export interface RunSigner {
+interface RunSigner {
   /** Every call is signed from it. */
   address: string;
   /** Fails only when nothing was sent. */

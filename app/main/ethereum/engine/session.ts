@@ -56,8 +56,6 @@ export interface EthereumSession {
   readonly accountHolds: Set<{ reason: string }>;
 
   readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
-  /** The nonces that are being signed with, as "address:nonce" with the address in lower case. */
-  readonly signing: Set<string>;
   /** The transactions that a send is still broadcasting itself. */
   readonly broadcasting: Set<string>;
   /** The running look at transactions on their way, which callers share. */

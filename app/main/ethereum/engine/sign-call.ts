@@ -8,15 +8,12 @@ import { checksumAddress } from "../keys.js";
 import type { EthTxPlan } from "../model.js";
 import { planContractCall } from "../plan/contract-call.js";
 import { TxPlanError } from "../plan/error.js";
-import { signTransactionPlan } from "../plan/sign.js";
 import { beginTransaction } from "./begin-transaction.js";
-import { claimNonce } from "./nonces.js";
 import { isDeadline } from "./pending-record.js";
 import { persistPayload } from "./persist-payload.js";
-import { type BroadcastReport, recordAndBroadcast } from "./record-and-broadcast.js";
-import { scheduleRefresh } from "./refresh.js";
 import { explainReservation, minusReserved } from "./reservations.js";
-import { AFTER_SEND_REFRESH_MS, type EthereumSession, isOpen } from "./session.js";
+import { type EthereumSession, isOpen } from "./session.js";
+import { signAndSend } from "./sign-and-send.js";
 
 /** How much more than was shown a call may cost. */
 const BRIDGE_STEP_FEE_FACTOR = 2n;
@@ -53,16 +50,27 @@ export async function signAndSendCall(
   }
   const plan = await planCall(session, call, assertGoesOn);
   assertFeeAgreed(plan, call);
-  const { hash, report, takeLabelBack } = signAndRecord(session, plan, call);
-  let outcome: BroadcastReport;
+
+  const { label = "", validUntil } = call;
+  let takeLabelBack: (() => void) | undefined;
   try {
-    outcome = await report;
+    return await signAndSend(session, plan, {
+      record: {
+        kind: "call",
+        to: plan.to,
+        label,
+        amountAtomic: String(plan.valueWei),
+        symbol: "ETH",
+        decimals: 18,
+        ...(isDeadline(validUntil) && { validUntil }),
+      },
+      nonceTaken: `${nameOf(label)}: another transaction was signed from this account while this one was being prepared. It was stopped before signing.`,
+      onSigned: (hash) => (takeLabelBack = addLabel(session, hash, label)),
+    });
   } catch (error) {
-    takeLabelBack();
+    takeLabelBack?.();
     throw error;
   }
-  scheduleRefresh(session, AFTER_SEND_REFRESH_MS);
-  return { hash, maxCostWei: String(plan.maxCostWei), nonce: plan.nonce, ...outcome };
 }
 
 async function planCall(
@@ -107,43 +115,6 @@ function assertFeeAgreed(
     `${name}: the network fee is unusually high (up to ${weiToEth(maxCostWei)} ETH) and was not confirmed. It was stopped before signing.`,
     { feeReasons: reasons.map(serializeReason) },
   );
-}
-
-/** In one step, so that no other signature can get between and take the same nonce. */
-function signAndRecord(
-  session: EthereumSession,
-  plan: CallPlan,
-  { label = "", validUntil }: ContractCallRequest,
-): { hash: string; report: Promise<BroadcastReport>; takeLabelBack: () => void } {
-  const { nonce, to, valueWei, maxCostWei } = plan;
-  const release = claimNonce(
-    session,
-    nonce,
-    `${nameOf(label)}: another transaction was signed from this account while this one was being prepared. It was stopped before signing.`,
-  );
-  try {
-    // They stand on the same nonce.
-    session.plans.clear();
-    const { hash, rawTransaction } = signTransactionPlan(plan, session.wallet.privateKey);
-    const takeLabelBack = addLabel(session, hash, label);
-    const record = {
-      hash,
-      nonce,
-      from: session.address,
-      to,
-      kind: "call" as const,
-      label,
-      amountAtomic: String(valueWei),
-      symbol: "ETH",
-      decimals: 18,
-      maxCostWei: String(maxCostWei),
-      createdAt: session.now(),
-      ...(isDeadline(validUntil) && { validUntil }),
-    };
-    return { hash, report: recordAndBroadcast(session, record, rawTransaction), takeLabelBack };
-  } finally {
-    release();
-  }
 }
 
 /**

@@ -7,7 +7,7 @@ import { mergeHistory } from "./merge.js";
 import { normalizeEthTx, normalizePendingTx, normalizeTokenTx, type View } from "./rows.js";
 
 /** As the indexer gave them. */
-export interface HistoryFeeds {
+interface HistoryFeeds {
   ethTxs: readonly unknown[];
   tokenTxs: readonly unknown[];
 }

@@ -14,7 +14,7 @@ export interface HistoryRequest {
   timeoutMs?: number;
 }
 
-export interface HistoryAnswer {
+interface HistoryAnswer {
   /** Null for what could not be had. */
   ethTxs: readonly unknown[] | null;
   tokenTxs: readonly unknown[] | null;

@@ -2,7 +2,7 @@
 import { Transaction } from "micro-eth-signer";
 import type { EthTxPlan } from "../model.js";
 
-export interface SignedTransaction {
+interface SignedTransaction {
   /** The bytes to hand out, as hexadecimal text. */
   rawTransaction: string;
   hash: string;

@@ -4,7 +4,7 @@ import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { EthereumSettings } from "../../../bridge/records/configuration.js";
 import { getConfig, setConfig } from "../../config/config.js";
 
-export type PremiumEndpointLists = EthereumSettings["premiumEndpoints"];
+type PremiumEndpointLists = EthereumSettings["premiumEndpoints"];
 
 const MAX_ENDPOINTS_PER_NETWORK = 8;
 const ETH_PREMIUM_TTL_MS = 60_000;
@@ -41,7 +41,7 @@ export function createPremiumEndpoints({ now = () => performance.now() } = {}) {
   return { refresh, getHeld };
 }
 
-export async function fetchPremiumEndpoints(
+async function fetchPremiumEndpoints(
   baseUrl: string,
   { timeoutMs = 4_000 } = {},
 ): Promise<PremiumEndpointLists> {

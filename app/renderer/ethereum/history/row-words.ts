@@ -5,7 +5,7 @@ import { groupThousands } from "../../lib/send/send-amount.js";
 import { formatEth, formatUnitsAtomic } from "../amounts.js";
 import { isLookalike, tokenName } from "../token-name.js";
 
-export interface RowWords {
+interface RowWords {
   title: string;
   status: string;
   tone?: "warning" | "bad";

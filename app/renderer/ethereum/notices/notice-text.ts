@@ -2,7 +2,7 @@
 import type { TxNotice } from "../../../bridge/records/ethereum.js";
 import { formatUnitsAtomic } from "../amounts.js";
 
-export interface NoticeText {
+interface NoticeText {
   title: string;
   lines: string[];
 }

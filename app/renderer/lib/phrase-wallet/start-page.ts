@@ -1,8 +1,10 @@
 // The page of a network whose wallets are BIP39 phrases that the main process opens without a program: the
 // ways into a wallet, out of it and from view to view, and the start.
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { SeedForDisplay } from "../../../bridge/records/phrase-wallet.js";
 import { setConnectionPhase } from "../page/connection-pill.js";
 import { startWalletPage, type WalletPageStart } from "../page/start-wallet-page.js";
+import { createSeedReveal } from "../seed/seed-reveal.js";
 import { createSecretForms } from "../session/secret-fields.js";
 import type { Session, WalletHolder } from "../session/session.js";
 import { createWalletSessions, type WalletSessionsOptions } from "../session/wallet-sessions.js";
@@ -11,14 +13,18 @@ import { initWelcome, type WelcomeOptions } from "../session/welcome.js";
 import { $ } from "../ui/dom.js";
 import { NEW_WALLET_SECRETS } from "./new-wallet-views.js";
 import { initNewWallets, type NewWalletsOptions } from "./new-wallets.js";
+import { SECRETS } from "./seed-dialogs.js";
 
 type SharedView = "welcome" | "account" | "receive" | keyof typeof NEW_WALLET_SECRETS;
 
 type Engine = WalletSessionsOptions["engine"] &
   NewWalletsOptions["engine"] &
-  Pick<WelcomeOptions, "listWallets">;
+  Pick<WelcomeOptions, "listWallets"> & {
+    showSeed: () => Promise<SeedForDisplay>;
+    receiveAddress: () => Promise<{ address: string; path: string }>;
+  };
 
-export interface PhraseWalletPage extends Pick<WalletPageStart, "features" | "isIdle"> {
+interface PhraseWalletPage extends Pick<WalletPageStart, "features" | "isIdle"> {
   chain: "bitcoin" | "ethereum";
   state: WalletHolder;
   session: Session;
@@ -30,8 +36,8 @@ export interface PhraseWalletPage extends Pick<WalletPageStart, "features" | "is
   };
   /** Asks for all that the page shows of its wallet. */
   renderWallet: () => Promise<void>;
-  /** Answers how to show the recovery phrase without another question. */
-  initSeedViews: () => () => Promise<void>;
+  /** For whoever restores the wallet elsewhere. Without a path it is that of a new wallet. */
+  describeDerivation: (path?: string) => string;
 }
 
 const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navLock"];
@@ -97,7 +103,14 @@ export function startPhraseWalletPage(page: PhraseWalletPage): Promise<void> {
   }
 
   function initWizards(): void {
-    const revealSeed = page.initSeedViews();
+    const { revealSeedDialog } = createSeedReveal({
+      secrets: SECRETS,
+      fetchSecrets,
+      getSessionPassword: session.getSessionPassword,
+      getWalletFile: () => state.currentWalletFile,
+      currentSession: session.currentSession,
+      onSessionChange: session.onSessionChange,
+    });
     initNewWallets({
       chain,
       state,
@@ -106,8 +119,20 @@ export function startPhraseWalletPage(page: PhraseWalletPage): Promise<void> {
       engine,
       showWallet,
       renderWallet,
-      revealSeed,
+      revealSeed: () => revealSeedDialog(),
     });
+  }
+
+  async function fetchSecrets() {
+    const [{ mnemonic, passphraseProtected }, receiving] = await Promise.all([
+      engine.showSeed(),
+      engine.receiveAddress().catch(() => null),
+    ]);
+    const derivation = page.describeDerivation(receiving?.path);
+    return {
+      values: { seed: mnemonic, address: receiving?.address ?? "", derivation },
+      passphraseProtected,
+    };
   }
 
   async function findLastWallet(config: WindowConfiguration | null): Promise<string> {

@@ -76,7 +76,9 @@ function CopyButton({ of, label }: { of: string; label: string }) {
   );
 }
 
-export function createSeedPanel<Key extends string>(secrets: readonly Secret<Key>[]) {
+export function createSeedPanel<Key extends string>(
+  secrets: readonly Pick<Secret<Key>, "key" | "id">[],
+) {
   const dialog = $<HTMLDialogElement>("seedKeysDialog");
   /** Empty while the panel is closed, and another record for each opening. */
   let held: Values<Key> = {};

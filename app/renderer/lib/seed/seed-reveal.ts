@@ -7,7 +7,7 @@ type Session = Pick<ReturnType<typeof createSession>, "currentSession" | "onSess
 
 export interface SeedRevealOptions<Key extends string> extends Session, SeedWarningOptions {
   /** As the page's panel lists them. */
-  secrets: readonly Secret<Key>[];
+  secrets: readonly Pick<Secret<Key>, "key" | "id">[];
   /** Asks the main process for them. Fails with what to tell the user. */
   fetchSecrets: (password: string) => Promise<RevealedSecrets<NoInfer<Key>>>;
 }

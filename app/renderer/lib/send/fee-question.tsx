@@ -3,7 +3,7 @@ import type { ComponentChildren } from "preact";
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 
-export interface FeeQuestion {
+interface FeeQuestion {
   title: string;
   /** What is paid. */
   children: ComponentChildren;

@@ -2,7 +2,7 @@
 // true as soon as the wallet reports it in another standing.
 import { $, setText } from "../ui/dom.js";
 
-export interface SendNote {
+interface SendNote {
   txId: string;
   /** As the wallet's records call it. */
   standing: string;

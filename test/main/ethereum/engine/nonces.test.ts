@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { givenUpFate } from "../../../../app/main/ethereum/engine/given-up-fate.js";
 import {
-  claimNonce,
+  assertNonceFree,
   heldNonces,
   heldSentence,
   nonceForNext,
@@ -58,19 +58,12 @@ test("the next nonce leaves no gap and excludes what was given up", async (t) =>
   }
 });
 
-test("a nonce is claimed for one signature at a time", (t) => {
+test("a nonce is signed with once, unless its transaction was given up", (t) => {
   const { session } = openWallet(t, [endpoint("takes")]);
-  const release = claimNonce(session, 3, "Taken");
-  const taken = { code: "nonce-taken", message: "Taken" };
-  assert.throws(() => claimNonce(session, 3, "Taken"), taken);
-  release();
-  claimNonce(session, 3, "Taken");
-  release();
-  assert.throws(() => claimNonce(session, 3, "Taken"), taken, "the second claim still stands");
-
   session.payload.pendingTxs = [record(4, { status: "confirmed" }), givenUp(5)];
-  assert.throws(() => claimNonce(session, 4, "Taken"), taken);
-  claimNonce(session, 5, "Taken");
+  const taken = { code: "nonce-taken", message: "Taken" };
+  assert.throws(() => assertNonceFree(session, 4, "Taken"), taken);
+  assertNonceFree(session, 5, "Taken");
   assert.deepEqual(heldNonces(session), [4]);
   // Records without an address are the first account's.
   session.accountIndex = 1;

@@ -106,7 +106,6 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       accountIndex: 0,
       accountHolds: new Set(),
       plans: createHeldPlans<HeldPlan>(),
-      signing: new Set(),
       broadcasting: new Set(),
       settling: null,
       refusalRuns: new Map(),

@@ -1,0 +1,51 @@
+// The last steps of every payment and every contract call, from the claim on the nonce to the answer.
+import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthTxPlan, PendingTx } from "../model.js";
+import { signTransactionPlan } from "../plan/sign.js";
+import { assertNonceFree } from "./nonces.js";
+import { recordAndBroadcast } from "./record-and-broadcast.js";
+import { scheduleRefresh } from "./refresh.js";
+import { AFTER_SEND_REFRESH_MS, type EthereumSession } from "./session.js";
+
+interface Purpose {
+  /** What the wallet file says of it beside what the plan and the signature do. */
+  record: Pick<
+    PendingTx,
+    | "kind"
+    | "to"
+    | "amountAtomic"
+    | "symbol"
+    | "decimals"
+    | "contractAddress"
+    | "label"
+    | "validUntil"
+  >;
+  /** For the user, when another transaction was signed since this one was planned. */
+  nonceTaken: string;
+  /** Called before anything is written or sent. */
+  onSigned?: (hash: string) => void;
+}
+
+/** Fails only when nothing was sent. */
+export async function signAndSend(
+  session: EthereumSession,
+  plan: EthTxPlan,
+  { record, nonceTaken, onSigned }: Purpose,
+): Promise<EthSendResult> {
+  const { nonce } = plan;
+  const maxCostWei = String(plan.maxCostWei);
+  // The others stand on the same nonce.
+  session.plans.clear();
+  // Nothing waits from here until the record is in the list, so no other signature can take the nonce.
+  assertNonceFree(session, nonce, nonceTaken);
+  const { hash, rawTransaction } = signTransactionPlan(plan, session.wallet.privateKey);
+  onSigned?.(hash);
+  const fields = { ...record, hash, nonce, from: session.address, maxCostWei };
+  const outcome = await recordAndBroadcast(
+    session,
+    { ...fields, createdAt: session.now() },
+    rawTransaction,
+  );
+  scheduleRefresh(session, AFTER_SEND_REFRESH_MS);
+  return { hash, maxCostWei, nonce, ...outcome };
+}
