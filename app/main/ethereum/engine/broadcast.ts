@@ -13,6 +13,8 @@ import { type EthereumSession, isOpen } from "./session.js";
 export const ASK_TIMEOUT_MS = 4_000;
 /** While the user waits for what becomes of a payment. */
 const RETRY_DELAYS_MS = [1_000, 2_000, 4_000];
+/** From its signing on. */
+const RESTORE_FOR_MS = 24 * 3_600_000;
 
 export type BroadcastVerdict =
   /** An endpoint has shown it. */
@@ -184,7 +186,10 @@ export function handedKeys(session: EthereumSession, record: PendingTx): string[
   return [...new Set([...(noted ?? []), ...session.manager.endpoints.map(endpointKey)])];
 }
 
-/** The network has dropped what it once had. There is a limit only where a call would fail by then. */
-export function mayRestore(record: PendingTx, now: number): boolean {
-  return !isDeadline(record.validUntil) || now <= record.validUntil;
+/**
+ * The network has dropped what it once had. A payment of long ago may have been made in another way by now,
+ * and a call would fail after its deadline.
+ */
+export function mayRestore({ createdAt, validUntil }: PendingTx, now: number): boolean {
+  return now - createdAt <= RESTORE_FOR_MS && (!isDeadline(validUntil) || now <= validUntil);
 }

@@ -116,6 +116,18 @@ test("a payment that the network drops is sent again, and frees those behind it"
   assert.ok(node.pool.has(first.hash), "the bytes must outlast a restart");
 });
 
+test("a payment that the network dropped long ago is stopped instead of sent", async (t) => {
+  const node = endpoint("takes");
+  const { session, wait, clock, open } = openWallet(t, [node]);
+  const { hash, report } = pay(session);
+  await report;
+  node.pool.delete(hash);
+  clock.ms += 25 * 60 * MINUTE_MS;
+  const reopened = open();
+  await wait(10 * MINUTE_MS, reopened);
+  assert.deepEqual([node.given, reopened.payload.pendingTxs[0]?.status], [1, "stopped"]);
+});
+
 test("a payment that the network drops and refuses is stopped, and its nonce goes to the next", async (t) => {
   const node = endpoint("takes", "takes", NOT_NOW);
   const { session, wait } = openWallet(t, [node]);
