@@ -1,6 +1,11 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { startZanoApplication, unlock, waitForText } from "../support/zano-application.js";
+import {
+  startZanoApplication,
+  unlock,
+  unlocked,
+  waitForText,
+} from "../support/zano-application.js";
 
 test("an unlocked wallet shows its balances, and gets its program back when that crashes", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t);
@@ -22,6 +27,7 @@ test("an unlocked wallet shows its balances, and gets its program back when that
 test("a wallet that the user stops stays stopped until the user starts it", async (t) => {
   const { page } = await startZanoApplication(t);
   await unlock(page);
+  await unlocked(page);
   await waitForText(page, "#sidebarStatusText", "Connected");
   await page.click("#navSettings");
   await page.click("#logSettingsTab");

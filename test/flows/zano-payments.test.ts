@@ -6,6 +6,7 @@ import {
   PASSWORD,
   startZanoApplication,
   unlock,
+  unlocked,
   waitForText,
 } from "../support/zano-application.js";
 
@@ -44,6 +45,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   const { walletsDir } = await page.evaluate(() => zano.getPaths());
   const friend = network.createWallet(path.join(walletsDir, "friend.zan"), PASSWORD);
   await unlock(page);
+  await unlocked(page);
   await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
 
   await page.locator("#btnOpenSend").click();
@@ -76,6 +78,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   await waitForText(page, "#welcomeWalletList", "friend");
   await page.click(`#welcomeWalletList [title="${friend.file}"]`);
   await unlock(page);
+  await unlocked(page);
   await waitForText(page, ".balanceCard", "qUSD19.5");
 
   await page.locator("#btnOpenReceive").click();
@@ -107,6 +110,7 @@ test("a payment that the node took without saying so is found in the history, an
   network.fund(wallet.address, 2_500_000n, "dd".repeat(32));
   network.mine();
   await unlock(page);
+  await unlocked(page);
   await waitForText(page, "#history .rowEnd", "asset dddddddd");
   await waitForText(page, ".balanceCard", "qUSD250");
   await page.waitForSelector("#btnOpenSend:enabled");

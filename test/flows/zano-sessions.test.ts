@@ -8,6 +8,7 @@ import {
   PASSWORD,
   startZanoApplication,
   unlock,
+  unlocked,
   waitForText,
 } from "../support/zano-application.js";
 
@@ -18,7 +19,6 @@ const start = (t: TestContext) => startZanoApplication(t, { config: { lastWallet
 
 const view = (page: Page, name: string) => page.waitForSelector(`#${name}View:not(.hidden)`);
 const prompt = (page: Page) => page.waitForSelector("#unlockOverlay:not(.hidden)");
-const unlocked = (page: Page) => page.waitForSelector("#unlockOverlay.hidden");
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) {

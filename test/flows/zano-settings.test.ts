@@ -8,6 +8,7 @@ import {
   PASSWORD,
   startZanoApplication,
   unlock,
+  unlocked,
   waitForText,
 } from "../support/zano-application.js";
 
@@ -58,6 +59,7 @@ test("settings change the running wallet", async (t) => {
     command: [installPlugin(t)],
   });
   await unlock(page);
+  await unlocked(page);
   await waitForText(page, ".balanceCard", "ZANO40");
 
   await page.click("#navSettings");

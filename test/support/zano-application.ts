@@ -68,3 +68,8 @@ export async function unlock(page: Page, password = PASSWORD): Promise<void> {
   await page.type("#unlockPassword", password);
   await page.keyboard.press("Enter");
 }
+
+/** Until then, clicks hit the prompt that lies over the page. */
+export async function unlocked(page: Page): Promise<void> {
+  await page.waitForSelector("#unlockOverlay.hidden");
+}
