@@ -1,12 +1,11 @@
 import assert from "node:assert/strict";
-import { mkdtempSync, rmSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { pay } from "../support/send-form.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -22,8 +21,7 @@ async function payWithPassword(page: Page, address: string, amount: string): Pro
 }
 
 test("a payment arrives with the fee that was chosen, and one that no server took goes out later", async (t) => {
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
-  t.after(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = temporaryFolder();
   const electrum = await startElectrum();
   t.after(() => electrum.stop());
   const wallet = electrum.createWallet(path.join(folder, "savings.btcw"), PASSWORD);

@@ -1,12 +1,11 @@
 import assert from "node:assert/strict";
-import { mkdtempSync, rmSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
 import { pay } from "../support/send-form.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -21,8 +20,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
     for (const end of ends.reverse()) await end();
   });
   const after = (end: () => unknown) => void ends.push(end);
-  const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
-  after(() => rmSync(dataFolder, { recursive: true, force: true, maxRetries: 50 }));
+  const dataFolder = temporaryFolder();
   const ethereum = await startEthereum();
   after(() => ethereum.stop());
   const wallet = ethereum.createWallet(path.join(dataFolder, "savings.ethw"), PASSWORD);

@@ -1,6 +1,4 @@
 import assert from "node:assert/strict";
-import { mkdtempSync, rmSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
@@ -8,6 +6,7 @@ import type { Page } from "puppeteer-core";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
 import { pay } from "../support/send-form.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -17,8 +16,7 @@ const SHOP = `0x${"5a".repeat(20)}`;
 
 /** Opens on a wallet with 3 ETH and 100 USDC. */
 async function openWallet(t: TestContext, config: object = {}) {
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
-  t.after(() => rmSync(folder, { recursive: true, force: true }));
+  const folder = temporaryFolder();
   const ethereum = await startEthereum({ endpoints: 2 });
   t.after(() => ethereum.stop());
   const wallet = ethereum.createWallet(path.join(folder, "savings.ethw"), PASSWORD);

@@ -6,20 +6,18 @@ import {
   cpSync,
   existsSync,
   mkdirSync,
-  mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   symlinkSync,
   writeFileSync,
 } from "node:fs";
-import os from "node:os";
 import path from "node:path";
-import { test, type TestContext } from "node:test";
+import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import { ZANO_EXPLORER_URL } from "../../app/bridge/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 import { type Application, startApplication } from "../support/application.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 
 const MAIN = "app/main/main.js";
 
@@ -37,9 +35,8 @@ function readCrashLog({ userDataFolder }: Application): Entry[] {
 }
 
 /** A copy of the built application that a test may break. */
-function copyApplication(t: TestContext): string {
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-copy-"));
-  t.after(() => rmSync(folder, { recursive: true, force: true }));
+function copyApplication(): string {
+  const folder = temporaryFolder();
   const copy = path.join(folder, "application");
   cpSync("dist/app", path.join(copy, "app"), { recursive: true });
   cpSync("package.json", path.join(copy, "package.json"));
@@ -71,7 +68,7 @@ test("one window from the start to a clean end", async (t) => {
 });
 
 test("a module that fails to load costs only its own feature", async (t) => {
-  const copy = copyApplication(t);
+  const copy = copyApplication();
   writeFileSync(
     path.join(copy, "app/main/updater/updater.js"),
     'throw new Error("broken on purpose");',
@@ -88,7 +85,7 @@ test("a module that fails to load costs only its own feature", async (t) => {
 });
 
 test("a launch during the shutdown starts the application again after it", async (t) => {
-  const copy = copyApplication(t);
+  const copy = copyApplication();
   const plugin = path.join(copy, "../plugins/late");
   mkdirSync(plugin, { recursive: true });
   const manifest = { name: "late", version: "1.0.0", ipcNamespace: "late", main: "main.mjs" };
@@ -135,8 +132,7 @@ interface NetLog {
 const skip = process.platform === "win32" && "the browser's stand-in is a shell script";
 
 test("the browser reaches what its page may reach, and nothing else", { skip }, async (t) => {
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-browser-"));
-  t.after(() => rmSync(folder, { recursive: true }));
+  const folder = temporaryFolder();
   const log = path.join(folder, "net-log.json");
   const browser = path.join(folder, "browser");
   writeFileSync(browser, `#!/bin/sh\nexec "${findBrowser()}" --log-net-log="${log}" "$@"\n`);
@@ -174,8 +170,7 @@ test("a start gets over what a power failure left of the browser", { skip }, asy
     writeFileSync(profile + "/Default/Preferences", "");
     symlinkSync("former-name-1", profile + "/SingletonLock");`;
   const before = `data:text/javascript,${encodeURIComponent(prepare)}`;
-  const home = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-home-"));
-  t.after(() => rmSync(home, { recursive: true }));
+  const home = temporaryFolder();
   const app = await startApplication(t, {
     command: ["--import", before, path.join("dist", MAIN)],
     env: { HOME: home, XDG_CONFIG_HOME: home },

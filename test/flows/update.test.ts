@@ -4,11 +4,10 @@ import assert from "node:assert/strict";
 import { spawn, type ChildProcess } from "node:child_process";
 import { generateKeyPairSync, sign, type KeyObject } from "node:crypto";
 import { once } from "node:events";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import os from "node:os";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
@@ -21,6 +20,7 @@ import {
   type Release,
 } from "../../app/main/updater/release.js";
 import { createFolders } from "../../app/shell/folders.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 
 const OLD = "1.0.0";
 const NEW = "1.0.1";
@@ -105,14 +105,13 @@ async function addDriver(installation: string, userData: string): Promise<void> 
 }
 
 test("a packaged copy replaces itself with a newer one that its makers signed", async (t) => {
-  const home = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-packaged-"));
+  const home = temporaryFolder();
   const feed = await serveFeed();
   const launched: ChildProcess[] = [];
   t.after(async () => {
     for (const started of feed.starts) await quit(started);
     for (const program of launched) program.kill("SIGKILL");
     feed.close();
-    rmSync(home, { recursive: true, force: true });
   });
 
   const makers = generateKeyPairSync("ed25519");

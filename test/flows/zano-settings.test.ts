@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
-import { cpSync, mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
-import os from "node:os";
+import { cpSync, mkdirSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
-import { test, type TestContext } from "node:test";
+import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
   startZanoApplication,
@@ -34,9 +34,8 @@ const PLUGIN = {
 };
 
 /** A copy of the application, with the plug-in beside it. Answers the program to start. */
-function installPlugin(t: TestContext): string {
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-plugins-"));
-  t.after(() => rmSync(folder, { recursive: true }));
+function installPlugin(): string {
+  const folder = temporaryFolder();
   const application = path.join(folder, "application");
   cpSync("dist", path.join(application, "dist"), { recursive: true });
   cpSync("package.json", path.join(application, "package.json"));
@@ -56,7 +55,7 @@ async function retype(page: Page, id: string, text: string): Promise<void> {
 test("settings change the running wallet", async (t) => {
   const { page, network, wallet } = await startZanoApplication(t, {
     config: { enabledPlugins: ["greeter"] },
-    command: [installPlugin(t)],
+    command: [installPlugin()],
   });
   await unlock(page);
   await unlocked(page);

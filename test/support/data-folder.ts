@@ -1,8 +1,5 @@
 // Import this before any module of the main process: it gives the test a data folder of its own.
-import { mkdtempSync, rmSync } from "node:fs";
-import os from "node:os";
-import path from "node:path";
+import { temporaryFolder } from "./temporary-folder.js";
 
-export const dataFolder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-test-"));
+export const dataFolder = temporaryFolder();
 process.env.ZUDERUD_EVIDUV_DATA = dataFolder;
-process.on("exit", () => rmSync(dataFolder, { recursive: true, force: true }));

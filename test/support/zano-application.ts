@@ -1,6 +1,4 @@
 // The real application on a simulated Zano network, with a funded wallet.
-import { mkdtempSync, rmSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import type { TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
@@ -8,6 +6,7 @@ import manifest from "../../package.json" with { type: "json" };
 import { startZanoNetwork } from "../../peers/zano-network.js";
 import { startApplication } from "./application.js";
 import { freePort } from "./free-port.js";
+import { temporaryFolder } from "./temporary-folder.js";
 
 export const PASSWORD = "right one";
 
@@ -21,16 +20,13 @@ export async function startZanoApplication(
   }: { config?: object; speed?: number; command?: string[] } = {},
 ) {
   const network = await startZanoNetwork({ speed });
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zano-wallets-"));
+  const folder = temporaryFolder();
   const wallet = network.createWallet(path.join(folder, "savings.zan"), PASSWORD);
   for (let coin = 0; coin < 4; coin++) network.fund(wallet.address, 10n * 10n ** 12n);
   network.fund(wallet.address, 250n * 10n ** 4n, network.assets[0]!.id);
   network.mine(20);
   // Before the application ends, its wallet program needs the node.
-  t.after(async () => {
-    await network.stop();
-    rmSync(folder, { recursive: true });
-  });
+  t.after(() => network.stop());
 
   const settings = {
     selectedChain: "zano",
