@@ -39,8 +39,19 @@ export const RETIRED_ZANO_NODES = [
   "retired-node.example:11211",
 ];
 
+/** A public Monero node, and the operator's own, which speak TLS only. */
+export const MONERO_NODES = {
+  public: { label: "Public node", address: "monero-node.example:18081" },
+  seoul: { address: "monero-seoul.example:443" },
+  frankfurt: { address: "monero-frankfurt.example:443" },
+  atlanta: { address: "monero-atlanta.example:443" },
+};
+
 /** The Monero node of a fresh configuration. */
-export const DEFAULT_MONERO_NODE = "monero-node.example:18081";
+export const DEFAULT_MONERO_NODE = MONERO_NODES.public.address;
+
+/** A public Monero block explorer. Without a slash at the end. */
+export const MONERO_EXPLORER_URL = "https://monero-explorer.example";
 
 /** Public Electrum servers behind TLS. The settings offer those of the main network by their operators' names. */
 export const BITCOIN_SERVERS = {

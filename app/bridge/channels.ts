@@ -53,19 +53,26 @@ import type {
   Monogram,
   TokenMetadata,
 } from "./records/ethereum.js";
+import type {
+  MoneroKeys,
+  MoneroRpcFailure,
+  MoneroStartAnswer,
+  MoneroStartOptions,
+  MoneroState,
+  OpenedMoneroWallet,
+} from "./records/monero.js";
 import type { GenerateWallet, RestoreWallet, SeedForDisplay } from "./records/phrase-wallet.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
+import type { JsonRpcReply, WalletRpcRequest } from "./records/wallet-program.js";
 import type {
   AliasAnswer,
   AliasRewardAnswer,
   CompanionState,
-  JsonRpcReply,
   NodeInfoAnswer,
   RescanProgress,
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
   SimplewalletState,
-  WalletRpcRequest,
   KeyPower,
 } from "./records/zano.js";
 
@@ -277,6 +284,45 @@ export interface RequestChannels {
     { address: string; symbol: string },
     { ok: true; dataUrl: string | null; monogram: Monogram }
   >;
+
+  "monero:resolveExe": Request<void, { resolved: string | null; candidates: string[] }>;
+  "monero:start": Request<MoneroStartOptions | undefined, MoneroStartAnswer>;
+  "monero:stop": Request<void, { ok: true }>;
+  "monero:state": Request<void, MoneroState>;
+  "monero:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | MoneroRpcFailure>;
+  "monero:createWallet": Request<
+    { password: string; filename?: string; language?: string },
+    OpenedMoneroWallet
+  >;
+  "monero:restoreWallet": Request<
+    {
+      password: string;
+      seed: string;
+      filename?: string;
+      seedOffset?: string;
+      restoreHeight?: number;
+      language?: string;
+    },
+    OpenedMoneroWallet
+  >;
+  /** Without a name or a file the wallet that was open last. */
+  "monero:openWallet": Request<
+    { password: string; filename?: string; walletFile?: string },
+    OpenedMoneroWallet & { timings: { openWalletMs: number; getAddressMs: number } }
+  >;
+  "monero:closeWallet": Request<void, { ok: true; data: JsonRpcReply }>;
+  "monero:rescan": Request<
+    { walletFile?: string } | undefined,
+    { ok: true; stillRunning?: true } | Failure
+  >;
+  "monero:showSeed": Request<void, { ok: true; seed: string; data: JsonRpcReply }>;
+  "monero:showKeys": Request<void, { ok: true } & MoneroKeys>;
+  "monero:getinfo": Request<
+    { daemonAddress?: string } | undefined,
+    { ok: boolean; height?: number; status?: string; error?: string }
+  >;
+  "monero:listWallets": Request<void, WalletEntry[]>;
+  "monero:saveWalletDialog": Request<void, string | null>;
 }
 
 export interface PushChannels {
@@ -286,6 +332,7 @@ export interface PushChannels {
   "updater:event": UpdaterEvent;
   "btc:state": BitcoinState;
   "eth:state": EthereumState;
+  "monero:state": MoneroState;
 }
 
 export type RequestChannel = keyof RequestChannels;

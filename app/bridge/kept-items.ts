@@ -8,6 +8,8 @@ export const KEPT_KEYS = [
   "zuderud_eviduv_bitcoin_contacts",
   "zuderud_eviduv_ethereum_contacts",
   "zuderud_eviduv_ethereum_tx_notes",
+  "zuderud_eviduv_monero_contacts",
+  "zuderud_eviduv_monero_tx_notes",
 ] as const;
 
 export type KeptKey = (typeof KEPT_KEYS)[number];

@@ -19,8 +19,7 @@ type PlannedArea =
   | "bridge"
   | "wc"
   | "zavar"
-  | "zavarDd"
-  | "monero";
+  | "zavarDd";
 type PlannedChannel = `${PlannedArea}:${string}` | `eth:bridge${string}`;
 type Channel = keyof RequestChannels | PlannedChannel;
 

@@ -1,6 +1,5 @@
 import type { Failure } from "./application.js";
-
-export type ProcessStatus = "stopped" | "starting" | "running" | "stopping";
+import type { WalletProgramState } from "./wallet-program.js";
 
 export interface SyncPreviewTx {
   direction: "in" | "out";
@@ -10,41 +9,18 @@ export interface SyncPreviewTx {
   height: number;
 }
 
-/**
- * What the managed Zano wallet program is doing. Every field but `status` is absent until its first
- * writer runs.
- */
-export interface SimplewalletState {
-  status: ProcessStatus;
-  /** Message of the last failure to launch the program. */
-  lastError?: string | null;
-  /** Null when the program ended by a signal. */
-  lastExitCode?: number | null;
+/** What the managed Zano wallet program is doing. */
+export interface SimplewalletState extends WalletProgramState {
   /** The running program has shown that its password opened the wallet. */
   passwordVerified?: boolean;
   /** 0 is an answer (an empty local chain); null is none since the launch. */
   walletHeight?: number | null;
   transfersCount?: number | null;
-  daemonHeight?: number | null;
   /** Highest scan height read from the program's output or log. */
   syncHeight?: number | null;
   syncTransferCount?: number;
   syncPreviewTxs?: SyncPreviewTx[];
-  isSyncing?: boolean;
-  isScanning?: boolean;
-  scanPct?: number | null;
-  /** The scan verdict may gate the wallet's screens. */
-  scanConfident?: boolean;
-  /** A restore or a manual rescan rather than a routine catch-up. */
-  scanIsFullScan?: boolean;
-  scanEtaMs?: number | null;
-  scanBlocksRemaining?: number | null;
   scanBlocksPerSec?: number | null;
-  syncStalled?: boolean;
-  walletUnresponsive?: boolean;
-  recoveryAdvised?: boolean;
-  lastAnswerAt?: number | null;
-  lastHeightProgressAt?: number | null;
   daemonLinkDown?: boolean;
   resumeStale?: boolean;
   /** The wallet that the program was started on; the page may be on another by now. */
@@ -53,8 +29,6 @@ export interface SimplewalletState {
   daemonAddress?: string;
   rpcUrl?: string;
   reusedExisting?: boolean;
-  stdoutTail?: string;
-  stderrTail?: string;
 }
 
 export interface SimplewalletStartOptions {
@@ -68,20 +42,6 @@ export interface SimplewalletStartOptions {
 export type SimplewalletStartAnswer =
   | { ok: true; state: SimplewalletState; rpcUrl: string; reusedExisting?: true }
   | { ok: false; stopped: true; state: SimplewalletState };
-
-export interface WalletRpcRequest {
-  method: string;
-  params?: unknown;
-  id?: number | string;
-  timeoutMs?: number;
-}
-
-/** A JSON-RPC reply. Integers beyond the exact range of a number are decimal text. */
-export interface JsonRpcReply {
-  id?: unknown;
-  jsonrpc?: string;
-  result?: unknown;
-}
 
 export interface RescanProgress {
   height: number | null;

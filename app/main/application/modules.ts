@@ -35,6 +35,7 @@ export async function loadModules(): Promise<void> {
   );
   // A network's requests bring its engine, which registers itself.
   provideNetwork("zano", () => import("../zano/requests/index.js"));
+  provideNetwork("monero", () => import("../monero/requests/index.js"));
   provideNetwork("bitcoin", () => import("../bitcoin/requests/index.js"));
   provideNetwork("ethereum", () => import("../ethereum/requests/index.js"));
   // Plug-ins work with the Zano wallet whichever page is open.

@@ -1,7 +1,7 @@
 // Calls to the wallet program, and to the node where the wallet can't tell its height.
 import { markSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../bridge/error-marks.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { JsonRpcReply } from "../../../bridge/records/zano.js";
+import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
 import { answeredError } from "../../request-errors.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import {

@@ -1,6 +1,7 @@
 // The one record that says what the managed wallet program is doing. Every change goes through
 // `setSimplewalletState` and reaches the window.
-import type { ProcessStatus, SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { ProcessStatus } from "../../../bridge/records/wallet-program.js";
 import type { DesktopWindow } from "../../../shell/index.js";
 
 const BROADCAST_THROTTLE_MS = 200;

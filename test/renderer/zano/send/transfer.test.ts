@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import type { WalletRpcRequest } from "../../../../app/bridge/records/zano.js";
+import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import {

@@ -1,0 +1,46 @@
+import type { Failure } from "./application.js";
+import type { JsonRpcReply, WalletProgramState } from "./wallet-program.js";
+
+/** What the managed Monero wallet program is doing. */
+export interface MoneroState extends WalletProgramState {
+  /** The wallet program's address. */
+  rpcUrl?: string | null;
+  /** The node that the program was started with; the configuration may name another by now. */
+  daemonAddress?: string | null;
+}
+
+/** What the wallet program is started with, where it isn't to be the configuration's. */
+export interface MoneroStartOptions {
+  daemonAddress?: string;
+  rpcBindIp?: string;
+  rpcBindPort?: number;
+}
+
+export type MoneroStartAnswer =
+  | { ok: true; state: MoneroState; rpcUrl: string; reusedExisting: boolean }
+  /** A stop was asked for while the start waited. */
+  | { ok: false; stopped: true; state: MoneroState };
+
+export interface MoneroRpcFailure extends Failure {
+  /** Nothing came in time: the wallet is busy rather than broken. */
+  timedOut?: boolean;
+  /** Of a payment that may have gone out. */
+  txid?: string;
+}
+
+/** The wallet that a request has opened. */
+export interface OpenedMoneroWallet {
+  ok: true;
+  data: JsonRpcReply;
+  walletFile: string;
+  filename: string;
+}
+
+export interface MoneroKeys {
+  seed: string;
+  viewSecret: string;
+  spendSecret: string;
+  address: string;
+  publicViewKey: string;
+  publicSpendKey: string;
+}

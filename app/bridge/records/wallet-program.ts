@@ -1,0 +1,46 @@
+// What the wallet programs of Zano and Monero have in common.
+
+export type ProcessStatus = "stopped" | "starting" | "running" | "stopping";
+
+/**
+ * What a managed wallet program is doing. Every field but `status` is absent until its first writer runs.
+ */
+export interface WalletProgramState {
+  status: ProcessStatus;
+  /** Message of the last failure to launch the program. */
+  lastError?: string | null;
+  /** Null when the program ended by a signal. */
+  lastExitCode?: number | null;
+  walletHeight?: number | null;
+  daemonHeight?: number | null;
+  isSyncing?: boolean;
+  isScanning?: boolean;
+  scanPct?: number | null;
+  /** The scan verdict may gate the wallet's screens. */
+  scanConfident?: boolean;
+  /** A restore or a manual rescan rather than a routine catch-up. */
+  scanIsFullScan?: boolean;
+  scanEtaMs?: number | null;
+  scanBlocksRemaining?: number | null;
+  syncStalled?: boolean;
+  walletUnresponsive?: boolean;
+  recoveryAdvised?: boolean;
+  lastAnswerAt?: number | null;
+  lastHeightProgressAt?: number | null;
+  stdoutTail?: string;
+  stderrTail?: string;
+}
+
+export interface WalletRpcRequest {
+  method: string;
+  params?: unknown;
+  id?: number | string;
+  timeoutMs?: number;
+}
+
+/** A JSON-RPC reply. Integers beyond the exact range of a number are decimal text. */
+export interface JsonRpcReply {
+  id?: unknown;
+  jsonrpc?: string;
+  result?: unknown;
+}

@@ -1,0 +1,2 @@
+// What the Monero page can ask for.
+import "./state.js";

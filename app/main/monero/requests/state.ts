@@ -1,0 +1,4 @@
+import { handle } from "../../handle.js";
+import { getMoneroState } from "../state.js";
+
+handle("monero:state", getMoneroState);

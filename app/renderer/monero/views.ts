@@ -1,0 +1,15 @@
+// Which screen of the Monero page shows.
+import { createViews, type ViewTraits } from "../lib/page/views.js";
+
+const VIEWS = {
+  welcome: { item: "navAccount", isPreWallet: true },
+  addWallet: { item: "navAccount", isPreWallet: true },
+  restoreWallet: { item: "navAccount", isPreWallet: true },
+  account: { item: "navAccount" },
+  wallet: { item: "navWallet" },
+  send: { item: "btnOpenSend" },
+  receive: { item: "btnOpenReceive" },
+  settings: { item: "navSettings" },
+} satisfies Record<string, ViewTraits>;
+
+export const { switchView, onViewShown } = createViews<keyof typeof VIEWS>(VIEWS);

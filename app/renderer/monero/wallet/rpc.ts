@@ -1,0 +1,26 @@
+// The page's calls to Monero's wallet program.
+import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+
+export interface RpcError extends Error {
+  /** Nothing came in time: the wallet is busy rather than broken. */
+  isTimeout?: true;
+  /** Of a payment that may have gone out. */
+  txid?: string;
+}
+
+/** `Result` describes what the wallet program sends; whole numbers too large for a number are text. */
+export type WalletReply<Result> = JsonRpcReply & { result?: Result };
+
+/** Fails with the words of the main process or of the wallet program. */
+export async function rpc<Result = unknown>(
+  method: string,
+  params: object = {},
+  timeoutMs?: number,
+): Promise<WalletReply<Result>> {
+  const answer = await monero.rpc({ method, params, ...(timeoutMs && { timeoutMs }) });
+  if (answer.ok) return answer.data as WalletReply<Result>;
+  const error: RpcError = new Error(answer.error || "Monero RPC error");
+  if (answer.timedOut) error.isTimeout = true;
+  if (answer.txid) error.txid = answer.txid;
+  throw error;
+}
