@@ -1,6 +1,7 @@
 // The Monero wallet program that this application started last, and what was asked of it.
 import type { ChildProcess } from "node:child_process";
 import { createProgramRecord } from "../../wallet-program/started-program.js";
+import type { NodeLink } from "../node-link.js";
 
 export interface LaunchArguments {
   /** The node as it is set; the program itself is told of the link to it. */
@@ -15,18 +16,6 @@ export interface LaunchArguments {
 export interface WalletLogin {
   user: string;
   password: string;
-}
-
-/** Of the program to its node. */
-export interface NodeLink {
-  /** Host and port for the program. */
-  address: string;
-  /** Ends all connections and refuses new ones. */
-  cut(): void;
-  join(): void;
-  close(): void;
-  /** Up to which the program has fetched blocks in this pass. */
-  readHeight(): number | null;
 }
 
 export interface Program {
