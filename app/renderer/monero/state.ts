@@ -35,9 +35,6 @@ interface MoneroPageState {
   /** The open wallet's, as last read; none while they aren't known. */
   accounts: MoneroAccount[];
   activeAccountIndex: number;
-  /** Of all accounts. */
-  totalBalanceAtomic: bigint;
-  totalUnlockedAtomic: bigint;
   /** The active account's, newest first. */
   history: MoneroTransfer[];
   /** The unit of the amount field. */
@@ -53,8 +50,6 @@ export const state: MoneroPageState = {
   program: { status: "stopped" },
   accounts: [],
   activeAccountIndex: 0,
-  totalBalanceAtomic: 0n,
-  totalUnlockedAtomic: 0n,
   history: [],
   sendAmountMode: "XMR",
   sendInProgress: false,
@@ -70,6 +65,9 @@ export const {
   isWalletOpen,
   onSessionChange,
 } = session;
+
+// Before any other listener: nothing of one session is seen in the next.
+onSessionChange(() => Object.assign(state, { accounts: [], history: [] }));
 
 /** Null while it isn't known, as until the first answer of the wallet program. */
 export function getActiveAccount(): MoneroAccount | null {
