@@ -13,6 +13,7 @@ export const NO_LIVE_SCAN = {
   syncStalled: false,
   walletUnresponsive: false,
   recoveryAdvised: false,
+  nodeUnreachable: false,
 } satisfies Partial<MoneroState>;
 
 export const {
