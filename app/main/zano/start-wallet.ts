@@ -6,8 +6,10 @@ import type {
   SimplewalletStartOptions,
 } from "../../bridge/records/zano.js";
 import { getConfig, getUserDataPaths } from "../config/config.js";
+import { endLeftPrograms } from "../wallet-program/left-behind.js";
 import { isPortOpen } from "../wallet-program/loopback-port.js";
 import { describePortInUse } from "../wallet-program/port-owner.js";
+import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
 import { clearGrants, compareStart, current } from "../wallets/wallet-session.js";
@@ -17,7 +19,6 @@ import { requireResolvedExe } from "./install/find-program.js";
 import { generateCompanionSecret } from "./program/access-token.js";
 import {
   clearStartArgs,
-  endLeftPrograms,
   getLastStartedDaemonAddress,
   getSimplewalletState,
   isManagedProcessRunning,
@@ -29,7 +30,6 @@ import {
   stopSimplewallet,
   waitForWalletRpcReady,
   walletRpcCall,
-  walletRpcUrl,
 } from "./program/index.js";
 
 const REUSE_PROBE_TIMEOUT_MS = 400;
@@ -162,7 +162,8 @@ async function waitForLeftPrograms(isCancelled: () => boolean): Promise<void> {
     // The unlock prompt words it for the user.
     setSimplewalletState({ passwordVerified: false, stdoutTail: "Still saving wallet...\n" });
   };
-  await endLeftPrograms(getUserDataPaths().simplewalletRuntimePath, { isCancelled, onWait });
+  const program = getUserDataPaths().simplewalletRuntimePath;
+  await endLeftPrograms(program, { firstArgument: "--wallet-file=", isCancelled, onWait });
   if (hasWaited) setSimplewalletState({ stdoutTail: "" });
 }
 

@@ -1,2 +1,3 @@
 // What the Monero page can ask for.
+import "../engine.js";
 import "./state.js";

@@ -3,7 +3,7 @@
 // token is bound to them, and amounts may be too large for a number.
 import { once } from "node:events";
 import { createServer, type Server, type ServerResponse } from "node:http";
-import { walletRpcUrl } from "../program/index.js";
+import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { type Answer, refuse } from "./answer.js";
 import { createRouter, type RouterOptions } from "./router.js";
 

@@ -6,7 +6,8 @@ import { answeredError } from "../../request-errors.js";
 import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
 import { signCompanionToken } from "../program/access-token.js";
-import { checkNode, storeWallet, walletRpcUrl } from "../program/index.js";
+import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { checkNode, storeWallet } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
 /** It would hand out the seed phrase. */

@@ -1,8 +1,7 @@
 // Zano's wallet program: started on a wallet, kept truthful, asked and stopped.
-import { installExitHooks } from "./exit-hooks.js";
+import { endWithApplication } from "../../wallet-program/exit-hooks.js";
+import { getLiveProgram } from "./program.js";
 
-export { createCpuWatch } from "./cpu-time.js";
-export { endLeftPrograms } from "./left-behind.js";
 export { NODE_TIMEOUT_OPTION, spawnSimplewalletEnv, startSimplewallet } from "./start.js";
 export {
   clearStartArgs,
@@ -17,7 +16,6 @@ export {
   onProcessEvent,
   type ProcessEvent,
   runningWalletRpcUrl,
-  walletRpcUrl,
 } from "./program.js";
 export { type Readiness, waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
@@ -27,4 +25,4 @@ export { stopSimplewallet } from "./stop.js";
 export { parseSyncProgress } from "./sync-progress.js";
 export { handleSystemResume } from "./wake.js";
 
-installExitHooks();
+endWithApplication(getLiveProgram);

@@ -1,8 +1,8 @@
 // The wallet program that this application started last, and what was asked of it. The other modules
 // here learn from this one whether that program is alive and which one it is.
 import type { ChildProcess } from "node:child_process";
-import { isAlive } from "../../wallet-program/child-process.js";
 import type { OutputTail } from "../../wallet-program/output-tail.js";
+import { createProgramRecord } from "../../wallet-program/started-program.js";
 import { WALLET_RPC_ORIGIN } from "../install/compatibility.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 
@@ -40,70 +40,38 @@ export type ProcessEvent =
 
 const LOOPBACK = ["127.0.0.1", "localhost", "::1", "[::1]"];
 
-const backend = {
-  /** Kept beyond its program, without the password. */
-  launch: null as LaunchArguments | null,
-  program: null as Program | null,
-  acceptedInstance: 0,
-  /** From a stop request until the next launch; the program may outlive the request while it saves. */
-  stopRequested: false,
-  stopRequests: 0,
-  listener: null as ((event: ProcessEvent) => void) | null,
-};
+let acceptedInstance = 0;
+let listener: ((event: ProcessEvent) => void) | null = null;
 
-export function walletRpcUrl(bindIp: string, port: number): string {
-  const host = bindIp.includes(":") && !bindIp.startsWith("[") ? `[${bindIp}]` : bindIp;
-  return `http://${host}:${port}/json_rpc`;
-}
-
-export function getProgram(): Program | null {
-  return backend.program;
-}
-
-export function getLiveProgram(): Program | null {
-  return isAlive(backend.program?.child) ? backend.program : null;
-}
-
-export const isManagedProcessRunning = (): boolean => getLiveProgram() !== null;
+export const {
+  getProgram,
+  getLiveProgram,
+  isManagedProcessRunning,
+  getProcessInstance,
+  isStopRequested,
+  getStopRequests,
+  noteStopRequest,
+  noteLaunch,
+  noteProgram,
+  getLaunch,
+} = createProgramRecord<LaunchArguments, Program>();
 
 /** Never taken from the configuration, which a page can write. */
 export const runningWalletRpcUrl = (): string | null => getLiveProgram()?.rpcUrl ?? null;
 
-export const getProcessInstance = (): number => backend.program?.instance ?? 0;
+export const getLastStartedWalletFile = (): string | null => getLaunch()?.walletFile ?? null;
 
-export const getLastStartedWalletFile = (): string | null => backend.launch?.walletFile ?? null;
-
-export const getLastStartedDaemonAddress = (): string | null =>
-  backend.launch?.daemonAddress || null;
+export const getLastStartedDaemonAddress = (): string | null => getLaunch()?.daemonAddress || null;
 
 /** Null once a stop was asked for: nothing signs calls to a program on its way out. */
 export const getActiveJwtSecret = (): string | null =>
-  (!backend.stopRequested && backend.launch?.jwtSecret) || null;
+  (!isStopRequested() && getLaunch()?.jwtSecret) || null;
 
 /** The wallet program refuses calls without this header; no other address gets it. */
 export function getWalletRpcHeaders(url: string): Record<string, string> {
   const program = getLiveProgram();
   const isOwn = program?.rpcUrl === url && LOOPBACK.includes(program.launch.rpcBindIp);
   return isOwn ? { Origin: WALLET_RPC_ORIGIN } : {};
-}
-
-export const isStopRequested = (): boolean => backend.stopRequested;
-
-/** Tells whoever waits for a stop whether someone else asked for one meanwhile. */
-export const getStopRequests = (): number => backend.stopRequests;
-
-export function noteStopRequest(): void {
-  backend.stopRequested = true;
-  backend.stopRequests += 1;
-}
-
-export function noteLaunch(launch: LaunchArguments): void {
-  backend.launch = launch;
-  backend.stopRequested = false;
-}
-
-export function noteProgram(program: Program): void {
-  backend.program = program;
 }
 
 export function forgetPassword({ launch, stdout, stderr }: Program): void {
@@ -114,17 +82,18 @@ export function forgetPassword({ launch, stdout, stderr }: Program): void {
 
 /** Drops the password once a start has completed; the addresses stay until the next launch. */
 export function clearStartArgs(): void {
-  if (backend.program) forgetPassword(backend.program);
+  const program = getProgram();
+  if (program) forgetPassword(program);
 }
 
 /** Sets the one listener; anything but a function clears it. */
-export function onProcessEvent(listener: ((event: ProcessEvent) => void) | null): void {
-  backend.listener = typeof listener === "function" ? listener : null;
+export function onProcessEvent(newListener: ((event: ProcessEvent) => void) | null): void {
+  listener = typeof newListener === "function" ? newListener : null;
 }
 
 export function tellProcessEvent(event: ProcessEvent): void {
   try {
-    backend.listener?.(event);
+    listener?.(event);
   } catch (error) {
     console.error("[sw] process listener failed:", error);
   }
@@ -132,8 +101,8 @@ export function tellProcessEvent(event: ProcessEvent): void {
 
 /** Said once a program, and only while no other has been started since. */
 export function notePasswordAccepted(instance: number): void {
-  if (instance !== getProcessInstance() || instance === backend.acceptedInstance) return;
-  backend.acceptedInstance = instance;
+  if (instance !== getProcessInstance() || instance === acceptedInstance) return;
+  acceptedInstance = instance;
   if (!getSimplewalletState().passwordVerified) setSimplewalletState({ passwordVerified: true });
   tellProcessEvent({ type: "password-accepted", instance });
 }

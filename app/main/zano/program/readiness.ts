@@ -2,6 +2,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { describePortInUse } from "../../wallet-program/port-owner.js";
+import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { shouldAcceptBusyReady } from "../../wallet-program/sync-phase.js";
 import { isRestartArmed } from "./auto-restart.js";
 import {
@@ -10,7 +11,6 @@ import {
   isManagedProcessRunning,
   isStopRequested,
   notePasswordAccepted,
-  walletRpcUrl,
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
 import { startSimplewallet } from "./start.js";

@@ -2,13 +2,8 @@
 import { markSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../bridge/error-marks.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
-import { answeredError } from "../../request-errors.js";
-import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
-import {
-  isJsonRpcAnswer,
-  neverSentError,
-  replyWasLost,
-} from "../../wallet-program/send-outcome.js";
+import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
+import { neverSentError, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
 import type { NodeInfo } from "../install/compatibility.js";
 import { signCompanionToken } from "./access-token.js";
@@ -75,17 +70,7 @@ export function jsonRpcCall({
     }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
     const response = await fetchWhole(url, limits, { method: "POST", headers, body });
-    const reply = parseReply(await response.text());
-    if (!response.ok) {
-      throw answeredError(`HTTP ${response.status}: ${JSON.stringify(reply)}`);
-    }
-    // Neither yes nor no: a payment may have gone out.
-    if (!isJsonRpcAnswer(reply)) {
-      throw new Error(`${method}: the reply was not a JSON-RPC answer`);
-    }
-    const { error } = reply as { error?: { message?: string } };
-    if (error) throw answeredError(error.message || JSON.stringify(error));
-    return reply as JsonRpcReply;
+    return readJsonRpcReply(method, response.status, await response.text());
   });
 }
 
@@ -176,13 +161,5 @@ async function withAbort<T>(
   } finally {
     clearTimeout(timer);
     inFlight.delete(call);
-  }
-}
-
-function parseReply(text: string): unknown {
-  try {
-    return parseJsonExactIntegers(text);
-  } catch {
-    return {};
   }
 }

@@ -12,6 +12,7 @@ import {
 } from "../../wallet-program/child-process.js";
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
 import { isListeningOn } from "../../wallet-program/port-owner.js";
+import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { scanMarkers } from "../../wallet-program/sync-phase.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
@@ -27,7 +28,6 @@ import {
   noteProgram,
   type Program,
   tellProcessEvent,
-  walletRpcUrl,
 } from "./program.js";
 import { redactWalletOutput } from "./redact.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";

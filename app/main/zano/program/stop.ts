@@ -1,6 +1,6 @@
 import { endChild, sendSignal } from "../../wallet-program/child-process.js";
+import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { cancelAutoRestart } from "./auto-restart.js";
-import { createCpuWatch } from "./cpu-time.js";
 import { getLiveProgram, getStopRequests, noteStopRequest, type Program } from "./program.js";
 import { abortInFlightCalls, fetchDaemonHeight, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";

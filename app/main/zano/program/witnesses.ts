@@ -7,7 +7,7 @@ import {
   scanMarkers,
   SYNC_BEHIND_THRESHOLD,
 } from "../../wallet-program/sync-phase.js";
-import { createCpuWatch } from "./cpu-time.js";
+import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { markSelfDeclaredFullScan } from "./full-scan.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";

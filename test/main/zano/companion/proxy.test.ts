@@ -13,7 +13,7 @@ import {
   startCompanionProxy,
   stopCompanionProxy,
 } from "../../../../app/main/zano/companion/proxy.js";
-import { walletRpcUrl } from "../../../../app/main/zano/program/index.js";
+import { walletRpcUrl } from "../../../../app/main/wallet-program/started-program.js";
 
 const secret = "ab".repeat(32);
 const walletSecret = "cd".repeat(32);

@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
-import { endLeftPrograms } from "../../../../app/main/zano/program/left-behind.js";
+import { endLeftPrograms } from "../../../app/main/wallet-program/left-behind.js";
 
 const SERVER = ["--wallet-file=w", "--rpc-bind-port=1"];
 
@@ -42,7 +42,8 @@ function isRunning(pid: number): boolean {
 async function end(program: string, idleLimitMs = 60_000): Promise<number> {
   let waits = 0;
   const onWait = () => void waits++;
-  await endLeftPrograms(program, { onWait, isCancelled: () => false, idleLimitMs });
+  const waiting = { firstArgument: "--wallet-file=", onWait, isCancelled: () => false };
+  await endLeftPrograms(program, { ...waiting, idleLimitMs });
   return waits;
 }
 

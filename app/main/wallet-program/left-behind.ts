@@ -18,6 +18,8 @@ interface Process {
 }
 
 interface Waiting {
+  /** Its name, by which a run that works on wallets is known. */
+  firstArgument: string;
   /** Called when there is something to wait for. */
   onWait: () => void;
   isCancelled: () => boolean;
@@ -26,7 +28,7 @@ interface Waiting {
 
 /** Lets every such run of `program` save and end; settles when none is left, or when cancelled. */
 export async function endLeftPrograms(program: string, waiting: Waiting): Promise<void> {
-  const left = await findLeft(program);
+  const left = await findLeft(program, waiting.firstArgument);
   if (!left.length) return;
   waiting.onWait();
   await Promise.all(left.map((process) => endLeft(program, process, waiting)));
@@ -36,9 +38,10 @@ export async function endLeftPrograms(program: string, waiting: Waiting): Promis
 async function endLeft(
   program: string,
   { pid, command }: Process,
-  { isCancelled, idleLimitMs = IDLE_LIMIT_MS }: Waiting,
+  { firstArgument, isCancelled, idleLimitMs = IDLE_LIMIT_MS }: Waiting,
 ): Promise<void> {
-  const isLeft = async () => (await findLeft(program)).some((process) => process.pid === pid);
+  const isLeft = async () =>
+    (await findLeft(program, firstArgument)).some((process) => process.pid === pid);
   const hasWorked = createCpuWatch(pid);
   // Any other run saves nothing before its end, which may be hours away.
   signal(pid, command.includes(" --rpc-bind-port=") ? "SIGTERM" : "SIGKILL");
@@ -61,9 +64,9 @@ function signal(pid: number, name: NodeJS.Signals): void {
   }
 }
 
-/** The processes of this user that run the program on a wallet file, but for our own children. */
-async function findLeft(program: string): Promise<Process[]> {
-  const opensWallet = `${program} --wallet-file=`;
+/** The processes of this user that run the program on wallets, but for our own children. */
+async function findLeft(program: string, firstArgument: string): Promise<Process[]> {
+  const opensWallet = `${program} ${firstArgument}`;
   const isLeft = ({ parent, command }: Process) =>
     parent !== process.pid &&
     // A script is the first argument of its interpreter.
@@ -87,7 +90,7 @@ async function listProcesses(): Promise<Process[]> {
       },
     );
   } catch (error) {
-    console.warn("[sw] processes can't be listed:", (error as Error).message);
+    console.warn("[wallet-program] processes can't be listed:", (error as Error).message);
     return [];
   }
 }

@@ -1,0 +1,49 @@
+// The Monero wallet program that this application started last, and what was asked of it.
+import type { ChildProcess } from "node:child_process";
+import { createProgramRecord } from "../../wallet-program/started-program.js";
+import type { NodeLink } from "../node-link.js";
+
+export interface LaunchArguments {
+  /** The node as it is set; the program itself is told of the link to it. */
+  daemonAddress: string;
+  rpcBindIp: string;
+  rpcBindPort: number;
+  walletDir: string;
+  /** The program that the user chose, or "". */
+  walletRpcExePath: string;
+}
+
+export interface WalletLogin {
+  user: string;
+  password: string;
+}
+
+export interface Program {
+  /** Counts the programs of this run, from 1. */
+  readonly instance: number;
+  readonly child: ChildProcess;
+  readonly launch: LaunchArguments;
+  readonly rpcUrl: string;
+  /** New for each program. */
+  readonly login: WalletLogin;
+  readonly link: NodeLink;
+}
+
+export const {
+  getLaunch: getLastStartArgs,
+  getProgram,
+  getLiveProgram,
+  isManagedProcessRunning,
+  getProcessInstance,
+  isStopRequested,
+  getStopRequests,
+  noteStopRequest,
+  noteLaunch,
+  noteProgram,
+} = createProgramRecord<LaunchArguments, Program>();
+
+/** Never taken from the configuration, which a page can write. */
+export function runningWalletRpc(): { instance: number; url: string } | null {
+  const program = getLiveProgram();
+  return program && { instance: program.instance, url: program.rpcUrl };
+}

@@ -1,0 +1,28 @@
+// What a wallet program's answer to a call amounts to.
+import type { JsonRpcReply } from "../../bridge/records/wallet-program.js";
+import { answeredError } from "../request-errors.js";
+import { parseJsonExactIntegers } from "./exact-json.js";
+import { isJsonRpcAnswer } from "./send-outcome.js";
+
+/** Answers the whole reply. An error of the wallet's own is marked as answered. */
+export function readJsonRpcReply(method: string, status: number, text: string): JsonRpcReply {
+  const reply = parseReply(text);
+  if (status < 200 || status > 299) {
+    throw answeredError(`HTTP ${status}: ${JSON.stringify(reply)}`);
+  }
+  // Neither yes nor no: a payment may have gone out.
+  if (!isJsonRpcAnswer(reply)) {
+    throw new Error(`${method}: the reply was not a JSON-RPC answer`);
+  }
+  const { error } = reply as { error?: { message?: string } };
+  if (error) throw answeredError(error.message || JSON.stringify(error));
+  return reply as JsonRpcReply;
+}
+
+function parseReply(text: string): unknown {
+  try {
+    return parseJsonExactIntegers(text);
+  } catch {
+    return {};
+  }
+}

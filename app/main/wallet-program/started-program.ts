@@ -1,0 +1,49 @@
+// The wallet program that was started last, and what was asked of it since. Whoever works with the program
+// learns from this record whether it is alive and which one it is.
+import type { ChildProcess } from "node:child_process";
+import { isAlive } from "./child-process.js";
+
+interface StartedProgram {
+  /** Counts the programs of this run, from 1. */
+  readonly instance: number;
+  readonly child: ChildProcess;
+}
+
+export function createProgramRecord<Launch, Program extends StartedProgram>() {
+  /** Kept beyond its program. */
+  let launch: Launch | null = null;
+  let program: Program | null = null;
+  /** From a stop request until the next launch; the program may outlive the request while it saves. */
+  let stopRequested = false;
+  let stopRequests = 0;
+
+  const getLiveProgram = () => (isAlive(program?.child) ? program : null);
+
+  return {
+    getLaunch: (): Launch | null => launch,
+    getProgram: (): Program | null => program,
+    getLiveProgram,
+    isManagedProcessRunning: (): boolean => getLiveProgram() !== null,
+    getProcessInstance: (): number => program?.instance ?? 0,
+    isStopRequested: (): boolean => stopRequested,
+    /** Tells whoever waits whether someone asked for a stop meanwhile. */
+    getStopRequests: (): number => stopRequests,
+    noteStopRequest(): void {
+      stopRequested = true;
+      stopRequests += 1;
+    },
+    noteLaunch(newLaunch: Launch): void {
+      launch = newLaunch;
+      stopRequested = false;
+    },
+    noteProgram(newProgram: Program): void {
+      program = newProgram;
+    },
+  };
+}
+
+/** Where a wallet program takes its calls. */
+export function walletRpcUrl(bindIp: string, port: number): string {
+  const host = bindIp.includes(":") && !bindIp.startsWith("[") ? `[${bindIp}]` : bindIp;
+  return `http://${host}:${port}/json_rpc`;
+}
