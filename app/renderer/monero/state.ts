@@ -11,21 +11,6 @@ export interface MoneroAccount {
   unlockedAtomic: bigint;
 }
 
-/** Of an account: a figure that belongs to another one is shown nowhere. */
-export interface AccountStamp {
-  walletFile: string;
-  accountIndex: number;
-}
-
-export interface AccountBalance extends AccountStamp {
-  balanceAtomic: bigint;
-  unlockedAtomic: bigint;
-}
-
-export interface AccountAddress extends AccountStamp {
-  address: string;
-}
-
 /** A transfer as the wallet program lists it, with the list that it came from. */
 export interface MoneroTransfer {
   bucket: "pending" | "pool" | "in" | "out" | "failed";
@@ -47,14 +32,9 @@ interface MoneroPageState {
   currentWalletFile: string;
   /** The last one pushed or asked for. */
   program: MoneroState;
+  /** The open wallet's, as last read; none while they aren't known. */
   accounts: MoneroAccount[];
   activeAccountIndex: number;
-  /** Of all accounts. */
-  totalBalanceAtomic: bigint;
-  totalUnlockedAtomic: bigint;
-  /** Read through `getBalance` and `getAddress`, which know whether they belong to the open account. */
-  lastBalance: AccountBalance | null;
-  lastAddress: AccountAddress | null;
   /** The active account's, newest first. */
   history: MoneroTransfer[];
   /** The unit of the amount field. */
@@ -70,10 +50,6 @@ export const state: MoneroPageState = {
   program: { status: "stopped" },
   accounts: [],
   activeAccountIndex: 0,
-  totalBalanceAtomic: 0n,
-  totalUnlockedAtomic: 0n,
-  lastBalance: null,
-  lastAddress: null,
   history: [],
   sendAmountMode: "XMR",
   sendInProgress: false,
@@ -90,14 +66,23 @@ export const {
   onSessionChange,
 } = session;
 
-/** Null until the open account's balance has been read. */
-export function getBalance(): AccountBalance | null {
-  return isOfOpenAccount(state.lastBalance) ? state.lastBalance : null;
+// Before any other listener: nothing of one session is seen in the next.
+onSessionChange(() => Object.assign(state, { accounts: [], history: [] }));
+
+/** Null while it isn't known, as until the first answer of the wallet program. */
+export function getActiveAccount(): MoneroAccount | null {
+  const { accounts, activeAccountIndex } = state;
+  return accounts.find(({ index }) => index === activeAccountIndex) ?? null;
 }
 
-/** "" until the open account's address has been read. */
+/** The active account's. Null while it isn't known. */
+export function getBalance(): Pick<MoneroAccount, "balanceAtomic" | "unlockedAtomic"> | null {
+  return getActiveAccount();
+}
+
+/** The active account's. "" while it isn't known. */
 export function getAddress(): string {
-  return isOfOpenAccount(state.lastAddress) ? state.lastAddress.address : "";
+  return getActiveAccount()?.baseAddress ?? "";
 }
 
 /** Notes the open account. The function that it answers tells whether that is still the one on screen. */
@@ -105,10 +90,4 @@ export function currentAccount(): () => boolean {
   const isSameSession = currentSession();
   const { activeAccountIndex } = state;
   return () => isSameSession() && state.activeAccountIndex === activeAccountIndex;
-}
-
-function isOfOpenAccount<Figure extends AccountStamp>(figure: Figure | null): figure is Figure {
-  if (!figure || !isWalletOpen()) return false;
-  const { currentWalletFile, activeAccountIndex } = state;
-  return figure.walletFile === currentWalletFile && figure.accountIndex === activeAccountIndex;
 }

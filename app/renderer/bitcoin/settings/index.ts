@@ -1,10 +1,10 @@
-import { initPhraseWalletSettings, tellInSettings } from "../../lib/phrase-wallet/settings.js";
+import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { isUnlocked } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 import { initServers, probeServers, showServers } from "./servers.js";
 
 export function initSettings(): void {
-  initPhraseWalletSettings({
+  initWalletSettings({
     engine: bitcoin,
     isUnlocked,
     switchView,

@@ -1,6 +1,6 @@
 import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
-import { WalletActions } from "../../lib/phrase-wallet/wallet-actions.js";
+import { PhraseWalletActions } from "../../lib/phrase-wallet/phrase-wallet-actions.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
 import { SettingsRow } from "../../lib/settings/settings.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
@@ -24,7 +24,7 @@ export function SettingsView() {
           </span>
         </SettingsRow>
       </div>
-      <WalletActions chain="bitcoin" />
+      <PhraseWalletActions chain="bitcoin" />
       <div class="card">
         <AutoLockRow />
         <RememberAddressesRow />

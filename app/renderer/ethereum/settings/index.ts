@@ -1,6 +1,6 @@
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
-import { initPhraseWalletSettings, tellInSettings } from "../../lib/phrase-wallet/settings.js";
 import { saveChoice } from "../../lib/settings/saved-choice.js";
+import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/rows.js";
 import { isUnlocked } from "../state.js";
@@ -9,7 +9,7 @@ import { onViewShown, switchView } from "../views.js";
 const spamFilterRow = { noteId: "spamFilterNote", show: showSpamFilter };
 
 export function initSettings(): void {
-  initPhraseWalletSettings({
+  initWalletSettings({
     engine: eth,
     isUnlocked,
     switchView,

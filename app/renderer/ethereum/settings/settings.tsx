@@ -1,5 +1,5 @@
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
-import { WalletActions } from "../../lib/phrase-wallet/wallet-actions.js";
+import { PhraseWalletActions } from "../../lib/phrase-wallet/phrase-wallet-actions.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
 import { SwitchRow } from "../../lib/settings/settings.js";
 import { View } from "../../lib/ui/view.js";
@@ -10,7 +10,7 @@ export function SettingsView() {
       <div class="card">
         <AppVersionRow />
       </div>
-      <WalletActions chain="ethereum" />
+      <PhraseWalletActions chain="ethereum" />
       <div class="card">
         <AutoLockRow />
         <SwitchRow

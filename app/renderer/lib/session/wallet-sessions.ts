@@ -1,5 +1,5 @@
-// The sessions of a wallet that the main process opens without a program. The open wallet stays the page's
-// own until somebody has typed the password of another one.
+// The sessions of a page's wallets. The open wallet stays the page's own until somebody has typed the password
+// of another one.
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import { queueNewsAfterUnlock } from "./news-after-unlock.js";
@@ -30,7 +30,15 @@ export interface WalletSessionsOptions {
   renderWallet: () => Promise<void>;
   showWallet: () => void;
   showWelcome: () => void;
+  /** Puts back what only this page's prompt has, each time the prompt comes or goes. */
+  resetOwnParts?: () => void;
+  /** What can be made ready while the password is typed. It may close a wallet, so none is open. */
+  prepareUnlock?: () => void;
+  /** Answers what keeps any wallet from opening, or "". Until then the open one stays so. */
+  findObstacle?: () => Promise<string>;
 }
+
+export type WalletSessions = ReturnType<typeof createWalletSessions>;
 
 const WRONG_PASSWORD = /bad-password|incorrect password|wrong password|decrypt/i;
 
@@ -46,6 +54,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
       const walletFile = getPromptedFile();
       return walletFile ? walletNameFromPath(walletFile, chain) : `${NETWORKS[chain].name} wallet`;
     },
+    resetOwnParts: options.resetOwnParts,
   });
   const { attemptUnlock, endUnlock, isUnlockInProgress } = createUnlockAttempts(overlay);
   const { lockPage } = createWalletLock({
@@ -72,16 +81,16 @@ export function createWalletSessions(options: WalletSessionsOptions) {
 
   /**
    * Begins the session of a wallet, and ends that of any other. Fails with what to tell the user, and also when
-   * the user has left the wallet meanwhile.
+   * the user has left the wallet meanwhile. `open` is for a wallet that is yet to be made.
    */
-  async function openWallet(wallet: LockedWallet): Promise<void> {
+  async function openWallet(wallet: LockedWallet, open = engine.openWallet): Promise<void> {
     const opening = ++openings;
     session.setSessionPassword();
     state.currentWalletFile = wallet.walletFile;
     const isCurrent = session.currentSession();
     options.setConnectionPhase("connecting");
     try {
-      const { walletFile } = await engine.openWallet(wallet);
+      const { walletFile } = await open(wallet);
       if (isCurrent()) {
         state.currentWalletFile = walletFile;
         return session.setSessionPassword(wallet.password);
@@ -96,8 +105,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     }
   }
 
-  async function unlockWallet(password: string): Promise<void> {
+  async function unlockWallet(password: string, signal: AbortSignal): Promise<void> {
     overlay.showMessage("Verifying password…");
+    const obstacle = await options.findObstacle?.();
+    signal.throwIfAborted();
+    if (obstacle) return overlay.showMessage(obstacle, "error");
     await openWallet({ walletFile: getPromptedFile(), password });
     hidePrompt();
     showWallet();
@@ -122,6 +134,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     if (!session.isUnlocked()) state.currentWalletFile = walletFile;
     showWallet();
     overlay.showUnlockOverlay();
+    if (!session.isUnlocked()) options.prepareUnlock?.();
   }
 
   /** A wallet picked from the user's wallets. */
@@ -134,8 +147,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   function cancel(): void {
     if (isUnlockInProgress()) {
       endUnlock();
-      session.setSessionPassword();
-      closeWallet();
+      // Until the attempt has begun to open its wallet, the one behind the prompt is still open.
+      if (!session.isUnlocked()) {
+        session.setSessionPassword();
+        closeWallet();
+      }
     }
     hidePrompt();
     if (session.isWalletOpen()) showWallet();
@@ -150,7 +166,8 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   return {
     initUnlock: () =>
       overlay.initUnlockOverlay({
-        unlock: (password) => attemptUnlock(password, () => unlockWallet(password), tellFailure),
+        unlock: (password) =>
+          attemptUnlock(password, (signal) => unlockWallet(password, signal), tellFailure),
         cancel,
         switchWallet,
       }),

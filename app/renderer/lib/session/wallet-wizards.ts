@@ -17,7 +17,7 @@ interface WizardSubmit {
   pendingLabel: string;
   /** What must not be used meanwhile, where the page has no other way to see to that. */
   heldIds?: readonly string[];
-  submit: () => Promise<void>;
+  submit: () => Promise<unknown>;
 }
 
 export function createWalletWizards(options: WalletWizardsOptions) {

@@ -1,14 +1,14 @@
-// What Settings does on the page of a phrase wallet, which has it without an open wallet, too.
+// What Settings does on a page that has all of it in one view, also without an open wallet.
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { showAppVersion } from "../page/app-version-row.js";
 import { readConfiguration } from "../page/configuration.js";
 import { initThemeControls } from "../page/theme-controls.js";
-import { initRevealFolder } from "../settings/reveal-folder.js";
-import { initSecurityRows, showSecurityRows } from "../settings/security-rows.js";
 import { $, setText } from "../ui/dom.js";
 import { refreshUpdaterStatus } from "../updates/updater-ui.js";
+import { initRevealFolder } from "./reveal-folder.js";
+import { initSecurityRows, showSecurityRows } from "./security-rows.js";
 
-interface PhraseWalletSettings {
+interface WalletSettings {
   /** The page's bridge object. */
   engine: { revealWalletsFolder: () => Promise<unknown> };
   isUnlocked: () => boolean;
@@ -18,7 +18,7 @@ interface PhraseWalletSettings {
   showOwnRows: (config: WindowConfiguration) => void;
 }
 
-export function initPhraseWalletSettings(options: PhraseWalletSettings): void {
+export function initWalletSettings(options: WalletSettings): void {
   const { engine, isUnlocked, switchView, onViewShown, showOwnRows } = options;
 
   async function enterSettings(): Promise<void> {

@@ -1,0 +1,59 @@
+// The forms for a wallet that is new or restored, as far as the networks have them in common. `initNewWallets`
+// drives them.
+import type { ComponentChildren } from "preact";
+import { SecretField, TextField } from "../ui/fields.js";
+import { FormView } from "../ui/view.js";
+
+const FORMS = {
+  create: {
+    view: "addWallet",
+    title: "Create New Wallet",
+    cancelId: "btnCancelAddWallet",
+    confirmLabel: "Create Wallet",
+  },
+  restore: {
+    view: "restoreWallet",
+    title: "Restore from Backup",
+    cancelId: "btnCancelRestore",
+    confirmLabel: "Restore Wallet",
+  },
+};
+
+interface NewWalletFormProps {
+  form: keyof typeof FORMS;
+  /** Stands below the passwords. */
+  more?: ComponentChildren;
+  /** What the network needs to know, between the name and the passwords. */
+  children?: ComponentChildren;
+}
+
+export function NewWalletForm({ form, more, children }: NewWalletFormProps) {
+  const { view, title, cancelId, confirmLabel } = FORMS[form];
+  return (
+    <FormView
+      name={view}
+      title={title}
+      logId={`${form}Log`}
+      actions={
+        <>
+          <button id={cancelId} class="button" type="button">
+            Cancel
+          </button>
+          <button
+            id={form === "create" ? "btnCreateConfirm" : "btnRestoreConfirm"}
+            class="button primary"
+            type="button"
+          >
+            {confirmLabel}
+          </button>
+        </>
+      }
+    >
+      <TextField id={`${form}Name`} label="Wallet Name" value="wallet" />
+      {children}
+      <SecretField id={`${form}Password`} label="Set wallet password" />
+      <SecretField id={`${form}Password2`} label="Confirm wallet password" />
+      {more}
+    </FormView>
+  );
+}

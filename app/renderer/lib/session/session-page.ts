@@ -1,0 +1,149 @@
+// The page of a network on which the open wallet stays so until another one is: the ways into a wallet, out of
+// it and from view to view, and the start.
+import type { Chain } from "../../../bridge/networks.js";
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { startWalletPage, type WalletPageStart } from "../page/start-wallet-page.js";
+import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
+import { $ } from "../ui/dom.js";
+import { initNewWallets, type WalletMakers } from "./new-wallets.js";
+import { createSecretForms } from "./secret-fields.js";
+import type { Session, WalletHolder } from "./session.js";
+import {
+  createWalletSessions,
+  type WalletSessions,
+  type WalletSessionsOptions,
+} from "./wallet-sessions.js";
+import { createWalletWizards } from "./wallet-wizards.js";
+import { initWelcome, type WelcomeOptions } from "./welcome.js";
+
+type FormView = "addWallet" | "restoreWallet";
+type SharedView = "welcome" | "account" | "receive" | FormView;
+
+/** What only some of these pages have. */
+type OwnSteps = Pick<WalletPageStart, "afterFirstView"> &
+  Pick<WalletSessionsOptions, "resetOwnParts" | "prepareUnlock" | "findObstacle">;
+
+export interface SessionPage<Secret extends string>
+  extends
+    Pick<WalletPageStart, "features" | "isIdle">,
+    Pick<WalletSessionsOptions, "setConnectionPhase">,
+    OwnSteps {
+  chain: Exclude<Chain, "zano">;
+  state: WalletHolder;
+  session: Session;
+  engine: WalletSessionsOptions["engine"] & Pick<WelcomeOptions, "listWallets">;
+  views: {
+    switchView: (view: SharedView) => void;
+    onViewShown: (listener: (view: string) => void) => void;
+  };
+  /** Asks for all that the page shows of its wallet. */
+  renderWallet: () => Promise<void>;
+  /** Each form, and those of its fields that hold a secret. */
+  formSecrets: Readonly<Record<FormView, readonly string[]>>;
+  createMakers: (sessions: WalletSessions) => WalletMakers;
+  /** What the page shows to whoever knows the wallet's password. */
+  seed: Pick<SeedRevealOptions<Secret>, "secrets" | "fetchSecrets">;
+}
+
+const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navLock"];
+
+export function startSessionPage<Secret extends string>(page: SessionPage<Secret>): Promise<void> {
+  const { chain, state, session, engine, renderWallet, features } = page;
+  const { switchView, onViewShown } = page.views;
+  const { isUnlocked, isWalletOpen } = session;
+  const showWallet = () => switchView("account");
+  const showWelcome = () => switchView("welcome");
+  const getLastWallet = (config: WindowConfiguration) => config[chain].lastWalletPath;
+
+  const secretForms = createSecretForms(page.formSecrets);
+  const sessions = createWalletSessions({ ...page, secretForms, showWallet, showWelcome });
+  const { setWelcomeReturnChain, cancelWalletWizard, leaveWelcome } = createWalletWizards({
+    secretForms,
+    isWalletOpen,
+    showWallet,
+    showWelcome,
+  });
+
+  const openCreateForm = () => openForm("addWallet", "create");
+  const openRestoreForm = () => openForm("restoreWallet", "restore");
+
+  function openForm(view: FormView, form: string): void {
+    $(`${form}Log`).replaceChildren();
+    switchView(view);
+    // The name that is proposed gives way to the user's own.
+    $<HTMLInputElement>(`${form}Name`).select();
+  }
+
+  function initNavigation(): void {
+    const actions = {
+      navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
+      navLock: sessions.lockWallet,
+      btnOpenReceive: () => switchView("receive"),
+      btnWalletSwitch: showWelcome,
+      btnWelcomeCreate: openCreateForm,
+      btnWelcomeRestore: openRestoreForm,
+      btnSettingsRestoreWallet: openRestoreForm,
+      btnCancelAddWallet: cancelWalletWizard,
+      btnCancelRestore: cancelWalletWizard,
+      welcomeBack: leaveWelcome,
+    };
+    for (const [id, action] of Object.entries(actions)) $(id).addEventListener("click", action);
+    session.onSessionChange(() => {
+      for (const id of NEEDS_WALLET) $(id).hidden = !isUnlocked();
+    });
+    onViewShown((view) => {
+      secretForms.viewShown(view);
+      if (view === "account") setWelcomeReturnChain("");
+    });
+  }
+
+  function initWizards(): void {
+    const { revealSeedDialog } = createSeedReveal({
+      ...page.seed,
+      getSessionPassword: session.getSessionPassword,
+      getWalletFile: () => state.currentWalletFile,
+      currentSession: session.currentSession,
+      onSessionChange: session.onSessionChange,
+    });
+    initNewWallets({
+      state,
+      session,
+      makers: page.createMakers(sessions),
+      showWallet,
+      renderWallet,
+      revealSeed: () => revealSeedDialog(),
+    });
+  }
+
+  async function findLastWallet(config: WindowConfiguration | null): Promise<string> {
+    const walletFile = config ? getLastWallet(config).trim() : "";
+    // No password opens a file that is gone.
+    return walletFile && (await zano.walletFileExists(walletFile)) ? walletFile : "";
+  }
+
+  return startWalletPage({
+    chain,
+    features: {
+      navigation: initNavigation,
+      welcome: () =>
+        initWelcome({
+          onViewShown,
+          listWallets: engine.listWallets,
+          getLastWallet,
+          openWallet: sessions.openWalletFromLauncher,
+        }),
+      wizards: initWizards,
+      unlock: sessions.initUnlock,
+      ...features,
+    },
+    isUnlocked,
+    isIdle: page.isIdle,
+    lockWallet: sessions.lockWallet,
+    findLastWallet,
+    promptForWallet: sessions.promptForWallet,
+    showWelcome,
+    welcomeActions: { create: openCreateForm, restore: openRestoreForm },
+    setWelcomeReturnChain,
+    afterFirstView: page.afterFirstView,
+  });
+}

@@ -1,0 +1,42 @@
+// Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
+import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
+import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
+import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
+import { getSessionPassword, isUnlocked, state } from "./state.js";
+
+/** How far behind its node a wallet may be and still count as caught up. */
+const TOLERANCE_BLOCKS = 5;
+
+const fullScan = createPendingFullScan({
+  chain: "monero",
+  isUnlocked,
+  isOpenWallet: (walletFile) => isSameWalletFile(walletFile, state.currentWalletFile),
+  toleranceBlocks: TOLERANCE_BLOCKS,
+});
+
+/**
+ * A restored wallet owes a scan from its restore height on. `finishPendingFullScan` answers whether the
+ * open wallet has just ended one: its balance and history are to be shown anew.
+ */
+export const { markPendingFullScan, finishPendingFullScan } = fullScan;
+
+export function initRescanUi(): void {
+  initRescanDialog({
+    getPassword: getSessionPassword,
+    getWalletFile: () => state.currentWalletFile,
+    rescan,
+  });
+}
+
+/** Answers what went wrong, or "". The scan itself goes on for long after that. */
+async function rescan({ walletFile, say }: RescanRequest): Promise<string> {
+  say("Starting the scan…");
+  try {
+    const answer = await monero.rescan({ walletFile });
+    // The main process has noted by itself that a scan is owed.
+    fullScan.invalidatePendingScanCache();
+    return answer.ok ? "" : `Rescan failed: ${answer.error || "no reason given"}`;
+  } catch (error) {
+    return `Rescan failed: ${(error as Error).message}`;
+  }
+}
