@@ -7,6 +7,8 @@ export interface MoneroState extends WalletProgramState {
   rpcUrl?: string | null;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string | null;
+  /** The node has not answered for a while, so nobody knows whether the wallet is up to date. */
+  nodeUnreachable?: boolean;
 }
 
 /** What the wallet program is started with, where it isn't to be the configuration's. */

@@ -28,7 +28,7 @@ export async function createNodeLink(daemonAddress: string): Promise<NodeLink> {
   const server = http.createServer((request, response) => {
     const url = new URL(daemonRpcUrl(daemonAddress, request.url));
     const { request: send } = url.protocol === "https:" ? https : http;
-    const { host: _host, connection: _connection, ...headers } = request.headers;
+    const headers = { ...request.headers, host: url.host };
     const forwarded = send(url, { method: request.method, headers }, (reply) => {
       response.writeHead(reply.statusCode!, reply.headers);
       reply.pipe(response);

@@ -1,6 +1,6 @@
-// The one record that says what the managed wallet program is doing. Every change of it reaches the window.
+// What the managed Monero wallet program is doing.
 import type { MoneroState } from "../../bridge/records/monero.js";
-import { createPushedState } from "../wallets/pushed-state.js";
+import { createProgramState } from "../wallet-program/program-state.js";
 
 /** Whatever claims something about a live scan: a dead program must not go on asserting it. */
 export const NO_LIVE_SCAN = {
@@ -13,10 +13,12 @@ export const NO_LIVE_SCAN = {
   syncStalled: false,
   walletUnresponsive: false,
   recoveryAdvised: false,
+  nodeUnreachable: false,
 } satisfies Partial<MoneroState>;
 
 export const {
   init,
   getState: getMoneroState,
   updateState: setMoneroState,
-} = createPushedState("monero:state", { status: "stopped" });
+  sendNow: sendMoneroState,
+} = createProgramState("monero:state");

@@ -1,0 +1,15 @@
+// The one record that says what a managed wallet program is doing. Every change of it reaches the window.
+import type { PushChannels } from "../../bridge/channels.js";
+import { createPushedState } from "../wallets/pushed-state.js";
+
+type ProgramChannel = "simplewallet:state" | "monero:state";
+
+/** A new status is sent at once; other changes together, since a scan prints many lines a second. */
+export function createProgramState<Channel extends ProgramChannel>(channel: Channel) {
+  const stopped: PushChannels[ProgramChannel] = { status: "stopped" };
+  return createPushedState(
+    channel,
+    stopped as PushChannels[Channel],
+    (before, after) => before.status !== after.status,
+  );
+}
