@@ -20,7 +20,7 @@ export class NodeError extends Error {
 }
 
 export async function startNode(args: string[]) {
-  const guard = path.join(import.meta.dirname, "node-guard.mjs");
+  const guard = path.join(import.meta.dirname, "../program-guard.mjs");
   const child = spawn(process.execPath, [guard, findProgram(), "--port", "0", ...args], {
     stdio: ["pipe", "pipe", "inherit"],
   });

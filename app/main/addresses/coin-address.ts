@@ -2,19 +2,9 @@
 // each check verifies the checksum.
 import { sha256 } from "@noble/hashes/sha2.js";
 import { bech32, bech32m, createBase58check, hex } from "@scure/base";
-import { decodeChecked } from "../../bridge/cn-checksum.js";
+import { decodeMoneroAddress, findPaymentId } from "../../bridge/monero-address.js";
 
 const base58check = createBase58check(sha256);
-
-const XMR_STANDARD = 18;
-const XMR_INTEGRATED = 19;
-const XMR_SUBADDRESS = 42;
-/** The decoded bytes without the checksum: a tag, two keys and, when integrated, a payment id. */
-const XMR_LENGTHS = new Map([
-  [XMR_STANDARD, 65],
-  [XMR_SUBADDRESS, 65],
-  [XMR_INTEGRATED, 73],
-]);
 
 export type ZcashAddressKind = "unified" | "sapling" | "transparent";
 
@@ -22,7 +12,7 @@ export type ZcashAddressKind = "unified" | "sapling" | "transparent";
 const ZEC_T_VERSIONS = ["1cb8", "1cbd"];
 
 export function isValidMoneroAddress(address: unknown): boolean {
-  return decodeMonero(address) !== null;
+  return decodeMoneroAddress(trimmed(address)) !== null;
 }
 
 export function isMoneroIntegratedAddress(address: unknown): boolean {
@@ -31,8 +21,8 @@ export function isMoneroIntegratedAddress(address: unknown): boolean {
 
 /** The 16 hex digits in an integrated address. */
 export function moneroPaymentId(address: unknown): string | null {
-  const body = decodeMonero(address);
-  return body?.[0] === XMR_INTEGRATED ? hex.encode(body.subarray(65)) : null;
+  const paymentId = findPaymentId(trimmed(address));
+  return paymentId && hex.encode(paymentId);
 }
 
 export function isValidBitcoinAddress(address: unknown): boolean {
@@ -59,11 +49,6 @@ export function zcashAddressKind(address: unknown): ZcashAddressKind | null {
 
 export function isValidZcashAddress(address: unknown): boolean {
   return zcashAddressKind(address) !== null;
-}
-
-function decodeMonero(address: unknown): Uint8Array | null {
-  const body = decodeChecked(trimmed(address));
-  return body?.length && XMR_LENGTHS.get(body[0]!) === body.length ? body : null;
 }
 
 function trimmed(address: unknown): string {

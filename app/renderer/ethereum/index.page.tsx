@@ -1,11 +1,12 @@
 import { COINGECKO_URL } from "../../bridge/build-settings.js";
+import { AccountLabelDialog } from "../lib/accounts/account-label-dialog.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
 import { SeedDialogs } from "../lib/phrase-wallet/seed-dialogs.js";
 import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { AccountView } from "./account-view.js";
-import { AccountLabelDialog, AccountsView } from "./accounts/accounts-view.js";
+import { AccountsView } from "./accounts/accounts-view.js";
 import { ReceiveView } from "./receive/receive.js";
 import { SendDialogs, SendView } from "./send/send.js";
 import { SettingsView } from "./settings/settings.js";
@@ -23,7 +24,13 @@ export default function EthereumPage() {
             addressHint="The public address of the active account."
             derivationHint="Where this account lives in the BIP39 tree"
           />
-          <AccountLabelDialog />
+          <AccountLabelDialog
+            title="Rename account"
+            text="Stored in this wallet file only — the name isn't part of your recovery phrase."
+            maxLength={40}
+            placeholder="e.g. Savings"
+            saveLabel="Save"
+          />
           <SendDialogs />
           <TxNoteDialog />
         </>

@@ -1,15 +1,10 @@
 // What one ether and one of each token are worth in dollars.
 import type { EthereumToken } from "../../bridge/records/ethereum.js";
 import { createCoinPrice } from "../lib/amounts/coin-price.js";
-import { isYounger } from "../lib/amounts/price-source.js";
 import { createTokenPrices } from "./token-prices.js";
 
 const ether = createCoinPrice({ coin: "ethereum", storageKey: "zuderud_eviduv_ethereum_price" });
 const tokens = createTokenPrices("zuderud_eviduv_ethereum_token_prices");
-
-/** Of ether's price, while a wallet is open. */
-const RENEW_GAP_MS = 60_000;
-let renewedAt = 0;
 
 export const {
   /** Of any age, for hints. Null while none is known. */
@@ -42,7 +37,5 @@ export function onPriceChange(listener: () => void): void {
 /** Called with each reading of the balances, so that what they are worth doesn't stay that of the wallet's opening. */
 export function renewPrices(held: readonly EthereumToken[]): void {
   void ensureTokenPrices(held);
-  if (isYounger(renewedAt, RENEW_GAP_MS)) return;
-  renewedAt = Date.now();
-  void loadEthPrice();
+  ether.keepRecent();
 }

@@ -1,19 +1,51 @@
 // The Monero page: what it binds.
-import { startWalletPage } from "../lib/page/start-wallet-page.js";
-import { isUnlocked, setSessionPassword, state } from "./state.js";
-import { switchView } from "./views.js";
+import { setConnectionPhase } from "../lib/page/connection-pill.js";
+import { startSessionPage } from "../lib/session/session-page.js";
+import { initAccounts } from "./accounts/account-list.js";
+import { kickPostUnlockRefresh } from "./backend/refresh.js";
+import { prewarmMoneroBackend } from "./backend/start.js";
+import { initHistory } from "./history/rows.js";
+import { initNavigation } from "./navigation.js";
+import { initReceive } from "./receive/index.js";
+import { initRescanUi } from "./rescan.js";
+import { SECRETS } from "./seed/seed-dialogs.js";
+import { initSend } from "./send/send-screen.js";
+import { engine } from "./session/engine.js";
+import { NEW_WALLET_SECRETS } from "./session/new-wallet-views.js";
+import { createWalletMakers } from "./session/new-wallets.js";
+import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
+import { initSettings } from "./settings/index.js";
+import { session, state } from "./state.js";
+import { initSyncDisplay } from "./sync/sync-display.js";
+import { onViewShown, switchView } from "./views.js";
+import { initWalletDisplay, renderWallet } from "./wallet/render-wallet.js";
 
-const showWelcome = () => switchView("welcome");
-
-void startWalletPage({
+void startSessionPage({
   chain: "monero",
-  features: {},
-  isUnlocked,
+  state,
+  session,
+  engine,
+  views: { switchView, onViewShown },
+  renderWallet,
+  catchUp: kickPostUnlockRefresh,
+  setConnectionPhase,
+  prepareUnlock: prewarmMoneroBackend,
+  findObstacle: findSilentNode,
+  resetOwnParts: resetNodeCheck,
+  formSecrets: NEW_WALLET_SECRETS,
+  createMakers: createWalletMakers,
+  seed: { secrets: SECRETS, fetchSecrets: async () => ({ values: await monero.showKeys() }) },
+  features: {
+    sidebar: initNavigation,
+    nodeCheck: initNodeCheck,
+    walletDisplay: initWalletDisplay,
+    accounts: initAccounts,
+    history: initHistory,
+    receive: initReceive,
+    send: initSend,
+    settings: initSettings,
+    rescan: initRescanUi,
+    sync: initSyncDisplay,
+  },
   isIdle: () => !state.sendInProgress,
-  lockWallet: setSessionPassword,
-  findLastWallet: () => "",
-  promptForWallet: showWelcome,
-  showWelcome,
-  welcomeActions: {},
-  setWelcomeReturnChain() {},
 });

@@ -69,15 +69,20 @@ export const {
 // Before any other listener: nothing of one session is seen in the next.
 onSessionChange(() => Object.assign(state, { accounts: [], history: [] }));
 
-/** Null while it isn't known, as until the first answer of the wallet program. */
+/** Null until the wallet program has told of it. */
 export function getActiveAccount(): MoneroAccount | null {
   const { accounts, activeAccountIndex } = state;
   return accounts.find(({ index }) => index === activeAccountIndex) ?? null;
 }
 
+/** While a restored wallet is read, the program tells only a part of what it holds, and at first nothing. */
+export function areBalancesKnown(): boolean {
+  return state.accounts.length > 0 && !state.program.scanIsFullScan;
+}
+
 /** The active account's. Null while it isn't known. */
 export function getBalance(): Pick<MoneroAccount, "balanceAtomic" | "unlockedAtomic"> | null {
-  return getActiveAccount();
+  return areBalancesKnown() ? getActiveAccount() : null;
 }
 
 /** The active account's. "" while it isn't known. */

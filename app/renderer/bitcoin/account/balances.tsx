@@ -2,7 +2,9 @@
 // under the name of another wallet.
 import { render } from "preact";
 import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import { describeShare } from "../../lib/amounts/locked-funds.js";
 import { createListeners } from "../../lib/listeners.js";
+import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { BalanceCard } from "../../lib/ui/balance-card.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -91,23 +93,14 @@ function Balances({ isKnown }: { isKnown: boolean }) {
 /** How much of the balance waits for a block: what comes in, and the wallet's own change. */
 function renderPendingBadge(isKnown: boolean): void {
   const { pendingSat, totalSat } = state;
-  const badge = $("sidebarPendingBadge");
-  badge.hidden = !isKnown || pendingSat <= 0n || totalSat <= 0n;
-  const share = badge.hidden ? "" : describeShare(pendingSat, totalSat);
-  const lines = [
-    `${share} of balance pending`,
-    `${formatBtc(pendingSat)} BTC`,
-    "Waiting for the next block",
-  ];
-  badge.title = share && lines.join("\n");
-  badge.ariaLabel = share ? lines.join(". ") : null;
-  setText($("sidebarPendingPct"), share);
-}
-
-/** Never rounded to all or to nothing. */
-function describeShare(part: bigint, whole: bigint): string {
-  if (part >= whole) return "100%";
-  const percent = Number((part * 10_000n) / whole) / 100;
-  if (percent < 1) return "<1%";
-  return `${Math.min(Math.round(percent), 99)}%`;
+  if (!isKnown || pendingSat <= 0n || totalSat <= 0n) return showBalanceBadge("Pending", null);
+  const share = describeShare(pendingSat, totalSat);
+  showBalanceBadge("Pending", {
+    text: share,
+    lines: [
+      `${share} of balance pending`,
+      `${formatBtc(pendingSat)} BTC`,
+      "Waiting for the next block",
+    ],
+  });
 }

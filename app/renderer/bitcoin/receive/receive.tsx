@@ -1,9 +1,7 @@
 import { assetUrl } from "../../lib/page/asset-url.js";
+import { RequestFields } from "../../lib/receive/described-request.js";
 import { AddressCard, RequestCard } from "../../lib/receive/receive.js";
-import { TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
-
-const OPTIONAL = <span class="muted">(optional)</span>;
 
 export function ReceiveView() {
   return (
@@ -21,26 +19,7 @@ export function ReceiveView() {
         </ul>
       </AddressCard>
       <RequestCard hint="Pre-fill an amount in a shareable Bitcoin payment link (BIP21). The QR code above updates to match.">
-        <TextField
-          id="recvRequestAmount"
-          label="Amount (BTC)"
-          inputMode="decimal"
-          placeholder="0.00"
-        />
-        <div class="columns">
-          <TextField
-            id="recvRequestDescription"
-            label={<>Description {OPTIONAL}</>}
-            placeholder="e.g. Invoice 1234"
-            maxLength={200}
-          />
-          <TextField
-            id="recvRequestName"
-            label={<>Your name {OPTIONAL}</>}
-            placeholder="e.g. JOHN"
-            maxLength={80}
-          />
-        </div>
+        <RequestFields ticker="BTC" />
       </RequestCard>
     </View>
   );

@@ -1,5 +1,3 @@
-import { Dialog } from "../../lib/ui/dialog.js";
-import { TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
 
 export function AccountsView() {
@@ -32,33 +30,5 @@ export function AccountsView() {
         same order your other wallet created them.
       </p>
     </View>
-  );
-}
-
-export function AccountLabelDialog() {
-  return (
-    <Dialog
-      id="accountLabelDialog"
-      title="Rename account"
-      text="Stored in this wallet file only — the name isn't part of your recovery phrase."
-      actions={
-        <>
-          <button id="btnAccountLabelCancel" class="button">
-            Cancel
-          </button>
-          <button id="btnAccountLabelOk" class="button primary" type="button">
-            Save
-          </button>
-        </>
-      }
-    >
-      <TextField
-        id="accountLabelInput"
-        label="Name"
-        maxLength={40}
-        placeholder="e.g. Savings"
-        messageId="accountLabelError"
-      />
-    </Dialog>
   );
 }

@@ -1,13 +1,13 @@
 // The accounts of the open wallet's phrase. The engine keeps them, and the page follows what it reports: after
 // a choice, too.
-import { Copy, Pencil } from "lucide-static";
 import { render } from "preact";
-import { useLayoutEffect, useRef } from "preact/hooks";
 import type { AccountView } from "../../../bridge/records/ethereum.js";
-import { setAddressTip } from "../../lib/addresses/address-tip.js";
-import { $, copyText, setText } from "../../lib/ui/dom.js";
-import { IconButton } from "../../lib/ui/icon-button.js";
-import { Icon } from "../../lib/ui/icon.js";
+import {
+  initAccountLabelDialog,
+  openAccountLabelDialog,
+} from "../../lib/accounts/account-label-dialog.js";
+import { AccountRow } from "../../lib/accounts/account-row.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { createRowKeys } from "../../lib/ui/row-keys.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { accountDisplayLabel } from "../account-label.js";
@@ -16,7 +16,6 @@ import { onEthState } from "../current-record.js";
 import { shortenAddress } from "../shorten-address.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { switchView } from "../views.js";
-import { initAccountLabelDialog, openAccountLabelDialog } from "./rename-account.js";
 
 export function initAccounts(): void {
   $("navAccounts").addEventListener("click", () => switchView("accounts"));
@@ -64,9 +63,26 @@ function renderAccounts(): void {
   const { accounts, lastEthState } = state;
   setText($("accountsEthTotal"), describeTotal(accounts));
   $("accountsScanning").hidden = !lastEthState?.discoveringAccounts;
-  render(
-    accounts.map((account) => <AccountRow key={account.index} account={account} />),
-    $("accountsListEth"),
+  render(accounts.map(showAccount), $("accountsListEth"));
+}
+
+function showAccount(account: AccountView) {
+  const { index, address, balanceWei } = account;
+  const label = accountDisplayLabel(account);
+  const save = (name: string) => eth.renameAccount(index, name);
+  return (
+    <AccountRow
+      key={index}
+      index={index}
+      label={label}
+      address={address}
+      shortAddress={shortenAddress(address)}
+      amount={describeWei(balanceWei)}
+      isActive={index === state.activeAccountIndex}
+      renameLabel="Rename account"
+      onSelect={() => selectAccount(index)}
+      onRename={() => openAccountLabelDialog({ label, save })}
+    />
   );
 }
 
@@ -78,42 +94,4 @@ function describeTotal(accounts: readonly AccountView[]): string {
 
 function describeWei(wei: bigint | string | null): string {
   return wei === null ? "—" : `${formatEth(wei)} ETH`;
-}
-
-function AccountRow({ account }: { account: AccountView }) {
-  const { index, address, balanceWei } = account;
-  const label = accountDisplayLabel(account);
-  const row = useRef<HTMLButtonElement>(null);
-  const shortAddress = useRef<HTMLSpanElement>(null);
-  useLayoutEffect(() => {
-    setAddressTip(shortAddress.current!, address, { row: row.current });
-  }, [address]);
-  return (
-    <li class="accountRow" aria-current={index === state.activeAccountIndex}>
-      <button ref={row} class="row" type="button" onClick={() => selectAccount(index)}>
-        <span class="disc">#{index}</span>
-        <span class="rowText rowTitle" title={label}>
-          {label}
-        </span>
-        <span ref={shortAddress} class="accountAddress mono">
-          {shortenAddress(address)}
-        </span>
-        <span class="rowEnd figures">{describeWei(balanceWei)}</span>
-      </button>
-      <IconButton
-        icon={Pencil}
-        label="Rename account"
-        onClick={() => openAccountLabelDialog(account)}
-      />
-      <button
-        class="iconButton"
-        type="button"
-        title="Copy account address"
-        aria-label="Copy account address"
-        onClick={({ currentTarget }) => void copyText(address, currentTarget)}
-      >
-        <Icon of={Copy} />
-      </button>
-    </li>
-  );
 }

@@ -4,6 +4,7 @@ import { render } from "preact";
 import type { EthereumState } from "../../../bridge/records/ethereum.js";
 import { USD_FMT } from "../../lib/amounts/currency.js";
 import { createListeners } from "../../lib/listeners.js";
+import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { accountDisplayLabel, activeAccount } from "../account-label.js";
@@ -120,13 +121,9 @@ function renderPendingSends(): void {
   $("accountsPendingRow").hidden = !isShown;
   setText($("accountsPendingBalance"), `${pending} awaiting confirmation`);
 
-  const badge = $("sidebarPendingBadge");
   const lines = [
     `${pending} outgoing transaction${pending === 1 ? "" : "s"} pending`,
     "Waiting for the next block",
   ];
-  badge.hidden = !isShown;
-  badge.title = isShown ? lines.join("\n") : "";
-  badge.ariaLabel = isShown ? lines.join(". ") : null;
-  setText($("sidebarPendingPct"), isShown ? pending : "");
+  showBalanceBadge("Pending", isShown ? { text: String(pending), lines } : null);
 }

@@ -2,7 +2,14 @@
 import { createListeners } from "../listeners.js";
 import { createLogger } from "../logger.js";
 import { readItem, writeItem } from "../page/page-storage.js";
-import { fetchPrices, isRecent, isToBeRenewed, type Price, readPrice } from "./price-source.js";
+import {
+  fetchPrices,
+  isRecent,
+  isToBeRenewed,
+  isYounger,
+  type Price,
+  readPrice,
+} from "./price-source.js";
 
 interface CoinPriceOptions {
   /** The source's name for the coin, as "bitcoin". */
@@ -10,12 +17,16 @@ interface CoinPriceOptions {
   storageKey: string;
 }
 
+/** While a wallet is open. */
+const RENEW_GAP_MS = 60_000;
+
 const log = createLogger("prices");
 
 export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
   const listeners = createListeners("prices");
   let price = readStored(storageKey);
   let request: Promise<void> | undefined;
+  let renewedAt = 0;
 
   /** Never fails. The price stays as it is when there is no newer one to be had. */
   async function load(): Promise<void> {
@@ -24,6 +35,13 @@ export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
       request = undefined;
     });
     return request;
+  }
+
+  /** For whoever asks every few seconds, so that what a wallet is worth doesn't stay that of its opening. */
+  function keepRecent(): void {
+    if (isYounger(renewedAt, RENEW_GAP_MS)) return;
+    renewedAt = Date.now();
+    void load();
   }
 
   async function renew(): Promise<void> {
@@ -44,6 +62,7 @@ export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
     /** For what is paid. */
     getRecentPriceUsd: () => (price && isRecent(price) ? price.usd : null),
     load,
+    keepRecent,
     /** Called whenever there is another price. */
     onChange: listeners.add,
   };

@@ -7,7 +7,7 @@ import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js"
 export interface SendAsset extends AmountAsset {
   /** Of any age: for hints. */
   priceUsd: number | null;
-  /** All that there is, or "" while it isn't known. */
+  /** What "Max" writes: all that there is, or "" while it isn't known. */
   balanceText: string;
 }
 
@@ -15,8 +15,11 @@ interface AmountControlsOptions<Unit extends string> {
   state: {
     /** Dollars, or the asset's own unit. */
     sendAmountMode: Unit | "USD";
-    /** Everything is to be sent: the amount field holds a hint only. */
-    sendSweep: boolean;
+    /**
+     * Everything is to be sent: the amount field holds a hint only. Left out where "Max" writes an amount like
+     * any other.
+     */
+    sendSweep?: boolean;
   };
   /** How the state names the asset's own unit. */
   ownUnit: Unit;
@@ -57,10 +60,14 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     setText($("summaryUsdEq"), worth);
   }
 
+  function setSweep(isSweep: boolean): void {
+    if (state.sendSweep !== undefined) state.sendSweep = isSweep;
+  }
+
   /** The typed number stays, and is another amount now. */
   function setUnit(unit: Unit | "USD"): void {
     state.sendAmountMode = unit;
-    state.sendSweep = false;
+    setSweep(false);
     paint();
   }
 
@@ -70,7 +77,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   }
 
   field.addEventListener("input", () => {
-    state.sendSweep = false;
+    setSweep(false);
     paint();
     if (state.sendAmountMode === "USD") void loadPrice();
   });
@@ -78,11 +85,11 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     setUnit(state.sendAmountMode === "USD" ? ownUnit : "USD");
     void loadPrice();
   });
-  // The amount is only a hint: the engine finds out what everything comes to without the fee.
+  // Of everything, the engine finds out what it comes to without the fee.
   $("btnSendMax").addEventListener("click", () => {
     field.value = getAsset().balanceText;
     setUnit(ownUnit);
-    state.sendSweep = true;
+    setSweep(true);
     paint();
   });
 

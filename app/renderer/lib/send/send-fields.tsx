@@ -17,6 +17,8 @@ interface SendSummaryProps {
   ticker: string;
   /** Of the row with the fee. */
   feeLabel: string;
+  /** In place of the fee, until it is known. */
+  feeText?: string;
   /** Below the fee. */
   rows: SummaryRow[];
   footnote: string;
@@ -72,7 +74,8 @@ export function PrivateNoteField() {
   );
 }
 
-export function SendSummary({ ticker, feeLabel, rows, footnote }: SendSummaryProps) {
+export function SendSummary(props: SendSummaryProps) {
+  const { ticker, feeLabel, feeText = "Shown on preview", rows, footnote } = props;
   const receives = (
     <>
       <span id="summaryAmount">0</span> <span id="summaryTicker">{ticker}</span>
@@ -81,7 +84,7 @@ export function SendSummary({ ticker, feeLabel, rows, footnote }: SendSummaryPro
   );
   const fee = (
     <span id="sendSummaryFee" class="feeToCome">
-      Shown on preview
+      {feeText}
     </span>
   );
   return (

@@ -24,7 +24,7 @@ export interface NewWalletsOptions {
   makers: WalletMakers;
   showWallet: () => void;
   /** Asks for all that the page shows of its wallet. */
-  renderWallet: () => Promise<void>;
+  renderWallet: (form: Form) => Promise<void>;
   /** Shows the seed of the wallet, whose password has just been confirmed. */
   revealSeed: () => Promise<void>;
 }
@@ -46,7 +46,7 @@ export function initNewWallets(options: NewWalletsOptions): void {
     }
     showWallet();
     tell(form, "");
-    void renderWallet();
+    void renderWallet(form);
     return wallet;
   }
 

@@ -19,15 +19,13 @@ import { initWelcome, type WelcomeOptions } from "./welcome.js";
 type FormView = "addWallet" | "restoreWallet";
 type SharedView = "welcome" | "account" | "receive" | FormView;
 
-/** What only some of these pages have. */
-type OwnSteps = Pick<WalletPageStart, "afterFirstView"> &
-  Pick<WalletSessionsOptions, "resetOwnParts" | "prepareUnlock" | "findObstacle">;
-
 export interface SessionPage<Secret extends string>
   extends
-    Pick<WalletPageStart, "features" | "isIdle">,
-    Pick<WalletSessionsOptions, "setConnectionPhase">,
-    OwnSteps {
+    Pick<WalletPageStart, "features" | "isIdle" | "afterFirstView">,
+    Pick<
+      WalletSessionsOptions,
+      "setConnectionPhase" | "resetOwnParts" | "prepareUnlock" | "findObstacle"
+    > {
   chain: Exclude<Chain, "zano">;
   state: WalletHolder;
   session: Session;
@@ -38,6 +36,8 @@ export interface SessionPage<Secret extends string>
   };
   /** Asks for all that the page shows of its wallet. */
   renderWallet: () => Promise<void>;
+  /** For a wallet that waits for the chain to be read, and can't be asked meanwhile. */
+  catchUp?: () => void;
   /** Each form, and those of its fields that hold a secret. */
   formSecrets: Readonly<Record<FormView, readonly string[]>>;
   createMakers: (sessions: WalletSessions) => WalletMakers;
@@ -48,7 +48,7 @@ export interface SessionPage<Secret extends string>
 const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navLock"];
 
 export function startSessionPage<Secret extends string>(page: SessionPage<Secret>): Promise<void> {
-  const { chain, state, session, engine, renderWallet, features } = page;
+  const { chain, state, session, engine, features } = page;
   const { switchView, onViewShown } = page.views;
   const { isUnlocked, isWalletOpen } = session;
   const showWallet = () => switchView("account");
@@ -56,7 +56,13 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   const getLastWallet = (config: WindowConfiguration) => config[chain].lastWalletPath;
 
   const secretForms = createSecretForms(page.formSecrets);
-  const sessions = createWalletSessions({ ...page, secretForms, showWallet, showWelcome });
+  const sessions = createWalletSessions({
+    ...page,
+    secretForms,
+    renderWallet,
+    showWallet,
+    showWelcome,
+  });
   const { setWelcomeReturnChain, cancelWalletWizard, leaveWelcome } = createWalletWizards({
     secretForms,
     isWalletOpen,
@@ -66,6 +72,12 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
 
   const openCreateForm = () => openForm("addWallet", "create");
   const openRestoreForm = () => openForm("restoreWallet", "restore");
+
+  async function renderWallet(): Promise<void> {
+    const isCurrent = session.currentSession();
+    await page.renderWallet();
+    if (isCurrent()) page.catchUp?.();
+  }
 
   function openForm(view: FormView, form: string): void {
     $(`${form}Log`).replaceChildren();
@@ -110,7 +122,8 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       session,
       makers: page.createMakers(sessions),
       showWallet,
-      renderWallet,
+      // A new wallet has nothing to read, and its seed is asked for next.
+      renderWallet: (form) => (form === "create" ? page.renderWallet() : renderWallet()),
       revealSeed: () => revealSeedDialog(),
     });
   }

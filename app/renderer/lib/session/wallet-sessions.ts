@@ -35,7 +35,7 @@ export interface WalletSessionsOptions {
   /** What can be made ready while the password is typed. It may close a wallet, so none is open. */
   prepareUnlock?: () => void;
   /** Answers what keeps any wallet from opening, or "". Until then the open one stays so. */
-  findObstacle?: () => Promise<string>;
+  findObstacle?: (signal: AbortSignal) => Promise<string>;
 }
 
 export type WalletSessions = ReturnType<typeof createWalletSessions>;
@@ -107,7 +107,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
 
   async function unlockWallet(password: string, signal: AbortSignal): Promise<void> {
     overlay.showMessage("Verifying password…");
-    const obstacle = await options.findObstacle?.();
+    const obstacle = await options.findObstacle?.(signal);
     signal.throwIfAborted();
     if (obstacle) return overlay.showMessage(obstacle, "error");
     await openWallet({ walletFile: getPromptedFile(), password });

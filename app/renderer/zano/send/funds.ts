@@ -1,10 +1,10 @@
 // Whether the wallet can pay a plan now, and when it will where it can't yet.
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { CONFIRMATION_THRESHOLD, FEE_ATOMIC } from "../constants.js";
+import { formatUnlockEta } from "../../lib/amounts/locked-funds.js";
+import { CONFIRMATION_THRESHOLD, FEE_ATOMIC, ZANO_BLOCK_SECONDS } from "../constants.js";
 import { state } from "../state.js";
 import { describeAsset, getLocked, toAmountText } from "../wallet/balances/holdings.js";
-import { formatUnlockEta } from "../wallet/balances/locked-funds.js";
 import type { SendPlan } from "./plan.js";
 import { SendRefusal } from "./refusals.js";
 
@@ -41,9 +41,10 @@ export function describePending(assetId: string): string {
   if (!pending) return "";
   const amount = `${toAmountText(assetId, pending)} ${describeAsset(assetId).ticker}`;
   // Until the history tells more, it takes as long as for a payment that has just come in.
-  const { blocksRemaining, computedAtMs } = state.lockedUnlock ?? {
+  const unlock = state.lockedUnlock ?? {
     blocksRemaining: CONFIRMATION_THRESHOLD,
     computedAtMs: Date.now(),
   };
-  return `${amount} is still pending and can be spent ${formatUnlockEta(blocksRemaining, computedAtMs)}.`;
+  const eta = formatUnlockEta({ ...unlock, blockSeconds: ZANO_BLOCK_SECONDS });
+  return `${amount} is still pending and can be spent ${eta}.`;
 }

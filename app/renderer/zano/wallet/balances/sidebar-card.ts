@@ -1,5 +1,6 @@
 // The card of the open wallet in the sidebar.
 import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { showBalanceBadge } from "../../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
@@ -25,11 +26,11 @@ export function renderSidebarAccountCard(amounts?: SidebarAmounts): void {
   if (amounts) showFigures(amounts.qusdAmount ?? "—", `${amounts.zanoAmount ?? "—"} ZANO`);
 
   if (areBalancesKnown()) {
-    paintLockedBadge();
+    showBalanceBadge("Locked", computeLockedSummary());
     const zano = toAmountText(ZANO_ASSET_ID, getTotal(ZANO_ASSET_ID), ZANO_DISPLAY_DECIMALS);
     showFigures(portfolioText(), `${zano} ZANO`);
   } else if (walletOfFigures !== state.currentWalletFile) {
-    $("sidebarLockedBadge").toggleAttribute("hidden", true);
+    showBalanceBadge("Locked", null);
     showFigures("—", "— ZANO");
   }
 }
@@ -45,14 +46,4 @@ function showFigures(balance: string, zano: string): void {
   walletOfFigures = state.currentWalletFile;
   setText($("sidebarBalanceAmount"), balance);
   setText($("sidebarBalanceSub"), zano);
-}
-
-function paintLockedBadge(): void {
-  const badge = $("sidebarLockedBadge");
-  const summary = computeLockedSummary();
-  badge.hidden = !summary;
-  badge.title = summary?.tooltip ?? "";
-  badge.ariaLabel = summary?.ariaLabel ?? null;
-  badge.style.setProperty("--progress", String(summary?.progress ?? 0));
-  setText($("sidebarLockedPct"), summary?.pctText);
 }

@@ -1,6 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { buildBip21Uri } from "../../../app/renderer/bitcoin/receive/index.js";
+import { BIP21 } from "../../../../app/renderer/bitcoin/receive/index.js";
+import { buildPaymentLink } from "../../../../app/renderer/lib/receive/described-request.js";
+import { MONERO_LINK } from "../../../../app/renderer/monero/receive/index.js";
 
 test("a payment link holds what was asked for, and nothing else", () => {
   const cases = [
@@ -15,8 +17,11 @@ test("a payment link holds what was asked for, and nothing else", () => {
     ["", "", "\u{1F600}".slice(0, 1), "message=%EF%BF%BD"],
   ] as const;
   for (const [amount, name, description, query] of cases) {
-    const link = buildBip21Uri({ address: "bc1q", amount, name, description });
+    const link = buildPaymentLink(BIP21, { address: "bc1q", amount, name, description });
     assert.equal(link, query && `bitcoin:bc1q?${query}`);
   }
-  assert.equal(buildBip21Uri({ address: "", amount: "1", name: "", description: "" }), "");
+  const request = { address: "4Ab", amount: "2", name: "Corner Shop", description: "Tea" };
+  const query = "tx_amount=2.000000000000&recipient_name=Corner%20Shop&tx_description=Tea";
+  assert.equal(buildPaymentLink(MONERO_LINK, request), `monero:4Ab?${query}`);
+  assert.equal(buildPaymentLink(MONERO_LINK, { ...request, address: "" }), "");
 });

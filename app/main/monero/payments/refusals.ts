@@ -1,0 +1,36 @@
+// Why a payment wasn't made, in words for the user. The wallet program refuses only what hasn't left yet.
+
+/** What holds back a payment of nearly everything: the fee is known only now. */
+const FEE_MISSING_TEXT =
+  "Your unlocked XMR doesn't cover this amount and its network fee. Nothing was sent. Send a little less: a payment that is put together from many small coins costs more than the 0.001 XMR that Max leaves for the fee.";
+
+const WORDINGS: [RegExp, text: string][] = [
+  [
+    /too large|transfer_split/i,
+    "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",
+  ],
+  [/not enough unlocked money|tx not possible/i, FEE_MISSING_TEXT],
+  [
+    /not enough money/i,
+    "There isn't enough XMR in this account for the payment. Nothing was sent.",
+  ],
+  [
+    /no connection to daemon|failed to get/i,
+    "The wallet can't reach its Monero node, so nothing was sent. Try again in a minute, or choose another node in Settings.",
+  ],
+  [
+    /daemon is busy/i,
+    "The Monero node is busy, so nothing was sent. Try again in a minute, or choose another node in Settings.",
+  ],
+  [/wrong_address/i, "Invalid Monero address."],
+  [
+    /timed out/i,
+    "The wallet is busy reading the chain, so nothing was sent. Send the payment again when it has caught up.",
+  ],
+];
+
+/** Of what the wallet program answered when it was to build a payment. */
+export function describeRefusal(error: unknown): string {
+  const { message } = error as Error;
+  return WORDINGS.find(([words]) => words.test(message))?.[1] ?? message;
+}

@@ -1,0 +1,129 @@
+// Finds out what became of a payment whose reply was lost, and sends it again where that can't pay twice.
+import { setTimeout as sleep } from "node:timers/promises";
+import { isAnswered } from "../../request-errors.js";
+import { current } from "../../wallets/wallet-session.js";
+import { walletRpcCall } from "../rpc/calls.js";
+import { inTurn } from "../turns.js";
+import { isKnownToNode, offerToNode } from "./node.js";
+import { forgetOpenPayment, readOpenPayment, type OpenPayment } from "./open-payment.js";
+
+/**
+ * How long a payment is sent again by itself. Whoever was told to look whether it went out may have paid in
+ * another way since, so after that it is only looked for.
+ */
+const RESEND_MS = 10 * 60_000;
+const RELAY_TIMEOUT_MS = 30_000;
+/** How long whoever waits for the outcome is kept waiting. */
+const PATIENCE_MS = 15_000;
+/** The first call after a broken connection may fail once more. */
+const RETRY_MS = 1000;
+/** Between two looks that nobody waits for. */
+const LOOK_EVERY_MS = 10_000;
+/** Of a wallet that reads many blocks. */
+const SCAN_TIMEOUT_MS = 10 * 60_000;
+const NOT_LISTED = /transaction not found/i;
+
+let lastRound = 0;
+
+/** Notes the open wallet. The function that it answers tells whether that is still the one that is open. */
+export function currentWallet(): () => boolean {
+  const asked = current("monero");
+  return () => {
+    const open = current("monero");
+    if (!asked || !open) return false;
+    return open.walletFile === asked.walletFile && open.instance === asked.instance;
+  };
+}
+
+/**
+ * For whoever has opened a wallet: it may hold a payment that a crash or a lock left open. Goes on until the
+ * payment is settled or the wallet is no longer open.
+ */
+export async function resumeSettling(): Promise<void> {
+  const round = ++lastRound;
+  const isSameWallet = currentWallet();
+  const isWanted = () => round === lastRound && isSameWallet();
+  for (;;) {
+    await sleep(LOOK_EVERY_MS, undefined, { ref: false });
+    if (!isWanted()) return;
+    try {
+      if (!(await readOpenPayment())) return;
+      // Before its turn: a lock must not have to wait for a scan.
+      await walletRpcCall({ method: "refresh", timeoutMs: SCAN_TIMEOUT_MS });
+      await inTurn(async () => {
+        const payment = isWanted() && (await readOpenPayment());
+        if (payment) await settle(payment);
+      });
+    } catch (error) {
+      logOpen(error);
+    }
+  }
+}
+
+/** Answers whether the payment went out, or null when nobody can tell yet. To be called in a turn. */
+export async function settleSoon(payment: OpenPayment): Promise<boolean | null> {
+  const end = Date.now() + PATIENCE_MS;
+  while (Date.now() < end) {
+    try {
+      return await settle(payment);
+    } catch (error) {
+      logOpen(error);
+      await sleep(RETRY_MS);
+    }
+  }
+  return null;
+}
+
+/** Sends the payment, or books one that the node has already. */
+export async function relay({ metadata }: OpenPayment): Promise<void> {
+  const params = { hex: metadata };
+  await walletRpcCall({ method: "relay_tx", params, timeoutMs: RELAY_TIMEOUT_MS });
+  await forgetSent();
+}
+
+async function settle(payment: OpenPayment): Promise<boolean> {
+  await walletRpcCall({ method: "refresh" });
+  const listedAs = await findTransfer(payment);
+  if (listedAs) {
+    // Relayed once more when it is mined, it would spoil the wallet's balance.
+    await forgetSent();
+    return listedAs !== "failed";
+  }
+  if (await isWithNode(payment)) {
+    await relay(payment);
+    return true;
+  }
+  await forgetOpenPayment();
+  return false;
+}
+
+/** It is out, and nothing may make it look otherwise. Where a note remains, the next look finds it listed. */
+async function forgetSent(): Promise<void> {
+  await forgetOpenPayment().catch((error: Error) => {
+    console.warn("[monero] the note of a payment remains:", error.message);
+  });
+}
+
+function isWithNode({ madeAt, transaction, txid }: OpenPayment): Promise<boolean> {
+  const age = Date.now() - madeAt;
+  const isYoung = age >= 0 && age < RESEND_MS;
+  return isYoung ? offerToNode(transaction) : isKnownToNode(txid);
+}
+
+/** How the wallet lists what it has paid, or undefined. */
+async function findTransfer({ txid, account }: OpenPayment): Promise<string | undefined> {
+  const params = { txid, account_index: account };
+  try {
+    const { result } = await walletRpcCall({ method: "get_transfer_by_txid", params });
+    const { transfers } = result as { transfers: { type: string }[] };
+    // One to the same wallet is also listed as received, before it is booked as paid.
+    return transfers.find(({ type }) => ["pending", "out", "failed"].includes(type))?.type;
+  } catch (error) {
+    if (isAnswered(error) && NOT_LISTED.test((error as Error).message)) return undefined;
+    throw error;
+  }
+}
+
+function logOpen(error: unknown): void {
+  console.warn("[monero] a payment stays open:", (error as Error).message);
+}

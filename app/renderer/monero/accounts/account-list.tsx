@@ -1,0 +1,108 @@
+// The accounts of the open wallet on the account view, and what they hold together.
+import { render } from "preact";
+import {
+  initAccountLabelDialog,
+  openAccountLabelDialog,
+} from "../../lib/accounts/account-label-dialog.js";
+import { AccountRow } from "../../lib/accounts/account-row.js";
+import { BalanceCard } from "../../lib/ui/balance-card.js";
+import { $ } from "../../lib/ui/dom.js";
+import { createRowKeys } from "../../lib/ui/row-keys.js";
+import { describeUsd, formatXmr } from "../amounts.js";
+import { getXmrPriceUsd, onPriceChange } from "../price.js";
+import { areBalancesKnown, type MoneroAccount, state } from "../state.js";
+import {
+  accountDisplayLabel,
+  createAccount,
+  initActiveAccount,
+  onBalanceChange,
+  renameAccount,
+  setActiveAccount,
+} from "./accounts.js";
+
+const SHORT_ADDRESS_CHARS = 12;
+
+export function initAccounts(): void {
+  initActiveAccount();
+  const list = $("accountsList");
+  list.addEventListener(
+    "keydown",
+    createRowKeys(() => [...list.querySelectorAll<HTMLElement>(".row")]),
+  );
+  initAccountLabelDialog();
+  $("btnCreateAccount").addEventListener("click", () => {
+    openAccountLabelDialog({
+      title: "Set the label of the new account:",
+      label: "",
+      save: createAccount,
+    });
+  });
+  onBalanceChange(renderAccounts);
+  onPriceChange(renderAccounts);
+  renderAccounts();
+}
+
+function renderAccounts(): void {
+  const { accounts } = state;
+  $<HTMLButtonElement>("btnCreateAccount").disabled = !accounts.length;
+  render(
+    <>
+      <Total title="Total balance" of={({ balanceAtomic }) => balanceAtomic} />
+      <Total title="Total unlocked balance" of={({ unlockedAtomic }) => unlockedAtomic} />
+    </>,
+    $("balances"),
+  );
+  render(
+    accounts.length ? (
+      accounts.map(showAccount)
+    ) : (
+      <li class="hint emptyState">Waiting for sync…</li>
+    ),
+    $("accountsList"),
+  );
+}
+
+interface TotalProps {
+  title: string;
+  of: (account: MoneroAccount) => bigint;
+}
+
+function Total({ title, of: getAmount }: TotalProps) {
+  const isKnown = areBalancesKnown();
+  const atomic = state.accounts.reduce((sum, account) => sum + getAmount(account), 0n);
+  return (
+    <BalanceCard
+      title={title}
+      amount={isKnown ? `${formatXmr(atomic)} XMR` : "—"}
+      value={isKnown ? describeUsd(atomic, getXmrPriceUsd()) : ""}
+    />
+  );
+}
+
+function showAccount(account: MoneroAccount) {
+  const { index, label, baseAddress, balanceAtomic } = account;
+  const rename = {
+    title: "Set the label of the account:",
+    label,
+    save: (name: string) => renameAccount(index, name),
+  };
+  return (
+    <AccountRow
+      key={index}
+      index={index}
+      label={accountDisplayLabel(account)}
+      address={baseAddress}
+      shortAddress={shortAccountAddress(baseAddress)}
+      amount={areBalancesKnown() ? `${formatXmr(balanceAtomic)} XMR` : "—"}
+      isActive={index === state.activeAccountIndex}
+      renameLabel="Rename account label"
+      onSelect={() => setActiveAccount(index)}
+      onRename={() => openAccountLabelDialog(rename)}
+    />
+  );
+}
+
+function shortAccountAddress(address: string): string {
+  if (address.length <= SHORT_ADDRESS_CHARS) return address;
+  return `${address.slice(0, 4)} .. ${address.slice(-4)}`;
+}

@@ -1,0 +1,24 @@
+// Amounts as the Monero page writes them.
+import { atomicToDisplayString, USD_FMT } from "../lib/amounts/currency.js";
+import { ATOMIC_UNITS, XMR, XMR_DISPLAY_DECIMALS } from "./constants.js";
+
+type Amount = bigint | number | string;
+
+const DISPLAY_FLOOR = `<0.${"1".padStart(XMR_DISPLAY_DECIMALS, "0")}`;
+
+/** For a glance: little is never shown as nothing. */
+export function formatXmr(atomic: Amount): string {
+  const text = atomicToDisplayString(atomic, XMR.decimalPoint, XMR_DISPLAY_DECIMALS);
+  const isLittle = /^-?0$/.test(text) && BigInt(atomic) !== 0n;
+  return isLittle ? text.replace("0", DISPLAY_FLOOR) : text;
+}
+
+/** All decimals that there are: for what is typed, paid or named exactly. */
+export function formatXmrExact(atomic: Amount): string {
+  return atomicToDisplayString(atomic, XMR.decimalPoint);
+}
+
+/** "≈ $1,234.50", or "" without a price. For a glance, so it may pass through floating point. */
+export function describeUsd(atomic: bigint, priceUsd: number | null): string {
+  return priceUsd ? `≈ ${USD_FMT((Number(atomic) / Number(ATOMIC_UNITS)) * priceUsd)}` : "";
+}

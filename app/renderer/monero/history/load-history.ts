@@ -1,0 +1,73 @@
+// Reads the transfers of the active account from the wallet program.
+import { createListeners } from "../../lib/listeners.js";
+import { COINBASE_UNLOCK_BLOCKS } from "../constants.js";
+import { currentAccount, type MoneroTransfer, state } from "../state.js";
+import { rpc, type RpcError } from "../wallet/rpc.js";
+
+type TransferLists = Partial<Record<MoneroTransfer["bucket"], Omit<MoneroTransfer, "bucket">[]>>;
+
+const BUCKETS = ["pending", "pool", "in", "out", "failed"] as const;
+/** A long history takes its time. */
+const HISTORY_TIMEOUT_MS = 30_000;
+
+const listeners = createListeners("history");
+
+/** Called with each answer. */
+export const onHistoryChange = listeners.add;
+
+/** In epoch milliseconds. */
+let readAt = 0;
+
+/** The confirmations in `state.history` are those of this moment. */
+export const getHistoryReadAt = () => readAt;
+
+/** Fails when there is no answer; what is known stays then. */
+export function loadHistory(): Promise<void> {
+  return readTransfers(0);
+}
+
+/** The same, but reads only what can have changed: an old wallet has thousands of transfers. */
+export function updateHistory(): Promise<void> {
+  const settled = state.history.find(
+    ({ confirmations = 0 }) => confirmations >= COINBASE_UNLOCK_BLOCKS,
+  );
+  return readTransfers(settled?.height ?? 0);
+}
+
+/** Of the transfers in a block only those above `height` are read; the others stay. */
+async function readTransfers(height: number): Promise<void> {
+  const isCurrent = currentAccount();
+  const { activeAccountIndex, history: known } = state;
+  const range = height > 0 && { filter_by_height: true, min_height: height };
+  const { lists, hasPool } = await askForTransfers({ account_index: activeAccountIndex, ...range });
+  if (!isCurrent()) return;
+
+  const read = BUCKETS.flatMap((bucket) =>
+    (lists[bucket] ?? []).map((transfer): MoneroTransfer => ({ ...transfer, bucket })),
+  );
+  const mined = new Set(read.map(({ txid }) => txid));
+  const kept = known.filter((transfer) =>
+    transfer.height
+      ? transfer.height <= height
+      : transfer.bucket === "pool" && !hasPool && !mined.has(transfer.txid),
+  );
+  const byTime = (a: MoneroTransfer, b: MoneroTransfer) => (b.timestamp ?? 0) - (a.timestamp ?? 0);
+  state.history = [...read, ...kept].sort(byTime);
+  readAt = Date.now();
+  listeners.tell();
+}
+
+async function askForTransfers(range: object) {
+  const ask = async (more?: object): Promise<TransferLists> => {
+    const params = { in: true, out: true, pending: true, failed: true, ...range, ...more };
+    const { result } = await rpc<TransferLists>("get_transfers", params, HISTORY_TIMEOUT_MS);
+    return result ?? {};
+  };
+  try {
+    return { lists: await ask({ pool: true }), hasPool: true };
+  } catch (error) {
+    if ((error as RpcError).isTimeout) throw error;
+    // The pool is the node's: while that is away, the program answers nothing at all about it.
+    return { lists: await ask(), hasPool: false };
+  }
+}

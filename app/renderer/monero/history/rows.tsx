@@ -1,0 +1,85 @@
+// Draws the history of the active account.
+import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
+import { HistoryRow } from "../../lib/history/history-row.js";
+import { initPagedHistory } from "../../lib/history/pager.js";
+import {
+  Advanced,
+  CopyableDetail,
+  ExplorerButton,
+  NoteDetail,
+} from "../../lib/history/tx-details.js";
+import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
+import { Summary } from "../../lib/ui/summary.js";
+import { onAccountChange } from "../accounts/accounts.js";
+import { EXPLORER_TX_URL } from "../constants.js";
+import { type MoneroTransfer, onSessionChange, state } from "../state.js";
+import { txNotes } from "../tx-notes.js";
+import { onHistoryChange } from "./load-history.js";
+import { describeRow, isIncoming } from "./row-words.js";
+
+type Transaction = MoneroTransfer & { key: string };
+
+const { showTransactions, redraw } = createHistoryList<Transaction>({
+  listId: "historyList",
+  Row,
+  getEmptyText: () => "No transactions (or not synced yet).",
+});
+
+let showHistory = showTransactions;
+
+export function initHistory(): void {
+  showHistory = initPagedHistory(showTransactions);
+  initTxNoteDialog(onSessionChange);
+  for (const onChange of [onHistoryChange, onAccountChange, onSessionChange]) {
+    onChange(renderHistory);
+  }
+  renderHistory();
+}
+
+function renderHistory(): void {
+  showHistory(withKeys(state.history));
+}
+
+/** One transaction can pay several addresses of the account. */
+function withKeys(transfers: readonly MoneroTransfer[]): Transaction[] {
+  const counts = new Map<string, number>();
+  return transfers.map((transfer) => {
+    const name = `${isIncoming(transfer) ? "in" : "out"}:${transfer.txid}`;
+    const nth = counts.get(name) ?? 0;
+    counts.set(name, nth + 1);
+    return { ...transfer, key: `${name}:${nth}` };
+  });
+}
+
+function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
+  const { txid = "" } = transaction;
+  const { direction, title, status, tone, amount, time, fee } = describeRow(transaction);
+  const explorerUrl = txid && `${EXPLORER_TX_URL}${encodeURIComponent(txid)}`;
+  return (
+    <HistoryRow
+      direction={direction}
+      title={title}
+      note={txNotes.getTxNote(txid)}
+      status={status}
+      tone={tone}
+      amount={amount}
+      time={time}
+      {...opening}
+    >
+      <Summary
+        rows={[
+          { label: "Date", value: time || "—" },
+          { label: "Fee", value: fee || "—" },
+          { label: "Status", value: status },
+        ]}
+      />
+      <NoteDetail txId={txid} notes={txNotes} onSave={redraw} />
+      <Advanced {...advanced}>
+        <CopyableDetail title="Transaction hash" text={txid} copyLabel="Copy hash" />
+        <CopyableDetail title="Explorer URL" text={explorerUrl} copyLabel="Copy explorer link">
+          <ExplorerButton url={explorerUrl} />
+        </CopyableDetail>
+      </Advanced>
+    </HistoryRow>
+  );
+}

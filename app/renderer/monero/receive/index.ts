@@ -1,0 +1,38 @@
+// The Receive view: the active account's address, and a link for whoever is to pay it a certain amount.
+import {
+  type PaymentLinkForm,
+  readDescribedRequest,
+  REQUEST_FIELDS,
+} from "../../lib/receive/described-request.js";
+import { createReceive } from "../../lib/receive/receive.js";
+import { $ } from "../../lib/ui/dom.js";
+import { onBalanceChange } from "../accounts/accounts.js";
+import { XMR } from "../constants.js";
+import { getAddress, onSessionChange } from "../state.js";
+
+export const MONERO_LINK: PaymentLinkForm = {
+  scheme: "monero:",
+  ticker: XMR.ticker,
+  decimals: XMR.decimalPoint,
+  parameters: {
+    amount: "tx_amount",
+    name: "recipient_name",
+    description: "tx_description",
+  },
+};
+
+export function initReceive(): void {
+  const { showAddress } = createReceive({
+    fields: REQUEST_FIELDS,
+    readRequest: (address) => readDescribedRequest(MONERO_LINK, address),
+    scheme: MONERO_LINK.scheme,
+    captionDecimals: XMR.decimalPoint,
+    onSessionChange,
+  });
+  const field = $<HTMLInputElement>("receiveAddress");
+  onBalanceChange(() => {
+    const address = getAddress();
+    // The balance changes more often, and the code would flicker.
+    if (address !== field.value) showAddress(address);
+  });
+}

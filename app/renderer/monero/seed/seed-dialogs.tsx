@@ -1,0 +1,56 @@
+import type { MoneroKeys } from "../../../bridge/records/monero.js";
+import { SeedPanel } from "../../lib/seed/seed-panel.js";
+import { SeedWarning } from "../../lib/seed/seed-warning.js";
+
+/** What the panel shows, in its order. */
+export const SECRETS = [
+  {
+    key: "seed",
+    id: "skSeedWords",
+    label: "Mnemonic seed",
+    hint: "The full backup of this wallet. Anyone with these words can restore the wallet and spend everything in it.",
+  },
+  {
+    key: "address",
+    id: "skAddress",
+    label: "Primary address",
+    hint: "Your public receiving address. Safe to share with anyone who wants to send you funds.",
+  },
+  {
+    key: "viewSecret",
+    id: "skViewSecret",
+    label: "Secret view key",
+    hint: "Lets someone see your incoming transactions and balance, but not spend. Share it only if you want to give read access to this wallet.",
+  },
+  {
+    key: "publicViewKey",
+    id: "skViewPublic",
+    label: "Public view key",
+    hint: "The public half of the view key. Part of your address, safe to share.",
+  },
+  {
+    key: "spendSecret",
+    id: "skSpendSecret",
+    label: "Secret spend key",
+    hint: "Signs outgoing transactions. Anyone with this key can spend your funds. Never share it.",
+  },
+  {
+    key: "publicSpendKey",
+    id: "skSpendPublic",
+    label: "Public spend key",
+    hint: "The public half of the spend key. Part of your address, safe to share.",
+  },
+] as const satisfies { key: keyof MoneroKeys; [trait: string]: string }[];
+
+export function SeedDialogs() {
+  return (
+    <>
+      <SeedWarning
+        text="Never share your seed phrase or secret keys. Anyone who has them can steal your XMR. View them privately with no cameras around."
+        confirmLabel="SHOW SEED & KEYS"
+        progress="Exporting seed and keys. This can take a few seconds."
+      />
+      <SeedPanel title="Seed & keys" secrets={SECRETS} />
+    </>
+  );
+}

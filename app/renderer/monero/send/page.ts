@@ -1,0 +1,140 @@
+// The Monero page's steps of a send: its dialogs, its messages, and its form.
+import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { createLogger } from "../../lib/logger.js";
+import { FormProblem } from "../../lib/send/form-problem.js";
+import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
+import { createSendFlow } from "../../lib/send/send-flow.js";
+import { createSendForm } from "../../lib/send/send-form.js";
+import { keepSendNote } from "../../lib/send/send-note.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
+import {
+  closeSendConfirmation,
+  closeSendStatus,
+  holdSendStatus,
+  openSendConfirmation,
+  openSendStatus,
+  showSendProblem,
+  showSendStatus,
+} from "../../lib/send/send-status.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { onSessionChange, state } from "../state.js";
+import { txNotes } from "../tx-notes.js";
+import { renderWallet } from "../wallet/render-wallet.js";
+import type { RpcError } from "../wallet/rpc.js";
+import { paintConfirmation } from "./confirmation.js";
+import { readSendForm, repeatWarningFor, type Payment } from "./payment.js";
+import { send, type Transfer } from "./transfer.js";
+
+export interface SendPageOptions {
+  /** Empties what belongs to one payment only. */
+  resetForm: () => void;
+  /** Paints all that the page computes from the form. */
+  repaintForm: () => void;
+  /** Once the user has seen that the payment was sent. */
+  offerContact: (address: string) => void;
+}
+
+/** As long as the wallet's history doesn't show a payment. */
+export const UNLISTED = "unlisted";
+
+/** How long the user sees that the payment was sent. */
+const SENT_BEAT_MS = 1400;
+
+const log = createLogger("send");
+
+export function createSendPage({ resetForm, repaintForm, offerContact }: SendPageOptions) {
+  /** The form holds the payment that is being sent, and not the next session's. */
+  let isStillTyped = () => false;
+  /** The payment of which nobody knows whether it went out. */
+  let openTxId = "";
+
+  const flow = createSendFlow<Payment, Transfer>({
+    readForm() {
+      try {
+        return readSendForm();
+      } catch (error) {
+        if (error instanceof FormProblem) $(error.fieldId).focus();
+        throw error;
+      }
+    },
+    repeatWarningFor,
+    showConfirmation(payment, warning) {
+      paintConfirmation(payment);
+      paintRepeatSendWarning(warning);
+      openSendConfirmation();
+    },
+    closeConfirmation: closeSendConfirmation,
+    say: showSendProblem,
+    setSending(isSending) {
+      // The wait for the password must not hold the auto-lock back.
+      if (!isSending) state.sendInProgress = false;
+      $("btnConfirmSend").toggleAttribute("disabled", isSending);
+    },
+    showSending() {
+      state.sendInProgress = true;
+      isStillTyped = form.typed();
+      openSendStatus({
+        state: "sending",
+        title: "Sending transaction…",
+        detail: "Broadcasting to the Monero network. This usually takes a few seconds.",
+      });
+    },
+    showChecking() {
+      showSendStatus({
+        state: "sending",
+        title: "Still working…",
+        detail:
+          "The wallet has not confirmed this payment yet. Checking whether it went out, which can take a few minutes. Do not send it again.",
+      });
+    },
+    send,
+    describeFailure(error) {
+      const isUnknown = error === undefined || isSendOutcomeUnknown(error);
+      openTxId = (error as RpcError | undefined)?.txid ?? "";
+      log.warn(isUnknown ? "send unknown:" : "nothing was sent:", error);
+      if (isUnknown) return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
+      return { outcome: "refused", message: (error as Error).message };
+    },
+    sent({ address, note }, { tx_hash: txId }) {
+      const isSameSession = isStillTyped;
+      showSendStatus({
+        state: "sent",
+        title: "Transaction sent",
+        detail:
+          "It will appear in your history within a minute or two as the Monero network confirms it.",
+      });
+      void holdSendStatus(SENT_BEAT_MS).then(() => {
+        if (!isSameSession()) return;
+        void renderWallet();
+        offerContact(address);
+      });
+      if (note) txNotes.setTxNote(txId, note).catch(logNote);
+      if (!isSameSession()) return;
+      resetForm();
+      $("sendLog").classList.remove("error");
+      setText($("sendLog"), `Sent. Tx: ${txId}`);
+    },
+    closeStatus: closeSendStatus,
+    unknown() {
+      if (openTxId) {
+        keepSendNote({ txId: openTxId, standing: UNLISTED, text: SEND_OUTCOME_UNKNOWN_TEXT });
+      }
+      void renderWallet();
+    },
+  });
+
+  const form = createSendForm({
+    onSessionChange,
+    fields: ["sendAddress", "sendAmount", "sendNote"],
+    forget() {
+      state.sendAmountMode = "XMR";
+    },
+    dropConfirmation: flow.abandon,
+    repaint: repaintForm,
+  });
+  return flow;
+}
+
+function logNote(error: unknown): void {
+  log.warn("the note could not be kept:", error);
+}

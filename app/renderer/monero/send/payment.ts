@@ -1,0 +1,107 @@
+// The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it, so
+// that the two can't differ.
+import { decodeMoneroAddress } from "../../../bridge/monero-address.js";
+import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
+import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
+import type { SendAsset } from "../../lib/send/amount-controls.js";
+import { FormProblem } from "../../lib/send/form-problem.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
+import {
+  findUnknownSends,
+  repeatSendWarning,
+  type SendAttempt,
+} from "../../lib/send/send-attempts.js";
+import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
+import { $ } from "../../lib/ui/dom.js";
+import { formatXmrExact } from "../amounts.js";
+import { MAX_SEND_FEE_RESERVE_ATOMIC, XMR } from "../constants.js";
+import { getRecentXmrPriceUsd, getXmrPriceUsd } from "../price.js";
+import { getBalance, state } from "../state.js";
+
+export interface Payment {
+  /** The wallet and the account that pay. */
+  walletFile: string;
+  accountIndex: number;
+  address: string;
+  amountAtomic: bigint;
+  /** For the user only. */
+  note: string;
+}
+
+const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
+
+const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
+
+/** Null while nobody knows what the account holds. */
+export function getMaxSendableAtomic(): bigint | null {
+  const balance = getBalance();
+  if (!balance) return null;
+  const sendable = balance.unlockedAtomic - MAX_SEND_FEE_RESERVE_ATOMIC;
+  return sendable > 0n ? sendable : 0n;
+}
+
+export function getSendAsset(): SendAsset {
+  const maxSendable = getMaxSendableAtomic();
+  return {
+    name: XMR.fullName,
+    ticker: XMR.ticker,
+    decimalPoint: XMR.decimalPoint,
+    priceUsd: getXmrPriceUsd(),
+    recentPriceUsd: getRecentXmrPriceUsd(),
+    balanceText: maxSendable === null ? "" : formatXmrExact(maxSendable),
+  };
+}
+
+/** Fails with a `FormProblem`. */
+export function readSendForm(): Payment {
+  const payment = {
+    walletFile: state.currentWalletFile,
+    accountIndex: state.activeAccountIndex,
+    address: readAddress(),
+    amountAtomic: readAmount(),
+    note: readText("sendNote"),
+  };
+  // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
+  if (!repeatWarningFor(payment)) checkFunds(payment);
+  return payment;
+}
+
+/** Fails with a `FormProblem`. What isn't known is left to the wallet. */
+export function checkFunds({ amountAtomic }: Payment): void {
+  const unlocked = getBalance()?.unlockedAtomic;
+  if (!unlocked || amountAtomic <= unlocked) return;
+  const available = formatXmrExact(unlocked);
+  throw new FormProblem(`Not enough unlocked XMR. Available: ${available} XMR.`, "sendAmount");
+}
+
+/** The amount in full, as every confirmation shows it. */
+export function confirmAmountText(amountAtomic: bigint): string {
+  return `${groupThousands(formatXmrExact(amountAtomic))} XMR`;
+}
+
+export function toAttempt({ walletFile, address, amountAtomic }: Payment): SendAttempt {
+  const amount = confirmAmountText(amountAtomic);
+  return { wallet: walletFile, recipient: address, assetId: XMR.ticker, amount };
+}
+
+/** Speaks of earlier payments to the same recipient whose outcome is unknown; "" without any. */
+export function repeatWarningFor(payment: Payment): string {
+  const amounts = findUnknownSends(toAttempt(payment));
+  return amounts.length ? repeatSendWarning({ amounts, recipient: payment.address }) : "";
+}
+
+function readAddress(): string {
+  const address = readText("sendAddress");
+  const refuse = (message: string) => new FormProblem(message, "sendAddress");
+  if (!address) throw refuse("Enter a Monero destination address.");
+  if (decodeMoneroAddress(address)) return address;
+  const foreign = describeForeignAddress(parsePaymentRequest(address), XMR.ticker);
+  throw refuse(foreign || INVALID_ADDRESS_TEXT);
+}
+
+function readAmount(): bigint {
+  const text = readText("sendAmount");
+  const reading = toAtomic({ text, usdMode: state.sendAmountMode === "USD" }, getSendAsset());
+  if (reading.ok && isFinished(text)) return reading.atomic;
+  throw new FormProblem(reading.ok ? AMOUNT_FORMAT_TEXT : reading.message, "sendAmount");
+}

@@ -1,0 +1,62 @@
+import { ContactBookCard } from "../../lib/contacts/contact-book.js";
+import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
+import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
+import { PrivateNoteField, SendAmountField, SendSummary } from "../../lib/send/send-fields.js";
+import { TextField } from "../../lib/ui/fields.js";
+import { View } from "../../lib/ui/view.js";
+
+const ADDRESS_FORMS = "4… or 8…";
+/** Only the wallet program knows the fee, once it has built the payment. */
+const FEE_TEXT = "Estimated on submit";
+
+export function SendView() {
+  return (
+    <View
+      name="send"
+      title="Send"
+      actions={<p class="muted">Send XMR from this wallet to any Monero address.</p>}
+    >
+      <div class="columns">
+        <SendForm />
+        <SendSummary
+          ticker="XMR"
+          feeLabel="Network fee"
+          feeText={FEE_TEXT}
+          rows={[
+            { label: "Available", id: "sendBalanceMax" },
+            { label: "Pending", id: "sendBalancePending", rowId: "sendBalancePendingRow" },
+          ]}
+          footnote="Network fee is estimated by monero-wallet-rpc when the transaction is submitted."
+        />
+      </div>
+      <ContactBookCard network="Monero" />
+    </View>
+  );
+}
+
+export function SendDialogs() {
+  return (
+    <>
+      <SendConfirmDialog rows={[{ label: "Network fee", value: FEE_TEXT }]} />
+      <SendStatusDialog network="Monero" />
+      <ContactDialog network="Monero" addressForms={ADDRESS_FORMS} />
+    </>
+  );
+}
+
+function SendForm() {
+  return (
+    <div class="card cardBody">
+      <TextField
+        id="sendAddress"
+        label="To address"
+        beside={<div id="sendContactPicker" class="contactPicker" hidden />}
+        class="mono"
+        placeholder={`${ADDRESS_FORMS} Monero address`}
+        autocapitalize="off"
+      />
+      <SendAmountField ticker="XMR" />
+      <PrivateNoteField />
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+// Has a payment made, and looks for it in the wallet where nobody could say whether it went out.
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { payNoted } from "../../lib/send/send-attempts.js";
+import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
+import { rpc, type RpcError } from "../wallet/rpc.js";
+import { checkFunds, repeatWarningFor, toAttempt, type Payment } from "./payment.js";
+
+/** A payment that the wallet has made. */
+export interface Transfer {
+  tx_hash: string;
+}
+
+interface TransferLookup {
+  transfers?: { type: string }[];
+}
+
+const TRANSFER_TIMEOUT_MS = 120_000;
+/** The main process tries for longer than this to find out. */
+const LOOKUP_MS = 5 * 60_000;
+const LOOK_EVERY_MS = 3000;
+
+/**
+ * Fails with why nothing was sent, or with an error that is marked when the payment may have gone out.
+ */
+export async function send(payment: Payment, options: SendOptions): Promise<Transfer> {
+  const warning = options.repeatConfirmed ? "" : repeatWarningFor(payment);
+  if (warning) throw new Error(warning);
+  checkFunds(payment);
+  return payNoted(toAttempt(payment), async () => {
+    try {
+      return await transfer(payment, options.sessionEnded);
+    } catch (error) {
+      const { txid } = error as RpcError;
+      if (!isSendOutcomeUnknown(error) || !txid || options.sessionEnded()) throw error;
+      options.onChecking();
+      if (await isFound(txid, payment.accountIndex, options.sessionEnded)) return { tx_hash: txid };
+      throw error;
+    }
+  });
+}
+
+async function transfer(
+  { address, amountAtomic, accountIndex }: Payment,
+  sessionEnded: () => boolean,
+): Promise<Transfer> {
+  const params = {
+    // As text: a number would lose digits of a large one.
+    destinations: [{ address, amount: String(amountAtomic) }],
+    account_index: accountIndex,
+    priority: 0,
+  };
+  if (sessionEnded()) throw new Error(SESSION_ENDED_TEXT);
+  const { result } = await rpc<Transfer>("transfer", params, TRANSFER_TIMEOUT_MS);
+  if (result?.tx_hash) return result;
+  const message = "monero-wallet-rpc answered the transfer without a transaction id.";
+  throw new Error(markSendOutcomeUnknown(message));
+}
+
+/** Whether the wallet lists the payment, as soon as it does. */
+async function isFound(
+  txid: string,
+  accountIndex: number,
+  sessionEnded: () => boolean,
+): Promise<boolean> {
+  const params = { txid, account_index: accountIndex };
+  const end = Date.now() + LOOKUP_MS;
+  while (Date.now() < end && !sessionEnded()) {
+    // The wallet also fails to answer while its node is away.
+    const reply = await rpc<TransferLookup>("get_transfer_by_txid", params).catch(() => null);
+    if (reply?.result?.transfers?.some(({ type }) => type !== "failed")) return true;
+    await new Promise((resolve) => setTimeout(resolve, LOOK_EVERY_MS));
+  }
+  return false;
+}

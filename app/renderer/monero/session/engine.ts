@@ -1,0 +1,16 @@
+// Opens wallets with a wallet program that may have to be started first.
+import type { LockedWallet } from "../../lib/session/wallet-sessions.js";
+import { startBackend } from "../backend/start.js";
+import { currentSession } from "../state.js";
+
+export const engine = {
+  listWallets: monero.listWallets,
+  closeWallet: monero.closeWallet,
+  async openWallet(wallet: LockedWallet): Promise<{ walletFile: string }> {
+    const isCurrent = currentSession();
+    await startBackend();
+    // Nothing is open, and so nothing would have to be closed again.
+    if (!isCurrent()) throw new Error("The wallet was left before it could be opened.");
+    return monero.openWallet(wallet);
+  },
+};

@@ -1,0 +1,54 @@
+// Makes a new Monero wallet, or one from its seed phrase. The wallet program opens it in the same step, which
+// closes the wallet that was open.
+import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import { type NewWallet, readField, type WalletMakers } from "../../lib/session/new-wallets.js";
+import type { WalletSessions } from "../../lib/session/wallet-sessions.js";
+import { startBackend } from "../backend/start.js";
+import { markPendingFullScan } from "../rescan.js";
+import { validateSeed } from "../seed/seed-phrase.js";
+import { currentSession, state } from "../state.js";
+import { readRestoreHeight } from "./restore-height.js";
+
+interface Steps {
+  tell: (progress: string) => void;
+  progress: string;
+  make: (wallet: { filename: string; password: string }) => Promise<OpenedMoneroWallet>;
+}
+
+export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers {
+  async function open({ name, password }: NewWallet, steps: Steps): Promise<void> {
+    const isCurrent = currentSession();
+    await refuseTakenName(name);
+    if (!isCurrent()) throw new Error("The page was locked before the wallet was made.");
+    steps.tell("Starting Monero backend...");
+    await openWallet({ walletFile: "", password }, async () => {
+      await startBackend();
+      steps.tell(steps.progress);
+      return steps.make({ filename: name, password });
+    });
+  }
+
+  return {
+    create: (wallet, tell) =>
+      open(wallet, { tell, progress: "Creating wallet...", make: monero.createWallet }),
+    async restore(wallet, tell) {
+      const seed = validateSeed(readField("restoreSeed"));
+      const restoreHeight = readRestoreHeight(readField("restoreHeight"));
+      await open(wallet, {
+        tell,
+        progress: "Restoring wallet...",
+        make: (made) => monero.restoreWallet({ ...made, seed, restoreHeight }),
+      });
+      // Without the note the scan goes on all the same, only less well explained.
+      await markPendingFullScan(state.currentWalletFile, restoreHeight).catch(() => {});
+    },
+  };
+}
+
+/** Before the open wallet is closed: the name that the form proposes is the first to be taken. */
+async function refuseTakenName(name: string): Promise<void> {
+  const wallets = await monero.listWallets();
+  if (wallets.some((wallet) => wallet.name === name)) {
+    throw new Error("A Monero wallet with that name already exists");
+  }
+}

@@ -1,0 +1,38 @@
+// The wallet program waits for minutes on a node that doesn't answer, so the node is asked before a password
+// is used.
+import { readConfiguration } from "../../lib/page/configuration.js";
+import { $ } from "../../lib/ui/dom.js";
+import { getFreshProbe, probeDaemon } from "../backend/node-probe.js";
+import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+
+/** Under this age the last answer counts. */
+const PROBE_FRESH_MS = 20_000;
+/** From this age on, typing in the password field brings a new one. */
+const PROBE_REFRESH_MS = 5_000;
+
+/** The next attempt goes to it without a question. */
+let silentNode = "";
+
+export function initNodeCheck(): void {
+  const field = $<HTMLInputElement>("unlockPassword");
+  field.addEventListener("input", () => {
+    if (!getFreshProbe(PROBE_REFRESH_MS)) void probeDaemon();
+  });
+}
+
+/** Answers what to tell the user while the node is silent, or "". */
+export async function findSilentNode(signal: AbortSignal): Promise<string> {
+  const config = await readConfiguration().catch(() => null);
+  const address = config?.monero.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
+  if (address === silentNode) return "";
+  const probe = getFreshProbe(PROBE_FRESH_MS) ?? (await probeDaemon());
+  if (probe.ok || (await probeDaemon()).ok) return "";
+  signal.throwIfAborted();
+  silentNode = address;
+  return `${address} didn't respond. Pick another below, or click Ok to try it anyway.`;
+}
+
+/** Each time the prompt comes or goes. */
+export function resetNodeCheck(): void {
+  silentNode = "";
+}

@@ -1,0 +1,16 @@
+import { initWalletSettings } from "../../lib/settings/wallet-settings.js";
+import { $ } from "../../lib/ui/dom.js";
+import { isUnlocked } from "../state.js";
+import { onViewShown, switchView } from "../views.js";
+
+export function initSettings(): void {
+  initWalletSettings({
+    engine: monero,
+    isUnlocked,
+    switchView,
+    onViewShown,
+    showOwnRows() {
+      $("btnSettingsRescanWallet").toggleAttribute("disabled", !isUnlocked());
+    },
+  });
+}

@@ -1,0 +1,34 @@
+// How much of the active account can't be spent yet, and for how long.
+import { describeLockedFunds, describeShare } from "../../lib/amounts/locked-funds.js";
+import type { BalanceBadge } from "../../lib/page/balance-badge.js";
+import { formatXmr } from "../amounts.js";
+import { CONFIRMATION_THRESHOLD, XMR_BLOCK_SECONDS } from "../constants.js";
+import { getHistoryReadAt } from "../history/load-history.js";
+import { getConfirmations, getUnlockThreshold } from "../history/row-words.js";
+import { getBalance, state } from "../state.js";
+
+/** Null when nothing is locked, or nobody knows. */
+export function computeLockedSummary(): BalanceBadge | null {
+  const balance = getBalance();
+  if (!balance || balance.balanceAtomic <= balance.unlockedAtomic) return null;
+  const lockedAtomic = balance.balanceAtomic - balance.unlockedAtomic;
+  return describeLockedFunds({
+    share: describeShare(lockedAtomic, balance.balanceAtomic),
+    amount: `${formatXmr(lockedAtomic)} XMR`,
+    ...findSlowestTransfer(),
+    computedAtMs: getHistoryReadAt(),
+    blockSeconds: XMR_BLOCK_SECONDS,
+  });
+}
+
+/** The one that frees the last of the funds. */
+function findSlowestTransfer(): { threshold: number; blocksRemaining: number } {
+  let slowest = { threshold: CONFIRMATION_THRESHOLD, blocksRemaining: 0 };
+  for (const transfer of state.history) {
+    if (transfer.bucket === "failed") continue;
+    const threshold = getUnlockThreshold(transfer);
+    const blocksRemaining = threshold - getConfirmations(transfer);
+    if (blocksRemaining > slowest.blocksRemaining) slowest = { threshold, blocksRemaining };
+  }
+  return slowest;
+}

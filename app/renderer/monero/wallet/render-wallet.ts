@@ -1,0 +1,41 @@
+// All that the page shows of its wallet. The wallet program tells nothing by itself, so it is asked.
+import { initPaymentButtons } from "../../lib/page/payment-buttons.js";
+import { $, flashButtonText } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { loadAccounts, onAccountChange, onBalanceChange } from "../accounts/accounts.js";
+import { loadHistory, onHistoryChange, updateHistory } from "../history/load-history.js";
+import { keepXmrPriceRecent, loadXmrPrice, onPriceChange } from "../price.js";
+import { state } from "../state.js";
+import { updateSidebarAccountCard } from "./sidebar-card.js";
+
+const SYNCING_FLASH_MS = 1600;
+
+export function initWalletDisplay(): void {
+  for (const onChange of [onBalanceChange, onHistoryChange, onPriceChange]) {
+    onChange(updateSidebarAccountCard);
+  }
+  onAccountChange(() => void renderWallet());
+  initPaymentButtons();
+  $("btnRefresh").addEventListener("click", () => void refresh());
+}
+
+/** Asks for everything anew. Never fails: what can't be read stays as it was. */
+export async function renderWallet(): Promise<void> {
+  void loadXmrPrice();
+  await Promise.allSettled([loadAccounts(), loadHistory()]);
+}
+
+/** Asks for what may have changed, for whoever does so every few seconds. Never fails. */
+export async function updateWallet(): Promise<void> {
+  keepXmrPriceRecent();
+  await Promise.allSettled([loadAccounts(), updateHistory()]);
+}
+
+/** During a scan the wallet program doesn't answer. */
+async function refresh(): Promise<void> {
+  const buttonId = "btnRefresh";
+  if (state.program.isScanning) {
+    return flashButtonText($(buttonId), "Syncing…", { duration: SYNCING_FLASH_MS });
+  }
+  await runSingleFlight("refresh", renderWallet, { buttonId, pendingLabel: "Refreshing…" });
+}

@@ -1,0 +1,32 @@
+// The card of the open wallet in the sidebar: the active account and what it holds.
+import { showBalanceBadge } from "../../lib/page/balance-badge.js";
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { describeUsd, formatXmr } from "../amounts.js";
+import { getXmrPriceUsd } from "../price.js";
+import { getActiveAccount, getBalance, state } from "../state.js";
+import { computeLockedSummary } from "./locked-funds.js";
+
+export function updateSidebarAccountCard(): void {
+  const { activeAccountIndex, currentWalletFile } = state;
+  const balance = getBalance();
+  const name = $("sidebarWalletName");
+  setText($("sidebarAccountIndexLabel"), `Account #${activeAccountIndex}`);
+  setText(
+    name,
+    getActiveAccount()?.label.trim() || walletNameFromPath(currentWalletFile, "monero"),
+  );
+  name.title = currentWalletFile;
+  setText($("sidebarBalanceAmount"), balance ? formatXmr(balance.balanceAtomic) : "—");
+  setText($("sidebarBalanceSub"), sidebarSubText());
+  showBalanceBadge("Locked", computeLockedSummary());
+}
+
+function sidebarSubText(): string {
+  const balance = getBalance();
+  if (!balance) return "Waiting for sync…";
+  return (
+    describeUsd(balance.balanceAtomic, getXmrPriceUsd()) ||
+    `Unlocked: ${formatXmr(balance.unlockedAtomic)} XMR`
+  );
+}

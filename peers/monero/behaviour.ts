@@ -1,0 +1,42 @@
+/** How a node lets a request down, once it has read it. */
+export type Failure =
+  /** Says nothing. */
+  | "hangs"
+  /** Cuts the line. */
+  | "resets"
+  /** Begins an answer and cuts the line. */
+  | "breaks off"
+  | { status: number }
+  /** Another text inside HTTP 200, as the login page of a hotel's network. */
+  | { body: string };
+
+/** How a node is to misbehave, until it is told otherwise. */
+export interface NodeBehaviour {
+  /** Every request ends so. */
+  fails?: Failure;
+  /** Requests end so, by path ("/getblocks.bin") or by the method of a JSON-RPC call ("get_info"). */
+  failing?: Record<string, Failure>;
+  /** Answers leave this much later, by path or method. */
+  delaysMs?: Record<string, number>;
+  /** What becomes of a payment: whether the network gets it, and how its sender's request ends. */
+  payments?: { takes: boolean; then: "answer" | Failure };
+  /** Hands out this many blocks at a time, so that a short chain takes several requests. */
+  blocksPerReply?: number;
+  /** Serves a chain that has nothing to do with the private one. */
+  servesOtherChain?: boolean;
+}
+
+export const REAL_WALLET_PROGRAM = "/usr/bin/monero-wallet-rpc";
+
+/** How the wallet program is to misbehave, until it is told otherwise. */
+export interface ProgramBehaviour {
+  /** Never listens where it should. */
+  neverReady?: boolean;
+  ignoresTerminate?: boolean;
+  /** Its replies don't tell which call they belong to. */
+  leavesOutId?: boolean;
+  /** Does what these methods ask, and cuts the line. */
+  losesReplyTo?: string[];
+  /** Calls are begun this much later, by method. */
+  delaysMs?: Record<string, number>;
+}

@@ -1,0 +1,100 @@
+// A public node in front of the real one, with the troubles that public nodes have.
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { buffer } from "node:stream/consumers";
+import { setTimeout as delay } from "node:timers/promises";
+import type { Failure, NodeBehaviour } from "./behaviour.js";
+import { keepFirstBlocks } from "./block-reply.js";
+
+const BLOCKS = "/getblocks.bin";
+const PAYMENT = "/sendrawtransaction";
+
+interface Nodes {
+  /** The address of the private chain's node. */
+  own: string;
+  other: () => Promise<string>;
+}
+
+export async function startEndpoint({ own, other }: Nodes) {
+  /** May be changed at any time. */
+  const behaviour: NodeBehaviour = {};
+  const requests: Record<string, number> = {};
+
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const path = request.url!;
+    const body = await buffer(request);
+    const kind = path === "/json_rpc" ? readMethod(body) : path;
+    requests[kind] = (requests[kind] ?? 0) + 1;
+    await delay(behaviour.delaysMs?.[kind] ?? 0);
+    const failure = behaviour.fails ?? behaviour.failing?.[kind];
+    if (failure) return fail(response, failure);
+    const { takes, then } = (path === PAYMENT && behaviour.payments) || {
+      takes: true,
+      then: "answer" as const,
+    };
+    const node = behaviour.servesOtherChain ? await other() : own;
+    const reply = takes ? await pass(node, request, body) : { status: 200, content: OK };
+    if (then !== "answer") return fail(response, then);
+    const { blocksPerReply } = behaviour;
+    const isCut = path === BLOCKS && blocksPerReply;
+    response
+      .writeHead(reply.status)
+      .end(isCut ? keepFirstBlocks(reply.content, blocksPerReply) : reply.content);
+  }
+
+  const server = createServer((request, response) => {
+    // Whoever asked may be gone, and the node may have been stopped.
+    answer(request, response).catch(() => response.destroy());
+  });
+  // A wallet program keeps its line for minutes.
+  server.keepAliveTimeout = 0;
+  const listen = async (at: number) => {
+    server.listen(at, "127.0.0.1");
+    await once(server, "listening");
+    return (server.address() as AddressInfo).port;
+  };
+  const port = await listen(0);
+
+  return {
+    address: `127.0.0.1:${port}`,
+    behaviour,
+    /** How often each path, or method of a JSON-RPC call, was asked for. */
+    requests,
+    /** Cuts every line and refuses new ones from now on. */
+    async close(): Promise<void> {
+      if (!server.listening) return;
+      const closed = once(server, "close");
+      server.close().closeAllConnections();
+      await closed;
+    },
+    /** Listens again where it did. */
+    reopen: () => listen(port),
+  };
+}
+
+const OK = Buffer.from(JSON.stringify({ status: "OK" }));
+
+function readMethod(body: Buffer): string {
+  try {
+    return (JSON.parse(body.toString()) as { method: string }).method;
+  } catch {
+    return "";
+  }
+}
+
+async function pass(node: string, { method, url }: IncomingMessage, content: Buffer) {
+  const body = method === "POST" ? new Uint8Array(content) : undefined;
+  const reply = await fetch(`http://${node}${url}`, { method, body });
+  return { status: reply.status, content: Buffer.from(await reply.arrayBuffer()) };
+}
+
+function fail(response: ServerResponse, failure: Failure): void {
+  if (failure === "hangs") return;
+  if (failure === "resets") response.socket?.resetAndDestroy();
+  else if (failure === "breaks off") {
+    response.writeHead(200, { "Content-Length": 1000 });
+    response.write("{", () => response.destroy());
+  } else if ("body" in failure) response.end(failure.body);
+  else response.writeHead(failure.status).end("<html></html>");
+}

@@ -1,0 +1,215 @@
+import "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import path from "node:path";
+import { after, afterEach, before, mock, test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import { pay, type UnknownPayment } from "../../../app/main/monero/payments/pay.js";
+import { resumeSettling } from "../../../app/main/monero/payments/settle.js";
+import { getLiveProgram } from "../../../app/main/monero/program/program.js";
+import { startMoneroWalletRpc } from "../../../app/main/monero/program/start.js";
+import { stopMoneroWalletRpc } from "../../../app/main/monero/program/stop.js";
+import { walletRpcCall } from "../../../app/main/monero/rpc/calls.js";
+import { inTurn } from "../../../app/main/monero/turns.js";
+import * as walletSession from "../../../app/main/wallets/wallet-session.js";
+import { moneroIsMissing, startMonero, type MoneroNetwork } from "../../../peers/monero/index.js";
+import { dataFolder } from "../../support/data-folder.js";
+
+const XMR = 10n ** 12n;
+const MINUTE_MS = 60_000;
+const LOST = { takes: true, then: "resets" } as const;
+
+let network: MoneroNetwork;
+let alice: ReturnType<MoneroNetwork["addWallet"]>;
+let bob: ReturnType<MoneroNetwork["addWallet"]>;
+let accounts = 0;
+
+const walletDir = path.join(dataFolder, "wallets");
+
+async function call<Result>(method: string, params: object = {}): Promise<Result> {
+  return (await walletRpcCall({ method, params, timeoutMs: 30_000 })).result as Result;
+}
+
+async function startProgram(): Promise<void> {
+  await startMoneroWalletRpc({
+    daemonAddress: network.endpoint.address,
+    rpcBindIp: "127.0.0.1",
+    rpcBindPort: network.settings.walletRpcBindPort,
+    walletDir,
+    walletRpcExePath: "/usr/bin/monero-wallet-rpc",
+  });
+}
+
+/** As the request that opens a wallet does. */
+async function open({ file, password }: typeof alice): Promise<void> {
+  walletSession.end({ chain: "monero" });
+  await inTurn(async () => {
+    await call("close_wallet").catch(() => {});
+    await call("open_wallet", { filename: path.basename(file), password });
+    walletSession.record({ chain: "monero", walletFile: file, password });
+  });
+  await refresh();
+}
+
+async function refresh(): Promise<void> {
+  // The first call after a broken connection fails.
+  await call("refresh").catch(() => call("refresh"));
+}
+
+/** Where nothing else pays to: an account of bob's for each payment. */
+async function newRecipient(): Promise<{ address: string; account: number }> {
+  await open(bob);
+  const { address, account_index: account } = await call<{
+    address: string;
+    account_index: number;
+  }>("create_account", { label: `payment ${++accounts}` });
+  await call("store");
+  await open(alice);
+  return { address, account };
+}
+
+/** Once everything that waits is mined. */
+async function received(account: number): Promise<bigint> {
+  await network.mine(1);
+  await open(bob);
+  const { balance } = await call<{ balance: number }>("get_balance", { account_index: account });
+  await open(alice);
+  return BigInt(balance);
+}
+
+async function balanceOfAlice(): Promise<bigint> {
+  await refresh();
+  return BigInt((await call<{ balance: number | string }>("get_balance")).balance);
+}
+
+async function transferTo(address: string, amount = XMR) {
+  const { result } = await pay({ destinations: [{ address, amount: String(amount) }] });
+  return result as { tx_hash: string; fee: number; amount: number };
+}
+
+async function failure(payment: Promise<unknown>): Promise<Partial<UnknownPayment>> {
+  return payment.then(
+    () => assert.fail("the payment went through"),
+    (error: UnknownPayment) => error,
+  );
+}
+
+before(async () => {
+  if (moneroIsMissing) return;
+  network = await startMonero();
+  alice = network.addWallet("alice", path.join(walletDir, "alice"));
+  bob = network.addWallet("bob", path.join(walletDir, "bob"));
+  await startProgram();
+});
+
+afterEach(() => {
+  network.endpoint.behaviour.payments = undefined;
+  mock.timers.reset();
+});
+
+after(async () => {
+  await stopMoneroWalletRpc();
+  await network.stop();
+});
+
+const withMonero = { skip: moneroIsMissing };
+
+test("a payment arrives, and the wallet keeps to whom it went", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  const before = await balanceOfAlice();
+  const { tx_hash: txid, fee } = await transferTo(address, 1_234_567_890_123n);
+  assert.equal(await balanceOfAlice(), before - 1_234_567_890_123n - BigInt(fee));
+  // As after a crash: only what was saved counts.
+  getLiveProgram()!.child.kill("SIGKILL");
+  await startProgram();
+  assert.equal(await received(account), 1_234_567_890_123n);
+  const { transfer } = await call<{ transfer: { destinations: object[] } }>(
+    "get_transfer_by_txid",
+    { txid },
+  );
+  assert.deepEqual(transfer.destinations, [{ address, amount: 1_234_567_890_123 }]);
+  assert.match((await call<{ tx_key: string }>("get_tx_key", { txid })).tx_key, /^[0-9a-f]{64}/);
+});
+
+test("a payment whose reply was lost once is found and not made again", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  const before = await balanceOfAlice();
+  network.endpoint.behaviour.payments = LOST;
+  setTimeout(() => (network.endpoint.behaviour.payments = undefined), 500);
+  const { fee } = await transferTo(address);
+  assert.equal(await received(account), XMR);
+  assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+});
+
+test("a payment of which nobody can tell stays open until it is found mined", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  const before = await balanceOfAlice();
+  network.endpoint.behaviour.payments = LOST;
+  const error = await failure(transferTo(address));
+  assert.match(error.message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
+  assert.match(error.txid!, /^[0-9a-f]{64}$/);
+
+  await network.mine(1);
+  network.endpoint.behaviour.payments = undefined;
+  assert.match((await failure(transferTo(address))).message!, /has gone out after all/);
+  assert.equal(await received(account), XMR);
+  const { transfer } = await call<{ transfer: { type: string; fee: number } }>(
+    "get_transfer_by_txid",
+    { txid: error.txid },
+  );
+  assert.equal(transfer.type, "out");
+  assert.equal(await balanceOfAlice(), before - XMR - BigInt(transfer.fee));
+
+  // Whoever wants to can pay once more.
+  await transferTo(address);
+  assert.equal(await received(account), 2n * XMR);
+});
+
+test("a payment that a crash cut off goes out once the wallet is open again", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  network.endpoint.behaviour.payments = { takes: false, then: "hangs" };
+  const paying = failure(transferTo(address));
+  while (!network.endpoint.requests["/sendrawtransaction"]) await delay(50);
+  await delay(500);
+  getLiveProgram()!.child.kill("SIGKILL");
+  assert.match((await paying).message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
+
+  network.endpoint.behaviour.payments = undefined;
+  await startProgram();
+  await open(alice);
+  void resumeSettling();
+  while (!(await call<{ pending?: object[] }>("get_transfers", { pending: true })).pending) {
+    await delay(500);
+  }
+  assert.equal(await received(account), XMR);
+});
+
+test("a payment that never went out isn't sent by surprise later", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  network.endpoint.behaviour.payments = { takes: false, then: "resets" };
+  const error = await failure(transferTo(address));
+  assert.ok(error.txid);
+  network.endpoint.behaviour.payments = undefined;
+  mock.timers.enable({ apis: ["Date"], now: Date.now() + 11 * MINUTE_MS });
+  const other = await transferTo(address, 2n * XMR);
+  assert.notEqual(other.tx_hash, error.txid);
+  assert.equal(await received(account), 2n * XMR);
+});
+
+test("a lock neither cuts a payment nor lets it leave from the next wallet", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  const paying = transferTo(address);
+  const switching = open(bob);
+  const late = failure(transferTo(address));
+  await paying;
+  await switching;
+  assert.match((await late).message!, /locked or changed/);
+  assert.equal(await received(account), XMR);
+});
+
+test("whoever lacks the fee learns what to do", withMonero, async () => {
+  const { address } = await newRecipient();
+  await balanceOfAlice();
+  const { unlocked_balance } = await call<{ unlocked_balance: number }>("get_balance");
+  const error = await failure(transferTo(address, BigInt(unlocked_balance)));
+  assert.match(error.message!, /Nothing was sent\. Send a little less/);
+});
