@@ -1,7 +1,6 @@
-// A chain with funded wallets. Mining it takes seconds, so it is made once on a machine and copied from then on.
+// A chain with funded wallets. Mining it takes seconds, so it is made once and copied from then on.
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { type Rpc, startNode, startWalletProgram } from "./programs.js";
@@ -40,7 +39,10 @@ const PAYMENT_LOCK = 10;
 const recipe = createHash("sha256")
   .update(readFileSync(import.meta.filename))
   .digest("hex");
-const READY = path.join(os.tmpdir(), `zuderud-eviduv-monero-${recipe.slice(0, 12)}`);
+const READY = path.resolve(
+  import.meta.dirname,
+  `../../build/private-monero-chain-${recipe.slice(0, 12)}`,
+);
 const LOCK = `${READY}.lock`;
 
 /** Answers its folder: `chain` is the node's data, `wallets` the wallet files. Others copy them too. */
@@ -54,6 +56,7 @@ export async function provideReadyChain(): Promise<string> {
 
 /** Tests run side by side, and one that was killed must not stop the others for ever. */
 function takeLock(): boolean {
+  mkdirSync(path.dirname(LOCK), { recursive: true });
   try {
     writeFileSync(LOCK, String(process.pid), { flag: "wx" });
     return true;
@@ -71,6 +74,7 @@ function takeLock(): boolean {
 
 async function makeOnce(): Promise<void> {
   if (existsSync(READY)) return;
+  console.log("Mining a private Monero chain, which later runs will find ready…");
   const folder = `${READY}.making`;
   const walletsFolder = path.join(folder, "wallets");
   rmSync(folder, { recursive: true, force: true });
