@@ -1,7 +1,8 @@
 // The Monero page: what it binds.
 import { startSessionPage } from "../lib/session/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
-import { kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRestart } from "./backend/restart.js";
 import { prewarmMoneroBackend } from "./backend/start.js";
 import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
@@ -44,6 +45,8 @@ void startSessionPage({
     send: initSend,
     settings: initSettings,
     rescan: initRescanUi,
+    refresh: initRefresh,
+    restart: initRestart,
     sync: initSyncDisplay,
   },
   isIdle: () => !state.sendInProgress,

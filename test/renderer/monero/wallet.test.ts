@@ -2,8 +2,13 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { type MoneroPageSetting, openMoneroModules, WALLET } from "../../support/monero-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
-import { openWalletPage, WALLET } from "./wallet-page.js";
+import type * as modules from "./wallet-modules.js";
+
+declare global {
+  var moneroPage: typeof modules;
+}
 
 const XMR = 10 ** 12;
 const ADDRESSES = ["4", "8"].map((start) => start + "A1b2".repeat(23) + "xyz");
@@ -36,6 +41,30 @@ const HISTORY = {
 };
 const PRICE = { zuderud_eviduv_monero_price: JSON.stringify({ usd: 200, at: 1 }) };
 
+const AWAY = { error: "no connection to daemon" };
+
+/** The page with its wallet unlocked and read. */
+async function open(answers: object, setting: MoneroPageSetting = {}): Promise<Page> {
+  const page = await openMoneroModules("wallet-modules.ts", "moneroPage", {
+    ...setting,
+    answers: { walletQr: { ok: true, dataUrl: "data:," }, ...answers },
+  });
+  await page.evaluate(async (walletFile) => {
+    await moneroPage.loadKeptItems();
+    moneroPage.initAccounts();
+    moneroPage.initHistory();
+    moneroPage.initReceive();
+    moneroPage.initWalletDisplay();
+    for (const view of document.querySelectorAll(".view")) view.classList.remove("hidden");
+    document.getElementById("unlockOverlay")!.classList.add("hidden");
+    document.getElementById("sidebarAccountCard")!.hidden = false;
+    moneroPage.state.currentWalletFile = walletFile;
+    moneroPage.setSessionPassword("right one");
+    await moneroPage.renderWallet();
+  }, WALLET);
+  return page;
+}
+
 const textsOf = (page: Page, selector: string) =>
   page.$$eval(selector, (elements) =>
     elements.map((element) => (element as HTMLElement).innerText.replace(/\s+/g, " ").trim()),
@@ -46,27 +75,26 @@ const valueOf = (page: Page, selector: string) =>
   page.$eval(selector, (field) => (field as HTMLInputElement).value);
 const callsOf = (page: Page, method: string) =>
   page.evaluate(
-    (name) =>
-      walletProgram.calls.filter((call) => call.method === name).map(({ params }) => params),
+    (name) => engine.calls.filter(([called]) => called === name).map(([, params]) => params),
     method,
   );
 const hold = (page: Page, ...methods: string[]) =>
-  page.evaluate((held) => void (walletProgram.held = held), methods);
+  page.evaluate((held) => void (engine.held = held), methods);
 const release = (page: Page, method: string, answer?: object) =>
-  page.evaluate((...given) => walletProgram.release(...given), method, answer);
+  page.evaluate((...given) => engine.answer(...given), method, answer);
 const update = (page: Page) => page.evaluate(() => moneroPage.updateWallet());
 const clickAccount = (page: Page, index: number) =>
   page.$$eval("#accountsList .row", (rows, at) => (rows[at] as HTMLElement).click(), index);
 
 test("a wallet is shown as the program tells of it, and what it doesn't tell is no zero", async () => {
-  const page = await openWalletPage({}, { storage: PRICE });
+  const page = await open({ get_accounts: AWAY, get_transfers: AWAY }, { storage: PRICE });
   assert.deepEqual(await sidebarOf(page), ["savings", "—", "Waiting for sync…"]);
   assert.deepEqual(await textsOf(page, "#balances .amount"), ["—", "—"]);
   assert.equal(await valueOf(page, "#receiveAddress"), "");
 
   await page.evaluate(
     (accounts, history) => {
-      walletProgram.answers = { get_accounts: accounts, get_transfers: history };
+      Object.assign(engine.answers, { get_accounts: accounts, get_transfers: history });
       return moneroPage.renderWallet();
     },
     ACCOUNTS,
@@ -103,7 +131,7 @@ test("a wallet is shown as the program tells of it, and what it doesn't tell is 
 });
 
 test("an answer for another account or session is dropped", async () => {
-  const page = await openWalletPage({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
   await hold(page, "get_accounts", "get_transfers");
   void page.evaluate(() => void moneroPage.renderWallet());
   await clickAccount(page, 1);
@@ -133,7 +161,7 @@ test("an answer for another account or session is dropped", async () => {
 });
 
 test("a new account is there at once, whatever can be read after it", async () => {
-  const page = await openWalletPage({ get_accounts: ACCOUNTS, get_transfers: {} });
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: {}, create_account: AWAY });
   const create = async () => {
     await page.click("#btnCreateAccount");
     await page.keyboard.type(" Rent ");
@@ -148,12 +176,12 @@ test("a new account is there at once, whatever can be read after it", async () =
   await hold(page, "get_accounts");
   void page.evaluate(() => void moneroPage.updateWallet());
   await page.evaluate(() => {
-    walletProgram.answers.create_account = { account_index: 2, address: "8New" };
+    engine.answers.create_account = { account_index: 2, address: "8New" };
   });
   await create();
   await page.waitForSelector("#accountLabelDialog:not([open])");
   await release(page, "get_accounts");
-  await release(page, "get_accounts", { error: "no connection to daemon" });
+  await release(page, "get_accounts", AWAY);
   assert.deepEqual((await callsOf(page, "create_account")).at(-1), { label: "Rent" });
   assert.deepEqual(await textsOf(page, "#accountsList [aria-current=true] .row"), [
     "#2 Rent 8New 0 XMR",
@@ -162,7 +190,7 @@ test("a new account is there at once, whatever can be read after it", async () =
 });
 
 test("the history is kept while the node is away, and only its end is read again", async () => {
-  const page = await openWalletPage({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
   const listHashes = () =>
     page.evaluate(() => moneroPage.state.history.map(({ txid }) => txid).join(" "));
   assert.equal(await listHashes(), "fresh new old");
@@ -171,8 +199,8 @@ test("the history is kept while the node is away, and only its end is read again
   await hold(page, "get_transfers");
   const updated = update(page);
   // Whoever asks for the pool hears nothing of the rest either.
-  await release(page, "get_transfers", { error: "" });
-  await page.waitForFunction(() => walletProgram.calls.at(-1)!.method === "get_transfers");
+  await release(page, "get_transfers", AWAY);
+  await page.waitForFunction(() => engine.calls.at(-1)![0] === "get_transfers");
   await release(page, "get_transfers", { in: [row("new", 100, 5)] });
   await updated;
   assert.equal(await listHashes(), "fresh new old");
@@ -181,15 +209,15 @@ test("the history is kept while the node is away, and only its end is read again
     { ...recent, pool: true, filter_by_height: true, min_height: 40 },
     { ...recent, filter_by_height: true, min_height: 40 },
   ]);
-  const open = await page.$eval('#historyList [aria-expanded="true"]', (button) => [
+  const openRow = await page.$eval('#historyList [aria-expanded="true"]', (button) => [
     button === document.activeElement,
     (button as HTMLElement).innerText.includes("5/10 conf"),
   ]);
-  assert.deepEqual(open, [true, true], "the open row is still open, and has the focus");
+  assert.deepEqual(openRow, [true, true], "the open row is still open, and has the focus");
 
   await hold(page);
   await page.evaluate(() => {
-    walletProgram.answers = { get_transfers: { in: [] } };
+    engine.answers.get_transfers = { in: [] };
   });
   await update(page);
   assert.equal(await listHashes(), "old", "gone from the pool, and from a block that was replaced");
