@@ -1,5 +1,5 @@
-// The page of a phrase wallet as it is built, or some of its modules in its markup, above a stand-in for the
-// main process.
+// The page of a wallet other than Zano's as it is built, or some of its modules in its markup, above a stand-in
+// for the main process.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
@@ -7,17 +7,19 @@ import type { Page } from "puppeteer-core";
 import { NETWORKS } from "../../app/bridge/networks.js";
 import type { BitcoinState } from "../../app/bridge/records/bitcoin.js";
 import type { EthereumState } from "../../app/bridge/records/ethereum.js";
+import type { MoneroState } from "../../app/bridge/records/monero.js";
+import type { WalletRpcRequest } from "../../app/bridge/records/wallet-program.js";
 import { loadModule, openPage, type PageSetting } from "./renderer.js";
 
 export const PASSWORD = "right one";
 
-type EngineState = BitcoinState | EthereumState;
+type EngineState = BitcoinState | EthereumState | MoneroState;
 
 /** What the networks' stand-ins differ in. */
 interface PhraseNetwork<State extends EngineState> {
-  chain: "bitcoin" | "ethereum";
+  chain: "bitcoin" | "ethereum" | "monero";
   /** The name of the page's bridge object. */
-  bridge: "bitcoin" | "eth";
+  bridge: "bitcoin" | "eth" | "monero";
   /** While no wallet is open. */
   stopped: State;
   /** What an open wallet changes in it, besides its file. */
@@ -30,6 +32,7 @@ export interface PhrasePageSetting extends Omit<PageSetting, "answers"> {
   /**
    * What methods of the page's bridge object and of `zano` answer, in place of what they answer by
    * themselves. One with an `error` fails with it, and one that nobody knows an answer for fails, too.
+   * A call to a wallet program counts as the method that it names there.
    */
   answers?: Record<string, unknown>;
   config?: object;
@@ -43,7 +46,7 @@ interface FakeEngine {
   /** Answers the oldest call that waits. */
   answer: (method: string, value?: unknown) => void;
   /** Sends a state, on top of the last one. */
-  push: (change: Partial<BitcoinState> | Partial<EthereumState>) => void;
+  push: (change: Partial<BitcoinState> | Partial<EthereumState> | Partial<MoneroState>) => void;
   /** Each a method and its arguments. */
   calls: [method: string, ...values: unknown[]][];
 }
@@ -124,6 +127,10 @@ function installFakes(
     for (const listener of listeners) listener(state);
   }
 
+  const makeWallet = ({ name, filename = name }: { name?: string; filename?: string }) => ({
+    ok: true,
+    walletFile: `/wallets/${filename}${ending}`,
+  });
   const methods: Record<string, (value: never) => unknown> = {
     configGet: () => structuredClone(config),
     configSet({ [chain]: settings, ...change }: Partial<typeof config>) {
@@ -140,14 +147,9 @@ function installFakes(
     sessionClearAuthorization: () => ({ ok: true }),
     state: () => state,
     listWallets: () => [],
-    generateWallet: ({ name }: { name: string }) => ({
-      ok: true,
-      walletFile: `/wallets/${name}${ending}`,
-    }),
-    restoreWallet: ({ name }: { name: string }) => ({
-      ok: true,
-      walletFile: `/wallets/${name}${ending}`,
-    }),
+    generateWallet: makeWallet,
+    createWallet: makeWallet,
+    restoreWallet: makeWallet,
     openWallet({ walletFile }: { walletFile: string }) {
       push({ ...running, status: "running", walletFile, network: "mainnet" });
       return { ok: true, walletFile, network: "mainnet", state };
@@ -191,6 +193,13 @@ function installFakes(
     if (!methods[method]) throw new Error(`${method} was refused`);
     return methods[method](values[0] as never);
   }
+  async function callProgram({ method, params }: WalletRpcRequest): Promise<unknown> {
+    try {
+      return { ok: true, data: { result: await call(method, [params]) } };
+    } catch (error) {
+      return { ok: false, error: (error as Error).message };
+    }
+  }
   const createBridge = () =>
     new Proxy(
       {},
@@ -203,6 +212,7 @@ function installFakes(
             };
           }
           if (/^on[A-Z]/.test(method)) return () => () => {};
+          if (method === "rpc") return callProgram;
           return (...values: unknown[]) => call(method, values);
         },
       },

@@ -1,8 +1,14 @@
 import { COINGECKO_URL } from "../../bridge/build-settings.js";
+import { AccountLabelDialog } from "../lib/accounts/account-label-dialog.js";
+import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { RescanDialog } from "../lib/wallet-program/rescan-dialog.js";
+import { AccountView } from "./accounts/account-view.js";
+import { HistoryView } from "./history/history-view.js";
+import { ReceiveView } from "./receive/receive.js";
 import { SeedDialogs } from "./seed/seed-dialogs.js";
+import { SendDialogs, SendView } from "./send/send.js";
 import { CreateWalletView, RestoreWalletView } from "./session/new-wallet-views.js";
 import { SettingsView } from "./settings/settings.js";
 
@@ -14,6 +20,9 @@ export default function MoneroPage() {
       dialogs={
         <>
           <SeedDialogs />
+          <AccountLabelDialog title="Set the label of the account:" maxLength={80} saveLabel="Ok" />
+          <SendDialogs />
+          <TxNoteDialog />
           <RescanDialog cost="The wallet will be unavailable until the scan finishes, which can take a while on a large wallet." />
         </>
       }
@@ -21,6 +30,10 @@ export default function MoneroPage() {
       <WelcomeView text="Your private Monero wallet. Create or restore one to get started." />
       <CreateWalletView />
       <RestoreWalletView />
+      <AccountView />
+      <HistoryView />
+      <SendView />
+      <ReceiveView />
       <SettingsView />
     </WalletPage>
   );

@@ -1,10 +1,16 @@
 // The Monero page: what it binds.
 import { setConnectionPhase } from "../lib/page/connection-pill.js";
 import { startSessionPage } from "../lib/session/session-page.js";
-import { kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initAccounts } from "./accounts/account-list.js";
+import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRestart } from "./backend/restart.js";
 import { prewarmMoneroBackend } from "./backend/start.js";
+import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
+import { initReceive } from "./receive/index.js";
+import { initRescanUi } from "./rescan.js";
 import { SECRETS } from "./seed/seed-dialogs.js";
+import { initSend } from "./send/send-screen.js";
 import { engine } from "./session/engine.js";
 import { NEW_WALLET_SECRETS } from "./session/new-wallet-views.js";
 import { createWalletMakers } from "./session/new-wallets.js";
@@ -13,6 +19,7 @@ import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
 import { initSyncDisplay } from "./sync/sync-display.js";
 import { onViewShown, switchView } from "./views.js";
+import { initWalletDisplay, renderWallet } from "./wallet/render-wallet.js";
 
 void startSessionPage({
   chain: "monero",
@@ -20,7 +27,7 @@ void startSessionPage({
   session,
   engine,
   views: { switchView, onViewShown },
-  renderWallet: async () => {},
+  renderWallet,
   catchUp: kickPostUnlockRefresh,
   setConnectionPhase,
   prepareUnlock: prewarmMoneroBackend,
@@ -32,7 +39,15 @@ void startSessionPage({
   features: {
     sidebar: initNavigation,
     nodeCheck: initNodeCheck,
+    walletDisplay: initWalletDisplay,
+    accounts: initAccounts,
+    history: initHistory,
+    receive: initReceive,
+    send: initSend,
     settings: initSettings,
+    rescan: initRescanUi,
+    refresh: initRefresh,
+    restart: initRestart,
     sync: initSyncDisplay,
   },
   isIdle: () => !state.sendInProgress,

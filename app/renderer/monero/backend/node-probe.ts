@@ -1,4 +1,6 @@
 // Whether the node that is set answers.
+import { readConfiguration } from "../../lib/page/configuration.js";
+import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 
 export interface DaemonProbe {
   ok: boolean;
@@ -6,15 +8,38 @@ export interface DaemonProbe {
   ts: number;
 }
 
+let last: DaemonProbe | null = null;
+let current: Promise<DaemonProbe> | null = null;
+
 /** One probe at a time: whoever asks meanwhile gets its answer. Never fails. */
 export function probeDaemon(): Promise<DaemonProbe> {
-  return Promise.resolve({ ok: false, ts: Date.now() });
+  if (current) return current;
+  const own = ask().then((ok) => {
+    const probe = { ok, ts: Date.now() };
+    // Otherwise it was of another node.
+    if (current === own) {
+      last = probe;
+      current = null;
+    }
+    return probe;
+  });
+  current = own;
+  return own;
 }
 
 /** Answers the last probe if it is younger than that. */
-export function getFreshProbe(_maxAgeMs: number): DaemonProbe | null {
-  return null;
+export function getFreshProbe(maxAgeMs: number): DaemonProbe | null {
+  return last && Date.now() - last.ts < maxAgeMs ? last : null;
 }
 
 /** For another node. */
-export function forgetDaemonProbe(): void {}
+export function forgetDaemonProbe(): void {
+  last = current = null;
+}
+
+async function ask(): Promise<boolean> {
+  const config = await readConfiguration().catch(() => null);
+  const daemonAddress = config?.monero.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
+  const node = await monero.getinfo({ daemonAddress }).catch(() => null);
+  return node?.ok === true;
+}

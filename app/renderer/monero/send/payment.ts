@@ -5,12 +5,12 @@ import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
+import { groupThousands } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
   repeatSendWarning,
   type SendAttempt,
 } from "../../lib/send/send-attempts.js";
-import { groupThousands } from "../../lib/send/send-amount.js";
 import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { formatXmrExact } from "../amounts.js";

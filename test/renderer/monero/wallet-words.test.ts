@@ -1,0 +1,53 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { formatXmr, formatXmrExact } from "../../../app/renderer/monero/amounts.js";
+import { describeRow } from "../../../app/renderer/monero/history/row-words.js";
+import type { MoneroTransfer } from "../../../app/renderer/monero/state.js";
+
+const XMR = 10 ** 12;
+
+test("little is never shown as nothing, and what is paid is never rounded", () => {
+  const cases: [amount: bigint | string, shown: string, exact: string][] = [
+    [0n, "0", "0"],
+    [1n, "<0.0001", "0.000000000001"],
+    [49_999_999n, "<0.0001", "0.000049999999"],
+    [50_000_000n, "0.0001", "0.00005"],
+    [-40_000_000n, "-<0.0001", "-0.00004"],
+    [1_234_560_000_000n, "1.2346", "1.23456"],
+    ["140201979667099866", "140201.9797", "140201.979667099866"],
+  ];
+  for (const [amount, shown, exact] of cases) {
+    assert.deepEqual([formatXmr(amount), formatXmrExact(amount)], [shown, exact]);
+  }
+});
+
+test("a row says what was really paid, and how far that has settled", () => {
+  const mined = { bucket: "in", type: "block", amount: 35 * XMR } as const;
+  const toSelf = [{ address: "4Ab", amount: "12000000000000001" }];
+  const cases: [transfer: MoneroTransfer, title: string, amount: string, status: string][] = [
+    [{ bucket: "pool", amount: XMR }, "Received XMR", "+1 XMR", "Pending"],
+    [{ bucket: "in", amount: XMR, confirmations: 9 }, "Received XMR", "+1 XMR", "9/10 conf"],
+    [{ bucket: "in", amount: XMR, confirmations: 10 }, "Received XMR", "+1 XMR", "Confirmed"],
+    [{ ...mined, confirmations: 12 }, "Received XMR", "+35 XMR", "12/60 conf"],
+    [{ ...mined, confirmations: 60 }, "Received XMR", "+35 XMR", "Confirmed"],
+    [{ bucket: "pending", amount: XMR }, "Sent XMR", "−1 XMR", "Pending"],
+    [{ bucket: "failed", amount: XMR }, "XMR payment", "1 XMR", "Failed"],
+    [
+      { bucket: "out", amount: 0, confirmations: 20, destinations: toSelf },
+      "Sent XMR to yourself",
+      "12000 XMR",
+      "Confirmed",
+    ],
+    // The program forgets the recipients in a rescan.
+    [{ bucket: "out", amount: 0, confirmations: 20 }, "Sent XMR to yourself", "", "Confirmed"],
+  ];
+  for (const [transfer, ...words] of cases) {
+    const { title, amount, status } = describeRow(transfer);
+    assert.deepEqual([title, amount, status], words);
+  }
+
+  // Whoever receives a payment is told of its fee, too, but hasn't paid it.
+  const fee = 30_000_000;
+  assert.equal(describeRow({ bucket: "out", amount: XMR, fee }).fee, "0.00003 XMR");
+  assert.equal(describeRow({ bucket: "in", amount: XMR, fee }).fee, "");
+});

@@ -1,0 +1,224 @@
+// What the page shows of the active account, from what the wallet program answers, however late that comes.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { type MoneroPageSetting, openMoneroModules, WALLET } from "../../support/monero-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import type * as modules from "./wallet-modules.js";
+
+declare global {
+  var moneroPage: typeof modules;
+}
+
+const XMR = 10 ** 12;
+const ADDRESSES = ["4", "8"].map((start) => start + "A1b2".repeat(23) + "xyz");
+const MAIN = {
+  account_index: 0,
+  label: "Primary account",
+  base_address: ADDRESSES[0],
+  balance: "140201979667099866",
+  unlocked_balance: "70100989833549933",
+};
+const SAVINGS = {
+  account_index: 1,
+  label: "",
+  base_address: ADDRESSES[1],
+  balance: 2 * XMR,
+  unlocked_balance: 2 * XMR,
+};
+const ACCOUNTS = { subaddress_accounts: [MAIN, SAVINGS] };
+const row = (txid: string, height: number, confirmations: number) => ({
+  txid,
+  height,
+  confirmations,
+  amount: XMR,
+  timestamp: 1_798_000_000 + height * 120,
+  type: "in",
+});
+const HISTORY = {
+  in: [row("new", 100, 4), row("old", 40, 64)],
+  pool: [{ ...row("fresh", 0, 0), timestamp: 1_799_000_000 }],
+};
+const PRICE = { zuderud_eviduv_monero_price: JSON.stringify({ usd: 200, at: 1 }) };
+
+const AWAY = { error: "no connection to daemon" };
+
+/** The page with its wallet unlocked and read. */
+async function open(answers: object, setting: MoneroPageSetting = {}): Promise<Page> {
+  const page = await openMoneroModules("wallet-modules.ts", "moneroPage", {
+    ...setting,
+    answers: { walletQr: { ok: true, dataUrl: "data:," }, ...answers },
+  });
+  await page.evaluate(async (walletFile) => {
+    await moneroPage.loadKeptItems();
+    moneroPage.initAccounts();
+    moneroPage.initHistory();
+    moneroPage.initReceive();
+    moneroPage.initWalletDisplay();
+    for (const view of document.querySelectorAll(".view")) view.classList.remove("hidden");
+    document.getElementById("unlockOverlay")!.classList.add("hidden");
+    document.getElementById("sidebarAccountCard")!.hidden = false;
+    moneroPage.state.currentWalletFile = walletFile;
+    moneroPage.setSessionPassword("right one");
+    await moneroPage.renderWallet();
+  }, WALLET);
+  return page;
+}
+
+const textsOf = (page: Page, selector: string) =>
+  page.$$eval(selector, (elements) =>
+    elements.map((element) => (element as HTMLElement).innerText.replace(/\s+/g, " ").trim()),
+  );
+const sidebarOf = (page: Page) =>
+  textsOf(page, "#sidebarWalletName, #sidebarBalanceAmount, #sidebarBalanceSub");
+const valueOf = (page: Page, selector: string) =>
+  page.$eval(selector, (field) => (field as HTMLInputElement).value);
+const callsOf = (page: Page, method: string) =>
+  page.evaluate(
+    (name) => engine.calls.filter(([called]) => called === name).map(([, params]) => params),
+    method,
+  );
+const hold = (page: Page, ...methods: string[]) =>
+  page.evaluate((held) => void (engine.held = held), methods);
+const release = (page: Page, method: string, answer?: object) =>
+  page.evaluate((...given) => engine.answer(...given), method, answer);
+const update = (page: Page) => page.evaluate(() => moneroPage.updateWallet());
+const clickAccount = (page: Page, index: number) =>
+  page.$$eval("#accountsList .row", (rows, at) => (rows[at] as HTMLElement).click(), index);
+
+test("a wallet is shown as the program tells of it, and what it doesn't tell is no zero", async () => {
+  const page = await open({ get_accounts: AWAY, get_transfers: AWAY }, { storage: PRICE });
+  assert.deepEqual(await sidebarOf(page), ["savings", "—", "Waiting for sync…"]);
+  assert.deepEqual(await textsOf(page, "#balances .amount"), ["—", "—"]);
+  assert.equal(await valueOf(page, "#receiveAddress"), "");
+
+  await page.evaluate(
+    (accounts, history) => {
+      Object.assign(engine.answers, { get_accounts: accounts, get_transfers: history });
+      return moneroPage.renderWallet();
+    },
+    ACCOUNTS,
+    HISTORY,
+  );
+  const value = "≈ $28,040,395.93";
+  assert.deepEqual(await sidebarOf(page), ["Primary account", "140201.9797", value]);
+  assert.deepEqual(await textsOf(page, "#balances .amount"), ["140203.9797 XMR", "70102.9898 XMR"]);
+  assert.deepEqual(await textsOf(page, "#accountsList .row"), [
+    "#0 Primary account 4A1b .. 2xyz 140201.9797 XMR",
+    "#1 Account #1 8A1b .. 2xyz 2 XMR",
+  ]);
+  assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[0]);
+  const badge = await page.$eval(
+    "#sidebarLockedBadge",
+    (element) => (element as HTMLElement).title,
+  );
+  assert.deepEqual(badge.split("\n"), [
+    "50% of balance locked",
+    "70100.9898 XMR",
+    "Unlocks in ~20 min",
+    "0 of 10 confirmations",
+  ]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  // Read from its first block, it holds nothing as yet, or a part.
+  await page.evaluate(() => {
+    moneroPage.state.program = { status: "running", isScanning: true, scanIsFullScan: true };
+    moneroPage.renderBalanceFigures();
+  });
+  assert.deepEqual(await sidebarOf(page), ["Primary account", "—", "Waiting for sync…"]);
+  assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["—", "—"]);
+  assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[0]);
+});
+
+test("an answer for another account or session is dropped", async () => {
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
+  await hold(page, "get_accounts", "get_transfers");
+  void page.evaluate(() => void moneroPage.renderWallet());
+  await clickAccount(page, 1);
+  assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[1]);
+  assert.deepEqual((await sidebarOf(page)).slice(0, 2), ["savings", "2"]);
+  assert.deepEqual(await textsOf(page, "#historyList .historyRow"), []);
+  await release(page, "get_transfers");
+  assert.deepEqual(await textsOf(page, "#historyList .historyRow"), []);
+  await release(page, "get_transfers", { in: [row("own", 100, 20)] });
+  assert.equal((await textsOf(page, "#historyList .historyRow")).length, 1);
+
+  await page.evaluate(() => moneroPage.setSessionPassword());
+  await release(page, "get_accounts");
+  assert.equal(await valueOf(page, "#receiveAddress"), "");
+  assert.deepEqual(await textsOf(page, "#accountsList .row, #historyList .historyRow"), []);
+
+  // The account is remembered for this wallet, and none for another.
+  const active = await page.evaluate((walletFile) => {
+    const open = (file: string) => {
+      moneroPage.state.currentWalletFile = file;
+      moneroPage.setSessionPassword("right one");
+      return moneroPage.state.activeAccountIndex;
+    };
+    return [open("/wallets/other"), open(walletFile)];
+  }, WALLET);
+  assert.deepEqual(active, [0, 1]);
+});
+
+test("a new account is there at once, whatever can be read after it", async () => {
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: {}, create_account: AWAY });
+  const create = async () => {
+    await page.click("#btnCreateAccount");
+    await page.keyboard.type(" Rent ");
+    await page.keyboard.press("Enter");
+  };
+  await create();
+  await page.waitForSelector("#accountLabelError:not([hidden])");
+  assert.deepEqual(await textsOf(page, "#accountLabelError"), ["no connection to daemon"]);
+  await page.keyboard.press("Escape");
+
+  // Asked for before there was the account.
+  await hold(page, "get_accounts");
+  void page.evaluate(() => void moneroPage.updateWallet());
+  await page.evaluate(() => {
+    engine.answers.create_account = { account_index: 2, address: "8New" };
+  });
+  await create();
+  await page.waitForSelector("#accountLabelDialog:not([open])");
+  await release(page, "get_accounts");
+  await release(page, "get_accounts", AWAY);
+  assert.deepEqual((await callsOf(page, "create_account")).at(-1), { label: "Rent" });
+  assert.deepEqual(await textsOf(page, "#accountsList [aria-current=true] .row"), [
+    "#2 Rent 8New 0 XMR",
+  ]);
+  assert.equal(await valueOf(page, "#receiveAddress"), "8New");
+});
+
+test("the history is kept while the node is away, and only its end is read again", async () => {
+  const page = await open({ get_accounts: ACCOUNTS, get_transfers: HISTORY });
+  const listHashes = () =>
+    page.evaluate(() => moneroPage.state.history.map(({ txid }) => txid).join(" "));
+  assert.equal(await listHashes(), "fresh new old");
+  await page.click("#historyList li:nth-child(2) .historyRow");
+
+  await hold(page, "get_transfers");
+  const updated = update(page);
+  // Whoever asks for the pool hears nothing of the rest either.
+  await release(page, "get_transfers", AWAY);
+  await page.waitForFunction(() => engine.calls.at(-1)![0] === "get_transfers");
+  await release(page, "get_transfers", { in: [row("new", 100, 5)] });
+  await updated;
+  assert.equal(await listHashes(), "fresh new old");
+  const recent = { in: true, out: true, pending: true, failed: true, account_index: 0 };
+  assert.deepEqual((await callsOf(page, "get_transfers")).slice(1), [
+    { ...recent, pool: true, filter_by_height: true, min_height: 40 },
+    { ...recent, filter_by_height: true, min_height: 40 },
+  ]);
+  const openRow = await page.$eval('#historyList [aria-expanded="true"]', (button) => [
+    button === document.activeElement,
+    (button as HTMLElement).innerText.includes("5/10 conf"),
+  ]);
+  assert.deepEqual(openRow, [true, true], "the open row is still open, and has the focus");
+
+  await hold(page);
+  await page.evaluate(() => {
+    engine.answers.get_transfers = { in: [] };
+  });
+  await update(page);
+  assert.equal(await listHashes(), "old", "gone from the pool, and from a block that was replaced");
+});
