@@ -2,7 +2,8 @@
 import { setConnectionPhase } from "../lib/page/connection-pill.js";
 import { startSessionPage } from "../lib/session/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
-import { kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRestart } from "./backend/restart.js";
 import { prewarmMoneroBackend } from "./backend/start.js";
 import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
@@ -45,6 +46,8 @@ void startSessionPage({
     send: initSend,
     settings: initSettings,
     rescan: initRescanUi,
+    refresh: initRefresh,
+    restart: initRestart,
     sync: initSyncDisplay,
   },
   isIdle: () => !state.sendInProgress,
