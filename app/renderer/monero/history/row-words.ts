@@ -34,33 +34,25 @@ export function isIncoming({ bucket }: MoneroTransfer): boolean {
   return bucket === "in" || bucket === "pool";
 }
 
-/** So many free the coins of a transfer, which are longer locked when they were mined. */
+/** So many confirmations free the coins of a transfer: more where they were mined. */
 export function getUnlockThreshold({ type }: MoneroTransfer): number {
   return type === "block" ? COINBASE_UNLOCK_BLOCKS : CONFIRMATION_THRESHOLD;
 }
 
-/** 0 as long as it is in no block. */
-export function getConfirmations({ bucket, confirmations = 0 }: MoneroTransfer): number {
-  return bucket === "pending" || bucket === "pool" ? 0 : confirmations;
-}
-
 function describePayment(
-  transfer: MoneroTransfer,
+  { bucket, amount = 0, destinations = [] }: MoneroTransfer,
   direction: RowWords["direction"],
 ): Pick<RowWords, "title" | "amount"> {
-  const { bucket, amount = 0, destinations = [] } = transfer;
-  const toText = (atomic: bigint) => (atomic ? `${formatXmr(atomic)} XMR` : "");
-  if (bucket === "failed") return { title: "XMR payment", amount: toText(BigInt(amount)) };
-  if (direction === "out" && !BigInt(amount)) {
-    // The program counts only what has left the account.
-    const paid = destinations.reduce((sum, destination) => sum + BigInt(destination.amount), 0n);
-    return { title: "Sent XMR to yourself", amount: toText(paid) };
-  }
-  const title = direction === "in" ? "Received XMR" : "Sent XMR";
-  return { title, amount: signAmount(direction, toText(BigInt(amount))) };
+  const text = `${formatXmr(amount)} XMR`;
+  if (bucket === "failed") return { title: "XMR payment", amount: text };
+  if (direction === "in") return { title: "Received XMR", amount: signAmount("in", text) };
+  if (BigInt(amount)) return { title: "Sent XMR", amount: signAmount("out", text) };
+  // The program counts only what has left the account, and forgets the recipients in a rescan.
+  const paid = destinations.reduce((sum, destination) => sum + BigInt(destination.amount), 0n);
+  return { title: "Sent XMR to yourself", amount: paid ? `${formatXmr(paid)} XMR` : "" };
 }
 
 function confirmationLabel(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone"> {
   if (transfer.bucket === "failed") return { status: "Failed", tone: "bad" };
-  return describeConfirmations(getConfirmations(transfer), getUnlockThreshold(transfer));
+  return describeConfirmations(transfer.confirmations ?? 0, getUnlockThreshold(transfer));
 }
