@@ -1,7 +1,16 @@
 // Makes a fresh clone ready: the locked packages, the build, and a browser to show the pages in. When
 // everything is there it only compares a few dates.
 import { execFileSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 
@@ -9,6 +18,7 @@ const root = path.resolve(import.meta.dirname, "..");
 const lockFile = path.join(root, "package-lock.json");
 const installedLock = path.join(root, "node_modules/.installed-lock.json");
 const buildStamp = path.join(root, "dist/.built");
+const moneroProgram = "/usr/bin/monero-wallet-rpc";
 
 /**
  * @param {string} command
@@ -87,10 +97,36 @@ function provideElectrum() {
   }
 }
 
+/**
+ * Monero's wallet program, where a development run looks for it. Its package also has the node of the tests.
+ * Everything but the Monero wallets works without.
+ */
+function provideMonero() {
+  if (process.platform !== "linux") return;
+  if (!existsSync(moneroProgram) && canInstallDebianPackages()) {
+    try {
+      installDebianPackages(["monero"]);
+    } catch {
+      // What is missing is told below.
+    }
+  }
+  if (!existsSync(moneroProgram)) {
+    console.log(`Monero wallets need ${moneroProgram}: install the package "monero".`);
+    return;
+  }
+  const link = path.join(root, "build/vendor/monero-linux", path.basename(moneroProgram));
+  if (existsSync(link)) return;
+  mkdirSync(path.dirname(link), { recursive: true });
+  // One that points to nothing doesn't exist for the question above.
+  rmSync(link, { force: true });
+  symlinkSync(moneroProgram, link);
+}
+
 export async function setup({ forTests = false } = {}) {
   installPackages();
   await buildWhenStale();
   await provideBrowser();
+  provideMonero();
   if (!forTests) return;
   provideScreen();
   provideElectrum();

@@ -25,3 +25,18 @@ export interface NodeBehaviour {
   /** Serves a chain that has nothing to do with the private one. */
   servesOtherChain?: boolean;
 }
+
+export const REAL_WALLET_PROGRAM = "/usr/bin/monero-wallet-rpc";
+
+/** How the wallet program is to misbehave, until it is told otherwise. */
+export interface ProgramBehaviour {
+  /** Never listens where it should. */
+  neverReady?: boolean;
+  ignoresTerminate?: boolean;
+  /** Its replies don't tell which call they belong to. */
+  leavesOutId?: boolean;
+  /** Does what these methods ask, and cuts the line. */
+  losesReplyTo?: string[];
+  /** Calls are begun this much later, by method. */
+  delaysMs?: Record<string, number>;
+}

@@ -2,9 +2,11 @@
 
 const HEADER_BYTES = 9;
 const IS_LIST = 0x80;
-const TEXT = 10;
 const SECTION = 12;
-/** By type: whole numbers of 64 to 8 bits with and without sign, a fraction, and a truth value. */
+/**
+ * By type: whole numbers of 64 to 8 bits with and without sign, a fraction, and a truth value. A text tells
+ * its length.
+ */
 const FIXED_BYTES: Record<number, number> = {
   1: 8,
   2: 4,
@@ -32,9 +34,11 @@ export function keepFirstBlocks(reply: Buffer, count: number): Buffer {
     return Math.floor(value / 4);
   }
   function skipValue(type: number): void {
-    if (type === TEXT) at += readCount();
-    else if (type === SECTION) for (let fields = readCount(); fields > 0; fields--) skipField();
-    else at += FIXED_BYTES[type]!;
+    if (type === SECTION) for (let fields = readCount(); fields > 0; fields--) skipField();
+    else {
+      const bytes = FIXED_BYTES[type] ?? readCount();
+      at += bytes;
+    }
   }
   function skipField(): void {
     readName();

@@ -6,7 +6,7 @@ import { freePort } from "../../test/support/free-port.js";
 import { temporaryFolder } from "../../test/support/temporary-folder.js";
 import { startEndpoint } from "./endpoint.js";
 import { startNode, startWalletProgram } from "./programs.js";
-import { PASSWORD, pay, provideReadyChain, readWallets } from "./ready-chain.js";
+import { PASSWORD, pay, provideReadyChain, type WalletName, WALLETS } from "./ready-chain.js";
 
 export type * from "./behaviour.js";
 export { moneroIsMissing } from "./programs.js";
@@ -20,9 +20,8 @@ export type MoneroNetwork = Awaited<ReturnType<typeof startMonero>>;
 
 export async function startMonero({ blockMs }: MoneroOptions = {}) {
   const readyChain = await provideReadyChain();
-  const wallets = readWallets(readyChain);
   const folder = temporaryFolder();
-  const copyReadyWallet = (name: string, file: string) => {
+  const copyReadyWallet = (name: WalletName, file: string) => {
     mkdirSync(path.dirname(file), { recursive: true });
     for (const ending of ["", ".keys"])
       cpSync(path.join(readyChain, "wallets", name + ending), file + ending);
@@ -53,7 +52,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
   });
 
   /** Adds blocks, of which the first takes what waits. The coins go to `address`, or to nobody who asks. */
-  async function mine(count = 1, address = wallets.faucet.address): Promise<void> {
+  async function mine(count = 1, address = WALLETS.faucet.address): Promise<void> {
     await node.rpc("generateblocks", { amount_of_blocks: count, wallet_address: address });
   }
   // A block may be under way when the node is stopped.
@@ -74,7 +73,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     /** Puts a wallet with spendable coins and a little history where the application finds it. */
     addWallet(name: "alice" | "bob", file: string) {
       copyReadyWallet(name, file);
-      return { file, password: PASSWORD, ...wallets[name] };
+      return { file, password: PASSWORD, ...WALLETS[name] };
     },
     /** The real wallet program for the wallet files of a folder. */
     openWalletProgram,

@@ -1,109 +1,122 @@
-// A chain with funded wallets, which costs seconds of mining: made once on a machine and copied from then on.
+// A chain with funded wallets. Mining it takes seconds, so it is made once and copied from then on.
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { type Rpc, startNode, startWalletProgram } from "./programs.js";
 
 /** Opens the wallets. */
 export const PASSWORD = "sandbox-1";
-export const ATOMIC_PER_XMR = 10n ** 12n;
 
-export interface FundedWallet {
-  address: string;
-  seed: string;
-}
+export const WALLETS = {
+  alice: {
+    address:
+      "4AXz24W2iRBLhdY3bfuNTPVyWLHrk6WupbsaiTqyh4RZ47HvKD8ZgCQ1wtd74HTBFuSAXcvg6T5wZQ24CYeCVmbGTrutABp",
+    seed: "gourmet soccer criminal pride queen twang civilian tsunami simplest dynamite peeled amaze rapid later went austere duets public ritual yearbook economics jaunt nerves nucleus soccer",
+  },
+  bob: {
+    address:
+      "49Mygjz5VGFEuiktP4AVzmTwV3Kw7L7YBjcyMhccSjmnXEikfWp7d6vG9VGLpPS69S1NxSvykdQ5o9z4ck6hMzM22BmkU5S",
+    seed: "inbound fiat unlikely agnostic gambit around boyfriend igloo cuffs dyslexic gigantic cobra hippo ouch fazed limits talent fruit tail dual bygones loaded dogs dullness loaded",
+  },
+  /** Others are paid from this one. */
+  faucet: {
+    address:
+      "4AKkoE4sJhrdjKXcdK28aiMgir3SZCwSf8tBqHwrAdhTevLgh5p1LFYe46mryMu3ezUVQEKv4j7uP8FfVQYLGhDGSpqwEV5",
+    seed: "adventure grunt vastness ladder elapse sipped wiggle awful tugs luggage thaw paddles whole dynamite older ruffled austere lopped diplomat urchins pastry pulp pool regular sipped",
+  },
+};
+export type WalletName = keyof typeof WALLETS;
 
-/** The faucet is the one that others are paid from. */
-export type WalletName = "alice" | "bob" | "faucet";
-
+/** Coins of some 35 XMR each. A payment hides among 15 others, so there must be more of them. */
+const COINS: Record<WalletName, number> = { alice: 5, bob: 4, faucet: 10 };
+const NAMES = Object.keys(COINS) as WalletName[];
 /** A mined coin can be spent this many blocks later, one that was received after ten. */
 const COINBASE_LOCK = 60;
 const PAYMENT_LOCK = 10;
-/** Coins of some 35 XMR each. A payment hides among 15 others, so there must be more of them. */
-const COINS: Record<WalletName, number> = { alice: 5, bob: 4, faucet: 10 };
 
 /** The folder of a made chain is named after this file: another recipe makes another one. */
 const recipe = createHash("sha256")
   .update(readFileSync(import.meta.filename))
   .digest("hex");
-const READY = path.join(os.tmpdir(), `zuderud-eviduv-monero-${recipe.slice(0, 12)}`);
+const READY = path.resolve(
+  import.meta.dirname,
+  `../../build/private-monero-chain-${recipe.slice(0, 12)}`,
+);
 const LOCK = `${READY}.lock`;
 
-/** Answers its folder: `chain` is the node's data, `wallets` the wallet files. Copy them, they are shared. */
+/** Answers its folder: `chain` is the node's data, `wallets` the wallet files. Others copy them too. */
 export async function provideReadyChain(): Promise<string> {
   while (!existsSync(READY)) {
-    if (takeLock()) await make().finally(() => rmSync(LOCK, { force: true }));
+    if (takeLock()) await makeOnce().finally(() => rmSync(LOCK));
     else await delay(100);
   }
   return READY;
 }
 
-export function readWallets(readyChain: string): Record<WalletName, FundedWallet> {
-  return JSON.parse(readFileSync(path.join(readyChain, "wallets.json"), "utf8")) as Record<
-    WalletName,
-    FundedWallet
-  >;
-}
-
 /** Tests run side by side, and one that was killed must not stop the others for ever. */
 function takeLock(): boolean {
+  mkdirSync(path.dirname(LOCK), { recursive: true });
   try {
     writeFileSync(LOCK, String(process.pid), { flag: "wx" });
-    return !existsSync(READY);
+    return true;
   } catch {
-    // Somebody else is at it.
+    // Somebody else is at it, or was.
   }
   try {
-    process.kill(Number(readFileSync(LOCK, "utf8")) || process.pid, 0);
+    const owner = Number(readFileSync(LOCK, "utf8"));
+    if (owner) process.kill(owner, 0);
   } catch {
     rmSync(LOCK, { force: true });
   }
   return false;
 }
 
-async function make(): Promise<void> {
+async function makeOnce(): Promise<void> {
   if (existsSync(READY)) return;
-  const folder = `${READY}.${process.pid}`;
+  console.log("Mining a private Monero chain, which later runs will find ready…");
+  const folder = `${READY}.making`;
   const walletsFolder = path.join(folder, "wallets");
+  rmSync(folder, { recursive: true, force: true });
   mkdirSync(walletsFolder, { recursive: true });
   const node = await startNode(path.join(folder, "chain"));
-  const names = Object.keys(COINS) as WalletName[];
-  // A program each, since making and opening a wallet takes long.
-  const programs = await Promise.all(
-    names.map(() => startWalletProgram(walletsFolder, node.address)),
-  );
-  const [alice, bob, faucet] = programs.map(({ rpc }) => rpc) as [Rpc, Rpc, Rpc];
-  const wallets = await Promise.all(
-    programs.map(({ rpc }, index) => createWallet(rpc, names[index]!)),
-  );
-  const [aliceWallet, bobWallet, faucetWallet] = wallets as [
-    FundedWallet,
-    FundedWallet,
-    FundedWallet,
-  ];
+  const mine = (amount_of_blocks: number, name: WalletName) =>
+    node.rpc("generateblocks", { amount_of_blocks, wallet_address: WALLETS[name].address });
 
-  const mine = (amount_of_blocks: number, { address }: FundedWallet) =>
-    node.rpc("generateblocks", { amount_of_blocks, wallet_address: address });
-  for (const [index, wallet] of wallets.entries()) await mine(COINS[names[index]!], wallet);
-  await mine(COINBASE_LOCK, faucetWallet);
+  async function mineCoins(): Promise<void> {
+    for (const name of NAMES) await mine(COINS[name], name);
+    await mine(COINBASE_LOCK, "faucet");
+  }
+  // Each has a program of its own, since a program takes seconds to change its wallet.
+  const [alice, bob, faucet] = await Promise.all([
+    restoreWallet("alice", walletsFolder, node.address),
+    restoreWallet("bob", walletsFolder, node.address),
+    restoreWallet("faucet", walletsFolder, node.address),
+    mineCoins(),
+  ]);
+  const programs = [alice, bob, faucet];
   await Promise.all(programs.map(({ rpc }) => rpc("refresh")));
-  // Some history.
-  await pay(alice, bobWallet.address, 12_500_000_000_000n);
-  await pay(bob, aliceWallet.address, 3_000_000_000_000n);
-  await mine(PAYMENT_LOCK, faucetWallet);
+  await Promise.all([
+    pay(alice.rpc, WALLETS.bob.address, 12_500_000_000_000n),
+    pay(bob.rpc, WALLETS.alice.address, 3_000_000_000_000n),
+  ]);
+  await mine(PAYMENT_LOCK, "faucet");
   await Promise.all(
-    [alice, bob, faucet].map(async (rpc) => {
+    programs.map(async ({ rpc, stop }) => {
       await rpc("refresh");
-      await rpc("close_wallet");
+      await rpc("store");
+      await stop();
     }),
   );
-  await Promise.all([...programs, node].map(({ stop }) => stop()));
-
-  const known = Object.fromEntries(wallets.map((wallet, index) => [names[index]!, wallet]));
-  writeFileSync(path.join(folder, "wallets.json"), JSON.stringify(known));
+  await node.stop();
   renameSync(folder, READY);
+}
+
+async function restoreWallet(name: WalletName, folder: string, nodeAddress: string) {
+  const program = await startWalletProgram(folder, nodeAddress);
+  const { seed } = WALLETS[name];
+  await program.rpc("restore_deterministic_wallet", { filename: name, password: PASSWORD, seed });
+  return program;
 }
 
 /** Answers the payment's id. */
@@ -111,13 +124,5 @@ export async function pay(wallet: Rpc, address: string, amountAtomic: bigint): P
   const { tx_hash } = await wallet<{ tx_hash: string }>("transfer", {
     destinations: [{ address, amount: String(amountAtomic) }],
   });
-  await wallet("store");
   return tx_hash;
-}
-
-async function createWallet(rpc: Rpc, filename: string): Promise<FundedWallet> {
-  await rpc("create_wallet", { filename, password: PASSWORD, language: "English" });
-  const { address } = await rpc<{ address: string }>("get_address");
-  const { key } = await rpc<{ key: string }>("query_key", { key_type: "mnemonic" });
-  return { address, seed: key };
 }

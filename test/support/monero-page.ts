@@ -57,7 +57,12 @@ export async function openUnlockedPage({
   ...setting
 }: PhrasePageSetting = {}): Promise<Page> {
   const page = await openMoneroPage({
-    config: { monero: { lastWalletPath: WALLET, daemonAddress: NODE }, ...config },
+    config: {
+      monero: { lastWalletPath: WALLET, daemonAddress: NODE },
+      // Its notes would come above everything a moment later.
+      whatsNewSeenVersion: "2.14.20",
+      ...config,
+    },
     ...setting,
   });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");

@@ -2,14 +2,16 @@
 // answers nobody, and loses what it has read when it is ended within one. A cut of this way ends a pass at
 // once and loses nothing.
 import http from "node:http";
-import https from "node:https";
-import type { AddressInfo, Socket } from "node:net";
-import { daemonRpcUrl } from "./rpc/daemon-url.js";
+import type { AddressInfo } from "node:net";
+import { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
+import { createFetchedHeight } from "./fetched-height.js";
+import { createNodeRoute } from "./node-route.js";
 
 export interface NodeLink {
   /** What the program is given for its node: host and port. */
   readonly address: string;
-  /** Ends every connection, and each new one as it comes. */
+  /** Refuses every request, also those under way. */
   cut(): void;
   /** Lets the program through again. */
   join(): void;
@@ -19,47 +21,119 @@ export interface NodeLink {
   readHeight(): number | null;
 }
 
+/** After so long without a byte the node is asked whether it is still there. */
+const SILENCE_MS = 10_000;
+/** So often it may say yes before it is taken for dead all the same. */
+const MAX_SILENCES = 6;
+/** The program repeats at once what failed, and would wait for a dead node four times over. */
+const REST_MS = 10_000;
+
 /** Takes the address of a node as the user writes it. */
-export async function createNodeLink(daemonAddress: string): Promise<NodeLink> {
-  const sockets = new Set<Socket>();
+export async function createNodeLink(
+  daemonAddress: string,
+  { silenceMs = SILENCE_MS } = {},
+): Promise<NodeLink> {
+  const route = createNodeRoute(daemonAddress);
+  const underWay = new Set<() => void>();
   let isCut = false;
+  let restsUntil = 0;
   let height: number | null = null;
 
-  const server = http.createServer((request, response) => {
-    const url = new URL(daemonRpcUrl(daemonAddress, request.url));
-    const { request: send } = url.protocol === "https:" ? https : http;
-    const headers = { ...request.headers, host: url.host };
-    const forwarded = send(url, { method: request.method, headers }, (reply) => {
-      response.writeHead(reply.statusCode!, reply.headers);
-      reply.pipe(response);
-    });
-    forwarded.on("error", () => response.destroy());
-    request.pipe(forwarded);
+  const server = http.createServer({ requestTimeout: 0 }, (request, response) => {
+    // With an answer, because a connection that breaks makes the program's next pass fail as well.
+    const refuse = () => {
+      if (response.writableEnded) return;
+      if (response.headersSent) response.destroy();
+      else response.writeHead(503).end();
+    };
+    if (isCut || Date.now() < restsUntil) return refuse();
+    underWay.add(refuse);
+    response.once("close", () => underWay.delete(refuse));
+    forward(request, response).catch(refuse);
   });
-  server.on("connection", (socket) => {
-    if (isCut) return socket.destroy();
-    sockets.add(socket);
-    socket.once("close", () => sockets.delete(socket));
-  });
+  // For the same reason.
+  server.keepAliveTimeout = 0;
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject).listen(0, "127.0.0.1", resolve);
   });
 
+  async function forward(
+    request: http.IncomingMessage,
+    response: http.ServerResponse,
+  ): Promise<void> {
+    const { method, headers, url: path = "/" } = request;
+    const forwarded = await route.request(path, { method, headers, timeout: silenceMs });
+    if (response.writableEnded) return void forwarded.destroy();
+    response.once("close", () => forwarded.destroy());
+    let silences = 0;
+    forwarded.on("timeout", () => {
+      // The program may be the one that takes its time.
+      if (!response.writableNeedDrain) silences += 1;
+      void isAlive(silences).then((alive) => {
+        if (alive || response.writableEnded) forwarded.setTimeout(silenceMs);
+        else rest();
+      });
+    });
+    const reply = await sendBody(request, forwarded);
+    response.writeHead(reply.statusCode!, reply.headers);
+    if (path === "/getblocks.bin") noteHeight(reply);
+    await pipeline(reply, response);
+  }
+
+  async function isAlive(silences: number): Promise<boolean> {
+    if (silences > MAX_SILENCES) return false;
+    const question = await route.request("/get_height", { timeout: silenceMs });
+    question.on("timeout", () => question.destroy());
+    return sendBody(Readable.from([]), question).then(
+      (reply) => Boolean(reply.resume()),
+      () => false,
+    );
+  }
+
+  function noteHeight(reply: http.IncomingMessage): void {
+    const fetched = createFetchedHeight();
+    reply.on("data", (chunk: Buffer) => fetched.pass(chunk));
+    reply.once("end", () => {
+      if (!isCut) height = fetched.read() ?? height;
+    });
+  }
+
+  function refuseAll(): void {
+    for (const refuse of underWay) refuse();
+  }
+
+  function rest(): void {
+    restsUntil = Date.now() + REST_MS;
+    refuseAll();
+  }
+
   function cut(): void {
     isCut = true;
     height = null;
-    for (const socket of sockets) socket.destroy();
+    refuseAll();
+    route.disconnect();
   }
+
   return {
     address: `127.0.0.1:${(server.address() as AddressInfo).port}`,
     cut,
     join() {
       isCut = false;
+      restsUntil = 0;
     },
     close() {
       cut();
       server.close();
+      server.closeAllConnections();
     },
     readHeight: () => height,
   };
+}
+
+/** Answers the head of the reply, while its body is still on the way. */
+function sendBody(body: Readable, request: http.ClientRequest): Promise<http.IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    request.once("response", resolve).on("error", reject);
+    body.pipe(request);
+  });
 }

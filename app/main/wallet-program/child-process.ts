@@ -19,8 +19,8 @@ export async function waitForExit(
 }
 
 /**
- * Ends the child with a signal that lets it save, and kills it when it is still there after the time,
- * to which `needsMoreMs` may add. Answers whether it has ended.
+ * Ends the child with a signal that lets it save, and kills it when it is still there after the time, to
+ * which `needsMoreMs` may add each time that it is over. Answers whether the child has ended.
  */
 export async function endChild(
   child: ChildProcess,
@@ -36,10 +36,14 @@ export async function endChild(
   },
 ): Promise<boolean> {
   sendSignal(child, "SIGTERM", tag);
-  if (await waitForExit(child, graceMs)) return true;
-  const moreMs = await needsMoreMs();
-  if (moreMs > 0 && (await waitForExit(child, moreMs))) return true;
-  console.warn(`[${tag}] no exit after ${graceMs + Math.max(0, moreMs)}ms — escalating to SIGKILL`);
+  let waitedMs = 0;
+  let waitMs = graceMs;
+  do {
+    if (await waitForExit(child, waitMs)) return true;
+    waitedMs += waitMs;
+    waitMs = await needsMoreMs();
+  } while (waitMs > 0);
+  console.warn(`[${tag}] no exit after ${waitedMs}ms — escalating to SIGKILL`);
   sendSignal(child, "SIGKILL", tag);
   return waitForExit(child, KILL_WAIT_MS);
 }

@@ -1,4 +1,7 @@
 import net from "node:net";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const PORT_RELEASE_MS = 1_500;
 
 /** Whether something accepts connections there. */
 export function isPortOpen(host: string, port: number, timeoutMs = 80): Promise<boolean> {
@@ -13,4 +16,12 @@ export function isPortOpen(host: string, port: number, timeoutMs = 80): Promise<
     socket.once("connect", () => settle(true));
     socket.on("error", () => settle(false));
   });
+}
+
+/** A program that has just ended may hold its port for a moment longer. */
+export async function staysPortOpen(host: string, port: number): Promise<boolean> {
+  for (const end = performance.now() + PORT_RELEASE_MS; performance.now() < end; await sleep(50)) {
+    if (!(await isPortOpen(host, port))) return false;
+  }
+  return true;
 }

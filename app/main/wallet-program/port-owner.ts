@@ -1,8 +1,9 @@
 // Who listens on a port of this machine: anyone may, also where a wallet program is expected.
-import { execFile } from "node:child_process";
+import { type ChildProcess, execFile } from "node:child_process";
 import { readdirSync, readFileSync, readlinkSync } from "node:fs";
 import path from "node:path";
 import { promisify } from "node:util";
+import { isAlive } from "./child-process.js";
 
 const TOOL_TIMEOUT_MS = 3_000;
 
@@ -40,6 +41,15 @@ export function listeningPids(table: string, port: number): string[] {
 /** Whether this very process listens on the port. */
 export async function isListeningOn(port: number, pid: number): Promise<boolean> {
   return (await findPortOwners(port, pid)).some((owner) => owner.pid === pid);
+}
+
+/** A program that listens goes on doing so until it ends or is told to. */
+export function createListenerCheck(child: ChildProcess, port: number): () => Promise<boolean> {
+  let isProven = false;
+  return async () => {
+    isProven ||= isAlive(child) && (await isListeningOn(port, child.pid!));
+    return isProven && isAlive(child);
+  };
 }
 
 /** Says who holds a port, as far as the system tells: the processes of other accounts are hidden. */

@@ -1,5 +1,4 @@
 // Starts the wallet program on a wallet, or takes the one that serves it already.
-import { setTimeout as sleep } from "node:timers/promises";
 import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../bridge/error-marks.js";
 import type {
   SimplewalletStartAnswer,
@@ -7,7 +6,7 @@ import type {
 } from "../../bridge/records/zano.js";
 import { getConfig, getUserDataPaths } from "../config/config.js";
 import { endLeftPrograms } from "../wallet-program/left-behind.js";
-import { isPortOpen } from "../wallet-program/loopback-port.js";
+import { isPortOpen, staysPortOpen } from "../wallet-program/loopback-port.js";
 import { describePortInUse } from "../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
@@ -33,7 +32,6 @@ import {
 } from "./program/index.js";
 
 const REUSE_PROBE_TIMEOUT_MS = 400;
-const PORT_RELEASE_MS = 1_500;
 const NODE_PROBE_TIMEOUT_MS = 4_000;
 /** The first scan of a wallet may come before its first answer. */
 const READY_TIMEOUT_MS = 600_000;
@@ -85,7 +83,7 @@ export async function startZanoWallet(
   await stopOwnProgram();
   await waitForLeftPrograms(isCancelled);
   if (isCancelled()) return stoppedAnswer();
-  if (wasPortOpen && (await staysOpen(rpcBindIp, rpcBindPort))) {
+  if (wasPortOpen && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
     throw new Error(await describePortInUse(rpcBindPort));
   }
   await checkNode(daemonAddress);
@@ -165,14 +163,6 @@ async function waitForLeftPrograms(isCancelled: () => boolean): Promise<void> {
   const program = getUserDataPaths().simplewalletRuntimePath;
   await endLeftPrograms(program, { firstArgument: "--wallet-file=", isCancelled, onWait });
   if (hasWaited) setSimplewalletState({ stdoutTail: "" });
-}
-
-/** A program that has just ended may hold its port for a moment longer. */
-async function staysOpen(ip: string, port: number): Promise<boolean> {
-  for (const end = performance.now() + PORT_RELEASE_MS; performance.now() < end; await sleep(50)) {
-    if (!(await isPortOpen(ip, port))) return false;
-  }
-  return true;
 }
 
 async function checkNode(node: string): Promise<void> {

@@ -27,6 +27,10 @@ export interface Program {
   /** New for each program. */
   readonly login: WalletLogin;
   readonly link: NodeLink;
+  /** Whether it is this program that takes the calls to `rpcUrl`, and not somebody on its port. */
+  readonly isListening: () => Promise<boolean>;
+  /** Its first answer has come. */
+  isReady: boolean;
 }
 
 export const {
@@ -42,8 +46,11 @@ export const {
   noteProgram,
 } = createProgramRecord<LaunchArguments, Program>();
 
-/** Never taken from the configuration, which a page can write. */
+/**
+ * Never taken from the configuration, which a page can write; and not before the program has answered,
+ * since anyone may listen on its port until then.
+ */
 export function runningWalletRpc(): { instance: number; url: string } | null {
   const program = getLiveProgram();
-  return program && { instance: program.instance, url: program.rpcUrl };
+  return program?.isReady ? { instance: program.instance, url: program.rpcUrl } : null;
 }

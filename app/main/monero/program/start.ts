@@ -1,11 +1,213 @@
-import type { LaunchArguments } from "./program.js";
+// The only place that starts the wallet program. It holds no wallet then: the requests open one.
+import { spawn } from "node:child_process";
+import { mkdirSync } from "node:fs";
+import path from "node:path";
+import { getUserDataPaths } from "../../config/config.js";
+import { commandThatOutlives, environmentFor } from "../../wallet-program/child-process.js";
+import { endWithApplication } from "../../wallet-program/exit-hooks.js";
+import { endLeftPrograms } from "../../wallet-program/left-behind.js";
+import { isPortOpen, staysPortOpen } from "../../wallet-program/loopback-port.js";
+import { createOutputTail } from "../../wallet-program/output-tail.js";
+import { createListenerCheck, describePortInUse } from "../../wallet-program/port-owner.js";
+import { redactSecrets } from "../../wallet-program/secrets.js";
+import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { createNodeLink, type NodeLink } from "../node-link.js";
+import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
+import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
+import { noteWalletClosed } from "../sync/wallet-open.js";
+import { resolveMoneroWalletRpcPath } from "./find-program.js";
+import { createLogin, removeLoginFile, writeLoginFile } from "./login-file.js";
+import {
+  getLiveProgram,
+  getProcessInstance,
+  getProgram,
+  getStopRequests,
+  isStopRequested,
+  type LaunchArguments,
+  noteLaunch,
+  noteProgram,
+  type Program,
+} from "./program.js";
+import { waitForRpcReady } from "./readiness.js";
+import { stopMoneroWalletRpc } from "./stop.js";
 
 export type StartedProgram =
   | { rpcUrl: string; reusedExisting: boolean }
   /** A stop was asked for while the start waited. */
   | { stopped: true };
 
-/** Starts the wallet program, or takes the one that runs on the same node. */
-export function startMoneroWalletRpc(_launch: LaunchArguments): Promise<StartedProgram> {
-  return Promise.reject(new Error("monero-wallet-rpc not found."));
+const READY_TIMEOUT_MS = 45_000;
+const STOPPED: StartedProgram = { stopped: true };
+/** Begins the command line, and tells the program from others. */
+const WALLET_DIR_ARGUMENT = "--wallet-dir=";
+
+endWithApplication(getLiveProgram);
+
+/** Starts the wallet program, or takes the one that runs on the same node; without a node, on any. */
+export async function startMoneroWalletRpc(
+  launch: LaunchArguments,
+  { readyTimeoutMs = READY_TIMEOUT_MS } = {},
+): Promise<StartedProgram> {
+  let stopsBefore = getStopRequests();
+  const isCancelled = () => getStopRequests() !== stopsBefore;
+
+  const running = getLiveProgram();
+  if (running) {
+    const node = launch.daemonAddress.trim();
+    const isSameNode = !node || node === running.launch.daemonAddress.trim();
+    if (isSameNode && !isStopRequested()) return finishStart(running, readyTimeoutMs, true);
+    const stopping = stopMoneroWalletRpc();
+    stopsBefore += 1;
+    if (!(await stopping).exited) {
+      throw new Error("monero-wallet-rpc did not stop, so it was not started again.");
+    }
+  }
+
+  if (isCancelled()) return STOPPED;
+
+  const { rpcBindIp, rpcBindPort, walletDir } = launch;
+  // One that lost its application holds the wallets' files, whatever its port.
+  await endLeftPrograms(getUserDataPaths().moneroRuntimePath, {
+    firstArgument: WALLET_DIR_ARGUMENT,
+    isCancelled,
+    onWait: () => {},
+  });
+  if (isCancelled()) return STOPPED;
+  if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
+    throw new Error(await describePortInUse(rpcBindPort));
+  }
+  const executable = resolveMoneroWalletRpcPath(launch.walletRpcExePath);
+  if (!executable) {
+    throw new Error(
+      "monero-wallet-rpc not found. Bundle it with the app or select a source binary in Settings.",
+    );
+  }
+  mkdirSync(walletDir, { recursive: true });
+  const link = await createNodeLink(launch.daemonAddress);
+  try {
+    if (isCancelled()) return STOPPED;
+    const program = spawnProgram(executable, { ...launch }, link);
+    return await finishStart(program, readyTimeoutMs);
+  } finally {
+    removeLoginFile();
+    // The link of a program that runs ends with it.
+    if (getLiveProgram()?.link !== link) link.close();
+  }
+}
+
+/** A program that was too slow for the start before is made use of by the next one. */
+async function finishStart(
+  program: Program,
+  readyTimeoutMs: number,
+  reusedExisting = false,
+): Promise<StartedProgram> {
+  const { rpcUrl } = program;
+  if (!program.isReady) {
+    if (!(await waitForRpcReady(program, readyTimeoutMs))) return STOPPED;
+    program.isReady = true;
+    // First, so that the news of the running program comes with what the monitor knows.
+    startSyncMonitor(program);
+    setMoneroState({ status: "running", rpcUrl });
+  }
+  return { rpcUrl, reusedExisting };
+}
+
+function spawnProgram(executable: string, launch: LaunchArguments, link: NodeLink): Program {
+  const { rpcBindIp, rpcBindPort, daemonAddress } = launch;
+  const login = createLogin();
+  const args = commandLine(launch, link, writeLoginFile(login));
+  noteLaunch(launch);
+  setMoneroState({
+    status: "starting",
+    lastError: null,
+    lastExitCode: null,
+    rpcUrl: null,
+    daemonAddress: daemonAddress || null,
+    stdoutTail: "",
+    stderrTail: "",
+    ...NO_LIVE_SCAN,
+  });
+  const child = spawn(...commandThatOutlives(executable, args, { saves: true }), {
+    cwd: path.dirname(executable),
+    env: environmentFor(executable),
+    stdio: ["ignore", "pipe", "pipe"],
+    windowsHide: true,
+  });
+  const program: Program = {
+    instance: getProcessInstance() + 1,
+    child,
+    launch,
+    rpcUrl: walletRpcUrl(rpcBindIp, rpcBindPort),
+    login,
+    link,
+    isListening: createListenerCheck(child, rpcBindPort),
+    isReady: false,
+  };
+  noteProgram(program);
+  listen(program);
+  return program;
+}
+
+function commandLine(launch: LaunchArguments, link: NodeLink, loginFile: string): string[] {
+  const { userData } = getUserDataPaths();
+  return [
+    WALLET_DIR_ARGUMENT + launch.walletDir,
+    `--rpc-bind-ip=${launch.rpcBindIp}`,
+    `--rpc-bind-port=${launch.rpcBindPort}`,
+    // Its calls don't leave the machine, and to make a certificate takes longer than all the rest.
+    "--rpc-ssl=disabled",
+    `--config-file=${loginFile}`,
+    `--daemon-address=${link.address}`,
+    "--daemon-ssl=disabled",
+    // The program trusts a node on this machine, and so would trust any behind the link.
+    "--untrusted-daemon",
+    // What the wallet itself logs tells who paid what.
+    "--log-level=0,wallet.wallet2:ERROR",
+    `--log-file=${path.join(userData, "monero-wallet-rpc.log")}`,
+    "--max-log-file-size=5242880",
+    "--max-log-files=3",
+    // It tells which coins were really spent, and would lie in the user's home otherwise.
+    `--shared-ringdb-dir=${path.join(userData, "monero-ringdb")}`,
+  ];
+}
+
+function listen(program: Program): void {
+  const { child, link, login } = program;
+  /** What is still in the pipes of a replaced program says nothing of the present one. */
+  const isCurrent = () => getProgram() === program;
+
+  for (const [name, field] of [
+    ["stdout", "stdoutTail"],
+    ["stderr", "stderrTail"],
+  ] as const) {
+    const tail = createOutputTail((text) => redactSecrets(text, login.password));
+    child[name]?.on("error", () => {});
+    child[name]?.setEncoding("utf8").on("data", (chunk: string) => {
+      if (!isCurrent()) return;
+      tail.append(chunk);
+      setMoneroState({ [field]: tail.shown() });
+    });
+  }
+  child.on("exit", (lastExitCode) => {
+    link.close();
+    if (isCurrent()) noteEnd({ lastExitCode });
+  });
+  child.on("error", ({ message }) => {
+    // A signal that could not be sent is told here too, and ends nothing.
+    if (child.pid !== undefined) return;
+    link.close();
+    if (isCurrent()) noteEnd({ lastError: message });
+  });
+}
+
+function noteEnd(reason: { lastExitCode: number | null } | { lastError: string }): void {
+  stopSyncMonitor();
+  noteWalletClosed();
+  setMoneroState({
+    status: "stopped",
+    ...reason,
+    rpcUrl: null,
+    daemonAddress: null,
+    ...NO_LIVE_SCAN,
+  });
 }

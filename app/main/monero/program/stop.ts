@@ -1,10 +1,66 @@
+import { endChild, isAlive, sendSignal } from "../../wallet-program/child-process.js";
+import { createCpuWatch } from "../../wallet-program/cpu-time.js";
+import { abortInFlightRequests, jsonRpcCall } from "../rpc/calls.js";
+import { setMoneroState } from "../state.js";
+import { stopSyncMonitor } from "../sync/monitor.js";
+import { inTurn } from "../turns.js";
+import { getLiveProgram, noteStopRequest, type Program } from "./program.js";
+
+/** On Windows nothing else saves: to end a program there is to kill it. */
+const STORE_ON_STOP_TIMEOUT_MS = process.platform === "win32" ? 60_000 : 5_000;
+/** Given again as long as the program works: a kill would lose what it has read of the chain. */
+const EXIT_GRACE_MS = 6_000;
+
 export interface StopResult {
   exited: boolean;
   /** From the request to this answer. */
   ms: number;
 }
 
-/** Ends the wallet program and lets it save. */
-export function stopMoneroWalletRpc(_options: { save?: boolean } = {}): Promise<StopResult> {
-  return Promise.resolve({ exited: true, ms: 0 });
+let underWay: { program: Program; result: Promise<StopResult> } | null = null;
+
+/**
+ * Ends the wallet program and lets it save, once a payment under way is over. Without `save` the program
+ * is told to end before the first wait, for a caller that has no time left.
+ */
+export async function stopMoneroWalletRpc({ save = true } = {}): Promise<StopResult> {
+  noteStopRequest();
+  stopSyncMonitor();
+  const program = getLiveProgram();
+  if (!program) {
+    setMoneroState({ status: "stopped", rpcUrl: null });
+    return { exited: true, ms: 0 };
+  }
+  setMoneroState({ status: "stopping" });
+  if (!save) {
+    sendSignal(program.child, "SIGTERM", "monero");
+    return { exited: false, ms: 0 };
+  }
+  if (underWay?.program !== program) underWay = { program, result: endProgram(program) };
+  return underWay.result;
+}
+
+async function endProgram(program: Program): Promise<StopResult> {
+  const { child, link } = program;
+  const startedAt = performance.now();
+  const exited = await inTurn(async () => {
+    // Otherwise the program would hear nothing until it has read the chain to its end.
+    link.cut();
+    abortInFlightRequests();
+    if (program.isReady) await store(program);
+    if (!isAlive(child)) return true;
+    const hasWorked = createCpuWatch(child.pid);
+    void hasWorked();
+    const needsMoreMs = async () => ((await hasWorked()) ? EXIT_GRACE_MS : 0);
+    return endChild(child, { graceMs: EXIT_GRACE_MS, needsMoreMs, tag: "monero" });
+  });
+  return { exited, ms: Math.round(performance.now() - startedAt) };
+}
+
+async function store({ rpcUrl }: Program): Promise<void> {
+  try {
+    await jsonRpcCall({ url: rpcUrl, method: "store", timeoutMs: STORE_ON_STOP_TIMEOUT_MS });
+  } catch (error) {
+    console.warn("[monero] store before stop failed:", (error as Error).message);
+  }
 }

@@ -1,4 +1,16 @@
 // Sleep is a usual way in which the wallet program dies unnoticed.
+import { getLiveProgram } from "../program/program.js";
+import { getMoneroState, NO_LIVE_SCAN, sendMoneroState, setMoneroState } from "../state.js";
+import { getWatch, stopSyncMonitor } from "./monitor.js";
 
-/** `napMs` is 0 when nobody saw the machine fall asleep. */
-export function handleSystemResume(_napMs: number): void {}
+export function handleSystemResume(): void {
+  const { status } = getMoneroState();
+  if (!getLiveProgram() && (status === "running" || status === "starting")) {
+    stopSyncMonitor();
+    setMoneroState({ status: "stopped", rpcUrl: null, ...NO_LIVE_SCAN });
+    return;
+  }
+  getWatch()?.noteWake();
+  // The page judges the record afresh instead of trusting what it saw before.
+  sendMoneroState();
+}

@@ -1,5 +1,5 @@
 // The only place that starts the long-running wallet program.
-import { type ChildProcess, spawn } from "node:child_process";
+import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
@@ -11,7 +11,7 @@ import {
   waitForLastWords,
 } from "../../wallet-program/child-process.js";
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
-import { isListeningOn } from "../../wallet-program/port-owner.js";
+import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { scanMarkers } from "../../wallet-program/sync-phase.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
@@ -153,15 +153,6 @@ function spawnProgram(launch: LaunchArguments): void {
   tellProcessEvent({ type: "spawned", instance, walletFile, password });
 
   listen(program);
-}
-
-/** A program that listens goes on doing so until it ends or is told to. */
-function createListenerCheck(child: ChildProcess, port: number): () => Promise<boolean> {
-  let isProven = false;
-  return async () => {
-    isProven ||= isAlive(child) && (await isListeningOn(port, child.pid!));
-    return isProven && isAlive(child);
-  };
 }
 
 /**

@@ -69,8 +69,10 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
   // Windows has no terminate signal: ending the program there is a kill that saves nothing.
   if (process.platform === "win32") await saveByCall(program, graceMs);
   const hasWorked = createCpuWatch(child.pid);
+  let hasExtension = false;
   async function needsMoreMs(): Promise<number> {
-    if (graceMs >= EXIT_GRACE_BUSY_MS) return 0;
+    if (hasExtension || graceMs >= EXIT_GRACE_BUSY_MS) return 0;
+    hasExtension = true;
     // It may save a large wallet, and the record learns late that the node has gone away.
     const isBusy = (await hasWorked()) || !(await fetchDaemonHeight(launch.daemonAddress));
     return isBusy ? EXIT_GRACE_BUSY_MS - elapsed() : 0;

@@ -1,0 +1,93 @@
+// Finds Monero's wallet program and copies it, with its libraries, into the application's own folder.
+// Only that copy is ever run: the original may be replaced or removed at any time.
+import { chmodSync, existsSync, readdirSync, readFileSync, statSync, utimesSync } from "node:fs";
+import path from "node:path";
+import { desktop } from "../../../shell/index.js";
+import { writeFileAtomic } from "../../atomic-file.js";
+import { getUserDataPaths, moneroWalletRpcBinaryName } from "../../config/config.js";
+
+/** File systems keep times more or less exactly. */
+const MTIME_TOLERANCE_MS = 5;
+const MAC_PROGRAM_FOLDER = path.join("Contents", "MacOS");
+const PLATFORM_FOLDERS: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: "monero-macos",
+  win32: "monero-win",
+};
+
+/** Where the program may be, the copy that is run first. */
+export function moneroWalletRpcCandidates(override: string | null): string[] {
+  const found = moneroSourceRoots(override).map(candidateBinaryInRoot);
+  const { moneroRuntimePath } = getUserDataPaths();
+  return [...new Set([moneroRuntimePath, ...found.filter((program) => program !== null)])];
+}
+
+/** The program to run, brought up to date; null when there is none. */
+export function resolveMoneroWalletRpcPath(override: string | null): string | null {
+  const program = moneroSourceRoots(override).map(candidateBinaryInRoot).find(Boolean);
+  if (program) stage(program);
+  const { moneroRuntimePath } = getUserDataPaths();
+  return existsSync(moneroRuntimePath) ? moneroRuntimePath : null;
+}
+
+/** The folders to look in, the user's choice first. */
+function moneroSourceRoots(override: string | null): string[] {
+  const { resourcesDir, moneroRuntimeDir } = getUserDataPaths();
+  const ownFolder = PLATFORM_FOLDERS[process.platform] ?? "monero-linux";
+  const chosen = override ? statSync(override, { throwIfNoEntry: false }) : undefined;
+  const roots = [
+    ...(chosen ? [chosen.isDirectory() ? override! : path.dirname(override!)] : []),
+    ...(desktop.isPackaged
+      ? []
+      : [path.join(desktop.getFolder("application"), "build", "vendor", ownFolder)]),
+    path.join(resourcesDir, ownFolder),
+    resourcesDir,
+  ];
+  const resolved = new Set(roots.map((folder) => path.resolve(folder)));
+  resolved.delete(path.resolve(moneroRuntimeDir));
+  return [...resolved];
+}
+
+function candidateBinaryInRoot(root: string): string | null {
+  const folders = ["", MAC_PROGRAM_FOLDER, "MacOS"];
+  const programs = folders.map((folder) => path.join(root, folder, moneroWalletRpcBinaryName()));
+  return programs.find((program) => existsSync(program)) ?? null;
+}
+
+function stage(program: string): void {
+  const { moneroRuntimeDir, moneroRuntimePath } = getUserDataPaths();
+  const folder = path.dirname(program);
+  if (folder.endsWith(path.sep + MAC_PROGRAM_FOLDER)) {
+    // A bundle is only valid whole.
+    copyFolder(path.dirname(folder), path.join(moneroRuntimeDir, "Contents"));
+  } else {
+    // The folder may be one of the system's, with much else in it.
+    copyFolder(folder, path.dirname(moneroRuntimePath), isProgramOrLibrary);
+  }
+  if (existsSync(moneroRuntimePath)) chmodSync(moneroRuntimePath, 0o755);
+}
+
+function isProgramOrLibrary(name: string): boolean {
+  return name === moneroWalletRpcBinaryName() || /\.(dll|dylib|so)$|\.so\./i.test(name);
+}
+
+function copyFolder(source: string, target: string, isWanted = (_name: string) => true): void {
+  for (const name of readdirSync(source).filter(isWanted)) {
+    const [from, to] = [path.join(source, name), path.join(target, name)];
+    const stats = statSync(from, { throwIfNoEntry: false });
+    if (stats?.isDirectory()) copyFolder(from, to);
+    else if (stats?.isFile()) copyFileIfNeeded(from, to);
+  }
+}
+
+/** Every start comes here: a fresh copy costs a moment, and has virus scanners read it anew. */
+function copyFileIfNeeded(source: string, target: string): void {
+  const wanted = statSync(source);
+  const present = statSync(target, { throwIfNoEntry: false });
+  const isSame =
+    present?.size === wanted.size &&
+    Math.abs(present.mtimeMs - wanted.mtimeMs) <= MTIME_TOLERANCE_MS;
+  if (isSame) return;
+  // A program that runs keeps the file that it was started from.
+  writeFileAtomic(target, readFileSync(source));
+  utimesSync(target, wanted.atimeMs / 1000, wanted.mtimeMs / 1000);
+}

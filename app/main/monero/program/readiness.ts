@@ -1,0 +1,50 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
+import { isPortOpen } from "../../wallet-program/loopback-port.js";
+import { describePortInUse } from "../../wallet-program/port-owner.js";
+import { jsonRpcCall } from "../rpc/calls.js";
+import { getMoneroState } from "../state.js";
+import { isStopRequested, type Program } from "./program.js";
+
+// Short, so that a start is no slower than the program itself.
+const TCP_TIMEOUT_MS = 50;
+const POLL_SLEEP_MS = 30;
+const RPC_TIMEOUT_MS = 800;
+
+/** Waits until the program answers. False when a stop was asked for and the program has ended. */
+export async function waitForRpcReady(program: Program, timeoutMs: number): Promise<boolean> {
+  const deadline = performance.now() + timeoutMs;
+  while (performance.now() < deadline) {
+    if (!isAlive(program.child)) {
+      if (isStopRequested()) return false;
+      throw await explainExit(program);
+    }
+    // A program that still saves is on its way out, even if it answers.
+    if (!isStopRequested() && (await doesAnswer(program)) && !isStopRequested()) return true;
+    await sleep(POLL_SLEEP_MS);
+  }
+  throw new Error("monero-wallet-rpc did not become ready in time.");
+}
+
+async function doesAnswer({ launch, rpcUrl, isListening }: Program): Promise<boolean> {
+  if (!(await isPortOpen(launch.rpcBindIp, launch.rpcBindPort, TCP_TIMEOUT_MS))) return false;
+  try {
+    const call = { method: "get_version", params: {}, timeoutMs: RPC_TIMEOUT_MS };
+    if (await isListening()) await jsonRpcCall({ ...call, url: rpcUrl });
+    return await isListening();
+  } catch {
+    return false;
+  }
+}
+
+async function explainExit({ child, launch }: Program): Promise<Error> {
+  await waitForLastWords(child);
+  const { lastError, lastExitCode, stdoutTail } = getMoneroState();
+  if (lastError) return new Error(lastError);
+  if (stdoutTail?.includes("Failed to bind ")) {
+    return new Error(await describePortInUse(launch.rpcBindPort));
+  }
+  return new Error(
+    `monero-wallet-rpc exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).`,
+  );
+}

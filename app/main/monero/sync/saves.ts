@@ -1,0 +1,47 @@
+// The wallet program saves what it has read only when it is told to, and computers lose power.
+import type { Program } from "../program/program.js";
+import { jsonRpcCall } from "../rpc/calls.js";
+import { inTurn, pauseScan } from "../turns.js";
+import type { Evidence } from "./witnesses.js";
+
+const STORE_EVERY_MS = 60_000;
+const STORE_TIMEOUT_MS = 20_000;
+/** Within a scan a save costs more: the program has to let go of the node, and begins again later. */
+const SCAN_SAVE_EVERY_MS = 10 * 60_000;
+
+export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
+  // Opening a wallet writes it.
+  let lastSaveAt = performance.now();
+  let savedHeight: number | null = null;
+
+  async function saveWithinScan(): Promise<void> {
+    await inTurn(async () => {
+      // The turn may have come late, with another wallet.
+      if (!isGivenUp()) await pauseScan(async () => {});
+    });
+  }
+
+  /** Saves when it is time and there is anything new to save. */
+  async function saveWhenDue({ walletHeight, fetchedHeight }: Evidence): Promise<void> {
+    const height = walletHeight ?? fetchedHeight;
+    const everyMs = walletHeight ? STORE_EVERY_MS : SCAN_SAVE_EVERY_MS;
+    if (!height || height === savedHeight || performance.now() - lastSaveAt < everyMs) return;
+    lastSaveAt = performance.now();
+    savedHeight = height;
+    try {
+      const call = { url: rpcUrl, method: "store", params: {}, timeoutMs: STORE_TIMEOUT_MS };
+      await (walletHeight ? jsonRpcCall(call) : saveWithinScan());
+    } catch (error) {
+      if (!isGivenUp()) console.warn("[monero] periodic store failed:", (error as Error).message);
+    }
+  }
+
+  return {
+    saveWhenDue,
+    /** What the program asked its node before a sleep may never be answered: a save begins anew. */
+    expectBrokenScan(): void {
+      lastSaveAt = -Infinity;
+      savedHeight = null;
+    },
+  };
+}

@@ -1,0 +1,166 @@
+// Keeps the state record true about the open wallet: every few seconds it hears what there is to learn, and
+// writes down what that means.
+import type { MoneroState } from "../../../bridge/records/monero.js";
+import { isAlive } from "../../wallet-program/child-process.js";
+import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
+import { createSyncHealth } from "../../wallet-program/sync-health.js";
+import {
+  createPctHold,
+  createSyncedDebounce,
+  deriveSyncPhase,
+  SCAN_TIMEOUT_STREAK,
+  SYNC_BEHIND_THRESHOLD,
+  type SyncPhase,
+} from "../../wallet-program/sync-phase.js";
+import type { Program } from "../program/program.js";
+import { getMoneroState, setMoneroState } from "../state.js";
+import { getPendingFullScan } from "./full-scan.js";
+import { createSaves } from "./saves.js";
+import { createWitnesses, type Evidence } from "./witnesses.js";
+
+/** The node is asked on every third beat, and so is a wallet that is up to date. */
+const REST_BEATS = 3;
+/** Blocks come in batches of a thousand, which a slow node needs a while for. */
+const ETA_OPTIONS = { windowMs: 180_000, minSpanMs: 12_000, noProgressMs: 90_000 };
+/** The program fetches blocks while it reads those before. */
+const MAX_FETCHED_AHEAD = 5_000;
+
+type Patch = Partial<MoneroState>;
+
+/** The evidence beside what was known before. */
+interface Picture extends Evidence {
+  /** Null when nobody has told it yet. */
+  node: number | null;
+  /** How far the wallet has come, by its own word or by what it fetches; null when neither tells. */
+  reached: number | null;
+  isFullScan: boolean;
+  phase: SyncPhase;
+}
+
+export type WalletWatch = ReturnType<typeof createWalletWatch>;
+
+export function createWalletWatch(program: Program) {
+  let isOver = false;
+  let isBusy = false;
+  let isAtRest = false;
+  let beats = 0;
+  /** In this scan. */
+  let furthest = 0;
+  const isGivenUp = () => isOver;
+  const witnesses = createWitnesses(program);
+  const saves = createSaves(program, isGivenUp);
+  const eta = createScanEta(ETA_OPTIONS);
+  const pctHold = createPctHold();
+  const debounce = createSyncedDebounce();
+  const health = createSyncHealth();
+
+  /** After a save the program begins again a little below what it had fetched, which is no step back. */
+  function smooth(height: number): number {
+    const isStepBack = height < furthest && height > furthest - MAX_FETCHED_AHEAD;
+    if (!isStepBack) furthest = height;
+    return furthest;
+  }
+
+  function judgeScan({ phase, probe, walletHeight, reached, node, isFullScan }: Picture): Patch {
+    const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
+    if (!scanning) furthest = 0;
+    const estimate = scanning ? eta.sample(reached && smooth(reached), node) : NO_ESTIMATE;
+    // Close to the node: what is left is to see that it stays so.
+    const hasArrived = provisional && walletHeight && node;
+    return {
+      isScanning: scanning,
+      scanPct: pctHold.apply(scanning, phase.pct, probe === "answered"),
+      scanConfident: phase.confident && !provisional,
+      scanIsFullScan: scanning && isFullScan,
+      scanEtaMs: hasArrived ? 0 : estimate.etaMs,
+      scanBlocksRemaining: hasArrived ? 0 : estimate.blocksRemaining,
+    };
+  }
+
+  function judgeHealth({ probe, timeoutStreak, reached, node, active }: Picture): Patch {
+    const verdict = health.sample({
+      rpcAnswered: probe === "answered",
+      walletHeight: reached,
+      behind: isBehind(reached, node),
+      activity: active,
+      // A program that reads blocks can't answer. Only one that does nothing either is stuck, also in a
+      // scan of the whole chain: a restart saves what that has read.
+      observable: timeoutStreak === 0,
+    });
+    return {
+      walletUnresponsive: verdict.unresponsive,
+      syncStalled: verdict.stalled,
+      recoveryAdvised: verdict.recoveryAdvised,
+      lastAnswerAt: verdict.lastAnswerAt,
+      lastHeightProgressAt: verdict.lastHeightProgressAt,
+    };
+  }
+
+  /** For every beat of a clock. */
+  async function tick(): Promise<void> {
+    const beat = beats++;
+    const isRestDue = beat % REST_BEATS === 0;
+    if (isBusy || isOver || (isAtRest && !isRestDue) || !isAlive(program.child)) return;
+    isBusy = true;
+    try {
+      const evidence = await witnesses.hear(beat, { isNodeDue: isRestDue, isGivenUp });
+      if (!evidence) return;
+      const picture = look(evidence);
+      const scan = judgeScan(picture);
+      setMoneroState({ ...report(picture), ...scan, ...judgeHealth(picture) });
+      isAtRest = Boolean(evidence.walletHeight && evidence.daemonHeight && !scan.isScanning);
+      await saves.saveWhenDue(evidence);
+    } catch (error) {
+      console.warn("[monero] sync monitor tick failed:", (error as Error).message);
+    } finally {
+      isBusy = false;
+    }
+  }
+
+  return {
+    tick,
+    /** Time asleep proves nothing. */
+    noteWake(): void {
+      health.noteResume();
+      witnesses.forgetFailures();
+      saves.expectBrokenScan();
+    },
+    /** Whatever a tick under way still learns is no longer written. */
+    end(): void {
+      isOver = true;
+    },
+  };
+}
+
+function isBehind(height: number | null, node: number | null): boolean {
+  return height !== null && node !== null && height < node - SYNC_BEHIND_THRESHOLD;
+}
+
+function look(evidence: Evidence): Picture {
+  const { walletHeight, fetchedHeight, timeoutStreak } = evidence;
+  const node = evidence.daemonHeight ?? getMoneroState().daemonHeight ?? null;
+  // A single call that comes late is no scan: a save or a new block holds the wallet up too.
+  const isHeldUp = timeoutStreak >= SCAN_TIMEOUT_STREAK;
+  const reached = walletHeight ?? (isHeldUp ? fetchedHeight : null);
+  const pending = getPendingFullScan();
+  const phase = deriveSyncPhase({
+    // What was fetched last may still have to be read.
+    walletHeight: walletHeight ?? (isBehind(reached, node) ? reached : null),
+    daemonHeight: node,
+    loggedHeight: fetchedHeight,
+    rpcTimeoutStreak: timeoutStreak,
+    pendingFullScan: pending !== null,
+    scanStartHeight: pending?.startHeight,
+  });
+  return { ...evidence, node, reached, isFullScan: pending !== null, phase };
+}
+
+/** What was learned as it stands. */
+function report({ walletHeight, daemonHeight, node, nodeUnreachable }: Picture): Patch {
+  return {
+    nodeUnreachable,
+    ...(walletHeight && { walletHeight }),
+    ...(daemonHeight && { daemonHeight }),
+    ...(walletHeight && node && { isSyncing: isBehind(walletHeight, node) }),
+  };
+}

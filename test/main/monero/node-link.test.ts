@@ -1,0 +1,93 @@
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import { readFileSync } from "node:fs";
+import http, { type RequestListener, type Server } from "node:http";
+import https from "node:https";
+import type { AddressInfo } from "node:net";
+import { buffer } from "node:stream/consumers";
+import { after, test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import type { TLSSocket } from "node:tls";
+import { createNodeLink } from "../../../app/main/monero/node-link.js";
+
+const SILENCE_MS = 100;
+const pem = readFileSync(new URL("../../../peers/electrum/certificate.pem", import.meta.url));
+
+/** The program keeps one connection. */
+const connection = new http.Agent({ keepAlive: true, maxSockets: 1 });
+const ends: (() => unknown)[] = [() => connection.destroy()];
+after(() => ends.forEach((end) => end()));
+
+async function listen(server: Server): Promise<number> {
+  ends.push(() => server.close().closeAllConnections());
+  await once(server.listen(0, "localhost"), "listening");
+  return (server.address() as AddressInfo).port;
+}
+
+async function link(daemonAddress: string) {
+  const made = await createNodeLink(daemonAddress, { silenceMs: SILENCE_MS });
+  ends.push(() => made.close());
+  return made;
+}
+
+async function ask({ address }: { address: string }, path = "/getblocks.bin") {
+  const request = http.request(`http://${address}${path}`, { method: "POST", agent: connection });
+  const [reply] = (await once(request.end("?"), "response")) as [http.IncomingMessage];
+  const { localPort } = reply.socket;
+  return { status: reply.statusCode, body: String(await buffer(reply)), localPort };
+}
+
+test("reaches nodes that share their host by their own name, with TLS where they speak it", async () => {
+  const tellNames: RequestListener = (request, response) => {
+    const { servername = "no TLS" } = request.socket as Partial<TLSSocket>;
+    response.end(`${request.headers.host} ${servername}`);
+  };
+  const secure = await listen(https.createServer({ key: pem, cert: pem }, tellNames));
+  const plain = await listen(http.createServer(tellNames));
+  const bodyFrom = async (address: string) => (await ask(await link(address))).body;
+
+  assert.equal(await bodyFrom(`localhost:${secure}`), `localhost:${secure} localhost`);
+  assert.equal(await bodyFrom(`localhost:${plain}`), `localhost:${plain} no TLS`);
+  // Whoever names the scheme wants a certificate that holds.
+  assert.equal((await ask(await link(`https://localhost:${secure}`))).status, 503);
+});
+
+test("waits for a node that takes its time, and not for one that is dead", async () => {
+  let isDead = false;
+  const unanswered: unknown[] = [];
+  const port = await listen(
+    http.createServer((request, response) => {
+      if (isDead) return void unanswered.push(request.url);
+      if (request.url === "/get_height") response.end("{}");
+      else setTimeout(() => response.end("blocks"), 3.5 * SILENCE_MS);
+    }),
+  );
+  const node = await link(`http://localhost:${port}`);
+  assert.equal((await ask(node)).body, "blocks");
+
+  isDead = true;
+  // The wallet program asks four times, and lets nobody in meanwhile.
+  for (let count = 0; count < 4; count++) assert.equal((await ask(node)).status, 503);
+  assert.deepEqual(unanswered, ["/getblocks.bin", "/get_height"]);
+});
+
+test("cuts the program off with an answer, so that its connection holds", async () => {
+  let answers = false;
+  const port = await listen(
+    http.createServer((_, response) => void (answers && response.end("blocks"))),
+  );
+  const node = await link(`http://localhost:${port}`);
+  const underWay = ask(node);
+  await delay(SILENCE_MS / 2);
+  node.cut();
+  const replies = [await underWay, await ask(node)];
+  answers = true;
+  node.join();
+  replies.push(await ask(node));
+
+  assert.deepEqual(
+    replies.map(({ status }) => status),
+    [503, 503, 200],
+  );
+  assert.equal(new Set(replies.map(({ localPort }) => localPort)).size, 1);
+});

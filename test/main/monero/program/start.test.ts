@@ -1,0 +1,154 @@
+import { dataFolder } from "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import path from "node:path";
+import { type TestContext, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { isAlive } from "../../../../app/main/atomic-file.js";
+import { getUserDataPaths } from "../../../../app/main/config/config.js";
+import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
+import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import { getMoneroState } from "../../../../app/main/monero/state.js";
+import { freePort } from "../../../support/free-port.js";
+
+const PROGRAM = execFileSync("which", ["monero-wallet-rpc"], { encoding: "utf8" }).trim();
+const loginFolder = path.join(getUserDataPaths().userData, "monero-login");
+
+async function prepareLaunch(t: TestContext, walletRpcExePath = PROGRAM) {
+  t.after(() => stopMoneroWalletRpc());
+  return {
+    daemonAddress: `127.0.0.1:${await freePort()}`,
+    rpcBindIp: "127.0.0.1",
+    rpcBindPort: await freePort(),
+    walletDir: path.join(dataFolder, "wallets"),
+    walletRpcExePath,
+  };
+}
+
+/** A program that becomes the real one, with the login that it was given at first, when told to. */
+function createLateProgram() {
+  const folder = mkdtempSync(path.join(dataFolder, "late-"));
+  const program = path.join(folder, "monero-wallet-rpc");
+  const go = path.join(folder, "go");
+  const script = `#!/bin/sh
+for argument do
+  shift
+  case $argument in
+    --config-file=*) cp "\${argument#*=}" "${folder}/login"; argument="--config-file=${folder}/login" ;;
+  esac
+  set -- "$@" "$argument"
+done
+while [ ! -e "${go}" ]; do sleep 0.05; done
+exec ${PROGRAM} "$@"
+`;
+  writeFileSync(program, script, { mode: 0o755 });
+  return { program, letGo: () => writeFileSync(go, "") };
+}
+
+test("the program runs with a login that no other user of the machine can learn", async (t) => {
+  const launch = await prepareLaunch(t);
+  const starting = startMoneroWalletRpc(launch);
+  while (!existsSync(path.join(loginFolder, "monero-wallet-rpc.conf"))) await sleep(5);
+  const file = path.join(loginFolder, "monero-wallet-rpc.conf");
+  assert.deepEqual(
+    [loginFolder, file].map((it) => statSync(it).mode & 0o777),
+    [0o700, 0o600],
+  );
+
+  const rpcUrl = `http://127.0.0.1:${launch.rpcBindPort}/json_rpc`;
+  assert.deepEqual(await starting, { rpcUrl, reusedExisting: false });
+  assert.equal(existsSync(loginFolder), false);
+  const { child, login } = getLiveProgram()!;
+  const commandLine = readFileSync(`/proc/${child.pid}/cmdline`, "utf8");
+  assert.ok(commandLine.includes("--wallet-dir=") && !commandLine.includes(login.password));
+  assert.equal((await fetch(rpcUrl, { method: "POST", body: "{}" })).status, 401);
+  assert.ok((await walletRpcCall({ method: "get_version" })).result);
+});
+
+test("a program is reused on its node, and replaced for another one", async (t) => {
+  const launch = await prepareLaunch(t);
+  await startMoneroWalletRpc(launch);
+  const first = getLiveProgram()!;
+  for (const daemonAddress of [launch.daemonAddress, ""]) {
+    const again = await startMoneroWalletRpc({ ...launch, daemonAddress, rpcBindPort: 1 });
+    assert.deepEqual(again, { rpcUrl: first.rpcUrl, reusedExisting: true });
+  }
+  await startMoneroWalletRpc({ ...launch, daemonAddress: "127.0.0.1:1" });
+  const second = getLiveProgram()!;
+  assert.equal(first.child.exitCode, 0);
+  assert.equal(second.instance, first.instance + 1);
+  assert.notEqual(second.login.password, first.login.password);
+  assert.deepEqual(
+    [getMoneroState().status, getMoneroState().daemonAddress],
+    ["running", "127.0.0.1:1"],
+  );
+});
+
+test("another program on the port stays there, and the user is told of it", async (t) => {
+  const launch = await prepareLaunch(t);
+  const server = createServer((_, response) => response.end("mine"));
+  await new Promise<void>((resolve) => server.listen(launch.rpcBindPort, "127.0.0.1", resolve));
+  t.after(() => server.close());
+  await assert.rejects(startMoneroWalletRpc(launch), /^Error: Port \d+ is in use by node/);
+  const answer = await fetch(`http://127.0.0.1:${launch.rpcBindPort}`);
+  assert.equal(await answer.text(), "mine");
+});
+
+test("a program that a crashed application has left makes room", async (t) => {
+  const launch = await prepareLaunch(t);
+  await startMoneroWalletRpc(launch);
+  await stopMoneroWalletRpc();
+  const { moneroRuntimePath } = getUserDataPaths();
+  const args = [`--wallet-dir=${launch.walletDir}`, `--rpc-bind-port=${launch.rpcBindPort}`];
+  const options = ["--disable-rpc-login", "--rpc-ssl=disabled", "--log-file=/dev/null"];
+  // As a child of nobody.
+  const start = '"$@" >/dev/null 2>&1 & echo $!';
+  const command = ["-c", start, "sh", moneroRuntimePath, ...args, ...options];
+  const left = Number(execFileSync("/bin/sh", command, { encoding: "utf8" }));
+  t.after(() => isAlive(left) && process.kill(left));
+  const isUp = () => fetch(`http://127.0.0.1:${launch.rpcBindPort}/json_rpc`).catch(() => null);
+  while (!(await isUp())) await sleep(50);
+
+  assert.ok("rpcUrl" in (await startMoneroWalletRpc(launch)));
+  assert.notEqual(getLiveProgram()!.child.pid, left);
+});
+
+test("a stop during a start is obeyed, however far the start has come", async (t) => {
+  const launch = await prepareLaunch(t, createLateProgram().program);
+  for (const isUnderWay of [() => true, () => getLiveProgram() !== null]) {
+    const starting = startMoneroWalletRpc(launch);
+    while (!isUnderWay()) await sleep(5);
+    await stopMoneroWalletRpc();
+    assert.deepEqual(await starting, { stopped: true });
+    assert.deepEqual([getLiveProgram(), getMoneroState().status], [null, "stopped"]);
+    assert.equal(existsSync(loginFolder), false);
+  }
+});
+
+test("a program that was too slow for one start is made use of by the next", async (t) => {
+  const { program, letGo } = createLateProgram();
+  const launch = await prepareLaunch(t, program);
+  const starting = startMoneroWalletRpc(launch, { readyTimeoutMs: 300 });
+  await assert.rejects(starting, /^Error: monero-wallet-rpc did not become ready in time\.$/);
+  assert.deepEqual([getMoneroState().status, existsSync(loginFolder)], ["starting", false]);
+  await assert.rejects(walletRpcCall({ method: "get_version" }), /No Monero wallet backend/);
+  letGo();
+  const again = await startMoneroWalletRpc(launch);
+  assert.equal("reusedExisting" in again && again.reusedExisting, true);
+  assert.equal(getMoneroState().status, "running");
+});
+
+test("a program that ends at once says why there is no wallet", async (t) => {
+  const folder = mkdtempSync(path.join(dataFolder, "broken-"));
+  const program = path.join(folder, "monero-wallet-rpc");
+  writeFileSync(program, "#!/bin/sh\nexit 3\n", { mode: 0o755 });
+  const launch = await prepareLaunch(t, program);
+  await assert.rejects(
+    startMoneroWalletRpc(launch),
+    /^Error: monero-wallet-rpc exited before RPC became ready \(exit 3\)\.$/,
+  );
+});

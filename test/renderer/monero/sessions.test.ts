@@ -1,0 +1,200 @@
+// Into a Monero wallet and out of it, where a wallet program and its node make the user wait.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import {
+  ADDRESS,
+  type MoneroPageSetting,
+  NODE,
+  openMoneroPage,
+  openUnlockedPage,
+  PASSWORD,
+  SEED,
+  WALLET,
+} from "../../support/monero-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+
+const OTHER = "/wallets/other";
+const LOADING = ["openWallet", "createWallet", "restoreWallet", "closeWallet"];
+
+const listWallets = [WALLET, OTHER].map((walletFile) => ({
+  name: walletFile.slice("/wallets/".length),
+  walletFile,
+}));
+
+const openFirst = (setting: MoneroPageSetting = {}) =>
+  openUnlockedPage({ ...setting, answers: { listWallets, ...setting.answers } });
+const text = (page: Page, id: string) =>
+  page.evaluate((given) => document.getElementById(given)!.textContent, id);
+const click = (page: Page, id: string) =>
+  page.evaluate((given) => document.getElementById(given)!.click(), id);
+const calls = (page: Page, names: string[]) =>
+  page.evaluate(
+    (given) => engine.calls.map(([method]) => method).filter((method) => given.includes(method)),
+    names,
+  );
+const callOf = (page: Page, name: string) =>
+  page.evaluate((given) => engine.calls.findLast(([method]) => method === given)?.[1], name);
+
+async function pickOther(page: Page): Promise<void> {
+  await click(page, "btnWalletSwitch");
+  await page.click(`#welcomeWalletList [title="${OTHER}"]`);
+  await page.type("#unlockPassword", PASSWORD);
+  await click(page, "btnUnlock");
+}
+
+async function fillForm(page: Page, form: "create" | "restore", name: string): Promise<void> {
+  await click(page, form === "create" ? "btnWelcomeCreate" : "btnWelcomeRestore");
+  for (const [field, value] of [
+    ["Name", name],
+    ["Password", PASSWORD],
+    ["Password2", PASSWORD],
+  ] as const) {
+    await page.type(`#${form}${field}`, value);
+  }
+  if (form === "restore") await page.type("#restoreSeed", SEED);
+  await click(page, form === "create" ? "btnCreateConfirm" : "btnRestoreConfirm");
+}
+
+const WAYS: [name: string, enter: (page: Page) => Promise<void>, waits: string[]][] = [
+  ["unlock", pickOther, ["getinfo", "start", "openWallet"]],
+  [
+    "create",
+    (page) => fillForm(page, "create", "new"),
+    ["listWallets", "start", "createWallet", "sessionVerify", "showKeys"],
+  ],
+  [
+    "restore",
+    (page) => fillForm(page, "restore", "old"),
+    ["listWallets", "start", "restoreWallet", "get_accounts"],
+  ],
+];
+
+test("nothing unlocks the page after a lock, whatever it waited for, and no secret stays", async () => {
+  for (const [name, enter, waits] of WAYS) {
+    for (const wait of waits) {
+      const where = `${name}, ${wait}`;
+      const page = await openFirst();
+      await page.evaluate((method) => {
+        // Nothing is known of the node any more.
+        const later = Date.now() + 60_000;
+        Date.now = () => later;
+        document.getElementById("btnWalletSwitch")!.click();
+        engine.calls.length = 0;
+        // The list of wallets is shown before.
+        setTimeout(() => engine.held.push(method), 50);
+      }, wait);
+      await new Promise((resolve) => setTimeout(resolve, 100));
+      await enter(page);
+      await page.waitForFunction(
+        (method) => engine.calls.some(([called]) => called === method),
+        {},
+        wait,
+      );
+      await page.evaluate((method) => {
+        document.getElementById("navLock")!.click();
+        engine.held = [];
+        engine.answer(method);
+      }, wait);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      const left = await page.evaluate(
+        (secrets) => {
+          const fields = [...document.querySelectorAll<HTMLInputElement>("input, textarea")];
+          const shown = [document.body.textContent, ...fields.map(({ value }) => value)].join("\n");
+          return {
+            isLocked: document.querySelector("#unlockOverlay:not(.hidden)") !== null,
+            dialogs: document.querySelectorAll("dialog[open]").length,
+            secrets: secrets.filter((secret) => shown.includes(secret)),
+          };
+        },
+        [PASSWORD, ...SEED.split(" ")],
+      );
+      assert.deepEqual(left, { isLocked: true, dialogs: 0, secrets: [] }, where);
+      assert.equal((await calls(page, LOADING)).at(-1), "closeWallet", where);
+    }
+  }
+});
+
+test("a silent node is named before the password is used, and the next Ok goes on with it", async () => {
+  const page = await openFirst();
+  await page.evaluate(() => {
+    const later = Date.now() + 60_000;
+    Date.now = () => later;
+    engine.answers.getinfo = { ok: false };
+  });
+  await pickOther(page);
+  await page.waitForSelector("#unlockLog.error");
+  assert.equal(
+    await text(page, "unlockLog"),
+    `${NODE} didn't respond. Pick another below, or click Ok to try it anyway.`,
+  );
+  assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
+  const probes = (await calls(page, ["getinfo"])).length;
+  await click(page, "btnUnlock");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.equal((await calls(page, ["getinfo"])).length, probes);
+  assert.deepEqual(await callOf(page, "openWallet"), { walletFile: OTHER, password: PASSWORD });
+});
+
+test("a name that is taken and a seed that can't be right leave the open wallet open", async () => {
+  const page = await openFirst();
+  await fillForm(page, "create", "other");
+  await page.waitForSelector("#createLog.error");
+  assert.equal(await text(page, "createLog"), "A Monero wallet with that name already exists");
+  await click(page, "btnWelcomeRestore");
+  await page.type("#restoreSeed", "more ");
+  await fillForm(page, "restore", "old");
+  await page.waitForSelector("#restoreLog.error");
+  assert.deepEqual(await calls(page, LOADING), ["openWallet"]);
+  await click(page, "btnCancelRestore");
+  assert.notEqual(await page.$("#accountView:not(.hidden)"), null);
+});
+
+test("a new wallet shows its seed and keys at once, which are gone when the panel closes", async () => {
+  const page = await openMoneroPage({ answers: { listWallets } });
+  await fillForm(page, "create", "new");
+  await page.waitForSelector("#seedKeysDialog[open]");
+  assert.deepEqual(await callOf(page, "createWallet"), { filename: "new", password: PASSWORD });
+  const panel = () => text(page, "seedKeysDialog");
+  for (const secret of [...SEED.split(" "), ADDRESS, ...["a1", "b2", "c3", "d4"]]) {
+    assert.ok((await panel()).includes(secret), secret);
+  }
+  await page.keyboard.press("Escape");
+  await page.waitForFunction(
+    (address) => !document.body.textContent.includes(address),
+    {},
+    "a1".repeat(32),
+  );
+  assert.ok(!(await panel()).includes("sequence"));
+});
+
+test("a restored wallet owes a scan from its height on", async () => {
+  const page = await openMoneroPage({ answers: { listWallets } });
+  await click(page, "btnWelcomeRestore");
+  await page.type("#restoreHeight", "3200000");
+  await fillForm(page, "restore", "old");
+  await page.waitForSelector("#accountView:not(.hidden)");
+  assert.deepEqual(await callOf(page, "restoreWallet"), {
+    filename: "old",
+    password: PASSWORD,
+    seed: SEED,
+    restoreHeight: 3_200_000,
+  });
+  const { pendingFullScan } = (await callOf(page, "configSet")) as {
+    pendingFullScan: { walletFile: string; startHeight: number };
+  };
+  assert.equal(pendingFullScan.walletFile, "/wallets/old");
+  assert.equal(pendingFullScan.startHeight, 3_200_000);
+});
+
+test("every view can be used by everyone", async () => {
+  const page = await openFirst();
+  for (const view of await page.$$eval(".view", (all) => all.map(({ id }) => id))) {
+    await page.evaluate((shown) => {
+      for (const element of document.querySelectorAll(".view")) {
+        element.classList.toggle("hidden", element.id !== shown);
+      }
+    }, view);
+    assert.deepEqual(await findAccessibilityFaults(page), [], view);
+  }
+});
