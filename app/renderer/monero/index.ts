@@ -1,5 +1,4 @@
 // The Monero page: what it binds.
-import { setConnectionPhase } from "../lib/page/connection-pill.js";
 import { startSessionPage } from "../lib/session/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
 import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
@@ -17,7 +16,7 @@ import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
-import { initSyncDisplay } from "./sync/sync-display.js";
+import { initSyncDisplay, setConnectionPhase } from "./sync/sync-display.js";
 import { onViewShown, switchView } from "./views.js";
 import { initWalletDisplay, renderWallet } from "./wallet/render-wallet.js";
 
