@@ -17,6 +17,8 @@ export const WALLETS = {
   bob: {
     address:
       "49Mygjz5VGFEuiktP4AVzmTwV3Kw7L7YBjcyMhccSjmnXEikfWp7d6vG9VGLpPS69S1NxSvykdQ5o9z4ck6hMzM22BmkU5S",
+    subaddress:
+      "88adVHinQCkQFPMHtP7KZqf2Lqzx4e7Sf6DMstrzFP6DUBcwLArfRAg4q7VmXQixF14stNFe9UeJvQZTiADCKwCQ2X9xA69",
     seed: "inbound fiat unlikely agnostic gambit around boyfriend igloo cuffs dyslexic gigantic cobra hippo ouch fazed limits talent fruit tail dual bygones loaded dogs dullness loaded",
   },
   /** Others are paid from this one. */
