@@ -10,6 +10,10 @@ const STORE_TIMEOUT_MS = 60_000;
 
 const currentTurn = new AsyncLocalStorage<{ isOver: boolean }>();
 let lastTurn: Promise<unknown> = Promise.resolve();
+let pauses = 0;
+
+/** Tells whoever waits for the end of a scan whether it was broken off from here. */
+export const countPauses = (): number => pauses;
 
 /**
  * Runs whatever changes the loaded wallet or pays from it, once all that came before is over. Work that
@@ -33,6 +37,7 @@ export function inTurn<T>(work: () => Promise<T>): Promise<T> {
 export function pauseScan<T>(work: () => Promise<T>): Promise<T> {
   return inTurn(async () => {
     const program = getLiveProgram();
+    pauses += 1;
     program?.link.cut();
     try {
       if (program) await storeWallet();

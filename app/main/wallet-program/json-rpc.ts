@@ -14,9 +14,17 @@ export function readJsonRpcReply(method: string, status: number, text: string): 
   if (!isJsonRpcAnswer(reply)) {
     throw new Error(`${method}: the reply was not a JSON-RPC answer`);
   }
-  const { error } = reply as { error?: { message?: string } };
-  if (error) throw answeredError(error.message || JSON.stringify(error));
+  const { error } = reply as { error?: { message?: string; code?: number } };
+  if (error) {
+    const refusal = answeredError(error.message || JSON.stringify(error));
+    throw Object.assign(refusal, { refusalCode: error.code });
+  }
   return reply as JsonRpcReply;
+}
+
+/** The number that the wallet program gives its error; undefined for a failure that isn't its own. */
+export function refusalCodeOf(error: unknown): number | undefined {
+  return (error as { refusalCode?: number } | null | undefined)?.refusalCode;
 }
 
 function parseReply(text: string): unknown {

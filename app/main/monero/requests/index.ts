@@ -1,4 +1,11 @@
 // What the Monero page can ask for.
 import "../engine.js";
-import "./node.js";
-import "./state.js";
+import { loadAreas } from "../../load-areas.js";
+
+await loadAreas("./monero/requests", {
+  process: () => import("./process.js"),
+  calls: () => import("./calls.js"),
+  wallets: () => import("./wallets.js"),
+  secrets: () => import("./secrets.js"),
+  node: () => import("./node.js"),
+});

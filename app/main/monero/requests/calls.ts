@@ -1,0 +1,36 @@
+// What the page asks of the open Monero wallet.
+import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import { handle } from "../../handle.js";
+import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
+import { rpcRefusal } from "../../wallets/rpc-policy.js";
+import { pay } from "../payments/pay.js";
+import { isTimeout, walletRpcCall } from "../rpc/calls.js";
+import { changeMoneroAccounts } from "../wallets/change-accounts.js";
+import { listMoneroTransfers } from "../wallets/list-transfers.js";
+import { refreshMoneroWallet } from "../wallets/refresh-wallet.js";
+
+const CALL_TIMEOUT_MS = 20_000;
+
+/** The methods that take more than a call. */
+const OPERATIONS: Record<string, (request: WalletRpcRequest) => Promise<JsonRpcReply>> = {
+  transfer: ({ params, timeoutMs }) => pay(params, { timeoutMs }),
+  refresh: refreshMoneroWallet,
+  create_account: changeMoneroAccounts,
+  label_account: changeMoneroAccounts,
+  get_transfers: listMoneroTransfers,
+};
+
+handle("monero:rpc", async ({ method, params, id, timeoutMs = CALL_TIMEOUT_MS }) => {
+  const refusal = rpcRefusal("monero:rpc", method, {
+    spendConfirmRequired: spendConfirmRequired(),
+    hasGrant: hasGrantFor("monero"),
+  });
+  if (refusal !== null) return { ok: false, error: refusal };
+  const run = OPERATIONS[method] ?? walletRpcCall;
+  try {
+    return { ok: true, data: await run({ method, params, id, timeoutMs }) };
+  } catch (error) {
+    const { message, txid } = error as Error & { txid?: string };
+    return { ok: false, error: message, timedOut: isTimeout(error), ...(txid && { txid }) };
+  }
+});

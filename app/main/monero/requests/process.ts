@@ -1,0 +1,63 @@
+// Starting and ending Monero's wallet program. It holds no wallet until one is opened.
+import { DEFAULT_MONERO_NODE } from "../../../bridge/build-settings.js";
+import type { MoneroStartAnswer, MoneroStartOptions } from "../../../bridge/records/monero.js";
+import { getConfig, getUserDataPaths } from "../../config/config.js";
+import { handle } from "../../handle.js";
+import { validateLoopbackBindIp, validateRpcPort } from "../../wallets/validators.js";
+import { moneroWalletRpcCandidates, resolveMoneroWalletRpcPath } from "../program/find-program.js";
+import type { LaunchArguments } from "../program/program.js";
+import { startMoneroWalletRpc } from "../program/start.js";
+import { stopMoneroWalletRpc } from "../program/stop.js";
+import { getMoneroState } from "../state.js";
+import { moneroWalletCall } from "../wallets/wallet-asks.js";
+
+let startInFlight: Promise<MoneroStartAnswer> | null = null;
+
+handle("monero:state", getMoneroState);
+
+/** Whoever asks during a start hears of that one. */
+handle("monero:start", (options) => {
+  if (startInFlight) return startInFlight;
+  const starting = start(options).finally(() => {
+    if (startInFlight === starting) startInFlight = null;
+  });
+  startInFlight = starting;
+  return starting;
+});
+
+handle("monero:stop", () => {
+  moneroWalletCall();
+  // The start under way comes to nothing, which is no answer for who asks from now on.
+  startInFlight = null;
+  // The program may save for long; the page learns of its end from the state.
+  void stopMoneroWalletRpc();
+  return { ok: true };
+});
+
+handle("monero:resolveExe", () => {
+  const override = getConfig().monero.walletRpcExePath.trim() || null;
+  return {
+    resolved: resolveMoneroWalletRpcPath(override),
+    candidates: moneroWalletRpcCandidates(override),
+  };
+});
+
+async function start(options?: MoneroStartOptions): Promise<MoneroStartAnswer> {
+  const started = await startMoneroWalletRpc(moneroRuntimeConfig(options));
+  const state = getMoneroState();
+  if ("stopped" in started) return { ok: false, stopped: true, state };
+  return { ok: true, state, ...started };
+}
+
+/** A page says neither which program runs nor where its wallets lie. */
+function moneroRuntimeConfig(options: MoneroStartOptions = {}): LaunchArguments {
+  const { monero } = getConfig();
+  const { rpcBindIp = monero.walletRpcBindIp, rpcBindPort = monero.walletRpcBindPort } = options;
+  return {
+    daemonAddress: options.daemonAddress || monero.daemonAddress || DEFAULT_MONERO_NODE,
+    rpcBindIp: validateLoopbackBindIp(rpcBindIp, "monero.walletRpcBindIp"),
+    rpcBindPort: validateRpcPort(rpcBindPort, "monero.walletRpcBindPort"),
+    walletDir: getUserDataPaths().moneroWalletsDir,
+    walletRpcExePath: monero.walletRpcExePath.trim(),
+  };
+}

@@ -1,0 +1,29 @@
+import type { Argument } from "../../../bridge/channels.js";
+import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { pauseScan } from "../turns.js";
+import { loadMoneroWallet } from "./loaded-wallet.js";
+import { readNodeHeight } from "./node-height.js";
+import { readNewWalletName } from "./wallet-files.js";
+
+const CREATE_TIMEOUT_MS = 120_000;
+
+/** Fails where the name is taken. */
+export async function createMoneroWallet(
+  request: Argument<"monero:createWallet">,
+): Promise<OpenedMoneroWallet> {
+  const { password, language = "English" } = request;
+  const filename = readNewWalletName(request.filename);
+  validatePasswordForSimplewallet(password, "wallet password");
+  const params = { filename, password, language };
+  return loadMoneroWallet({
+    filename,
+    password,
+    async load(call) {
+      const create = () => call({ method: "create_wallet", params, timeoutMs: CREATE_TIMEOUT_MS });
+      // The program asks the node where the chain ends, and waits for minutes on one that is silent. Kept
+      // from it, it guesses by the clock, with a month to spare.
+      return (await readNodeHeight()) ? create() : pauseScan(create);
+    },
+  });
+}

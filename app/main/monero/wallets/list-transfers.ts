@@ -1,0 +1,17 @@
+import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+import { walletRpcCall } from "../rpc/calls.js";
+
+/** Of an error without words. */
+const NODE_AWAY_CODE = 0;
+
+/** What waits in the node's pool can't be told while the node is away, the rest of the history can. */
+export async function listMoneroTransfers(request: WalletRpcRequest): Promise<JsonRpcReply> {
+  try {
+    return await walletRpcCall(request);
+  } catch (error) {
+    const params = request.params as { pool?: boolean } | undefined;
+    if (refusalCodeOf(error) !== NODE_AWAY_CODE || !params?.pool) throw error;
+    return walletRpcCall({ ...request, params: { ...params, pool: false } });
+  }
+}

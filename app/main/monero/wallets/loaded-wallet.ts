@@ -1,0 +1,96 @@
+// Changes which wallet the wallet program holds. The program holds one, keeps it when another can't be opened,
+// and would pay from it: so the old one is closed first, and a program that may hold a wallet that nobody
+// waits for any more is ended.
+import path from "node:path";
+import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import { isAnswered } from "../../request-errors.js";
+import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+import { replyWasLost } from "../../wallet-program/send-outcome.js";
+import { rememberLastWallet } from "../../wallets/wallet-requests.js";
+import { resumeSettling } from "../payments/settle.js";
+import { isManagedProcessRunning, isStopRequested } from "../program/program.js";
+import { stopMoneroWalletRpc } from "../program/stop.js";
+import { isTimeout, walletRpcCall } from "../rpc/calls.js";
+import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
+import { inTurn, pauseScan } from "../turns.js";
+import {
+  moneroAnsweredBySameServer,
+  moneroServerChangedError,
+  moneroWalletCall,
+  recordMoneroWallet,
+} from "./wallet-asks.js";
+import { moneroWalletPathForName } from "./wallet-files.js";
+
+type Call = (request: WalletRpcRequest) => Promise<JsonRpcReply>;
+
+interface WalletToLoad {
+  filename: string;
+  password: string;
+  /** Has the program open the wallet, with the call that it is handed. */
+  load: (call: Call) => Promise<JsonRpcReply>;
+}
+
+const CLOSE_TIMEOUT_MS = 20_000;
+/** What the program answers when it holds no wallet. */
+const NO_WALLET_CODE = -13;
+
+/** Saves it too. Harmless where none is open. */
+export function closeMoneroWallet(): Promise<JsonRpcReply> {
+  moneroWalletCall();
+  return inTurn(closeLoaded);
+}
+
+export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMoneroWallet> {
+  const { filename, password, load } = wallet;
+  const ask = moneroWalletCall();
+  const isOtherProgram = () => isManagedProcessRunning() && !moneroAnsweredBySameServer(ask);
+  const data = await inTurn(async () => {
+    if (isOtherProgram()) throw moneroServerChangedError();
+    await closeLoaded();
+    if (isOtherProgram()) throw moneroServerChangedError();
+    const reply = await load(callOrEnd);
+    if (!moneroAnsweredBySameServer(ask)) throw moneroServerChangedError();
+    noteWalletOpened();
+    return reply;
+  });
+  recordMoneroWallet(ask, filename, password);
+  const walletFile = moneroWalletPathForName(filename);
+  rememberLastWallet("monero", walletFile);
+  // The wallet itself holds the note of a payment that a crash or a lock left open.
+  void resumeSettling();
+  return { ok: true, data, walletFile, filename: path.basename(walletFile) };
+}
+
+async function closeLoaded(): Promise<JsonRpcReply> {
+  noteWalletClosed();
+  const call = { method: "close_wallet", params: {}, timeoutMs: CLOSE_TIMEOUT_MS };
+  try {
+    return await pauseScan(() => walletRpcCall(call));
+  } catch (error) {
+    const isStillOpen = refusalCodeOf(error) !== NO_WALLET_CODE && hasReachedProgram(error);
+    if (isStillOpen) endProgram(error);
+    return {};
+  }
+}
+
+/** What is no longer waited for may be done all the same, and the wallet would be open behind a locked page. */
+async function callOrEnd(request: WalletRpcRequest): Promise<JsonRpcReply> {
+  try {
+    return await walletRpcCall(request);
+  } catch (error) {
+    if (!isAnswered(error) && hasReachedProgram(error)) endProgram(error);
+    throw error;
+  }
+}
+
+function hasReachedProgram(error: unknown): boolean {
+  return isAnswered(error) || isTimeout(error) || replyWasLost(error);
+}
+
+/** Nobody waits for the end: another stop may be waiting for this very turn. */
+function endProgram(error: unknown): void {
+  if (isStopRequested()) return;
+  console.warn("[monero] the wallet program is ended:", (error as Error).message);
+  void stopMoneroWalletRpc();
+}

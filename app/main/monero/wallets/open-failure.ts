@@ -1,0 +1,30 @@
+// Why a wallet didn't open. The wallet program has one answer for every reason, and names the reason only in
+// what it prints.
+import { setTimeout as sleep } from "node:timers/promises";
+import { isAnswered } from "../../request-errors.js";
+import { getMoneroState } from "../state.js";
+
+/** The answer may overtake what was printed before it. */
+const OUTPUT_DELAY_MS = 50;
+const ONE_ANSWER = /^failed to open wallet$/i;
+const REASON = /^.*THROW EXCEPTION: .*$/gm;
+
+const WORDINGS: [RegExp, text: string][] = [
+  [/invalid_password/, "Wrong password."],
+  [
+    /is_keys_file_locked/,
+    "This wallet is open in another program. Close it there, then try again.",
+  ],
+  [/file_not_found/, "The files of this wallet are missing from the wallets folder."],
+];
+const UNKNOWN_REASON_TEXT =
+  "The wallet did not open. Either the password isn't right, or another program has the wallet open.";
+
+/** Fails with a sentence for the user. */
+export async function explainOpenFailure(error: Error): Promise<never> {
+  if (!isAnswered(error) || !ONE_ANSWER.test(error.message)) throw error;
+  await sleep(OUTPUT_DELAY_MS);
+  const reason = getMoneroState().stdoutTail?.match(REASON)?.at(-1) ?? "";
+  const text = WORDINGS.find(([words]) => words.test(reason))?.[1] ?? UNKNOWN_REASON_TEXT;
+  throw new Error(text, { cause: error });
+}

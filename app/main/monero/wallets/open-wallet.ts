@@ -1,0 +1,56 @@
+import type { Answer, Argument } from "../../../bridge/channels.js";
+import { getConfig } from "../../config/config.js";
+import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
+import { getLastWalletPath } from "../../wallets/last-wallet.js";
+import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { walletRpcCall } from "../rpc/calls.js";
+import { loadMoneroWallet } from "./loaded-wallet.js";
+import { explainOpenFailure } from "./open-failure.js";
+import { moneroFilenameFromPath, readWalletName } from "./wallet-files.js";
+
+const OPEN_TIMEOUT_MS = 60_000;
+const ADDRESS_TIMEOUT_MS = 20_000;
+
+/** Without a name or a file the wallet that was open last. */
+export async function openMoneroWallet(
+  request: Argument<"monero:openWallet">,
+): Promise<Answer<"monero:openWallet">> {
+  const { password } = request;
+  validatePasswordForSimplewallet(password, "wallet password");
+  const filename = nameWallet(request);
+  const timings = { openWalletMs: 0, getAddressMs: 0 };
+  let address = "";
+  const opened = await loadMoneroWallet({
+    filename,
+    password,
+    async load(call) {
+      const params = { filename, password };
+      const startedAt = performance.now();
+      const reply = await call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS }).catch(
+        explainOpenFailure,
+      );
+      const openedAt = performance.now();
+      // In the same turn, or it could be the address of the next wallet.
+      if (captureEnabled()) address = await readAddress();
+      timings.openWalletMs = Math.round(openedAt - startedAt);
+      timings.getAddressMs = Math.round(performance.now() - openedAt);
+      return reply;
+    },
+  });
+  const { walletFile } = opened;
+  recordKnownWalletAddress({ chain: "monero", walletFile, address, name: opened.filename });
+  return { ...opened, timings };
+}
+
+function nameWallet({ filename, walletFile }: Argument<"monero:openWallet">): string {
+  if (filename) return readWalletName(filename);
+  return moneroFilenameFromPath(walletFile || getLastWalletPath(getConfig(), "monero") || "wallet");
+}
+
+/** "" where the wallet doesn't tell: it is open all the same. */
+async function readAddress(): Promise<string> {
+  const params = { account_index: 0 };
+  const call = { method: "get_address", params, timeoutMs: ADDRESS_TIMEOUT_MS };
+  const reply = await walletRpcCall(call).catch(() => null);
+  return (reply?.result as { address?: string } | undefined)?.address ?? "";
+}

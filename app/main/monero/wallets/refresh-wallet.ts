@@ -1,0 +1,54 @@
+// Has the open wallet read what is new on the chain. Whoever asked hears only what isn't over by itself.
+import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
+import { currentWallet } from "../payments/settle.js";
+import { walletRpcCall } from "../rpc/calls.js";
+import { countPauses, inTurn } from "../turns.js";
+import { readNodeHeight } from "./node-height.js";
+
+const NO_CONNECTION_CODE = -38;
+
+export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<JsonRpcReply> {
+  const isSameWallet = currentWallet();
+  let hasTriedAgain = false;
+  for (;;) {
+    const pauses = countPauses();
+    try {
+      const reply = await walletRpcCall(request);
+      const { blocks_fetched: fetched } = reply.result as { blocks_fetched: number };
+      if (!fetched) await checkChain();
+      return reply;
+    } catch (error) {
+      if (refusalCodeOf(error) !== NO_CONNECTION_CODE || !isSameWallet()) throw error;
+      if (countPauses() !== pauses) {
+        // It was broken off from here, to save or to change the wallet, and goes on after that.
+        await inTurn(async () => {});
+      } else if (hasTriedAgain) {
+        throw error;
+      } else {
+        // The first call after a broken connection finds only that out.
+        hasTriedAgain = true;
+      }
+      if (!isSameWallet()) throw error;
+    }
+  }
+}
+
+/** With the blocks of another chain the program reads nothing, and calls that a success. */
+async function checkChain(): Promise<void> {
+  const reply = await walletRpcCall({ method: "get_height", params: {} }).catch(() => null);
+  const { height: walletHeight } = (reply?.result ?? {}) as { height?: number };
+  const nodeHeight = await readNodeHeight();
+  if (!walletHeight || !nodeHeight) return;
+  if (walletHeight < nodeHeight - SYNC_BEHIND_THRESHOLD) {
+    throw new Error(
+      "The Monero node has another chain than this wallet. Choose another node in Settings.",
+    );
+  }
+  if (walletHeight > nodeHeight + SYNC_BEHIND_THRESHOLD) {
+    throw new Error(
+      `The Monero node has only ${nodeHeight} blocks, and this wallet has read ${walletHeight}. The node is behind, or has another chain. Choose another node in Settings.`,
+    );
+  }
+}

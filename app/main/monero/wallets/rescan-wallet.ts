@@ -1,0 +1,57 @@
+// Reads the whole chain again for the open wallet. The wallet program would do that in one go, which it undoes
+// when it is ended on the way. So the wallet only forgets here what it has read, and is saved so: the scan that
+// follows is like any other, and goes on where it was left.
+import { setConfig } from "../../config/config.js";
+import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+import { current } from "../../wallets/wallet-session.js";
+import { currentWallet } from "../payments/settle.js";
+import { walletRpcCall } from "../rpc/calls.js";
+import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
+import { inTurn, pauseScan } from "../turns.js";
+import { readNodeHeight } from "./node-height.js";
+
+const NO_CONNECTION_CODE = -38;
+const FORGET_TIMEOUT_MS = 30_000;
+
+/** Answers when the wallet has begun anew. Fails with nothing changed. */
+export function rescanMoneroWallet(): Promise<void> {
+  const isSameWallet = currentWallet();
+  return inTurn(async () => {
+    const open = current("monero");
+    if (!open || !isSameWallet()) throw new Error("No Monero wallet is open.");
+    if (!(await readNodeHeight())) {
+      throw new Error(
+        "The Monero node doesn't answer, and the wallet would be empty until it does. Try again later, or choose another node in Settings.",
+      );
+    }
+    await pauseScan(async () => {
+      await refuseUnmined();
+      await forgetChain();
+      await walletRpcCall({ method: "store" });
+    });
+    const { walletFile } = open;
+    setConfig({ pendingFullScan: { chain: "monero", walletFile, startedAt: Date.now() } });
+    // The heights that are known of it no longer hold.
+    noteWalletClosed();
+    noteWalletOpened();
+  });
+}
+
+/** The wallet would take their coins for unspent, and every further payment would be refused. */
+async function refuseUnmined(): Promise<void> {
+  const params = { pending: true, all_accounts: true };
+  const { result } = await walletRpcCall({ method: "get_transfers", params });
+  if (!(result as { pending?: unknown[] }).pending?.length) return;
+  throw new Error(
+    "A payment of this wallet has no confirmation yet, and a rescan would forget it. Try again in a few minutes.",
+  );
+}
+
+/** Without a way to its node the program stops right after that, before it reads anything. */
+async function forgetChain(): Promise<void> {
+  // A hard rescan would also forget the keys that prove payments.
+  const call = { method: "rescan_blockchain", params: { hard: false } };
+  await walletRpcCall({ ...call, timeoutMs: FORGET_TIMEOUT_MS }).catch((error) => {
+    if (refusalCodeOf(error) !== NO_CONNECTION_CODE) throw error;
+  });
+}

@@ -1,0 +1,69 @@
+import type { Argument } from "../../../bridge/channels.js";
+import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { loadMoneroWallet } from "./loaded-wallet.js";
+import { readNodeHeight } from "./node-height.js";
+import { readNewWalletName } from "./wallet-files.js";
+
+const RESTORE_TIMEOUT_MS = 180_000;
+
+/** Fails where the name is taken. */
+export async function restoreMoneroWallet(
+  request: Argument<"monero:restoreWallet">,
+): Promise<OpenedMoneroWallet> {
+  const { password, language = "English", seedOffset = "" } = request;
+  const filename = readNewWalletName(request.filename);
+  validatePasswordForSimplewallet(password, "wallet password");
+  const seed = readSeed(request.seed);
+  const restoreHeight = readRestoreHeight(request.restoreHeight);
+  const params = {
+    filename,
+    password,
+    seed,
+    seed_offset: String(seedOffset),
+    restore_height: restoreHeight,
+    language,
+  };
+  const method = "restore_deterministic_wallet";
+  return loadMoneroWallet({
+    filename,
+    password,
+    async load(call) {
+      if (restoreHeight > 0) await checkRestoreHeight(restoreHeight);
+      const { result, ...reply } = await call({ method, params, timeoutMs: RESTORE_TIMEOUT_MS });
+      // The program repeats the seed, which no page needs to hear.
+      const { address } = result as { address: string };
+      return { ...reply, result: { address } };
+    },
+  });
+}
+
+/** The program knows the words of every language with their accents, and apart by plain blanks only. */
+function readSeed(seed: unknown): string {
+  const words = String((seed as string | undefined) ?? "")
+    .normalize("NFC")
+    .toLowerCase()
+    .trim()
+    .replace(/\s+/g, " ");
+  if (!words) throw new Error("Missing Monero seed phrase");
+  return words;
+}
+
+function readRestoreHeight(height: unknown): number {
+  const block = Math.floor(Number(height));
+  return block > 0 ? block : 0;
+}
+
+/** The program takes a block that doesn't exist yet, and then finds nothing: no rescan repairs that. */
+async function checkRestoreHeight(height: number): Promise<void> {
+  const nodeHeight = await readNodeHeight();
+  if (nodeHeight === null) {
+    throw new Error(
+      "The Monero node doesn't answer, so nobody can tell whether the restore height exists. Try again, choose another node in Settings, or leave the height empty to read the whole chain.",
+    );
+  }
+  if (height <= nodeHeight) return;
+  throw new Error(
+    `The restore height ${height} is above the last block of the chain, ${nodeHeight}: the wallet would stay empty. Enter a block from before the wallet's first payment, or leave the height empty.`,
+  );
+}

@@ -1,0 +1,56 @@
+// The seed and the keys of the open wallet. The wallet program hands them to whoever asks, so the password
+// that was confirmed a moment ago is the only gate, whatever the settings say about payments.
+import type { MoneroKeys } from "../../../bridge/records/monero.js";
+import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import { type CnPublicKeys, decodeCnAddress } from "../../addresses/cn-address.js";
+import { assertPasswordConfirmed } from "../../wallets/password-records.js";
+import { walletRpcCall } from "../rpc/calls.js";
+import { pauseScan } from "../turns.js";
+
+const TIMEOUT_MS = 20_000;
+
+export function revealMoneroSeed(): Promise<{ seed: string; data: JsonRpcReply }> {
+  return reveal(async () => {
+    const data = await queryKey("mnemonic");
+    return { seed: readKey(data), data };
+  });
+}
+
+export function revealMoneroKeys(): Promise<MoneroKeys> {
+  return reveal(async () => {
+    const seed = readKey(await queryKey("mnemonic"));
+    const viewSecret = readKey(await queryKey("view_key"));
+    const spendSecret = readKey(await queryKey("spend_key"));
+    const params = { account_index: 0 };
+    const call = { method: "get_address", params, timeoutMs: TIMEOUT_MS };
+    const { address = "" } = (await walletRpcCall(call)).result as { address?: string };
+    return { seed, viewSecret, spendSecret, address, ...readPublicKeys(address) };
+  });
+}
+
+/** Also in the middle of a scan, when the program would answer nobody. */
+async function reveal<T>(read: () => Promise<T>): Promise<T> {
+  assertPasswordConfirmed("monero");
+  return pauseScan(async () => {
+    // Another wallet may have been opened before its turn came.
+    assertPasswordConfirmed("monero");
+    return read();
+  });
+}
+
+function queryKey(kind: "mnemonic" | "view_key" | "spend_key"): Promise<JsonRpcReply> {
+  return walletRpcCall({ method: "query_key", params: { key_type: kind }, timeoutMs: TIMEOUT_MS });
+}
+
+function readKey({ result }: JsonRpcReply): string {
+  return (result as { key?: string }).key ?? "";
+}
+
+/** The secrets are shown all the same where the address can't be read. */
+function readPublicKeys(address: string): CnPublicKeys {
+  try {
+    return decodeCnAddress(address);
+  } catch {
+    return { publicViewKey: "", publicSpendKey: "" };
+  }
+}

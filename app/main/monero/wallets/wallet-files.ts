@@ -1,0 +1,27 @@
+// Where Monero's wallets lie. The wallet program knows a wallet by its name in the one folder, and keeps a
+// second file with ".keys" behind the name.
+import path from "node:path";
+import { getUserDataPaths } from "../../config/config.js";
+import { validateMoneroWalletName } from "../../wallets/validators.js";
+
+export function moneroWalletPathForName(filename: unknown): string {
+  return path.join(getUserDataPaths().moneroWalletsDir, readWalletName(filename));
+}
+
+/** The wallet of the same name in the application's folder, wherever the path leads. */
+export function moneroFilenameFromPath(walletFile: string): string {
+  return readWalletName(walletFile.split(/[\\/]/).at(-1));
+}
+
+/** The program too leaves the ending out, and a record of the wallet would name another file. */
+export function readWalletName(filename: unknown): string {
+  const name = String((filename as string | undefined) ?? "").trim();
+  return validateMoneroWalletName(name.replace(/\.keys$/i, ""));
+}
+
+/** The lists of wallets leave hidden files out, and nobody would find the wallet again. */
+export function readNewWalletName(filename: unknown): string {
+  const name = readWalletName(filename || "wallet");
+  if (name.startsWith(".")) throw new Error("Wallet filename must not start with a dot");
+  return name;
+}
