@@ -1,8 +1,8 @@
 // The Monero page: what it binds.
-import { setConnectionPhase } from "../lib/page/connection-pill.js";
 import { startSessionPage } from "../lib/session/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
-import { kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRestart } from "./backend/restart.js";
 import { prewarmMoneroBackend } from "./backend/start.js";
 import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
@@ -16,7 +16,7 @@ import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
-import { initSyncDisplay } from "./sync/sync-display.js";
+import { initSyncDisplay, setConnectionPhase } from "./sync/sync-display.js";
 import { onViewShown, switchView } from "./views.js";
 import { initWalletDisplay, renderWallet } from "./wallet/render-wallet.js";
 
@@ -45,6 +45,8 @@ void startSessionPage({
     send: initSend,
     settings: initSettings,
     rescan: initRescanUi,
+    refresh: initRefresh,
+    restart: initRestart,
     sync: initSyncDisplay,
   },
   isIdle: () => !state.sendInProgress,

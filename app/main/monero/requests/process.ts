@@ -1,9 +1,10 @@
 // Starting and ending Monero's wallet program. It holds no wallet until one is opened.
-import type { MoneroStartAnswer, MoneroStartOptions } from "../../../bridge/records/monero.js";
 import { DEFAULT_MONERO_NODE } from "../../../bridge/build-settings.js";
+import type { MoneroStartAnswer, MoneroStartOptions } from "../../../bridge/records/monero.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../../wallets/validators.js";
+import { moneroWalletRpcCandidates, resolveMoneroWalletRpcPath } from "../program/find-program.js";
 import type { LaunchArguments } from "../program/program.js";
 import { startMoneroWalletRpc } from "../program/start.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
@@ -31,6 +32,14 @@ handle("monero:stop", () => {
   // The program may save for long; the page learns of its end from the state.
   void stopMoneroWalletRpc();
   return { ok: true };
+});
+
+handle("monero:resolveExe", () => {
+  const override = getConfig().monero.walletRpcExePath.trim() || null;
+  return {
+    resolved: resolveMoneroWalletRpcPath(override),
+    candidates: moneroWalletRpcCandidates(override),
+  };
 });
 
 async function start(options?: MoneroStartOptions): Promise<MoneroStartAnswer> {

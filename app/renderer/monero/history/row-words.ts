@@ -17,12 +17,13 @@ interface RowWords {
   fee: string;
 }
 
-export function describeRow(transfer: MoneroTransfer): RowWords {
+/** The address is that of the account whose history it is. */
+export function describeRow(transfer: MoneroTransfer, ownAddress: string): RowWords {
   const { bucket, fee = 0, timestamp } = transfer;
   const direction = isIncoming(transfer) ? "in" : "out";
   return {
     direction,
-    ...describePayment(transfer, direction),
+    ...describePayment(transfer, ownAddress),
     ...confirmationLabel(transfer),
     time: timestamp ? dateText(timestamp * 1000) : "",
     fee:
@@ -40,15 +41,19 @@ export function getUnlockThreshold({ type }: MoneroTransfer): number {
 }
 
 function describePayment(
-  { bucket, amount = 0, destinations = [] }: MoneroTransfer,
-  direction: RowWords["direction"],
+  transfer: MoneroTransfer,
+  ownAddress: string,
 ): Pick<RowWords, "title" | "amount"> {
+  const { bucket, amount = 0, destinations = [] } = transfer;
   const text = `${formatXmr(amount)} XMR`;
   if (bucket === "failed") return { title: "XMR payment", amount: text };
-  if (direction === "in") return { title: "Received XMR", amount: signAmount("in", text) };
-  if (BigInt(amount)) return { title: "Sent XMR", amount: signAmount("out", text) };
-  // The program counts only what has left the account, and forgets the recipients in a rescan.
+  if (isIncoming(transfer)) return { title: "Received XMR", amount: signAmount("in", text) };
+  // In a block the program counts only what has left the account.
+  const hasLeft =
+    BigInt(amount) > 0n && destinations.every(({ address }) => address !== ownAddress);
+  if (hasLeft) return { title: "Sent XMR", amount: signAmount("out", text) };
   const paid = destinations.reduce((sum, destination) => sum + BigInt(destination.amount), 0n);
+  // A rescan has the program forget the recipients.
   return { title: "Sent XMR to yourself", amount: paid ? `${formatXmr(paid)} XMR` : "" };
 }
 
