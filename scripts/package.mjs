@@ -3,7 +3,7 @@
 // ZUDERUD_EVIDUV_SIGNING_KEY names the key's file: Ed25519 as PEM, kept out of the repository.
 import { execFileSync } from "node:child_process";
 import { createPrivateKey, createPublicKey, sign } from "node:crypto";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { setup } from "./setup.mjs";
@@ -104,6 +104,12 @@ export async function packageApplication(options) {
   if (existsSync(resources)) {
     await cp(resources, path.join(folder, "resources"), { recursive: true });
   }
+  const { PLATFORM_FOLDER } = await importBuilt("main/monero/program/platform-folder.js");
+  const moneroProgram = path.join(root, "build/vendor", PLATFORM_FOLDER);
+  if (existsSync(moneroProgram)) {
+    const target = path.join(folder, "resources", PLATFORM_FOLDER);
+    await cp(moneroProgram, target, { recursive: true, dereference: true });
+  }
   const { name, text } = launcher(layout);
   await writeFile(path.join(installation, name), text, { mode: 0o755 });
   await writeFile(path.join(installation, layout.CURRENT_FILE), version);
@@ -127,11 +133,17 @@ function readSigningKey(file, publicKey) {
   throw new Error(`The build settings lack this signing key's public half: ${publicHalf}`);
 }
 
-/** A Node program from a package manager often needs libraries that another machine lacks. */
+/** Programs from a package manager often need libraries that another machine lacks. */
 function warnOfSharedLibraries() {
   const settings = Object.entries(process.config.variables);
   if (settings.some(([name, value]) => name.startsWith("node_shared") && value)) {
     console.warn("This Node needs this machine's libraries; take one from nodejs.org.");
+  }
+  const program = path.join(root, "build/vendor/monero-linux/monero-wallet-rpc");
+  if (lstatSync(program, { throwIfNoEntry: false })?.isSymbolicLink()) {
+    console.warn(
+      `The system's monero-wallet-rpc needs this machine's libraries; put one from getmonero.org in place of the link ${program}.`,
+    );
   }
 }
 

@@ -1,5 +1,5 @@
 // `npm run sandbox`: the application on a fresh profile that knows only stand-ins for the outside
-// programs and services, with funded wallets to try it on.
+// programs and services, and a private Monero network, with funded wallets to try it on.
 import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import os from "node:os";
@@ -113,7 +113,26 @@ async function provideEthereum({ ethereumWalletsDir }) {
   };
 }
 
-const STAND_INS = [provideZano, provideBitcoin, provideEthereum];
+/** @param {{ moneroWalletsDir: string }} paths */
+async function provideMonero({ moneroWalletsDir }) {
+  const { moneroIsMissing, startMonero } = await import("../peers/monero/index.ts");
+  if (moneroIsMissing) return { settings: {}, env: {}, notes: [moneroIsMissing], stop() {} };
+  const monero = await startMonero({ blockMs: BLOCK_MS });
+  const wallets = /** @type {const} */ (["alice", "bob"]).map((name) =>
+    monero.addWallet(name, path.join(moneroWalletsDir, name)),
+  );
+  return {
+    settings: { monero: { ...monero.settings, lastWalletPath: wallets[0]?.file } },
+    env: {},
+    notes: [
+      `Monero node ${monero.settings.daemonAddress}, a block every ${BLOCK_MS / 1000} s`,
+      ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),
+    ],
+    stop: monero.stop,
+  };
+}
+
+const STAND_INS = [provideZano, provideBitcoin, provideEthereum, provideMonero];
 
 await setup();
 const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));

@@ -1,7 +1,6 @@
-// A chain with funded wallets. Mining it takes seconds, so it is made once on a machine and copied from then on.
+// A chain with funded wallets. Mining it takes seconds, so it is made once and copied from then on.
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
-import os from "node:os";
 import path from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { type Rpc, startNode, startWalletProgram } from "./programs.js";
@@ -18,6 +17,8 @@ export const WALLETS = {
   bob: {
     address:
       "49Mygjz5VGFEuiktP4AVzmTwV3Kw7L7YBjcyMhccSjmnXEikfWp7d6vG9VGLpPS69S1NxSvykdQ5o9z4ck6hMzM22BmkU5S",
+    subaddress:
+      "88adVHinQCkQFPMHtP7KZqf2Lqzx4e7Sf6DMstrzFP6DUBcwLArfRAg4q7VmXQixF14stNFe9UeJvQZTiADCKwCQ2X9xA69",
     seed: "inbound fiat unlikely agnostic gambit around boyfriend igloo cuffs dyslexic gigantic cobra hippo ouch fazed limits talent fruit tail dual bygones loaded dogs dullness loaded",
   },
   /** Others are paid from this one. */
@@ -40,7 +41,10 @@ const PAYMENT_LOCK = 10;
 const recipe = createHash("sha256")
   .update(readFileSync(import.meta.filename))
   .digest("hex");
-const READY = path.join(os.tmpdir(), `zuderud-eviduv-monero-${recipe.slice(0, 12)}`);
+const READY = path.resolve(
+  import.meta.dirname,
+  `../../build/private-monero-chain-${recipe.slice(0, 12)}`,
+);
 const LOCK = `${READY}.lock`;
 
 /** Answers its folder: `chain` is the node's data, `wallets` the wallet files. Others copy them too. */
@@ -54,6 +58,7 @@ export async function provideReadyChain(): Promise<string> {
 
 /** Tests run side by side, and one that was killed must not stop the others for ever. */
 function takeLock(): boolean {
+  mkdirSync(path.dirname(LOCK), { recursive: true });
   try {
     writeFileSync(LOCK, String(process.pid), { flag: "wx" });
     return true;
@@ -71,6 +76,7 @@ function takeLock(): boolean {
 
 async function makeOnce(): Promise<void> {
   if (existsSync(READY)) return;
+  console.log("Mining a private Monero chain, which later runs will find ready…");
   const folder = `${READY}.making`;
   const walletsFolder = path.join(folder, "wallets");
   rmSync(folder, { recursive: true, force: true });

@@ -1,9 +1,8 @@
 // The Monero page: what it binds.
-import { setConnectionPhase } from "../lib/page/connection-pill.js";
 import { startSessionPage } from "../lib/session/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
-import { kickPostUnlockRefresh } from "./backend/refresh.js";
-import { prewarmMoneroBackend } from "./backend/start.js";
+import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
+import { initRestart } from "./backend/restart.js";
 import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
 import { initReceive } from "./receive/index.js";
@@ -11,12 +10,13 @@ import { initRescanUi } from "./rescan.js";
 import { SECRETS } from "./seed/seed-dialogs.js";
 import { initSend } from "./send/send-screen.js";
 import { engine } from "./session/engine.js";
+import { chooseFastestNode, prepareUnlock } from "./session/fastest-node.js";
 import { NEW_WALLET_SECRETS } from "./session/new-wallet-views.js";
 import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
-import { initSyncDisplay } from "./sync/sync-display.js";
+import { initSyncDisplay, setConnectionPhase } from "./sync/sync-display.js";
 import { onViewShown, switchView } from "./views.js";
 import { initWalletDisplay, renderWallet } from "./wallet/render-wallet.js";
 
@@ -29,7 +29,7 @@ void startSessionPage({
   renderWallet,
   catchUp: kickPostUnlockRefresh,
   setConnectionPhase,
-  prepareUnlock: prewarmMoneroBackend,
+  prepareUnlock,
   findObstacle: findSilentNode,
   resetOwnParts: resetNodeCheck,
   formSecrets: NEW_WALLET_SECRETS,
@@ -37,6 +37,7 @@ void startSessionPage({
   seed: { secrets: SECRETS, fetchSecrets: async () => ({ values: await monero.showKeys() }) },
   features: {
     sidebar: initNavigation,
+    fastestNode: chooseFastestNode,
     nodeCheck: initNodeCheck,
     walletDisplay: initWalletDisplay,
     accounts: initAccounts,
@@ -45,6 +46,8 @@ void startSessionPage({
     send: initSend,
     settings: initSettings,
     rescan: initRescanUi,
+    refresh: initRefresh,
+    restart: initRestart,
     sync: initSyncDisplay,
   },
   isIdle: () => !state.sendInProgress,

@@ -41,8 +41,6 @@ interface MoneroPageState {
   sendAmountMode: "XMR" | "USD";
   /** From the confirmation until the outcome is known. */
   sendInProgress: boolean;
-  /** The page itself has the program stopped or restarted: its end is no crash. */
-  intentionalBackendStop: boolean;
 }
 
 export const state: MoneroPageState = {
@@ -53,7 +51,6 @@ export const state: MoneroPageState = {
   history: [],
   sendAmountMode: "XMR",
   sendInProgress: false,
-  intentionalBackendStop: false,
 };
 
 export const session = createSession(state);

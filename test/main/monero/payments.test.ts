@@ -1,5 +1,6 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
+import { once } from "node:events";
 import path from "node:path";
 import { after, afterEach, before, mock, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
@@ -16,6 +17,8 @@ import { dataFolder } from "../../support/data-folder.js";
 
 const XMR = 10n ** 12n;
 const MINUTE_MS = 60_000;
+const PAYMENT = "/sendrawtransaction";
+const NOTE = "zuderud_eviduv_open_payment";
 const LOST = { takes: true, then: "resets" } as const;
 
 let network: MoneroNetwork;
@@ -39,6 +42,12 @@ async function startProgram(): Promise<void> {
   });
 }
 
+async function crash(): Promise<void> {
+  const { child } = getLiveProgram()!;
+  child.kill("SIGKILL");
+  await once(child, "exit");
+}
+
 /** As the request that opens a wallet does. */
 async function open({ file, password }: typeof alice): Promise<void> {
   walletSession.end({ chain: "monero" });
@@ -50,9 +59,12 @@ async function open({ file, password }: typeof alice): Promise<void> {
   await refresh();
 }
 
+/** The first pass after an opening may read nothing, and after a broken connection it fails. */
 async function refresh(): Promise<void> {
-  // The first call after a broken connection fails.
-  await call("refresh").catch(() => call("refresh"));
+  const { height } = await network.rpc<{ height: number }>("get_info");
+  while ((await call<{ height: number }>("get_height")).height < height) {
+    await call("refresh").catch(() => delay(100));
+  }
 }
 
 /** Where nothing else pays to: an account of bob's for each payment. */
@@ -119,7 +131,7 @@ test("a payment arrives, and the wallet keeps to whom it went", withMonero, asyn
   const { tx_hash: txid, fee } = await transferTo(address, 1_234_567_890_123n);
   assert.equal(await balanceOfAlice(), before - 1_234_567_890_123n - BigInt(fee));
   // As after a crash: only what was saved counts.
-  getLiveProgram()!.child.kill("SIGKILL");
+  await crash();
   await startProgram();
   assert.equal(await received(account), 1_234_567_890_123n);
   const { transfer } = await call<{ transfer: { destinations: object[] } }>(
@@ -140,48 +152,68 @@ test("a payment whose reply was lost once is found and not made again", withMone
   assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
 });
 
-test("a payment of which nobody can tell stays open until it is found mined", withMonero, async () => {
-  const { address, account } = await newRecipient();
-  const before = await balanceOfAlice();
-  network.endpoint.behaviour.payments = LOST;
-  const error = await failure(transferTo(address));
-  assert.match(error.message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
-  assert.match(error.txid!, /^[0-9a-f]{64}$/);
+test(
+  "a payment of which nobody can tell stays open until it is found mined",
+  withMonero,
+  async () => {
+    const { address, account } = await newRecipient();
+    const before = await balanceOfAlice();
+    network.endpoint.behaviour.payments = LOST;
+    const error = await failure(transferTo(address));
+    assert.match(error.message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
+    assert.match(error.txid!, /^[0-9a-f]{64}$/);
 
-  await network.mine(1);
-  network.endpoint.behaviour.payments = undefined;
-  assert.match((await failure(transferTo(address))).message!, /has gone out after all/);
-  assert.equal(await received(account), XMR);
-  const { transfer } = await call<{ transfer: { type: string; fee: number } }>(
-    "get_transfer_by_txid",
-    { txid: error.txid },
-  );
-  assert.equal(transfer.type, "out");
-  assert.equal(await balanceOfAlice(), before - XMR - BigInt(transfer.fee));
+    await network.mine(1);
+    network.endpoint.behaviour.payments = undefined;
+    assert.match((await failure(transferTo(address))).message!, /has gone out after all/);
+    assert.equal(await received(account), XMR);
+    const { transfer } = await call<{ transfer: { type: string; fee: number } }>(
+      "get_transfer_by_txid",
+      { txid: error.txid },
+    );
+    assert.equal(transfer.type, "out");
+    assert.equal(await balanceOfAlice(), before - XMR - BigInt(transfer.fee));
 
-  // Whoever wants to can pay once more.
-  await transferTo(address);
-  assert.equal(await received(account), 2n * XMR);
-});
+    // Whoever wants to can pay once more.
+    await transferTo(address);
+    assert.equal(await received(account), 2n * XMR);
+  },
+);
 
-test("a payment that a crash cut off goes out once the wallet is open again", withMonero, async () => {
-  const { address, account } = await newRecipient();
-  network.endpoint.behaviour.payments = { takes: false, then: "hangs" };
-  const paying = failure(transferTo(address));
-  while (!network.endpoint.requests["/sendrawtransaction"]) await delay(50);
-  await delay(500);
-  getLiveProgram()!.child.kill("SIGKILL");
-  assert.match((await paying).message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
-
-  network.endpoint.behaviour.payments = undefined;
-  await startProgram();
-  await open(alice);
-  void resumeSettling();
-  while (!(await call<{ pending?: object[] }>("get_transfers", { pending: true })).pending) {
+for (const [what, takes] of [
+  ["that never reached the node goes out", false],
+  ["that is mined by then is found", true],
+] as const) {
+  test(`after a crash, a payment ${what} once the wallet is open`, withMonero, async () => {
+    const { address, account } = await newRecipient();
+    const before = await balanceOfAlice();
+    const { requests, behaviour } = network.endpoint;
+    const sent = requests[PAYMENT] ?? 0;
+    behaviour.payments = { takes, then: "hangs" };
+    const paying = failure(transferTo(address));
+    while ((requests[PAYMENT] ?? 0) === sent) await delay(50);
     await delay(500);
-  }
-  assert.equal(await received(account), XMR);
-});
+    await crash();
+    const { message, txid } = await paying;
+    assert.match(message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
+
+    behaviour.payments = undefined;
+    if (takes) await network.mine(1);
+    await startProgram();
+    await open(alice);
+    void resumeSettling();
+    while (
+      await call<{ value: string }>("get_attribute", { key: NOTE }).then((note) => note.value)
+    ) {
+      await delay(500);
+    }
+    assert.equal(await received(account), XMR);
+    const { transfer } = await call<{ transfer: { fee: number } }>("get_transfer_by_txid", {
+      txid,
+    });
+    assert.equal(await balanceOfAlice(), before - XMR - BigInt(transfer.fee));
+  });
+}
 
 test("a payment that never went out isn't sent by surprise later", withMonero, async () => {
   const { address, account } = await newRecipient();
@@ -195,16 +227,20 @@ test("a payment that never went out isn't sent by surprise later", withMonero, a
   assert.equal(await received(account), 2n * XMR);
 });
 
-test("a lock neither cuts a payment nor lets it leave from the next wallet", withMonero, async () => {
-  const { address, account } = await newRecipient();
-  const paying = transferTo(address);
-  const switching = open(bob);
-  const late = failure(transferTo(address));
-  await paying;
-  await switching;
-  assert.match((await late).message!, /locked or changed/);
-  assert.equal(await received(account), XMR);
-});
+test(
+  "a lock neither cuts a payment nor lets it leave from the next wallet",
+  withMonero,
+  async () => {
+    const { address, account } = await newRecipient();
+    const paying = transferTo(address);
+    const switching = open(bob);
+    const late = failure(transferTo(address));
+    await paying;
+    await switching;
+    assert.match((await late).message!, /locked or changed/);
+    assert.equal(await received(account), XMR);
+  },
+);
 
 test("whoever lacks the fee learns what to do", withMonero, async () => {
   const { address } = await newRecipient();

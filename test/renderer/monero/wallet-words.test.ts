@@ -24,13 +24,20 @@ test("little is never shown as nothing, and what is paid is never rounded", () =
 test("a row says what was really paid, and how far that has settled", () => {
   const mined = { bucket: "in", type: "block", amount: 35 * XMR } as const;
   const toSelf = [{ address: "4Ab", amount: "12000000000000001" }];
+  const toOther = [{ address: "8Cd", amount: XMR }];
   const cases: [transfer: MoneroTransfer, title: string, amount: string, status: string][] = [
     [{ bucket: "pool", amount: XMR }, "Received XMR", "+1 XMR", "Pending"],
     [{ bucket: "in", amount: XMR, confirmations: 9 }, "Received XMR", "+1 XMR", "9/10 conf"],
     [{ bucket: "in", amount: XMR, confirmations: 10 }, "Received XMR", "+1 XMR", "Confirmed"],
     [{ ...mined, confirmations: 12 }, "Received XMR", "+35 XMR", "12/60 conf"],
     [{ ...mined, confirmations: 60 }, "Received XMR", "+35 XMR", "Confirmed"],
-    [{ bucket: "pending", amount: XMR }, "Sent XMR", "−1 XMR", "Pending"],
+    [{ bucket: "pending", amount: XMR, destinations: toOther }, "Sent XMR", "−1 XMR", "Pending"],
+    [
+      { bucket: "pending", amount: "12000000000000001", destinations: toSelf },
+      "Sent XMR to yourself",
+      "12000 XMR",
+      "Pending",
+    ],
     [{ bucket: "failed", amount: XMR }, "XMR payment", "1 XMR", "Failed"],
     [
       { bucket: "out", amount: 0, confirmations: 20, destinations: toSelf },
@@ -42,12 +49,12 @@ test("a row says what was really paid, and how far that has settled", () => {
     [{ bucket: "out", amount: 0, confirmations: 20 }, "Sent XMR to yourself", "", "Confirmed"],
   ];
   for (const [transfer, ...words] of cases) {
-    const { title, amount, status } = describeRow(transfer);
+    const { title, amount, status } = describeRow(transfer, "4Ab");
     assert.deepEqual([title, amount, status], words);
   }
 
   // Whoever receives a payment is told of its fee, too, but hasn't paid it.
   const fee = 30_000_000;
-  assert.equal(describeRow({ bucket: "out", amount: XMR, fee }).fee, "0.00003 XMR");
-  assert.equal(describeRow({ bucket: "in", amount: XMR, fee }).fee, "");
+  assert.equal(describeRow({ bucket: "out", amount: XMR, fee }, "4Ab").fee, "0.00003 XMR");
+  assert.equal(describeRow({ bucket: "in", amount: XMR, fee }, "4Ab").fee, "");
 });

@@ -1,8 +1,12 @@
 // Why a payment wasn't made, in words for the user. The wallet program refuses only what hasn't left yet.
+import { isAnswered } from "../../request-errors.js";
 
 /** What holds back a payment of nearly everything: the fee is known only now. */
 const FEE_MISSING_TEXT =
   "Your unlocked XMR doesn't cover this amount and its network fee. Nothing was sent. Send a little less: a payment that is put together from many small coins costs more than the 0.001 XMR that Max leaves for the fee.";
+
+const NO_ANSWER_TEXT =
+  "The Monero wallet program didn't answer, so nothing was sent. Try again when the wallet is connected.";
 
 const WORDINGS: [RegExp, text: string][] = [
   [
@@ -29,8 +33,9 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
 ];
 
-/** Of what the wallet program answered when it was to build a payment. */
+/** Of what kept the wallet program from building a payment. */
 export function describeRefusal(error: unknown): string {
   const { message } = error as Error;
-  return WORDINGS.find(([words]) => words.test(message))?.[1] ?? message;
+  const wording = WORDINGS.find(([words]) => words.test(message))?.[1];
+  return wording ?? (isAnswered(error) ? message : NO_ANSWER_TEXT);
 }

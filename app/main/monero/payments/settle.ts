@@ -2,6 +2,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAnswered } from "../../request-errors.js";
 import { current } from "../../wallets/wallet-session.js";
+import { isManagedProcessRunning } from "../program/program.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
 import { isKnownToNode, offerToNode } from "./node.js";
@@ -63,7 +64,7 @@ export async function resumeSettling(): Promise<void> {
 /** Answers whether the payment went out, or null when nobody can tell yet. To be called in a turn. */
 export async function settleSoon(payment: OpenPayment): Promise<boolean | null> {
   const end = Date.now() + PATIENCE_MS;
-  while (Date.now() < end) {
+  while (Date.now() < end && isManagedProcessRunning()) {
     try {
       return await settle(payment);
     } catch (error) {

@@ -5,14 +5,11 @@ import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths, moneroWalletRpcBinaryName } from "../../config/config.js";
+import { PLATFORM_FOLDER } from "./platform-folder.js";
 
 /** File systems keep times more or less exactly. */
 const MTIME_TOLERANCE_MS = 5;
 const MAC_PROGRAM_FOLDER = path.join("Contents", "MacOS");
-const PLATFORM_FOLDERS: Partial<Record<NodeJS.Platform, string>> = {
-  darwin: "monero-macos",
-  win32: "monero-win",
-};
 
 /** Where the program may be, the copy that is run first. */
 export function moneroWalletRpcCandidates(override: string | null): string[] {
@@ -32,14 +29,13 @@ export function resolveMoneroWalletRpcPath(override: string | null): string | nu
 /** The folders to look in, the user's choice first. */
 function moneroSourceRoots(override: string | null): string[] {
   const { resourcesDir, moneroRuntimeDir } = getUserDataPaths();
-  const ownFolder = PLATFORM_FOLDERS[process.platform] ?? "monero-linux";
   const chosen = override ? statSync(override, { throwIfNoEntry: false }) : undefined;
   const roots = [
     ...(chosen ? [chosen.isDirectory() ? override! : path.dirname(override!)] : []),
     ...(desktop.isPackaged
       ? []
-      : [path.join(desktop.getFolder("application"), "build", "vendor", ownFolder)]),
-    path.join(resourcesDir, ownFolder),
+      : [path.join(desktop.getFolder("application"), "build", "vendor", PLATFORM_FOLDER)]),
+    path.join(resourcesDir, PLATFORM_FOLDER),
     resourcesDir,
   ];
   const resolved = new Set(roots.map((folder) => path.resolve(folder)));

@@ -44,6 +44,7 @@ export function createWalletWatch(program: Program) {
   let isBusy = false;
   let isAtRest = false;
   let beats = 0;
+  let wasFullScan = false;
   /** In this scan. */
   let furthest = 0;
   const isGivenUp = () => isOver;
@@ -62,6 +63,9 @@ export function createWalletWatch(program: Program) {
   }
 
   function judgeScan({ phase, probe, walletHeight, reached, node, isFullScan }: Picture): Patch {
+    // A rescan that was just asked for may not have begun when the wallet says that it is up to date.
+    if (isFullScan && !wasFullScan) debounce.reset(true);
+    wasFullScan = isFullScan;
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
     if (!scanning) furthest = 0;
     const estimate = scanning ? eta.sample(reached && smooth(reached), node) : NO_ESTIMATE;

@@ -3,11 +3,13 @@ import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 
 /** What a backend reports, or what a page knows while none runs. */
-export interface SyncRecord extends Partial<SimplewalletState> {
+export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddress" | "rpcUrl">> {
   /** Why the page's last refresh failed, or its last start of the backend. */
   syncProblem?: string | null;
   /** The wallet has lost payments that only a rescan brings back. */
   needsRescan?: boolean;
+  /** A restart saves what the wallet has read, so that it can't lose a scan. */
+  keepsScan?: boolean;
   /** How the page's own search for a node stands, while no backend runs. */
   nodeProbe?: "checking" | "reachable" | "switching" | "unreachable" | null;
 }
@@ -85,10 +87,14 @@ export function describeSync(
     pct,
     ...judge(record, figures, now),
     rows,
-    fragile: Boolean(record.scanIsFullScan) && !knownHeight,
+    fragile: losesScan(record) && !knownHeight,
     knownHeight,
     blocksRemaining,
   };
+}
+
+function losesScan({ scanIsFullScan, keepsScan }: SyncRecord): boolean {
+  return Boolean(scanIsFullScan && !keepsScan);
 }
 
 function readFigures(record: SyncRecord) {
@@ -198,7 +204,7 @@ function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
 /** What keeps a living backend from making progress, causes before their effects. */
 function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null {
   const stuck = { stale: true, canRetry: true };
-  const caveat = record.scanIsFullScan
+  const caveat = losesScan(record)
     ? " This wallet is doing a full scan from the start of the chain, so a restart will lose the progress made so far."
     : "";
   const timeSince = (at?: number | null) => (at ? formatDuration(now - at) : "");

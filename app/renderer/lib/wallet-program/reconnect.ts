@@ -80,7 +80,8 @@ export function createReconnect(options: ReconnectOptions) {
     const { status } = report;
     if (status === "stopped") return scheduleReconnect("stopped");
     if (hasLostNode(report)) return noteLinkDown(report);
-    cancelReconnectTimer();
+    // A restart may be planned for just that.
+    if (!isStuck(report)) cancelReconnectTimer();
     if (status !== "running") return;
     linkDownSince = 0;
     if (Date.now() - lastAttemptAt > HEALTHY_RESET_MS) attempts = 0;

@@ -15,6 +15,11 @@ export function showSleepDisconnectNotice(notification: string): void {
 
 export function clearSleepDisconnectNotice(): void {
   isNotified = false;
+  hideSleepDisconnectNotice();
+}
+
+/** The program is back, but may be lost again before the user returns. */
+export function hideSleepDisconnectNotice(): void {
   $("unlockSleepBanner").hidden = true;
 }
 

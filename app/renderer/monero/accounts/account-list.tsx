@@ -21,6 +21,10 @@ import {
 } from "./accounts.js";
 
 const SHORT_ADDRESS_CHARS = 12;
+const TOTALS = [
+  ["Total balance", "balanceAtomic"],
+  ["Total unlocked balance", "unlockedAtomic"],
+] as const;
 
 export function initAccounts(): void {
   initActiveAccount();
@@ -45,13 +49,7 @@ export function initAccounts(): void {
 function renderAccounts(): void {
   const { accounts } = state;
   $<HTMLButtonElement>("btnCreateAccount").disabled = !accounts.length;
-  render(
-    <>
-      <Total title="Total balance" of={({ balanceAtomic }) => balanceAtomic} />
-      <Total title="Total unlocked balance" of={({ unlockedAtomic }) => unlockedAtomic} />
-    </>,
-    $("balances"),
-  );
+  render(TOTALS.map(showTotal), $("balances"));
   render(
     accounts.length ? (
       accounts.map(showAccount)
@@ -62,16 +60,12 @@ function renderAccounts(): void {
   );
 }
 
-interface TotalProps {
-  title: string;
-  of: (account: MoneroAccount) => bigint;
-}
-
-function Total({ title, of: getAmount }: TotalProps) {
+function showTotal([title, figure]: (typeof TOTALS)[number]) {
   const isKnown = areBalancesKnown();
-  const atomic = state.accounts.reduce((sum, account) => sum + getAmount(account), 0n);
+  const atomic = state.accounts.reduce((sum, account) => sum + account[figure], 0n);
   return (
     <BalanceCard
+      key={figure}
       title={title}
       amount={isKnown ? `${formatXmr(atomic)} XMR` : "—"}
       value={isKnown ? describeUsd(atomic, getXmrPriceUsd()) : ""}

@@ -1,13 +1,84 @@
-// Reads the chain up to its tip once a wallet is open.
+// Reads the chain up to its tip once a wallet is open, and then keeps what the page shows of it fresh. The
+// wallet program opens a wallet as it was left, and tells nothing by itself.
+import { createListeners } from "../../lib/listeners.js";
+import { startAutoRefresh } from "../../lib/wallet-program/auto-refresh.js";
+import { currentSession, isWalletOpen, onSessionChange, state } from "../state.js";
+import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
+import { rpc, type RpcError } from "../wallet/rpc.js";
 
-/** Never fails. */
-export function kickPostUnlockRefresh(): void {}
+/** The program answers when it has read everything. */
+const REFRESH_CALL_TIMEOUT_MS = 15 * 60_000;
+/** As often as the program looks for new blocks by itself. */
+const RETRY_MS = 20_000;
+const SECOND_TRY_MS = 1_000;
+
+const listeners = createListeners("sync");
+
+/** The listener hears that a refresh has begun or ended. */
+export const onSyncChange = listeners.add;
+
+let newestRefresh = 0;
+let isInFlight = false;
+let problem = "";
 
 /** The page has asked the wallet to read new blocks, and waits. */
-export const isRefreshInFlight = (): boolean => false;
+export const isRefreshInFlight = (): boolean => isInFlight;
 
 /** Why the last refresh failed, or "". */
-export const getSyncProblem = (): string => "";
+export const getSyncProblem = (): string => problem;
 
-/** The listener hears that one of the two above has changed. */
-export function onSyncChange(_listener: () => void): void {}
+export function initRefresh(): void {
+  // A call can't be taken back, but its answer belongs to nobody.
+  onSessionChange(() => {
+    newestRefresh += 1;
+    note(false);
+  });
+  startAutoRefresh(async () => {
+    // A wallet that reads blocks would answer only when it has done so.
+    const isFree = !state.sendInProgress && !isInFlight && !state.program.isScanning;
+    if (isFree && isWalletOpen() && state.program.status === "running") await updateWallet();
+  });
+}
+
+/** Never fails. */
+export function kickPostUnlockRefresh(): void {
+  void readChain();
+}
+
+/** Goes on until the wallet has been read: a node that was away may come back. */
+async function readChain(): Promise<void> {
+  const own = ++newestRefresh;
+  const isSameSession = currentSession();
+  const isCurrent = () => own === newestRefresh && isSameSession();
+  let failures = 0;
+  while (isCurrent()) {
+    note(true, problem);
+    const error = await refresh();
+    if (!isCurrent()) return;
+    if (!error) {
+      note(false);
+      return renderWallet();
+    }
+    // The wallet still reads, and the next call waits for the same scan.
+    if (error.isTimeout) continue;
+    failures += 1;
+    // The first call after a broken connection fails, whatever the node does by now.
+    note(false, failures > 1 ? error.message : "");
+    await new Promise((resolve) => setTimeout(resolve, failures > 1 ? RETRY_MS : SECOND_TRY_MS));
+  }
+}
+
+async function refresh(): Promise<RpcError | null> {
+  try {
+    await rpc("refresh", {}, REFRESH_CALL_TIMEOUT_MS);
+    return null;
+  } catch (error) {
+    return error as RpcError;
+  }
+}
+
+function note(isUnderWay: boolean, newProblem = ""): void {
+  isInFlight = isUnderWay;
+  problem = newProblem;
+  listeners.tell();
+}

@@ -1,10 +1,117 @@
 // Starts the open wallet's program again: by itself when it was lost, and for the user.
 import type { MoneroState } from "../../../bridge/records/monero.js";
+import { createLogger } from "../../lib/logger.js";
+import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
+import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { createReconnect, type ProgramReport } from "../../lib/wallet-program/reconnect.js";
+import {
+  clearSleepDisconnectNotice,
+  hideSleepDisconnectNotice,
+  showSleepDisconnectNotice,
+} from "../../lib/wallet-program/sleep-notice.js";
+import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+import { knownNodes } from "../nodes/known-nodes.js";
+import {
+  currentSession,
+  getSessionPassword,
+  isUnlocked,
+  isWalletOpen,
+  onSessionChange,
+  state,
+} from "../state.js";
+import { renderWallet } from "../wallet/render-wallet.js";
+import { forgetDaemonProbe } from "./node-probe.js";
+import { isRefreshInFlight, kickPostUnlockRefresh } from "./refresh.js";
+import { startBackend } from "./start.js";
+
+/** In one session; after that it is for the user to decide. */
+const AUTO_RECOVER_MAX = 2;
+const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
+
+const log = createLogger("reconnect");
+let recoveries = 0;
+let lastStatus: MoneroState["status"] = "stopped";
+
+const reconnect = createReconnect({
+  // While another wallet opens, none is.
+  mayRestart: isWalletOpen,
+  mayStop: () => !state.sendInProgress,
+  currentSession,
+  readState: async () => toReport(await monero.state()),
+  leaveDeadNode,
+  announce: ({ reason, number }) => log.info(`restart of the wallet program, ${reason} ${number}`),
+  stop: () => monero.stop(),
+  start: reopenWallet,
+  countsManual: false,
+});
+
+export function initRestart(): void {
+  onSessionChange(() => {
+    recoveries = 0;
+    if (isUnlocked()) clearSleepDisconnectNotice();
+  });
+}
 
 /** For the user, who doesn't want to wait. */
 export function retrySyncNow(): Promise<void> {
-  return Promise.resolve();
+  return reconnect.retrySyncNow();
 }
 
 /** For every report of the program. */
-export function noteProgramReport(_program: MoneroState): void {}
+export function noteProgramReport(program: MoneroState): void {
+  const { status, recoveryAdvised } = program;
+  // One that was told to end has been "stopping" first.
+  const hasCrashed = status === "stopped" && lastStatus === "running";
+  lastStatus = status;
+  if (status === "running") hideSleepDisconnectNotice();
+  if (!isUnlocked()) {
+    if (hasCrashed) void tellOfLoss();
+    return;
+  }
+  if (status !== "stopped" || hasCrashed) reconnect.noteReport(toReport(program));
+  // A wallet that reads a long stretch of the chain is silent too, and isn't stuck.
+  if (!recoveryAdvised || isRefreshInFlight() || recoveries >= AUTO_RECOVER_MAX) return;
+  recoveries += 1;
+  reconnect.scheduleReconnect("stuck");
+}
+
+function toReport({ status, syncStalled, walletUnresponsive, nodeUnreachable }: MoneroState) {
+  const report: ProgramReport = { status, syncStalled, walletUnresponsive };
+  return { ...report, daemonLinkDown: nodeUnreachable };
+}
+
+/** The wallet that was open all along, with the password that is the session's now. */
+async function reopenWallet(): Promise<boolean> {
+  const isCurrent = currentSession();
+  await startBackend();
+  const password = getSessionPassword();
+  if (!isCurrent() || !password) return true;
+  await monero.openWallet({ walletFile: state.currentWalletFile, password });
+  void renderWallet().then(() => {
+    if (isCurrent()) kickPostUnlockRefresh();
+  });
+  return true;
+}
+
+function leaveDeadNode(): Promise<boolean> {
+  return replaceSilentNode({
+    knownNodes,
+    async readSettings() {
+      const { daemonAddress, autoSelectNode } = (await readConfiguration()).monero;
+      return { daemonAddress: daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS, autoSelectNode };
+    },
+    async saveNode(daemonAddress) {
+      await saveConfiguration({ monero: { daemonAddress } });
+      forgetDaemonProbe();
+    },
+    tell: log.info,
+    getUsedNode: () => state.program.daemonAddress ?? undefined,
+  });
+}
+
+/** Without a wallet there is nothing to unlock. */
+async function tellOfLoss(): Promise<void> {
+  const config = await readConfiguration().catch(() => null);
+  const hasWallet = state.currentWalletFile || config?.monero.lastWalletPath.trim();
+  if (hasWallet && !isUnlocked()) showSleepDisconnectNotice(SLEEP_NOTICE);
+}

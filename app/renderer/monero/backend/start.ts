@@ -1,9 +1,15 @@
 // Starts the wallet program, which opens wallets once it runs.
+import { isUnlocked } from "../state.js";
+import { probeDaemon } from "./node-probe.js";
 
-/** Fails with the reason when there is no program afterwards. */
+/** Makes sure that the program runs on the node that is set. Fails with the reason when it doesn't. */
 export async function startBackend(): Promise<void> {
-  await monero.start();
+  const answer = await monero.start();
+  if (!answer.ok) throw new Error("Unable to start monero-wallet-rpc");
 }
 
-/** While the user types the password. Never fails. */
-export function prewarmMoneroBackend(): void {}
+/** While the user types the password, which the program needs only for opening a wallet. Never fails. */
+export function prewarmMoneroBackend(): void {
+  // A start for another node would close the wallet that is open.
+  if (!isUnlocked()) void Promise.allSettled([startBackend(), probeDaemon()]);
+}

@@ -17,12 +17,13 @@ interface RowWords {
   fee: string;
 }
 
-export function describeRow(transfer: MoneroTransfer): RowWords {
+/** The address is that of the account whose history it is. */
+export function describeRow(transfer: MoneroTransfer, ownAddress: string): RowWords {
   const { bucket, fee = 0, timestamp } = transfer;
   const direction = isIncoming(transfer) ? "in" : "out";
   return {
     direction,
-    ...describePayment(transfer, direction),
+    ...describePayment(transfer, ownAddress),
     ...confirmationLabel(transfer),
     time: timestamp ? dateText(timestamp * 1000) : "",
     fee:
@@ -34,33 +35,29 @@ export function isIncoming({ bucket }: MoneroTransfer): boolean {
   return bucket === "in" || bucket === "pool";
 }
 
-/** So many free the coins of a transfer, which are longer locked when they were mined. */
+/** So many confirmations free the coins of a transfer: more where they were mined. */
 export function getUnlockThreshold({ type }: MoneroTransfer): number {
   return type === "block" ? COINBASE_UNLOCK_BLOCKS : CONFIRMATION_THRESHOLD;
 }
 
-/** 0 as long as it is in no block. */
-export function getConfirmations({ bucket, confirmations = 0 }: MoneroTransfer): number {
-  return bucket === "pending" || bucket === "pool" ? 0 : confirmations;
-}
-
 function describePayment(
   transfer: MoneroTransfer,
-  direction: RowWords["direction"],
+  ownAddress: string,
 ): Pick<RowWords, "title" | "amount"> {
   const { bucket, amount = 0, destinations = [] } = transfer;
-  const toText = (atomic: bigint) => (atomic ? `${formatXmr(atomic)} XMR` : "");
-  if (bucket === "failed") return { title: "XMR payment", amount: toText(BigInt(amount)) };
-  if (direction === "out" && !BigInt(amount)) {
-    // The program counts only what has left the account.
-    const paid = destinations.reduce((sum, destination) => sum + BigInt(destination.amount), 0n);
-    return { title: "Sent XMR to yourself", amount: toText(paid) };
-  }
-  const title = direction === "in" ? "Received XMR" : "Sent XMR";
-  return { title, amount: signAmount(direction, toText(BigInt(amount))) };
+  const text = `${formatXmr(amount)} XMR`;
+  if (bucket === "failed") return { title: "XMR payment", amount: text };
+  if (isIncoming(transfer)) return { title: "Received XMR", amount: signAmount("in", text) };
+  // In a block the program counts only what has left the account.
+  const hasLeft =
+    BigInt(amount) > 0n && destinations.every(({ address }) => address !== ownAddress);
+  if (hasLeft) return { title: "Sent XMR", amount: signAmount("out", text) };
+  const paid = destinations.reduce((sum, destination) => sum + BigInt(destination.amount), 0n);
+  // A rescan has the program forget the recipients.
+  return { title: "Sent XMR to yourself", amount: paid ? `${formatXmr(paid)} XMR` : "" };
 }
 
 function confirmationLabel(transfer: MoneroTransfer): Pick<RowWords, "status" | "tone"> {
   if (transfer.bucket === "failed") return { status: "Failed", tone: "bad" };
-  return describeConfirmations(getConfirmations(transfer), getUnlockThreshold(transfer));
+  return describeConfirmations(transfer.confirmations ?? 0, getUnlockThreshold(transfer));
 }

@@ -12,7 +12,7 @@ import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { onAccountChange } from "../accounts/accounts.js";
 import { EXPLORER_TX_URL } from "../constants.js";
-import { type MoneroTransfer, onSessionChange, state } from "../state.js";
+import { getAddress, type MoneroTransfer, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
 import { describeRow, isIncoming } from "./row-words.js";
@@ -53,7 +53,10 @@ function withKeys(transfers: readonly MoneroTransfer[]): Transaction[] {
 
 function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { txid = "" } = transaction;
-  const { direction, title, status, tone, amount, time, fee } = describeRow(transaction);
+  const { direction, title, status, tone, amount, time, fee } = describeRow(
+    transaction,
+    getAddress(),
+  );
   const explorerUrl = txid && `${EXPLORER_TX_URL}${encodeURIComponent(txid)}`;
   return (
     <HistoryRow

@@ -33,6 +33,7 @@ export function initReceive(): void {
   onBalanceChange(() => {
     const address = getAddress();
     // The balance changes more often, and the code would flicker.
-    if (address !== field.value) showAddress(address);
+    if (address && address === field.value) return;
+    showAddress(address, "Waiting for sync…");
   });
 }

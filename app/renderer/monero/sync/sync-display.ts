@@ -1,10 +1,107 @@
 // Keeps the page in step with what the wallet program reports.
-import { state } from "../state.js";
+import type { MoneroState } from "../../../bridge/records/monero.js";
+import type { SyncRecord } from "../../lib/sync/describe-sync.js";
+import { initSyncDetails, paintSyncDetails } from "../../lib/sync/sync-details.js";
+import { $ } from "../../lib/ui/dom.js";
+import { renderBalanceFigures } from "../accounts/accounts.js";
+import { getSyncProblem, isRefreshInFlight, onSyncChange } from "../backend/refresh.js";
+import { noteProgramReport, retrySyncNow } from "../backend/restart.js";
+import { KNOWN_NODES } from "../constants.js";
+import { finishPendingFullScan } from "../rescan.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
+import { renderWallet } from "../wallet/render-wallet.js";
+
+/** So close to its node a wallet has nothing to read. */
+const TOLERANCE_BLOCKS = 5;
+
+/** While no wallet is open, the program's own state says nothing of one. */
+let lockedPhase: "connecting" | "offline" = "offline";
+let reports = 0;
 
 /** Shows the program as it is now, and then every change. */
-export async function initSyncDisplay(): Promise<void> {
-  state.program = await monero.state();
+export function initSyncDisplay(): void {
+  initSyncDetails({ onRetry: retrySyncNow });
+  monero.onState((program) => {
+    reports += 1;
+    handleReport(program);
+  });
+  onSyncChange(render);
+  // What was reported last may have been of another wallet.
+  onSessionChange(() => void askProgram());
+  void askProgram();
 }
 
-/** The wallet reads blocks: whatever else it is asked for waits. */
-export const isScanInProgress = (): boolean => Boolean(state.program.isScanning);
+/** For a wallet that is about to open, and for one that was closed or didn't. */
+export function setConnectionPhase(phase: typeof lockedPhase): void {
+  lockedPhase = phase;
+  render();
+}
+
+async function askProgram(): Promise<void> {
+  render();
+  const reportsBefore = reports;
+  const program = await monero.state().catch(() => null);
+  if (!program || reports !== reportsBefore) return;
+  state.program = program;
+  render();
+}
+
+function handleReport(program: MoneroState): void {
+  const wasScanning = isScanInProgress();
+  state.program = program;
+  render();
+  noteProgramReport(program);
+  if (!isUnlocked()) return;
+  renderBalanceFigures();
+  if (!isScanInProgress()) void showReadWallet(wasScanning);
+}
+
+/** What was shown during a scan was only a part. */
+async function showReadWallet(hasJustEnded: boolean): Promise<void> {
+  const { walletHeight, daemonHeight } = state.program;
+  if (!walletHeight) return;
+  const hasFinished = await finishPendingFullScan({ walletHeight, daemonHeight });
+  if ((hasFinished || hasJustEnded) && isUnlocked()) await renderWallet();
+}
+
+/** The wallet reads blocks, so that whatever else it is asked for waits. */
+function isScanInProgress(): boolean {
+  return Boolean(state.program.isScanning) || isRefreshInFlight();
+}
+
+function render(): void {
+  const record = isUnlocked() ? describeOpenWallet(state.program) : describeLocked();
+  const { pct, stale, tone } = paintSyncDetails(record, nodeLabelOf(state.program));
+  const bar = $("sidebarSyncBar");
+  bar.classList.toggle("status-connecting", stale || tone === "warn");
+  // Nothing moves where nothing is known to move.
+  if (pct !== null) return;
+  if (stale) bar.style.setProperty("--sync-pct", "0%");
+  else bar.style.removeProperty("--sync-pct");
+}
+
+function describeLocked(): SyncRecord {
+  return { status: lockedPhase === "connecting" ? "starting" : "stopped" };
+}
+
+function describeOpenWallet(program: MoneroState): SyncRecord {
+  const record: SyncRecord = { ...program, keepsScan: true };
+  if (program.status !== "running") return record;
+  if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
+  const { walletHeight, daemonHeight } = program;
+  const isCaughtUp =
+    walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS;
+  // The page knows of its own refresh before the program has told anything.
+  if (program.isScanning || (isRefreshInFlight() && !isCaughtUp)) {
+    return { ...record, isScanning: true };
+  }
+  const syncProblem = getSyncProblem();
+  // Silence doesn't mean that the wallet is up to date.
+  if (!walletHeight && !syncProblem) return { ...record, status: "starting" };
+  return { ...record, syncProblem };
+}
+
+function nodeLabelOf({ daemonAddress }: MoneroState): string | undefined {
+  if (!daemonAddress) return undefined;
+  return KNOWN_NODES.find(({ address }) => address === daemonAddress)?.label ?? daemonAddress;
+}

@@ -4,7 +4,7 @@ import type { BalanceBadge } from "../../lib/page/balance-badge.js";
 import { formatXmr } from "../amounts.js";
 import { CONFIRMATION_THRESHOLD, XMR_BLOCK_SECONDS } from "../constants.js";
 import { getHistoryReadAt } from "../history/load-history.js";
-import { getConfirmations, getUnlockThreshold } from "../history/row-words.js";
+import { getUnlockThreshold } from "../history/row-words.js";
 import { getBalance, state } from "../state.js";
 
 /** Null when nothing is locked, or nobody knows. */
@@ -27,7 +27,7 @@ function findSlowestTransfer(): { threshold: number; blocksRemaining: number } {
   for (const transfer of state.history) {
     if (transfer.bucket === "failed") continue;
     const threshold = getUnlockThreshold(transfer);
-    const blocksRemaining = threshold - getConfirmations(transfer);
+    const blocksRemaining = threshold - (transfer.confirmations ?? 0);
     if (blocksRemaining > slowest.blocksRemaining) slowest = { threshold, blocksRemaining };
   }
   return slowest;

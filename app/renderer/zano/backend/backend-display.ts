@@ -117,7 +117,7 @@ function showLinkDown(backend: SimplewalletState): void {
   );
 }
 
-function paintDetails(backend: SyncRecord): void {
+function paintDetails(backend: SyncRecord & Pick<SimplewalletState, "daemonAddress">): void {
   paintSyncDetails(backend, nodeLabelOf(backend.daemonAddress));
 }
 

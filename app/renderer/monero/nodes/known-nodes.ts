@@ -1,0 +1,9 @@
+import { createKnownNodes } from "../../lib/nodes/known-nodes.js";
+import { KNOWN_NODES } from "../constants.js";
+import { state } from "../state.js";
+
+export const knownNodes = createKnownNodes({
+  nodes: KNOWN_NODES,
+  ask: (daemonAddress) => monero.getinfo({ daemonAddress }),
+  getReadHeight: () => state.program.walletHeight ?? 0,
+});

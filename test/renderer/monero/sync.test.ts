@@ -1,0 +1,80 @@
+// What the page says of the wallet program's reports.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { MoneroState } from "../../../app/bridge/records/monero.js";
+import { openUnlockedPage, WALLET } from "../../support/monero-page.js";
+
+const CAUGHT_UP = { walletHeight: 3000, daemonHeight: 3000 };
+const SCAN = { isScanning: true, daemonHeight: 3000, scanConfident: true };
+
+const push = (page: Page, change: Partial<MoneroState>) =>
+  page.evaluate((given) => engine.push(given), change);
+
+/** The pill, the line below it, and how full the bar is: "" while it sweeps, null while there is none. */
+const statusOf = (page: Page) =>
+  page.evaluate(() => {
+    const text = (id: string) => document.getElementById(id)!.textContent.trim();
+    const bar = document.getElementById("sidebarSyncBar")!;
+    const isShown = getComputedStyle(bar).visibility === "visible";
+    return [
+      text("sidebarStatusText"),
+      text("sidebarSyncDetail"),
+      isShown ? bar.style.getPropertyValue("--sync-pct") : null,
+    ];
+  });
+
+test("the sidebar says no more than the program's reports prove", async () => {
+  const page = await openUnlockedPage();
+  const fresh = { walletHeight: null, daemonHeight: null, isScanning: false };
+  for (const [change, shown] of [
+    [{}, ["Connecting", "Starting the wallet…", ""]],
+    [{ daemonHeight: 3000 }, ["Connecting", "Starting the wallet…", ""]],
+    [CAUGHT_UP, ["Connected", "Block 3,000", null]],
+    [{ ...CAUGHT_UP, nodeUnreachable: true }, ["Offline", "Node not reachable", "0%"]],
+    [SCAN, ["Scanning…", "Reading 3,000 blocks", ""]],
+    [
+      { ...SCAN, scanPct: 42, scanEtaMs: 7_200_000, scanBlocksRemaining: 1740 },
+      ["Scanning 42%", "~2 h left · 1,740 blocks to go", "42%"],
+    ],
+    [
+      { ...SCAN, walletUnresponsive: true },
+      ["Not responding", "The wallet stopped answering", "0%"],
+    ],
+    [{ ...CAUGHT_UP, status: "stopping" }, ["Offline", "Sync details", null]],
+  ] as const) {
+    const before = { status: "running", scanPct: null, scanEtaMs: null, scanBlocksRemaining: null };
+    const flags = { nodeUnreachable: false, walletUnresponsive: false };
+    await push(page, { ...before, ...flags, ...fresh, ...change } as MoneroState);
+    assert.deepEqual(await statusOf(page), shown, JSON.stringify(change));
+  }
+});
+
+test("the end of a scan shows the wallet anew, and settles what a restore owed", async () => {
+  const pendingFullScan = { chain: "monero", walletFile: WALLET, startedAt: 1 };
+  const page = await openUnlockedPage({
+    config: { pendingFullScan, whatsNewSeenVersion: "2.14.20" },
+  });
+  const count = (method: string) =>
+    page.evaluate((name) => engine.calls.filter(([called]) => called === name).length, method);
+  const isOwed = () => page.evaluate(async () => Boolean((await zano.configGet()).pendingFullScan));
+
+  await push(page, { ...CAUGHT_UP, ...SCAN, scanIsFullScan: true, scanPct: 10 });
+  assert.equal(await page.$eval("#scanBanner", (card) => card.checkVisibility()), true);
+  const readBefore = await count("get_accounts");
+  assert.equal(await isOwed(), true);
+  await push(page, { isScanning: false, scanIsFullScan: false });
+  await page.waitForFunction(
+    (before) => engine.calls.filter(([called]) => called === "get_accounts").length > before,
+    {},
+    readBefore,
+  );
+  assert.equal(await isOwed(), false);
+  assert.equal(await page.$eval("#scanBanner", (card) => card.checkVisibility()), false);
+
+  await push(page, { ...SCAN, scanIsFullScan: true });
+  await page.click("#navLock");
+  await page.waitForSelector("#navLock", { hidden: true });
+  await push(page, { status: "running", ...SCAN, scanIsFullScan: true });
+  assert.deepEqual(await statusOf(page), ["Offline", "Sync details", null]);
+});

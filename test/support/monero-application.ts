@@ -1,0 +1,41 @@
+// The real application on its Monero page, above a private Monero network.
+import path from "node:path";
+import type { TestContext } from "node:test";
+import manifest from "../../package.json" with { type: "json" };
+import { NETWORKS } from "../../app/bridge/networks.js";
+import type { MoneroNetwork } from "../../peers/monero/index.js";
+import { startApplication } from "./application.js";
+
+interface MoneroApplicationOptions {
+  monero: MoneroNetwork;
+  /** The wallet that it asks the password of. */
+  walletFile?: string;
+  config?: object;
+  dataFolder?: string;
+  env?: Record<string, string>;
+}
+
+/** Where the application looks for a wallet. */
+export function walletFileIn(dataFolder: string, name: string): string {
+  return path.join(dataFolder, "Zuderud Eviduv", NETWORKS.monero.walletsFolder, name);
+}
+
+export async function startMoneroApplication(
+  t: Pick<TestContext, "after">,
+  { monero, walletFile = "", config = {}, ...options }: MoneroApplicationOptions,
+) {
+  const application = await startApplication(t, {
+    ...options,
+    config: {
+      selectedChain: "monero",
+      whatsNewSeenVersion: manifest.version,
+      _networkSelectionSeen: true,
+      monero: { ...monero.settings, lastWalletPath: walletFile },
+      ...config,
+    },
+  });
+  // The windows of tests that run side by side take the focus from each other.
+  const devTools = await application.page.createCDPSession();
+  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  return application;
+}
