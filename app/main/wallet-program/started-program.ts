@@ -28,15 +28,15 @@ export function createProgramRecord<Launch, Program extends StartedProgram>() {
     isStopRequested: (): boolean => stopRequested,
     /** Tells whoever waits whether someone asked for a stop meanwhile. */
     getStopRequests: (): number => stopRequests,
-    noteStopRequest(): void {
+    noteStopRequest: (): void => {
       stopRequested = true;
       stopRequests += 1;
     },
-    noteLaunch(newLaunch: Launch): void {
+    noteLaunch: (newLaunch: Launch): void => {
       launch = newLaunch;
       stopRequested = false;
     },
-    noteProgram(newProgram: Program): void {
+    noteProgram: (newProgram: Program): void => {
       program = newProgram;
     },
   };

@@ -3,8 +3,8 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
-import { createOutputTail } from "../wallet-program/output-tail.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
+import { createOutputTail } from "../wallet-program/output-tail.js";
 import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import { redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";

@@ -15,9 +15,14 @@ import {
 import { isAnswered } from "../../../app/main/request-errors.js";
 import { replyWasLost } from "../../../app/main/wallet-program/send-outcome.js";
 
-type Answer = { status?: number; header?: string | string[]; body?: string } | "nothing";
+interface Reply {
+  status?: number;
+  header?: string[];
+  body?: string;
+}
+type Answer = Reply | "nothing";
 
-const OK = { body: '{"id":"0","result":{"balance":140201979667099866}}' };
+const OK: Reply = { body: '{"id":"0","result":{"balance":140201979667099866}}' };
 /** As the real program sends it: two headers with one nonce. */
 const challenge = (nonce: string, more = "") => ({
   status: 401,

@@ -14,7 +14,6 @@ import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { createNodeLink, type NodeLink } from "../node-link.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
-import { noteWalletClosed } from "../sync/wallet-open.js";
 import { resolveMoneroWalletRpcPath } from "./find-program.js";
 import { createLogin, removeLoginFile, writeLoginFile } from "./login-file.js";
 import {
@@ -202,7 +201,6 @@ function listen(program: Program): void {
 
 function noteEnd(reason: { lastExitCode: number | null } | { lastError: string }): void {
   stopSyncMonitor();
-  noteWalletClosed();
   setMoneroState({
     status: "stopped",
     ...reason,

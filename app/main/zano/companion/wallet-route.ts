@@ -4,9 +4,9 @@ import type { IncomingHttpHeaders } from "node:http";
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { answeredError } from "../../request-errors.js";
 import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
+import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
 import { signCompanionToken } from "../program/access-token.js";
-import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { checkNode, storeWallet } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 

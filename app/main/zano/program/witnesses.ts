@@ -1,5 +1,6 @@
 // What can be learned about a running wallet program. It answers no calls during a scan, so its log, its
 // processor time and the node are heard as well.
+import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
 import {
   countRefreshPasses,
@@ -7,7 +8,6 @@ import {
   scanMarkers,
   SYNC_BEHIND_THRESHOLD,
 } from "../../wallet-program/sync-phase.js";
-import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { markSelfDeclaredFullScan } from "./full-scan.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";

@@ -4,6 +4,7 @@ import { readConfiguration } from "../../lib/page/configuration.js";
 import { $ } from "../../lib/ui/dom.js";
 import { getFreshProbe, probeDaemon } from "../backend/node-probe.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+import { nodeChosen } from "./fastest-node.js";
 
 /** Under this age the last answer counts. */
 const PROBE_FRESH_MS = 20_000;
@@ -22,6 +23,7 @@ export function initNodeCheck(): void {
 
 /** Answers what to tell the user while the node is silent, or "". */
 export async function findSilentNode(signal: AbortSignal): Promise<string> {
+  await nodeChosen();
   const config = await readConfiguration().catch(() => null);
   const address = config?.monero.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
   if (address === silentNode) return "";

@@ -3,13 +3,13 @@ import type { MoneroState } from "../../../bridge/records/monero.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { initSyncDetails, paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $ } from "../../lib/ui/dom.js";
+import { renderBalanceFigures } from "../accounts/accounts.js";
 import { getSyncProblem, isRefreshInFlight, onSyncChange } from "../backend/refresh.js";
 import { noteProgramReport, retrySyncNow } from "../backend/restart.js";
 import { KNOWN_NODES } from "../constants.js";
 import { finishPendingFullScan } from "../rescan.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { renderWallet } from "../wallet/render-wallet.js";
-import { updateSidebarAccountCard } from "../wallet/sidebar-card.js";
 
 /** So close to its node a wallet has nothing to read. */
 const TOLERANCE_BLOCKS = 5;
@@ -52,8 +52,7 @@ function handleReport(program: MoneroState): void {
   render();
   noteProgramReport(program);
   if (!isUnlocked()) return;
-  // How long funds stay locked goes by the chain's height.
-  updateSidebarAccountCard();
+  renderBalanceFigures();
   if (!isScanInProgress()) void showReadWallet(wasScanning);
 }
 
