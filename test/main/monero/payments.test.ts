@@ -18,6 +18,8 @@ import { dataFolder } from "../../support/data-folder.js";
 const XMR = 10n ** 12n;
 const MINUTE_MS = 60_000;
 const PAYMENT = "/sendrawtransaction";
+/** Asked for while a payment is built. */
+const DECOYS = "/get_outs.bin";
 const NOTE = "zuderud_eviduv_open_payment";
 const LOST = { takes: true, then: "resets" } as const;
 
@@ -240,7 +242,10 @@ test(
   withMonero,
   async () => {
     const { address, account } = await newRecipient();
+    const { requests } = network.endpoint;
+    const built = requests[DECOYS] ?? 0;
     const paying = transferTo(address);
+    while ((requests[DECOYS] ?? 0) === built) await delay(5);
     const switching = open(bob);
     const late = failure(transferTo(address));
     const { tx_hash: txid } = await paying;
