@@ -79,9 +79,9 @@ async function newRecipient(): Promise<{ address: string; account: number }> {
   return { address, account };
 }
 
-/** Once everything that waits is mined. */
+/** Once everything that waits is mined, and alice's change can be spent again. */
 async function received(account: number): Promise<bigint> {
-  await network.mine(1);
+  await network.mine(10);
   await open(bob);
   const { balance } = await call<{ balance: number }>("get_balance", { account_index: account });
   await open(alice);
