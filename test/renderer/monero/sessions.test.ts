@@ -129,10 +129,19 @@ test("a silent node is named before the password is used, and the next Ok goes o
     `${NODE} didn't respond. Pick another below, or click Ok to try it anyway.`,
   );
   assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
-  const probes = (await calls(page, ["getinfo"])).length;
+  // Others are asked for the list to pick from.
+  const countProbes = () =>
+    page.evaluate(
+      (node) =>
+        engine.calls.filter(
+          ([, asked]) => (asked as { daemonAddress?: string })?.daemonAddress === node,
+        ).length,
+      NODE,
+    );
+  const probes = await countProbes();
   await click(page, "btnUnlock");
   await page.waitForSelector("#unlockOverlay.hidden");
-  assert.equal((await calls(page, ["getinfo"])).length, probes);
+  assert.equal(await countProbes(), probes);
   assert.deepEqual(await callOf(page, "openWallet"), { walletFile: OTHER, password: PASSWORD });
 });
 

@@ -3,19 +3,18 @@ import { BITCOIN_SERVERS } from "../../../bridge/build-settings.js";
 import type { ServerAddress, WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createKnownNodes, type NodeAnswer } from "../../lib/nodes/known-nodes.js";
-import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
+import { createNodeChoice } from "../../lib/nodes/node-choice.js";
 import { saveConfiguration } from "../../lib/page/configuration.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 
 const AUTO_SERVER_VALUE = "auto";
-const MANUAL_CONTROLS = ["serverSelect", "customNode", "btnSaveSettings"];
 const MAX_PORT = 65_535;
 
 const serverKey = ({ host, port }: ServerAddress) => `${host}:${port}`;
 
-const { showNode, probeNodes } = createNodePicker({
+const { showChoice, readChoice, initChoice, probeNodes, controls } = createNodeChoice({
   ...createKnownNodes({
     nodes: BITCOIN_SERVERS.mainnet.map((server) => ({
       label: server.label,
@@ -38,20 +37,12 @@ function parseServerInput(text: string): ServerAddress | null {
 
 export function showServers({ bitcoin: settings }: WindowConfiguration): void {
   const [server] = settings.electrumServers;
-  const choice = server ? serverKey(server) : AUTO_SERVER_VALUE;
-  showNode(choice);
-  const isCustom = $("serverSelect").dataset.value === CUSTOM_NODE;
-  getField().value = isCustom ? choice : "";
-  showAutoNode(settings.autoSelectNode, MANUAL_CONTROLS);
+  showChoice(server ? serverKey(server) : AUTO_SERVER_VALUE);
+  showAutoNode(settings.autoSelectNode, controls);
 }
 
 export function initServers(tell: (text: string) => void): void {
-  const picker = $("serverSelect");
-  picker.addEventListener("change", () => {
-    if (picker.dataset.value === CUSTOM_NODE) getField().focus();
-    else getField().value = "";
-  });
-  getField().addEventListener("input", () => showNode(CUSTOM_NODE));
+  initChoice();
   initAutoNode({
     name: "Auto server selection",
     save: (autoSelectNode) =>
@@ -70,8 +61,6 @@ export function initServers(tell: (text: string) => void): void {
   });
 }
 
-const getField = () => $<HTMLInputElement>("customNode");
-
 async function askServer(address: string): Promise<NodeAnswer> {
   const { servers } = await bitcoin.probeEndpoints({ servers: [parseServerInput(address)!] });
   // Where the list can't be used, the main process asks others.
@@ -80,15 +69,14 @@ async function askServer(address: string): Promise<NodeAnswer> {
 }
 
 async function saveServer(tell: (text: string) => void): Promise<void> {
-  const typed = getField().value.trim();
-  const picked = $("serverSelect").dataset.value ?? "";
-  const server = parseServerInput(typed || picked);
+  const chosen = readChoice();
+  const server = parseServerInput(chosen);
   const refuse = (problem: string) => {
     tell(problem);
     sayInRow("customNodeMessage", problem, { problem: true });
   };
   sayInRow("customNodeMessage", "");
-  if (typed && !server) {
+  if (!server && chosen && chosen !== AUTO_SERVER_VALUE) {
     return refuse("Enter the custom server as host:port (e.g. electrum.example.org:50002).");
   }
   try {

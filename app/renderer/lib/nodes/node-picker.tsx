@@ -8,7 +8,7 @@ import { Latency } from "./latency.js";
 /** For an address that the user typed. */
 export const CUSTOM_NODE = "custom";
 
-interface NodePickerOptions extends Pick<KnownNodes, "nodes" | "probeNode"> {
+export interface NodePickerOptions extends Pick<KnownNodes, "nodes" | "probeNode"> {
   /** Of the dropdown. */
   id: string;
   /** Stands before the nodes, for a choice that names none of them. */

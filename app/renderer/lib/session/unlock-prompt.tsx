@@ -49,6 +49,9 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
         <p id={ids.message} class="messageLine" role="status" />
         {isZano && <MissingProgram />}
         <div id="unlockNotes" role="note" hidden />
+        {chain === "monero" && (
+          <div id="unlockNodePicker" role="group" aria-label="Network node" hidden />
+        )}
         <div class="dialogButtons">
           <button id="btnUnlockSwitch" class="button" type="button">
             Switch wallet
@@ -103,6 +106,8 @@ function ChangeNode({ chain }: { chain: Chain }) {
       class="button compact"
       type="button"
       aria-label="Change network node"
+      aria-expanded={false}
+      aria-controls="unlockNodePicker"
       title="Change node — see which ones respond fastest"
     >
       <Icon of={Server} />

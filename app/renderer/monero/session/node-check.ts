@@ -4,6 +4,7 @@ import { readConfiguration } from "../../lib/page/configuration.js";
 import { $ } from "../../lib/ui/dom.js";
 import { getFreshProbe, probeDaemon } from "../backend/node-probe.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+import { unlockNodePicker } from "../nodes/unlock-node-picker.js";
 import { nodeChosen } from "./fastest-node.js";
 
 /** Under this age the last answer counts. */
@@ -15,6 +16,7 @@ const PROBE_REFRESH_MS = 5_000;
 let silentNode = "";
 
 export function initNodeCheck(): void {
+  unlockNodePicker.init(forgetSilentNode);
   const field = $<HTMLInputElement>("unlockPassword");
   field.addEventListener("input", () => {
     if (!getFreshProbe(PROBE_REFRESH_MS)) void probeDaemon();
@@ -31,10 +33,16 @@ export async function findSilentNode(signal: AbortSignal): Promise<string> {
   if (probe.ok || (await probeDaemon()).ok) return "";
   signal.throwIfAborted();
   silentNode = address;
+  unlockNodePicker.open();
   return `${address} didn't respond. Pick another below, or click Ok to try it anyway.`;
 }
 
 /** Each time the prompt comes or goes. */
 export function resetNodeCheck(): void {
+  forgetSilentNode();
+  unlockNodePicker.close();
+}
+
+function forgetSilentNode(): void {
   silentNode = "";
 }

@@ -1,5 +1,6 @@
 import { initWalletSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";
+import { initNodeSettings, showNodeSettings } from "../nodes/node-settings.js";
 import { isUnlocked } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 
@@ -9,8 +10,10 @@ export function initSettings(): void {
     isUnlocked,
     switchView,
     onViewShown,
-    showOwnRows() {
+    showOwnRows(config) {
       $("btnSettingsRescanWallet").toggleAttribute("disabled", !isUnlocked());
+      showNodeSettings(config);
     },
   });
+  initNodeSettings();
 }

@@ -1,3 +1,4 @@
+import { NodeCard } from "../../lib/nodes/node-choice.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
 import { ActionRow } from "../../lib/settings/settings.js";
@@ -26,6 +27,18 @@ export function SettingsView() {
         <AutoLockRow />
         <RememberAddressesRow />
       </div>
+      <NodeCard
+        auto={{
+          title: "Auto-select fastest node",
+          text: "Connect to the node that answers first. While this is on, the choice below is made for you.",
+        }}
+        list={{
+          id: "nodeSelect",
+          label: "Monero node",
+          hint: "Your wallet reads the chain from it. It never sees your keys.",
+        }}
+        custom={{ label: "Custom node", hint: "Use your own node, or one that is not listed." }}
+      />
       <p id="settingsLog" class="messageLine" role="status" />
     </View>
   );

@@ -1,0 +1,65 @@
+// The node in Settings. A running wallet program keeps the one that it was started with, so a choice applies
+// to the next unlock.
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
+import { createNodeChoice } from "../../lib/nodes/node-choice.js";
+import { saveConfiguration } from "../../lib/page/configuration.js";
+import { sayInRow } from "../../lib/settings/settings-note.js";
+import { tellInSettings } from "../../lib/settings/wallet-settings.js";
+import { $ } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { forgetDaemonProbe } from "../backend/node-probe.js";
+import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+import { knownNodes } from "./known-nodes.js";
+
+const choice = createNodeChoice({ ...knownNodes, id: "nodeSelect" });
+
+/** Each time Settings opens. */
+export function showNodeSettings(config: WindowConfiguration): void {
+  showNode(config);
+  choice.probeNodes();
+}
+
+export function initNodeSettings(): void {
+  choice.initChoice();
+  initAutoNode({
+    name: "Auto node selection",
+    save: (autoSelectNode) => saveConfiguration({ monero: { autoSelectNode } }),
+    show: showNode,
+    onTurnedOn: useFastestNode,
+    tell: tellInSettings,
+  });
+  $("btnSaveSettings").addEventListener("click", () => {
+    void runSingleFlight("save-node", saveChoice, { buttonId: "btnSaveSettings" });
+  });
+}
+
+function showNode({ monero: settings }: WindowConfiguration): void {
+  choice.showChoice(settings.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS);
+  showAutoNode(settings.autoSelectNode, choice.controls);
+}
+
+async function saveNode(daemonAddress: string): Promise<void> {
+  showNode(await saveConfiguration({ monero: { daemonAddress } }));
+  forgetDaemonProbe();
+}
+
+async function saveChoice(): Promise<void> {
+  sayInRow("customNodeMessage", "");
+  try {
+    await saveNode(choice.readChoice() || DEFAULT_DAEMON_ADDRESS);
+    tellInSettings("Saved. The new node applies the next time you unlock.");
+  } catch (error) {
+    const problem = `Monero node: ${(error as Error).message}`;
+    tellInSettings(problem);
+    sayInRow("customNodeMessage", problem, { problem: true });
+  }
+}
+
+async function useFastestNode(): Promise<void> {
+  tellInSettings("Finding the fastest node…");
+  const fastest = await knownNodes.pickFastestNode();
+  if (!fastest) return tellInSettings("No node responded; keeping the current node.");
+  await saveNode(fastest);
+  tellInSettings(`Fastest node selected (${fastest}). It applies the next time you unlock.`);
+}

@@ -1,0 +1,132 @@
+// The choice of the node: in Settings, and in the unlock prompt when the node that is set doesn't answer.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { KNOWN_NODES } from "../../../app/renderer/monero/constants.js";
+import { openMoneroPage, PASSWORD, WALLET } from "../../support/monero-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+
+const SILENT = "silent.example:18081";
+const ALIVE = { ok: true, height: 100 };
+const [publicNode, seoul] = KNOWN_NODES.map(({ address }) => address) as [string, string];
+
+const open = (monero: object, answers: Record<string, unknown> = {}) =>
+  openMoneroPage({ config: { monero, whatsNewSeenVersion: "2.14.20" }, answers });
+
+const waitForText = (page: Page, id: string, text: string) =>
+  page.waitForFunction(
+    (id, text) => document.getElementById(id)!.textContent === text,
+    { timeout: 5000 },
+    id,
+    text,
+  );
+
+/** The settings of the page's network that were saved, since the last look. */
+const takeSaved = (page: Page) =>
+  page.evaluate(() => {
+    const saved = engine.calls.filter(([method]) => method === "configSet");
+    engine.calls = [];
+    return saved.map(([, change]) => (change as { monero: unknown }).monero);
+  });
+
+test("a node that doesn't answer is replaced where the wallet is unlocked", async () => {
+  const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
+  const page = await open(settings, { getinfo: { ok: false } });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", PASSWORD);
+  await page.keyboard.press("Enter");
+  const question = "Pick another below, or click Ok to try it anyway.";
+  await waitForText(page, "unlockLog", `${SILENT} didn't respond. ${question}`);
+  const count = (selector: string) =>
+    page.$$eval(`#unlockNodePicker ${selector}`, (all) => all.length);
+  await page.waitForSelector(".assetOption:nth-of-type(4) .bad");
+  assert.equal(await count(".bad"), KNOWN_NODES.length);
+  assert.equal(
+    await page.$eval("#unlockCustomNode", (field) => (field as HTMLInputElement).value),
+    SILENT,
+  );
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+
+  // Opened again, all are asked anew, and the mark of the fastest waits for the last of them.
+  await page.evaluate((alive) => {
+    engine.answers.getinfo = alive;
+    engine.held = ["getinfo"];
+    engine.calls = [];
+  }, ALIVE);
+  await page.click("#btnUnlockChangeNode");
+  await page.click("#btnUnlockChangeNode");
+  await page.waitForFunction((count) => engine.calls.length === count, {}, KNOWN_NODES.length);
+  const answerNext = () => page.evaluate(() => engine.answer("getinfo"));
+  for (let asked = 1; asked < KNOWN_NODES.length; asked++) await answerNext();
+  await page.waitForSelector(".assetOption:nth-of-type(3) .ok, .assetOption:nth-of-type(3) .slow");
+  assert.equal(await count(".chip"), 0);
+  await answerNext();
+  await page.waitForSelector("#unlockNodePicker .chip");
+  assert.equal(await count(".chip"), 1);
+
+  await page.evaluate(() => void (engine.held = []));
+  await takeSaved(page);
+  await page.click(".assetOption:nth-of-type(2)");
+  await waitForText(page, "unlockLog", `Node changed to ${seoul}. Click Ok to unlock.`);
+  assert.deepEqual(await takeSaved(page), [{ daemonAddress: seoul, autoSelectNode: false }]);
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#unlockOverlay.hidden");
+});
+
+test("an address of the user's own is taken in the prompt without unlocking anything", async () => {
+  const page = await open({ lastWalletPath: WALLET, daemonAddress: publicNode });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.click("#btnUnlockChangeNode");
+  await page.waitForSelector(".assetOption.selected");
+  await page.focus("#unlockCustomNode");
+  await page.keyboard.press("Enter");
+  const problem = "Enter a node address, for example host:port.";
+  await page.waitForFunction(
+    (text) => document.querySelector("#unlockNodePicker .error")?.textContent === text,
+    {},
+    problem,
+  );
+  await page.type("#unlockCustomNode", " own.example:18089 ");
+  await page.evaluate(() => void (engine.answers.configSet = { error: "The disk is full" }));
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    () => document.querySelector("#unlockNodePicker .error")?.textContent === "The disk is full",
+  );
+  await page.evaluate(() => delete engine.answers.configSet);
+  await page.focus("#unlockCustomNode");
+  await page.keyboard.press("Enter");
+  const next = "Enter your wallet password to unlock.";
+  await waitForText(page, "unlockLog", `Node changed to own.example:18089. ${next}`);
+  assert.equal(await page.evaluate(() => document.activeElement?.id), "unlockPassword");
+});
+
+test("Settings say when a choice takes effect, and hold it while the wallet chooses", async () => {
+  const page = await open({ lastWalletPath: "", daemonAddress: SILENT, autoSelectNode: false });
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await page.click("#btnWelcomeSettings");
+  await page.waitForSelector("#nodeSelect .assetTriggerLabel");
+  await page.$eval("#customNode", (field) => (field as HTMLInputElement).select());
+  await page.type("#customNode", "own.example:18089");
+  await takeSaved(page);
+  await page.click("#btnSaveSettings");
+  const saved = "Saved. The new node applies the next time you unlock.";
+  await waitForText(page, "settingsLog", saved);
+  assert.deepEqual(await takeSaved(page), [{ daemonAddress: "own.example:18089" }]);
+
+  const toggle = () => page.$eval("#autoNodeToggle", (control) => (control as HTMLElement).click());
+  await toggle();
+  const told = await page.waitForFunction(
+    () =>
+      /^Fastest node selected \((.+)\)\. It applies/.exec(
+        document.getElementById("settingsLog")!.textContent,
+      )?.[1],
+  );
+  const daemonAddress = await told.jsonValue();
+  assert.deepEqual(await takeSaved(page), [{ autoSelectNode: true }, { daemonAddress }]);
+  assert.ok(await page.$("#customNode:disabled"));
+  await page.evaluate(() => void (engine.answers.getinfo = { ok: false }));
+  await toggle();
+  await waitForText(page, "settingsLog", "Auto node selection disabled.");
+  await toggle();
+  await waitForText(page, "settingsLog", "No node responded; keeping the current node.");
+});
