@@ -1,7 +1,7 @@
 // The page's care of the wallet program, with hours that pass at once.
 import "../../support/blank-document.js";
 import assert from "node:assert/strict";
-import { beforeEach, test, type TestContext } from "node:test";
+import { beforeEach, mock, test, type TestContext } from "node:test";
 import type { MoneroState } from "../../../app/bridge/records/monero.js";
 import type { WalletRpcRequest } from "../../../app/bridge/records/wallet-program.js";
 import {
@@ -68,8 +68,8 @@ Object.assign(globalThis, {
       note(`open ${walletFile} ${password}`);
     },
     async rpc({ method }: WalletRpcRequest) {
-      if (method !== "refresh") return { ok: true, data: { result: {} } };
-      note("refresh");
+      note(method);
+      if (method !== "refresh") return DONE;
       return (refreshes.length > 1 ? refreshes.shift() : refreshes[0]) ?? new Promise(() => {});
     },
   },
@@ -88,15 +88,18 @@ function report(record: MoneroState): void {
   noteProgramReport(record);
 }
 
+const interval = mock.method(globalThis, "setInterval", () => 0);
 initRefresh();
+const pollWallet = interval.mock.calls[0]!.arguments[0] as () => void;
+interval.mock.restore();
 initRestart();
 
 beforeEach((t) => {
-  const { mock } = t as TestContext;
   // Hours after the last test: its attempts are forgotten.
   beganAt += 10 ** 7;
-  mock.timers.enable({ apis: ["setTimeout", "Date"], now: beganAt });
-  for (const method of ["warn", "info"] as const) mock.method(console, method, () => {});
+  (t as TestContext).mock.timers.enable({ apis: ["setTimeout", "Date"], now: beganAt });
+  for (const method of ["warn", "info"] as const)
+    (t as TestContext).mock.method(console, method, () => {});
   asked = [];
   refreshes = [DONE];
   canStart = true;
@@ -116,7 +119,8 @@ test("a lost program is started until it runs, and opens the wallet that was ope
   assert.equal(config.monero.daemonAddress, KNOWN_NODES[2]!.address);
   canStart = true;
   await pass(t, 61);
-  assert.deepEqual(asked.slice(6), ["start 232", `open ${WALLET} secret 232`, "refresh 232"]);
+  assert.deepEqual(asked.slice(6, 8), ["start 232", `open ${WALLET} secret 232`]);
+  assert.equal(count("refresh"), 1);
 });
 
 test("a program that was told to end, or whose wallet was locked, stays away", async (t) => {
@@ -211,4 +215,24 @@ test("nothing is made ready for an unlock while a wallet is open", async (t) => 
   prewarmMoneroBackend();
   await pass(t, 1);
   assert.equal(count("start"), 1);
+});
+
+test("an open wallet is asked for news, but for what would only wait", async (t) => {
+  const isAsked = async () => {
+    asked = [];
+    pollWallet();
+    await pass(t, 1);
+    return count("get_accounts") > 0;
+  };
+  assert.equal(await isAsked(), true);
+  for (const change of [{ isScanning: true }, { status: "stopped" as const }]) {
+    state.program = { status: "running", ...change };
+    assert.equal(await isAsked(), false, JSON.stringify(change));
+  }
+  state.program = { status: "running" };
+  state.sendInProgress = true;
+  assert.equal(await isAsked(), false);
+  state.sendInProgress = false;
+  setSessionPassword();
+  assert.equal(await isAsked(), false);
 });
