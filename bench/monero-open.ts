@@ -1,6 +1,6 @@
 // From nothing to the balance of a Monero wallet, beside the wallet program started by hand on the same file and
 // with the same switches.
-import { dataFolder } from "../test/support/data-folder.js";
+import "../test/support/data-folder.js";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import path from "node:path";
@@ -11,6 +11,7 @@ import { walletRpcCall } from "../app/main/monero/rpc/calls.js";
 import { openMoneroWallet } from "../app/main/monero/wallets/open-wallet.js";
 import { REAL_WALLET_PROGRAM } from "../peers/monero/behaviour.js";
 import { type MoneroNetwork, moneroIsMissing, startMonero } from "../peers/monero/index.js";
+import { dataFolder } from "../test/support/data-folder.js";
 import { walletFileIn } from "../test/support/monero-application.js";
 import { printRatio } from "./lib/ratio.js";
 
@@ -68,20 +69,20 @@ async function measureByHand(
   return elapsedMs;
 }
 
-if (moneroIsMissing) {
-  console.log(moneroIsMissing);
-  process.exit();
-}
-const monero = await startMonero();
-try {
+async function compare(): Promise<void> {
+  const monero = await startMonero();
   const wallet = monero.addWallet("alice", walletFileIn(dataFolder, "alice"));
   const [own, byHand] = [[], []] as [number[], number[]];
-  for (let run = 0; run < RUNS; run++) {
-    own.push(await measureApplication(monero, wallet));
-    byHand.push(await measureByHand(monero, wallet));
+  try {
+    for (let run = 0; run < RUNS; run++) {
+      own.push(await measureApplication(monero, wallet));
+      byHand.push(await measureByHand(monero, wallet));
+    }
+  } finally {
+    await monero.stop();
   }
   printRatio("From the start to a Monero wallet's balance, against by hand", "ms", own, byHand);
-} finally {
-  await monero.stop();
 }
-process.exit();
+
+if (moneroIsMissing) console.log(moneroIsMissing);
+else await compare();

@@ -50,8 +50,7 @@ export async function startEndpoint({ own, other }: Nodes) {
   // A wallet program keeps its line for minutes.
   server.keepAliveTimeout = 0;
   const listen = async (at: number) => {
-    server.listen(at, "127.0.0.1");
-    await once(server, "listening");
+    if (!server.listening) await once(server.listen(at, "127.0.0.1"), "listening");
     return (server.address() as AddressInfo).port;
   };
   const port = await listen(0);

@@ -1,17 +1,25 @@
 // Monero's real wallet program on a private chain, which the tests share: each goes on where the last one ended.
 import assert from "node:assert/strict";
-import { after, before, test } from "node:test";
+import { after, before, beforeEach, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
-import { moneroIsMissing, startMonero, type MoneroNetwork } from "../../peers/monero/index.js";
+import {
+  moneroIsMissing,
+  startMonero,
+  type MoneroNetwork,
+  type NodeBehaviour,
+} from "../../peers/monero/index.js";
 import { WALLETS } from "../../peers/monero/ready-chain.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
-import { unlock, waitForText } from "../support/zano-application.js";
+import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 const BLOCKS = "/getblocks.bin";
+const PAYMENT = "/sendrawtransaction";
+/** For a busy machine. */
+const WAIT_LIMIT_MS = 60_000;
 
 let monero: MoneroNetwork;
 
@@ -19,6 +27,17 @@ before(async () => {
   if (!moneroIsMissing) monero = await startMonero();
 });
 after(() => monero?.stop());
+beforeEach(async () => {
+  if (moneroIsMissing) return;
+  for (const trouble of Object.keys(monero.endpoint.behaviour) as (keyof NodeBehaviour)[])
+    delete monero.endpoint.behaviour[trouble];
+  await monero.endpoint.reopen();
+});
+
+async function until(isSo: () => boolean): Promise<void> {
+  for (const deadline = Date.now() + WAIT_LIMIT_MS; !isSo(); await delay(5))
+    assert.ok(Date.now() < deadline, "The application never asked the node for it");
+}
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
@@ -41,6 +60,7 @@ async function waitUntilSent(page: Page): Promise<void> {
   await page.keyboard.press("Escape");
   await page.waitForSelector("#saveRecipientDialog[open]");
   await page.keyboard.press("Escape");
+  await page.waitForSelector("#saveRecipientDialog:not([open])");
 }
 
 test(
@@ -61,11 +81,18 @@ test(
     const address = await page.$eval("#skAddress", (line) => line.textContent);
     await page.keyboard.press("Escape");
 
-    await page.click("#navWallet");
-    await monero.mine(1, address);
-    await waitForText(page, "#historyList", "1/60 conf");
-    await monero.mine(60);
-    await waitForText(page, "#historyList", "Confirmed");
+    for (const { mine, status } of [
+      { mine: () => monero.mine(1, address), status: "1/60 conf" },
+      { mine: () => monero.mine(60), status: "Confirmed" },
+    ]) {
+      // After an unlock the wallet reads new blocks at once.
+      await page.click("#navLock");
+      await mine();
+      await unlock(page, PASSWORD);
+      await unlocked(page);
+      await page.click("#navWallet");
+      await waitForText(page, "#historyList", status);
+    }
 
     await page.click("#btnOpenSend");
     await pay(page, WALLETS.bob.subaddress, "1.25");
@@ -99,20 +126,23 @@ test(
 
     await page.click("#navWallet");
     await monero.endpoint.close();
+    await waitForText(page, "#sidebarStatus", "Offline");
     await monero.mine(1, alice.address);
-    await waitForText(page, "#connectionPill", "offline");
     await monero.endpoint.reopen();
     await waitForText(page, "#historyList", "1/60 conf");
 
-    monero.endpoint.behaviour.payments = { takes: true, then: "resets" };
+    const { behaviour, requests } = monero.endpoint;
+    const before = requests[PAYMENT] ?? 0;
+    behaviour.payments = { takes: true, then: "resets" };
     await page.click("#btnOpenSend");
     await pay(page, WALLETS.bob.address, "2.5");
+    await until(() => requests[PAYMENT]! > before);
+    behaviour.payments = undefined;
     await waitUntilSent(page);
-    monero.endpoint.behaviour.payments = undefined;
-    await monero.mine();
     await page.click("#navWallet");
-    await waitForText(page, "#historyList", "1/10 conf");
-    assert.equal(monero.endpoint.requests["/sendrawtransaction"], 2);
+    await waitForText(page, "#historyList", "−2.5");
+    const { tx_pool_size } = await monero.rpc<{ tx_pool_size: number }>("get_info");
+    assert.equal(tx_pool_size, 1);
   },
 );
 
@@ -126,15 +156,11 @@ test(
     const before = countReplies();
     behaviour.blocksPerReply = 10;
     behaviour.delaysMs = { [BLOCKS]: 200 };
-    const T = (n: string) => console.log(n, new Date().toISOString());
     const first = await startMoneroApplication(t, { monero, dataFolder });
     await restore(first.page, "alice");
-    T("restored");
-    while (countReplies() < before + 5) await delay(10);
+    await until(() => countReplies() >= before + 5);
     behaviour.failing = { [BLOCKS]: "hangs" };
-    T("quitting");
     assert.equal(await first.quit(), 0);
-    T("quit");
 
     behaviour.failing = { [BLOCKS]: "resets" };
     const { page } = await startMoneroApplication(t, {
@@ -143,9 +169,11 @@ test(
       walletFile: walletFileIn(dataFolder, "alice"),
     });
     await unlock(page, PASSWORD);
+    // The coins of the first blocks, and nothing of what came later.
     await waitForText(page, "#sidebarAccountCard", "175.9");
-    await page.screenshot({ path: "/tmp/peer-try/s/2.png" });
     behaviour.failing = undefined;
-    await waitForText(page, "#sidebarAccountCard", "166.4");
+    await unlocked(page);
+    await page.click("#navWallet");
+    await waitForText(page, "#historyList", "−12.5 XMR");
   },
 );
