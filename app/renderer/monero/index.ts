@@ -3,7 +3,6 @@ import { startSessionPage } from "../lib/session/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
 import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
 import { initRestart } from "./backend/restart.js";
-import { prewarmMoneroBackend } from "./backend/start.js";
 import { initHistory } from "./history/rows.js";
 import { initNavigation } from "./navigation.js";
 import { initReceive } from "./receive/index.js";
@@ -11,6 +10,7 @@ import { initRescanUi } from "./rescan.js";
 import { SECRETS } from "./seed/seed-dialogs.js";
 import { initSend } from "./send/send-screen.js";
 import { engine } from "./session/engine.js";
+import { chooseFastestNode, prepareUnlock } from "./session/fastest-node.js";
 import { NEW_WALLET_SECRETS } from "./session/new-wallet-views.js";
 import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
@@ -29,7 +29,7 @@ void startSessionPage({
   renderWallet,
   catchUp: kickPostUnlockRefresh,
   setConnectionPhase,
-  prepareUnlock: prewarmMoneroBackend,
+  prepareUnlock,
   findObstacle: findSilentNode,
   resetOwnParts: resetNodeCheck,
   formSecrets: NEW_WALLET_SECRETS,
@@ -37,6 +37,7 @@ void startSessionPage({
   seed: { secrets: SECRETS, fetchSecrets: async () => ({ values: await monero.showKeys() }) },
   features: {
     sidebar: initNavigation,
+    fastestNode: chooseFastestNode,
     nodeCheck: initNodeCheck,
     walletDisplay: initWalletDisplay,
     accounts: initAccounts,

@@ -196,29 +196,23 @@ test("the history is kept while the node is away, and only its end is read again
   assert.equal(await listHashes(), "fresh new old");
   await page.click("#historyList li:nth-child(2) .historyRow");
 
-  await hold(page, "get_transfers");
-  const updated = update(page);
-  // Whoever asks for the pool hears nothing of the rest either.
-  await release(page, "get_transfers", AWAY);
-  await page.waitForFunction(() => engine.calls.at(-1)![0] === "get_transfers");
-  await release(page, "get_transfers", { in: [row("new", 100, 5)] });
-  await updated;
+  const answer = (lists: object) =>
+    page.evaluate((given) => void (engine.answers.get_transfers = given), lists);
+  await answer({ in: [row("new", 100, 5)], pool: null });
+  await update(page);
   assert.equal(await listHashes(), "fresh new old");
-  const recent = { in: true, out: true, pending: true, failed: true, account_index: 0 };
-  assert.deepEqual((await callsOf(page, "get_transfers")).slice(1), [
-    { ...recent, pool: true, filter_by_height: true, min_height: 40 },
-    { ...recent, filter_by_height: true, min_height: 40 },
-  ]);
+  const { filter_by_height, min_height } = (await callsOf(page, "get_transfers")).at(-1) as Record<
+    string,
+    unknown
+  >;
+  assert.deepEqual([filter_by_height, min_height], [true, 40]);
   const openRow = await page.$eval('#historyList [aria-expanded="true"]', (button) => [
     button === document.activeElement,
     (button as HTMLElement).innerText.includes("5/10 conf"),
   ]);
   assert.deepEqual(openRow, [true, true], "the open row is still open, and has the focus");
 
-  await hold(page);
-  await page.evaluate(() => {
-    engine.answers.get_transfers = { in: [] };
-  });
+  await answer({});
   await update(page);
   assert.equal(await listHashes(), "old", "gone from the pool, and from a block that was replaced");
 });

@@ -12,6 +12,8 @@ export async function listMoneroTransfers(request: WalletRpcRequest): Promise<Js
   } catch (error) {
     const params = request.params as { pool?: boolean } | undefined;
     if (refusalCodeOf(error) !== NODE_AWAY_CODE || !params?.pool) throw error;
-    return walletRpcCall({ ...request, params: { ...params, pool: false } });
+    const reply = await walletRpcCall({ ...request, params: { ...params, pool: false } });
+    // An empty list is left out; this one isn't known.
+    return { ...reply, result: { ...(reply.result as object), pool: null } };
   }
 }

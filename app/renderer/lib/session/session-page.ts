@@ -73,9 +73,13 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   const openCreateForm = () => openForm("addWallet", "create");
   const openRestoreForm = () => openForm("restoreWallet", "restore");
 
-  async function renderWallet(): Promise<void> {
+  function renderWallet(): Promise<void> {
+    return catchUpAfter(page.renderWallet());
+  }
+
+  async function catchUpAfter(questions: Promise<void>): Promise<void> {
     const isCurrent = session.currentSession();
-    await page.renderWallet();
+    await questions;
     if (isCurrent()) page.catchUp?.();
   }
 
@@ -122,9 +126,9 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       session,
       makers: page.createMakers(sessions),
       showWallet,
-      // A new wallet has nothing to read, and its seed is asked for next.
+      // A new wallet is asked for its seed, too.
       renderWallet: (form) => (form === "create" ? page.renderWallet() : renderWallet()),
-      revealSeed: () => revealSeedDialog(),
+      revealSeed: () => catchUpAfter(revealSeedDialog()),
     });
   }
 

@@ -2,11 +2,15 @@
 import { createListeners } from "../../lib/listeners.js";
 import { COINBASE_UNLOCK_BLOCKS } from "../constants.js";
 import { currentAccount, type MoneroTransfer, state } from "../state.js";
-import { rpc, type RpcError } from "../wallet/rpc.js";
+import { rpc } from "../wallet/rpc.js";
 
-type TransferLists = Partial<Record<MoneroTransfer["bucket"], Omit<MoneroTransfer, "bucket">[]>>;
+/** An empty list is left out. The pool is null while the node is away that would know it. */
+type TransferLists = Partial<
+  Record<MoneroTransfer["bucket"], Omit<MoneroTransfer, "bucket">[] | null>
+>;
 
 const BUCKETS = ["pending", "pool", "in", "out", "failed"] as const;
+const WANTED_LISTS = { in: true, out: true, pending: true, failed: true, pool: true };
 /** A long history takes its time. */
 const HISTORY_TIMEOUT_MS = 30_000;
 
@@ -39,7 +43,11 @@ async function readTransfers(height: number): Promise<void> {
   const isCurrent = currentAccount();
   const { activeAccountIndex, history: known } = state;
   const range = height > 0 && { filter_by_height: true, min_height: height };
-  const { lists, hasPool } = await askForTransfers({ account_index: activeAccountIndex, ...range });
+  const { result: lists = {} } = await rpc<TransferLists>(
+    "get_transfers",
+    { ...WANTED_LISTS, account_index: activeAccountIndex, ...range },
+    HISTORY_TIMEOUT_MS,
+  );
   if (!isCurrent()) return;
 
   const read = BUCKETS.flatMap((bucket) =>
@@ -49,25 +57,10 @@ async function readTransfers(height: number): Promise<void> {
   const kept = known.filter((transfer) =>
     transfer.height
       ? transfer.height <= height
-      : transfer.bucket === "pool" && !hasPool && !mined.has(transfer.txid),
+      : transfer.bucket === "pool" && lists.pool === null && !mined.has(transfer.txid),
   );
   const byTime = (a: MoneroTransfer, b: MoneroTransfer) => (b.timestamp ?? 0) - (a.timestamp ?? 0);
   state.history = [...read, ...kept].sort(byTime);
   readAt = Date.now();
   listeners.tell();
-}
-
-async function askForTransfers(range: object) {
-  const ask = async (more?: object): Promise<TransferLists> => {
-    const params = { in: true, out: true, pending: true, failed: true, ...range, ...more };
-    const { result } = await rpc<TransferLists>("get_transfers", params, HISTORY_TIMEOUT_MS);
-    return result ?? {};
-  };
-  try {
-    return { lists: await ask({ pool: true }), hasPool: true };
-  } catch (error) {
-    if ((error as RpcError).isTimeout) throw error;
-    // The pool is the node's: while that is away, the program answers nothing at all about it.
-    return { lists: await ask(), hasPool: false };
-  }
 }

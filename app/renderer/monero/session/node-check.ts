@@ -5,6 +5,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { getFreshProbe, probeDaemon } from "../backend/node-probe.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 import { unlockNodePicker } from "../nodes/unlock-node-picker.js";
+import { nodeChosen } from "./fastest-node.js";
 
 /** Under this age the last answer counts. */
 const PROBE_FRESH_MS = 20_000;
@@ -24,6 +25,7 @@ export function initNodeCheck(): void {
 
 /** Answers what to tell the user while the node is silent, or "". */
 export async function findSilentNode(signal: AbortSignal): Promise<string> {
+  await nodeChosen();
   const config = await readConfiguration().catch(() => null);
   const address = config?.monero.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
   if (address === silentNode) return "";

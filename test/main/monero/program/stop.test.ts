@@ -1,0 +1,95 @@
+import { dataFolder } from "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { mkdtempSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { after, afterEach, before, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
+import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import { inTurn } from "../../../../app/main/monero/turns.js";
+import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
+import { type MoneroNetwork, startMonero } from "../../../../peers/monero/index.js";
+import { WALLETS } from "../../../../peers/monero/ready-chain.js";
+
+const PASSWORD = "right one";
+
+let network: MoneroNetwork;
+
+before(async () => {
+  network = await startMonero();
+});
+afterEach(() => stopMoneroWalletRpc());
+after(() => network.stop());
+
+const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) =>
+  startMoneroWalletRpc(
+    {
+      daemonAddress: network.endpoint.address,
+      rpcBindIp: "127.0.0.1",
+      rpcBindPort: network.settings.walletRpcBindPort,
+      walletDir: path.join(dataFolder, "wallets"),
+      walletRpcExePath,
+    },
+    { readyTimeoutMs },
+  );
+const call = (method: string, params = {}) =>
+  walletRpcCall({ method, params, timeoutMs: 60_000 }).then(({ result }) => result as never);
+
+test("a stop in the middle of a scan is quick, and the next start goes on from there", async () => {
+  await start();
+  const wallet = { filename: "scanned", password: PASSWORD };
+  await call("restore_deterministic_wallet", { ...wallet, seed: WALLETS.alice.seed });
+  network.endpoint.behaviour = { blocksPerReply: 10, delaysMs: { "/getblocks.bin": 300 } };
+  const scan = assert.rejects(call("refresh"));
+  const { child, link } = getLiveProgram()!;
+  while ((link.readHeight() ?? 0) < 50) await sleep(50);
+
+  const { exited, ms } = await stopMoneroWalletRpc();
+  await scan;
+  assert.deepEqual([exited, child.exitCode], [true, 0]);
+  assert.ok(ms < 5_000, `${ms} ms`);
+
+  // What the wallet knows now is what it has kept.
+  network.endpoint.behaviour = { fails: "resets" };
+  await start();
+  await call("open_wallet", wallet);
+  const { height } = await call("get_height");
+  assert.ok(height >= 30, `only ${height} blocks were kept`);
+  network.endpoint.behaviour = {};
+});
+
+test("a stop waits for a payment under way", async () => {
+  await start();
+  let endPayment = () => {};
+  const payment = inTurn(() => new Promise<void>((resolve) => (endPayment = resolve)));
+  const stopping = stopMoneroWalletRpc();
+  await sleep(500);
+  assert.ok(await call("get_version"));
+  endPayment();
+  await payment;
+  assert.equal((await stopping).exited, true);
+});
+
+test("a program that ignores the stop is killed, but not while it works", async (t) => {
+  const folder = mkdtempSync(path.join(dataFolder, "deaf-"));
+  const program = path.join(folder, "monero-wallet-rpc");
+  writeFileSync(program, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });
+  await assert.rejects(start(program, 200), /did not become ready/);
+  // What the system says of its processor time.
+  const say = (time: string) =>
+    writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${time}\n`, { mode: 0o755 });
+  say("date +0:%s");
+  const { PATH } = process.env;
+  process.env.PATH = `${folder}:${PATH}`;
+  t.after(() => (process.env.PATH = PATH));
+
+  const { child } = getLiveProgram()!;
+  const stopping = stopMoneroWalletRpc();
+  await sleep(13_000);
+  assert.equal(child.signalCode, null);
+  say("echo 0:01");
+  assert.equal((await stopping).exited, true);
+  assert.equal(child.signalCode, "SIGKILL");
+});
