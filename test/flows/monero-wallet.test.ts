@@ -8,10 +8,10 @@ import { WALLETS } from "../../peers/monero/ready-chain.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
-import { unlock, unlocked, waitForText } from "../support/zano-application.js";
+import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
-const XMR = 10n ** 12n;
+const BLOCKS = "/getblocks.bin";
 
 let monero: MoneroNetwork;
 
@@ -22,6 +22,18 @@ after(() => monero?.stop());
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
+}
+
+async function restore(page: Page, name: "alice" | "bob"): Promise<void> {
+  await page.locator("#btnWelcomeRestore").click();
+  await fill(page, {
+    restoreName: name,
+    restoreSeed: WALLETS[name].seed,
+    restorePassword: PASSWORD,
+    restorePassword2: PASSWORD,
+  });
+  await page.click("#btnRestoreConfirm");
+  await page.waitForSelector("#accountView:not(.hidden)");
 }
 
 async function waitUntilSent(page: Page): Promise<void> {
@@ -63,14 +75,8 @@ test(
     await monero.mine();
 
     await page.click("#btnWalletSwitch");
-    await page.click("#btnWelcomeRestore");
-    await fill(page, {
-      restoreName: "bob",
-      restoreSeed: WALLETS.bob.seed,
-      restorePassword: PASSWORD,
-      restorePassword2: PASSWORD,
-    });
-    await page.click("#btnRestoreConfirm");
+    await restore(page, "bob");
+    await page.click("#navWallet");
     await waitForText(page, "#historyList", "+1.25 XMR");
   },
 );
@@ -112,8 +118,29 @@ test(
 test(
   "what was read of the chain is kept when the window is closed in the middle of it",
   { skip: moneroIsMissing },
-  async (t) => {},
+  async (t) => {
+    const dataFolder = temporaryFolder();
+    const { behaviour, requests } = monero.endpoint;
+    const countReplies = () => requests[BLOCKS] ?? 0;
+    const before = countReplies();
+    behaviour.blocksPerReply = 10;
+    behaviour.delaysMs = { [BLOCKS]: 200 };
+    const first = await startMoneroApplication(t, { monero, dataFolder });
+    await restore(first.page, "alice");
+    while (countReplies() < before + 5) await delay(10);
+    behaviour.failing = { [BLOCKS]: "hangs" };
+    assert.equal(await first.quit(), 0);
+
+    behaviour.failing = { [BLOCKS]: "resets" };
+    const { page } = await startMoneroApplication(t, {
+      monero,
+      dataFolder,
+      walletFile: walletFileIn(dataFolder, "alice"),
+    });
+    await unlock(page, PASSWORD);
+    await waitForText(page, "#sidebarAccountCard", "175.9");
+    await page.screenshot({ path: "/tmp/peer-try/s/2.png" });
+    behaviour.failing = undefined;
+    await waitForText(page, "#sidebarAccountCard", "166.4");
+  },
 );
-void delay;
-void XMR;
-void unlocked;

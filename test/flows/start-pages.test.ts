@@ -36,25 +36,6 @@ test("a first start can be walked through by keyboard alone, and by mouse", asyn
   await page.waitForSelector("#welcomeView:not(.hidden)");
 });
 
-test("a chain without a page can't be opened, and asking for it all the same does no harm", async (t) => {
-  const { page } = await startApplication(t, { config: { forceNetworkSelect: true } });
-  await arrival(page, "Select Network");
-  const monero = (await page.waitForSelector("#networks [data-chain=monero][aria-disabled]"))!;
-  const isLeaving = () =>
-    page.evaluate(() => document.documentElement.classList.contains("pageLeaving"));
-
-  await monero.focus();
-  await page.keyboard.press("Enter");
-  assert.equal(await isLeaving(), false);
-
-  await monero.evaluate((option) => option.removeAttribute("aria-disabled"));
-  await page.keyboard.press("Enter");
-  assert.equal(await isLeaving(), true);
-  await arrival(page, "Select Network");
-  assert.equal(await page.$eval("html", (root) => root.dataset.chain), "zano");
-  assert.equal(await page.$$eval("#networks button:enabled", (options) => options.length), 4);
-});
-
 test("a network that is chosen after the start answers its page and tells it of its wallet", async (t) => {
   const { page } = await startApplication(t, { config: { forceNetworkSelect: true } });
   await arrival(page, "Select Network");

@@ -188,7 +188,7 @@ function installFakes(
       answer = (await new Promise((done) => waiting.push([method, done]))) ?? answer;
     }
     const problem = (answer as { error?: string } | undefined)?.error;
-    if (problem) throw new Error(problem);
+    if (problem) throw Object.assign(new Error(problem), answer);
     if (answer !== undefined) return answer;
     if (!methods[method]) throw new Error(`${method} was refused`);
     return methods[method](values[0] as never);
@@ -197,7 +197,8 @@ function installFakes(
     try {
       return { ok: true, data: { result: await call(method, [params]) } };
     } catch (error) {
-      return { ok: false, error: (error as Error).message };
+      const { message, txid } = error as Error & { txid?: string };
+      return { ok: false, error: message, txid };
     }
   }
   const createBridge = () =>

@@ -23,7 +23,7 @@ export default function MoneroPage() {
           <AccountLabelDialog title="Set the label of the account:" maxLength={80} saveLabel="Ok" />
           <SendDialogs />
           <TxNoteDialog />
-          <RescanDialog cost="The wallet will be unavailable until the scan finishes, which can take a while on a large wallet." />
+          <RescanDialog cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. To whom you paid earlier is no longer listed after that." />
         </>
       }
     >

@@ -2,6 +2,7 @@
 import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
+import { kickPostUnlockRefresh } from "./backend/refresh.js";
 import { getSessionPassword, isUnlocked, state } from "./state.js";
 
 /** How far behind its node a wallet may be and still count as caught up. */
@@ -28,15 +29,16 @@ export function initRescanUi(): void {
   });
 }
 
-/** Answers what went wrong, or "". The scan itself goes on for long after that. */
+/** Answers what went wrong, or "". The scan itself begins after that and can be left at any time. */
 async function rescan({ walletFile, say }: RescanRequest): Promise<string> {
   say("Starting the scan…");
-  try {
-    const answer = await monero.rescan({ walletFile });
-    // The main process has noted by itself that a scan is owed.
-    fullScan.invalidatePendingScanCache();
-    return answer.ok ? "" : `Rescan failed: ${answer.error || "no reason given"}`;
-  } catch (error) {
-    return `Rescan failed: ${(error as Error).message}`;
-  }
+  const answer = await monero.rescan({ walletFile }).catch(({ message }: Error) => ({
+    ok: false as const,
+    error: message,
+  }));
+  if (!answer.ok) return `Rescan failed: ${answer.error}`;
+  // The main process has noted by itself that a scan is owed.
+  fullScan.invalidatePendingScanCache();
+  kickPostUnlockRefresh();
+  return "";
 }

@@ -34,6 +34,11 @@ interface MoneroPageState {
   program: MoneroState;
   /** The open wallet's, as last read; none while they aren't known. */
   accounts: MoneroAccount[];
+  /**
+   * What the accounts hold. While a wallet is read from its first block the program tells only a part of it, and
+   * at first nothing.
+   */
+  areBalancesKnown: boolean;
   activeAccountIndex: number;
   /** The active account's, newest first. */
   history: MoneroTransfer[];
@@ -47,6 +52,7 @@ export const state: MoneroPageState = {
   currentWalletFile: "",
   program: { status: "stopped" },
   accounts: [],
+  areBalancesKnown: false,
   activeAccountIndex: 0,
   history: [],
   sendAmountMode: "XMR",
@@ -64,7 +70,7 @@ export const {
 } = session;
 
 // Before any other listener: nothing of one session is seen in the next.
-onSessionChange(() => Object.assign(state, { accounts: [], history: [] }));
+onSessionChange(() => Object.assign(state, { accounts: [], areBalancesKnown: false, history: [] }));
 
 /** Null until the wallet program has told of it. */
 export function getActiveAccount(): MoneroAccount | null {
@@ -72,14 +78,9 @@ export function getActiveAccount(): MoneroAccount | null {
   return accounts.find(({ index }) => index === activeAccountIndex) ?? null;
 }
 
-/** While a restored wallet is read, the program tells only a part of what it holds, and at first nothing. */
-export function areBalancesKnown(): boolean {
-  return state.accounts.length > 0 && !state.program.scanIsFullScan;
-}
-
 /** The active account's. Null while it isn't known. */
 export function getBalance(): Pick<MoneroAccount, "balanceAtomic" | "unlockedAtomic"> | null {
-  return areBalancesKnown() ? getActiveAccount() : null;
+  return state.areBalancesKnown ? getActiveAccount() : null;
 }
 
 /** The active account's. "" while it isn't known. */

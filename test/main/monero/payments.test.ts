@@ -18,13 +18,15 @@ import { dataFolder } from "../../support/data-folder.js";
 const XMR = 10n ** 12n;
 const MINUTE_MS = 60_000;
 const PAYMENT = "/sendrawtransaction";
+/** Asked for while a payment is built. */
+const DECOYS = "/get_outs.bin";
 const NOTE = "zuderud_eviduv_open_payment";
 const LOST = { takes: true, then: "resets" } as const;
 
 let network: MoneroNetwork;
 let alice: ReturnType<MoneroNetwork["addWallet"]>;
 let bob: ReturnType<MoneroNetwork["addWallet"]>;
-let accounts = 0;
+let bobRpc: Awaited<ReturnType<MoneroNetwork["openWalletProgram"]>>["rpc"];
 
 const walletDir = path.join(dataFolder, "wallets");
 
@@ -67,24 +69,18 @@ async function refresh(): Promise<void> {
   }
 }
 
-/** Where nothing else pays to: an account of bob's for each payment. */
+/** An account of bob's that nothing else pays to. */
 async function newRecipient(): Promise<{ address: string; account: number }> {
-  await open(bob);
-  const { address, account_index: account } = await call<{
-    address: string;
-    account_index: number;
-  }>("create_account", { label: `payment ${++accounts}` });
-  await call("store");
-  await open(alice);
-  return { address, account };
+  const created = await bobRpc<{ address: string; account_index: number }>("create_account");
+  return { address: created.address, account: created.account_index };
 }
 
-/** Once everything that waits is mined. */
+/** Once everything that waits is mined, and alice's change can be spent again. */
 async function received(account: number): Promise<bigint> {
-  await network.mine(1);
-  await open(bob);
-  const { balance } = await call<{ balance: number }>("get_balance", { account_index: account });
-  await open(alice);
+  await network.mine(10);
+  const { height } = await network.rpc<{ height: number }>("get_info");
+  while ((await bobRpc<{ height: number }>("get_height")).height < height) await bobRpc("refresh");
+  const { balance } = await bobRpc<{ balance: number }>("get_balance", { account_index: account });
   return BigInt(balance);
 }
 
@@ -96,6 +92,10 @@ async function balanceOfAlice(): Promise<bigint> {
 async function transferTo(address: string, amount = XMR) {
   const { result } = await pay({ destinations: [{ address, amount: String(amount) }] });
   return result as { tx_hash: string; fee: number; amount: number };
+}
+
+function mendEndpoint(): void {
+  Object.assign(network.endpoint.behaviour, { payments: undefined, failing: undefined });
 }
 
 async function failure(payment: Promise<unknown>): Promise<Partial<UnknownPayment>> {
@@ -111,10 +111,15 @@ before(async () => {
   alice = network.addWallet("alice", path.join(walletDir, "alice"));
   bob = network.addWallet("bob", path.join(walletDir, "bob"));
   await startProgram();
+  await open(alice);
+  const folder = path.join(dataFolder, "recipient");
+  const { password } = network.addWallet("bob", path.join(folder, "bob"));
+  ({ rpc: bobRpc } = await network.openWalletProgram(folder));
+  await bobRpc("open_wallet", { filename: "bob", password });
 });
 
 afterEach(() => {
-  network.endpoint.behaviour.payments = undefined;
+  mendEndpoint();
   mock.timers.reset();
 });
 
@@ -133,6 +138,7 @@ test("a payment arrives, and the wallet keeps to whom it went", withMonero, asyn
   // As after a crash: only what was saved counts.
   await crash();
   await startProgram();
+  await open(alice);
   assert.equal(await received(account), 1_234_567_890_123n);
   const { transfer } = await call<{ transfer: { destinations: object[] } }>(
     "get_transfer_by_txid",
@@ -142,14 +148,17 @@ test("a payment arrives, and the wallet keeps to whom it went", withMonero, asyn
   assert.match((await call<{ tx_key: string }>("get_tx_key", { txid })).tx_key, /^[0-9a-f]{64}/);
 });
 
-test("a payment whose reply was lost once is found and not made again", withMonero, async () => {
+test("a payment that the node has is sent, whatever became of its reply", withMonero, async () => {
   const { address, account } = await newRecipient();
   const before = await balanceOfAlice();
   network.endpoint.behaviour.payments = LOST;
-  setTimeout(() => (network.endpoint.behaviour.payments = undefined), 500);
   const { fee } = await transferTo(address);
+  mendEndpoint();
   assert.equal(await received(account), XMR);
   assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+  // Whoever knows that the first one went out means the second one.
+  await transferTo(address);
+  assert.equal(await received(account), 2n * XMR);
 });
 
 test(
@@ -159,12 +168,13 @@ test(
     const { address, account } = await newRecipient();
     const before = await balanceOfAlice();
     network.endpoint.behaviour.payments = LOST;
+    network.endpoint.behaviour.failing = { "/get_transactions": "resets" };
     const error = await failure(transferTo(address));
     assert.match(error.message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
     assert.match(error.txid!, /^[0-9a-f]{64}$/);
 
     await network.mine(1);
-    network.endpoint.behaviour.payments = undefined;
+    mendEndpoint();
     assert.match((await failure(transferTo(address))).message!, /has gone out after all/);
     assert.equal(await received(account), XMR);
     const { transfer } = await call<{ transfer: { type: string; fee: number } }>(
@@ -197,7 +207,7 @@ for (const [what, takes] of [
     const { message, txid } = await paying;
     assert.match(message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
 
-    behaviour.payments = undefined;
+    mendEndpoint();
     if (takes) await network.mine(1);
     await startProgram();
     await open(alice);
@@ -220,8 +230,8 @@ test("a payment that never went out isn't sent by surprise later", withMonero, a
   network.endpoint.behaviour.payments = { takes: false, then: "resets" };
   const error = await failure(transferTo(address));
   assert.ok(error.txid);
-  network.endpoint.behaviour.payments = undefined;
   mock.timers.enable({ apis: ["Date"], now: Date.now() + 11 * MINUTE_MS });
+  mendEndpoint();
   const other = await transferTo(address, 2n * XMR);
   assert.notEqual(other.tx_hash, error.txid);
   assert.equal(await received(account), 2n * XMR);
@@ -232,12 +242,17 @@ test(
   withMonero,
   async () => {
     const { address, account } = await newRecipient();
+    const { requests } = network.endpoint;
+    const built = requests[DECOYS] ?? 0;
     const paying = transferTo(address);
+    while ((requests[DECOYS] ?? 0) === built) await delay(5);
     const switching = open(bob);
     const late = failure(transferTo(address));
-    await paying;
+    const { tx_hash: txid } = await paying;
     await switching;
     assert.match((await late).message!, /locked or changed/);
+    await open(alice);
+    await call("get_transfer_by_txid", { txid });
     assert.equal(await received(account), XMR);
   },
 );

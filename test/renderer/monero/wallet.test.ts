@@ -128,6 +128,13 @@ test("a wallet is shown as the program tells of it, and what it doesn't tell is 
   assert.deepEqual(await sidebarOf(page), ["Primary account", "—", "Waiting for sync…"]);
   assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["—", "—"]);
   assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[0]);
+  await page.evaluate(() => {
+    moneroPage.state.program = { status: "running" };
+    moneroPage.renderBalanceFigures();
+  });
+  assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["—", "—"], "not read again yet");
+  await update(page);
+  assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["140201.9797 XMR", "2 XMR"]);
 });
 
 test("an answer for another account or session is dropped", async () => {

@@ -79,6 +79,14 @@ test("the arrow keys move through all four options and stop at the ends", async 
   assert.deepEqual(seen, ["ethereum", "ethereum", "bitcoin", "monero", "zano", "zano"]);
 });
 
+test("a network without a page can't be opened", async () => {
+  const page = await selector({}, { availableChains: ["zano"] });
+  const option = (await page.waitForSelector("#networks [data-chain=monero][aria-disabled]"))!;
+  await option.focus();
+  await page.keyboard.press("Enter");
+  assert.deepEqual(await navigations(page), []);
+});
+
 test("one chain opens at a time, and a refusal puts the selector back", async () => {
   const page = await selector({ selectedChain: "zano" }, { hasMotion: true });
   await page.waitForSelector("#networkBack:not([hidden])");

@@ -3,6 +3,7 @@
 // whatever happens then, its id tells what became of it.
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
 import {
@@ -12,7 +13,7 @@ import {
   type OpenPayment,
 } from "./open-payment.js";
 import { describeRefusal } from "./refusals.js";
-import { currentWallet, relay, resumeSettling, settleSoon } from "./settle.js";
+import { relay, resumeSettling, settleSoon } from "./settle.js";
 
 export interface PayOptions {
   /** For the time until the payment is built. Nothing has been sent by then. */
@@ -44,7 +45,7 @@ const WALLET_CHANGED_TEXT =
 const NOT_NOTED_TEXT =
   "Nothing was sent. A payment is noted in the wallet file before it goes out, so that a crash can't make you pay twice, and that failed. Make sure that the disk has free space, then send again.";
 const EARLIER_OPEN_TEXT =
-  "An earlier payment may have gone out, and the Monero node can't tell yet. Nothing was sent this time. Try again in a few minutes, or choose another node in Settings.";
+  "Nothing was sent, because an earlier payment isn't settled yet: the Monero node doesn't confirm it. Try again in a few minutes, or choose another node in Settings.";
 const EARLIER_SENT_TEXT =
   "Your earlier payment to this recipient has gone out after all, so this one was not sent. If you want to pay once more, send it again.";
 const REFUSED_TEXT =
@@ -86,11 +87,10 @@ async function settleEarlier(recipients: string[]): Promise<void> {
     throw new Error(describeRefusal(error), { cause: error });
   });
   if (!earlier) return;
-  const isOut = await settleSoon(earlier);
-  if (isOut === null) throw new Error(EARLIER_OPEN_TEXT);
-  if (isOut && earlier.recipients.some((address) => recipients.includes(address))) {
-    throw new Error(EARLIER_SENT_TEXT);
-  }
+  const fate = await settleSoon(earlier);
+  const isRepeated = earlier.recipients.some((address) => recipients.includes(address));
+  if (isRepeated && (fate === "booked" || fate === "out")) throw new Error(EARLIER_SENT_TEXT);
+  if (fate === null || fate === "out") throw new Error(EARLIER_OPEN_TEXT);
 }
 
 async function build(transfer: TransferParameters, timeoutMs: number): Promise<BuiltTransfer> {
@@ -120,10 +120,19 @@ async function send(payment: OpenPayment): Promise<void> {
   try {
     await relay(payment);
   } catch {
-    const isOut = await settleSoon(payment);
-    if (isOut === null) throw openOutcome(payment);
-    if (!isOut) throw new Error(REFUSED_TEXT);
+    const fate = await settleSoon(payment);
+    if (fate === null) throw openOutcome(payment);
+    if (fate === "refused") throw new Error(REFUSED_TEXT);
+    if (fate === "out") await leaveToBook(payment);
   }
+}
+
+/** The user hears that it went out, so that another payment to the same recipient is no mistake. */
+async function leaveToBook(payment: OpenPayment): Promise<void> {
+  void resumeSettling();
+  await keepOpenPayment({ ...payment, recipients: [] }).catch((error: Error) => {
+    console.warn("[monero] the note of a payment remains as it was:", error.message);
+  });
 }
 
 function openOutcome({ txid }: OpenPayment): UnknownPayment {

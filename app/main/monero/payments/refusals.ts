@@ -13,11 +13,7 @@ const WORDINGS: [RegExp, text: string][] = [
     /too large|transfer_split/i,
     "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",
   ],
-  [/not enough unlocked money|tx not possible/i, FEE_MISSING_TEXT],
-  [
-    /not enough money/i,
-    "There isn't enough XMR in this account for the payment. Nothing was sent.",
-  ],
+  [/not enough (unlocked )?money|tx not possible/i, FEE_MISSING_TEXT],
   [
     /no connection to daemon|failed to get/i,
     "The wallet can't reach its Monero node, so nothing was sent. Try again in a minute, or choose another node in Settings.",

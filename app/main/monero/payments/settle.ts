@@ -1,12 +1,15 @@
 // Finds out what became of a payment whose reply was lost, and sends it again where that can't pay twice.
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAnswered } from "../../request-errors.js";
-import { current } from "../../wallets/wallet-session.js";
+import { currentWallet } from "../current-wallet.js";
 import { isManagedProcessRunning } from "../program/program.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
 import { isKnownToNode, offerToNode } from "./node.js";
 import { forgetOpenPayment, readOpenPayment, type OpenPayment } from "./open-payment.js";
+
+/** What became of a payment: "out" is one that the wallet itself doesn't know of yet. */
+export type Fate = "booked" | "out" | "refused";
 
 /**
  * How long a payment is sent again by itself. Whoever was told to look whether it went out may have paid in
@@ -25,16 +28,6 @@ const SCAN_TIMEOUT_MS = 10 * 60_000;
 const NOT_LISTED = /transaction not found/i;
 
 let lastRound = 0;
-
-/** Notes the open wallet. The function that it answers tells whether that is still the one that is open. */
-export function currentWallet(): () => boolean {
-  const asked = current("monero");
-  return () => {
-    const open = current("monero");
-    if (!asked || !open) return false;
-    return open.walletFile === asked.walletFile && open.instance === asked.instance;
-  };
-}
 
 /**
  * For whoever has opened a wallet: it may hold a payment that a crash or a lock left open. Goes on until the
@@ -61,8 +54,8 @@ export async function resumeSettling(): Promise<void> {
   }
 }
 
-/** Answers whether the payment went out, or null when nobody can tell yet. To be called in a turn. */
-export async function settleSoon(payment: OpenPayment): Promise<boolean | null> {
+/** Answers null when nobody can tell yet. To be called in a turn. */
+export async function settleSoon(payment: OpenPayment): Promise<Fate | null> {
   const end = Date.now() + PATIENCE_MS;
   while (Date.now() < end && isManagedProcessRunning()) {
     try {
@@ -82,20 +75,25 @@ export async function relay({ metadata }: OpenPayment): Promise<void> {
   await forgetSent();
 }
 
-async function settle(payment: OpenPayment): Promise<boolean> {
+async function settle(payment: OpenPayment): Promise<Fate> {
   await walletRpcCall({ method: "refresh" });
   const listedAs = await findTransfer(payment);
   if (listedAs) {
     // Relayed once more when it is mined, it would spoil the wallet's balance.
     await forgetSent();
-    return listedAs !== "failed";
+    return listedAs === "failed" ? "refused" : "booked";
   }
-  if (await isWithNode(payment)) {
+  if (!(await isWithNode(payment))) {
+    await forgetOpenPayment();
+    return "refused";
+  }
+  try {
     await relay(payment);
-    return true;
+    return "booked";
+  } catch (error) {
+    logOpen(error);
+    return "out";
   }
-  await forgetOpenPayment();
-  return false;
 }
 
 /** It is out, and nothing may make it look otherwise. Where a note remains, the next look finds it listed. */
@@ -105,10 +103,11 @@ async function forgetSent(): Promise<void> {
   });
 }
 
-function isWithNode({ madeAt, transaction, txid }: OpenPayment): Promise<boolean> {
+async function isWithNode({ madeAt, transaction, txid }: OpenPayment): Promise<boolean> {
+  if (await isKnownToNode(txid)) return true;
   const age = Date.now() - madeAt;
   const isYoung = age >= 0 && age < RESEND_MS;
-  return isYoung ? offerToNode(transaction) : isKnownToNode(txid);
+  return isYoung && offerToNode(transaction);
 }
 
 /** How the wallet lists what it has paid, or undefined. */

@@ -1,5 +1,5 @@
 import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
-import { currentWallet } from "../payments/settle.js";
+import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { pauseScan } from "../turns.js";
 

@@ -43,6 +43,7 @@ export function closeMoneroWallet(): Promise<JsonRpcReply> {
 
 export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMoneroWallet> {
   const { filename, password, load } = wallet;
+  const walletFile = moneroWalletPathForName(filename);
   const ask = moneroWalletCall();
   const isOtherProgram = () => isManagedProcessRunning() && !moneroAnsweredBySameServer(ask);
   const data = await inTurn(async () => {
@@ -51,12 +52,12 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     const reply = await load(callOrEnd);
     if (!moneroAnsweredBySameServer(ask)) throw moneroServerChangedError();
+    // First, since it tells whose scan the reports are about.
+    rememberLastWallet("monero", walletFile);
     noteWalletOpened();
     return reply;
   });
   recordMoneroWallet(ask, filename, password);
-  const walletFile = moneroWalletPathForName(filename);
-  rememberLastWallet("monero", walletFile);
   // The wallet itself holds the note of a payment that a crash or a lock left open.
   void resumeSettling();
   return { ok: true, data, walletFile, filename: path.basename(walletFile) };

@@ -2,7 +2,7 @@
 import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
-import { currentWallet } from "../payments/settle.js";
+import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { countPauses, inTurn } from "../turns.js";
 import { readNodeHeight } from "./node-height.js";

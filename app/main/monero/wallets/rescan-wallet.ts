@@ -4,7 +4,7 @@
 import { setConfig } from "../../config/config.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { current } from "../../wallets/wallet-session.js";
-import { currentWallet } from "../payments/settle.js";
+import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";

@@ -6,6 +6,7 @@ import { readNodeHeight } from "./node-height.js";
 import { readNewWalletName } from "./wallet-files.js";
 
 const RESTORE_TIMEOUT_MS = 180_000;
+const WRONG_WORDS = /word list failed verification/i;
 
 /** Fails where the name is taken. */
 export async function restoreMoneroWallet(
@@ -30,12 +31,22 @@ export async function restoreMoneroWallet(
     password,
     async load(call) {
       if (restoreHeight > 0) await checkRestoreHeight(restoreHeight);
-      const { result, ...reply } = await call({ method, params, timeoutMs: RESTORE_TIMEOUT_MS });
+      const { result, ...reply } = await call({
+        method,
+        params,
+        timeoutMs: RESTORE_TIMEOUT_MS,
+      }).catch(explainRefusal);
       // The program repeats the seed, which no page needs to hear.
       const { address } = result as { address: string };
       return { ...reply, result: { address } };
     },
   });
+}
+
+function explainRefusal(error: Error): never {
+  if (!WRONG_WORDS.test(error.message)) throw error;
+  const text = "These words are no valid seed phrase. Check the spelling and the order.";
+  throw new Error(text, { cause: error });
 }
 
 /** The program knows the words of every language with their accents, and apart by plain blanks only. */

@@ -10,7 +10,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { createRowKeys } from "../../lib/ui/row-keys.js";
 import { describeUsd, formatXmr } from "../amounts.js";
 import { getXmrPriceUsd, onPriceChange } from "../price.js";
-import { areBalancesKnown, type MoneroAccount, state } from "../state.js";
+import { type MoneroAccount, state } from "../state.js";
 import {
   accountDisplayLabel,
   createAccount,
@@ -61,7 +61,7 @@ function renderAccounts(): void {
 }
 
 function showTotal([title, figure]: (typeof TOTALS)[number]) {
-  const isKnown = areBalancesKnown();
+  const isKnown = state.areBalancesKnown;
   const atomic = state.accounts.reduce((sum, account) => sum + account[figure], 0n);
   return (
     <BalanceCard
@@ -87,7 +87,7 @@ function showAccount(account: MoneroAccount) {
       label={accountDisplayLabel(account)}
       address={baseAddress}
       shortAddress={shortAccountAddress(baseAddress)}
-      amount={areBalancesKnown() ? `${formatXmr(balanceAtomic)} XMR` : "—"}
+      amount={state.areBalancesKnown ? `${formatXmr(balanceAtomic)} XMR` : "—"}
       isActive={index === state.activeAccountIndex}
       renameLabel="Rename account label"
       onSelect={() => setActiveAccount(index)}

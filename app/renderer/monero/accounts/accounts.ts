@@ -49,11 +49,10 @@ export function initActiveAccount(): void {
   });
 }
 
-/**
- * For each report of the wallet program: nobody knows what a wallet holds while it is read for the first time, and
- * the time until all is free counts down.
- */
+/** Also for each report of the wallet program, since the time until all is free counts down. */
 export function renderBalanceFigures(): void {
+  // What was read before the end of such a scan is to be read again.
+  if (state.program.scanIsFullScan) state.areBalancesKnown = false;
   balanceListeners.tell();
 }
 
@@ -71,6 +70,7 @@ export async function loadAccounts(): Promise<void> {
     balanceAtomic: BigInt(account.balance),
     unlockedAtomic: BigInt(account.unlocked_balance),
   }));
+  state.areBalancesKnown = state.accounts.length > 0;
   // A wallet that was restored from its seed can lack accounts that it had.
   if (state.accounts.length && !getActiveAccount()) return setActiveAccount(0);
   renderBalanceFigures();

@@ -31,6 +31,8 @@ const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept — 
 const log = createLogger("reconnect");
 let recoveries = 0;
 let lastStatus: MoneroState["status"] = "stopped";
+/** Its end is no loss then: the user leaves, or it is started anew. */
+let isToldToEnd = false;
 
 const reconnect = createReconnect({
   // While another wallet opens, none is.
@@ -39,7 +41,8 @@ const reconnect = createReconnect({
   currentSession,
   readState: async () => toReport(await monero.state()),
   leaveDeadNode,
-  announce: ({ reason, number }) => log.info(`restart of the wallet program, ${reason} ${number}`),
+  // The state that the program reports is on screen anyway.
+  announce() {},
   stop: () => monero.stop(),
   start: reopenWallet,
   countsManual: false,
@@ -60,15 +63,16 @@ export function retrySyncNow(): Promise<void> {
 /** For every report of the program. */
 export function noteProgramReport(program: MoneroState): void {
   const { status, recoveryAdvised } = program;
-  // One that was told to end has been "stopping" first.
-  const hasCrashed = status === "stopped" && lastStatus === "running";
+  // A start that fails is no loss either.
+  const isLost = status === "stopped" && lastStatus === "running";
   lastStatus = status;
+  if (status !== "stopped") isToldToEnd = status === "stopping";
   if (status === "running") hideSleepDisconnectNotice();
   if (!isUnlocked()) {
-    if (hasCrashed) void tellOfLoss();
+    if (isLost) void tellOfLoss();
     return;
   }
-  if (status !== "stopped" || hasCrashed) reconnect.noteReport(toReport(program));
+  if (!isToldToEnd) reconnect.noteReport(toReport(program));
   // A wallet that reads a long stretch of the chain is silent too, and isn't stuck.
   if (!recoveryAdvised || isRefreshInFlight() || recoveries >= AUTO_RECOVER_MAX) return;
   recoveries += 1;

@@ -44,6 +44,8 @@ async function askProgram(): Promise<void> {
   if (!program || reports !== reportsBefore) return;
   state.program = program;
   render();
+  // The wallet may have lost it just before.
+  noteProgramReport(program);
 }
 
 function handleReport(program: MoneroState): void {

@@ -132,7 +132,7 @@ test("a stop during a start is obeyed, however far the start has come", async (t
 test("a program that was too slow for one start is made use of by the next", async (t) => {
   const { program, letGo } = createLateProgram();
   const launch = await prepareLaunch(t, program);
-  const starting = startMoneroWalletRpc(launch, { readyTimeoutMs: 300 });
+  const starting = startMoneroWalletRpc(launch, { readyTimeoutMs: 2_000 });
   await assert.rejects(starting, /^Error: monero-wallet-rpc did not become ready in time\.$/);
   assert.deepEqual([getMoneroState().status, existsSync(loginFolder)], ["starting", false]);
   await assert.rejects(walletRpcCall({ method: "get_version" }), /No Monero wallet backend/);

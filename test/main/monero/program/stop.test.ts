@@ -34,8 +34,7 @@ const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) 
     },
     { readyTimeoutMs },
   );
-const call = (method: string, params = {}) =>
-  walletRpcCall({ method, params, timeoutMs: 60_000 }).then(({ result }) => result as never);
+const call = (method: string, params = {}) => walletRpcCall({ method, params, timeoutMs: 60_000 });
 
 test("a stop in the middle of a scan is quick, and the next start goes on from there", async () => {
   await start();
@@ -55,7 +54,7 @@ test("a stop in the middle of a scan is quick, and the next start goes on from t
   network.endpoint.behaviour = { fails: "resets" };
   await start();
   await call("open_wallet", wallet);
-  const { height } = await call("get_height");
+  const { height } = (await call("get_height")).result as { height: number };
   assert.ok(height >= 30, `only ${height} blocks were kept`);
   network.endpoint.behaviour = {};
 });

@@ -1,0 +1,131 @@
+import { call, needsPassword, startApplication } from "./support.js";
+import assert from "node:assert/strict";
+import { after, before, test } from "node:test";
+import { getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import { pauseScan } from "../../../../app/main/monero/turns.js";
+import { moneroIsMissing } from "../../../../peers/monero/index.js";
+import { request } from "../../../support/request.js";
+
+const skip = moneroIsMissing;
+const XMR = 10n ** 12n;
+let application: Awaited<ReturnType<typeof startApplication>>;
+
+interface History {
+  in?: object[];
+  out?: object[];
+  pending?: object[];
+}
+const everything = { in: true, out: true, pending: true, failed: true, pool: true };
+const readHeight = async () =>
+  ((await walletRpcCall({ method: "get_height" })).result as { height: number }).height;
+
+/** As a computer that loses power. */
+async function killProgram(): Promise<void> {
+  getLiveProgram()!.child.kill("SIGKILL");
+  while ((await request("monero:state")).status !== "stopped") await new Promise(setImmediate);
+  await application.start();
+}
+
+before(async () => {
+  if (skip) return;
+  application = await startApplication();
+  await application.start();
+});
+after(() => application?.stop());
+
+test("payments and secrets need a fresh password", { skip }, async () => {
+  const { alice, bob, open, confirm } = application;
+  await open(alice);
+  const pay = () =>
+    call<{ tx_hash: string }>("transfer", {
+      destinations: [{ address: bob.address, amount: String(XMR) }],
+    });
+  assert.equal(await pay(), needsPassword);
+  assert.equal(await call("query_key"), "monero:rpc: query_key isn't available to the app");
+  setConfig({ spendConfirm: false });
+  for (const reveal of ["monero:showSeed", "monero:showKeys"] as const) {
+    await assert.rejects(request(reveal), { message: needsPassword });
+  }
+  setConfig({ spendConfirm: true });
+  await confirm(alice);
+  await call("refresh");
+  assert.equal(typeof (await pay()), "object");
+
+  // Until it is mined, a rescan would forget the payment.
+  const refused = await request("monero:rescan", {});
+  assert.ok(!refused.ok && /no confirmation yet/.test(refused.error));
+  await application.network.mine();
+});
+
+test("the history stays while the node is away", { skip }, async () => {
+  const { alice, open, network } = application;
+  await open(alice);
+  await call("refresh");
+  const history = await call<History>("get_transfers", everything);
+  assert.ok(typeof history === "object" && history.in?.length);
+  await network.endpoint.close();
+  // Nobody knows then what else is on its way.
+  assert.deepEqual(await call("get_transfers", everything), { ...history, pool: null });
+  assert.equal(await call("refresh"), "no connection to daemon");
+  await network.endpoint.reopen();
+  await network.mine();
+  assert.deepEqual(await call("refresh"), { blocks_fetched: 1, received_money: false });
+
+  // A change of the wallet breaks the scan off, which nobody gets to hear.
+  network.endpoint.behaviour.delaysMs = { "/getblocks.bin": 1000 };
+  const scan = call("refresh");
+  while (!network.endpoint.requests["/getblocks.bin"]) await new Promise(setImmediate);
+  await pauseScan(async () => {});
+  assert.equal(typeof (await scan), "object");
+  network.endpoint.behaviour.delaysMs = {};
+  network.endpoint.behaviour.servesOtherChain = true;
+  assert.match(String(await call("refresh")), /another chain/);
+  network.endpoint.behaviour.servesOtherChain = false;
+});
+
+test("a new account outlives the wallet program", { skip }, async () => {
+  const { alice, open } = application;
+  await open(alice);
+  const created = await call<{ account_index: number }>("create_account", { label: "Rent" });
+  assert.ok(typeof created === "object");
+  await call("label_account", { account_index: created.account_index, label: "Home" });
+  await killProgram();
+  await open(alice);
+  const accounts = await call<{ subaddress_accounts: { label: string }[] }>("get_accounts");
+  assert.ok(typeof accounts === "object");
+  assert.equal(accounts.subaddress_accounts[created.account_index]?.label, "Home");
+});
+
+test("a rescan survives a crash, and never begins without a node", { skip }, async () => {
+  const { alice, open, confirm, network } = application;
+  await open(alice);
+  await call("refresh");
+  const tip = await readHeight();
+  const earlier = { chain: "monero", walletFile: "/other", startedAt: 1 } as const;
+  setConfig({ pendingFullScan: earlier });
+  const rescan = () => request("monero:rescan", { walletFile: alice.file });
+  const unconfirmed = await rescan();
+  assert.ok(!unconfirmed.ok && unconfirmed.error === needsPassword);
+  await confirm(alice);
+  await network.endpoint.close();
+  const refused = await rescan();
+  assert.ok(!refused.ok && /node doesn't answer/.test(refused.error));
+  assert.equal(await readHeight(), tip);
+  assert.deepEqual(getConfig().pendingFullScan, earlier);
+  await network.endpoint.reopen();
+
+  assert.deepEqual(await rescan(), { ok: true, stillRunning: true });
+  assert.equal(getConfig().pendingFullScan?.walletFile, alice.file);
+  await network.endpoint.close();
+  await killProgram();
+  await open(alice);
+  const reopened = await readHeight();
+  assert.ok(reopened < tip, `${reopened} of ${tip}`);
+  await network.endpoint.reopen();
+  await call("refresh");
+  assert.equal(await readHeight(), tip);
+  const found = await call<{ balance: number }>("get_balance");
+  assert.ok(typeof found === "object" && found.balance > 0);
+});

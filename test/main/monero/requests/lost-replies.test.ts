@@ -1,0 +1,50 @@
+import { loadedAddress, startApplication } from "./support.js";
+import assert from "node:assert/strict";
+import { after, before, test } from "node:test";
+import { moneroIsMissing } from "../../../../peers/monero/index.js";
+import { provideMisbehavingProgram } from "../../../../peers/monero/stand-in.js";
+import { request } from "../../../support/request.js";
+
+const skip = moneroIsMissing;
+const STOPPED = "No Monero wallet backend is running.";
+let application: Awaited<ReturnType<typeof startApplication>>;
+let behave: Awaited<ReturnType<typeof provideMisbehavingProgram>>["behave"];
+
+before(async () => {
+  if (skip) return;
+  const standIn = await provideMisbehavingProgram();
+  Object.assign(process.env, standIn.env);
+  behave = standIn.behave;
+  application = await startApplication({ program: standIn.program });
+});
+after(() => application?.stop());
+
+async function untilStopped(): Promise<void> {
+  while ((await request("monero:state")).status !== "stopped") await new Promise(setImmediate);
+}
+
+test("no wallet stays open that nobody knows to be open", { skip }, async () => {
+  const { alice, bob, open, start, confirm } = application;
+  await start();
+  behave({ losesReplyTo: ["open_wallet"] });
+  await assert.rejects(open(alice));
+  await untilStopped();
+  assert.equal(await loadedAddress(), STOPPED);
+
+  behave({});
+  await start();
+  await open(alice);
+  behave({ losesReplyTo: ["close_wallet"] });
+  assert.ok((await request("monero:closeWallet")).ok);
+  await untilStopped();
+
+  // The answer belongs to a program that has been asked to stop meanwhile.
+  behave({ delaysMs: { open_wallet: 1000 } });
+  await start();
+  const late = assert.rejects(open(bob));
+  await request("monero:stop");
+  await late;
+  await start();
+  await assert.rejects(confirm(bob));
+  assert.equal(await loadedAddress(), "No wallet file");
+});

@@ -1,0 +1,55 @@
+// The main process with Monero's real wallet program, as the page asks for it.
+import { dataFolder } from "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import path from "node:path";
+import "../../../../app/main/ipc/index.js";
+import { getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
+import "../../../../app/main/monero/requests/index.js";
+import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
+import { startMonero } from "../../../../peers/monero/index.js";
+import { request } from "../../../support/request.js";
+
+export { dataFolder };
+export const needsPassword =
+  "authorization_required: this operation needs a fresh password confirmation";
+
+export async function startApplication({ program = REAL_WALLET_PROGRAM } = {}) {
+  const network = await startMonero();
+  setConfig({ monero: { ...network.settings, walletRpcExePath: program } });
+  const { moneroWalletsDir } = getUserDataPaths();
+  const [alice, bob] = (["alice", "bob"] as const).map((name) =>
+    network.addWallet(name, path.join(moneroWalletsDir, name)),
+  ) as [ReturnType<typeof network.addWallet>, ReturnType<typeof network.addWallet>];
+
+  return {
+    network,
+    alice,
+    bob,
+    start: () => request("monero:start"),
+    open: ({ file, password }: { file: string; password: string }) =>
+      request("monero:openWallet", { walletFile: file, password }),
+    /** As the page's password prompt. */
+    async confirm({ file, password }: { file: string; password: string }): Promise<void> {
+      assert.ok((await request("wallet:verifyPassword", { walletFile: file, password })).ok);
+    },
+    async stop(): Promise<void> {
+      await request("monero:stop");
+      while ((await request("monero:state")).status !== "stopped") {
+        await new Promise((resolve) => setTimeout(resolve, 50));
+      }
+      await network.stop();
+    },
+  };
+}
+
+/** Of the wallet program, or its refusal as a text. */
+export async function call<Result>(method: string, params: object = {}): Promise<Result | string> {
+  const answer = await request("monero:rpc", { method, params, timeoutMs: 60_000 });
+  return answer.ok ? (answer.data.result as Result) : answer.error;
+}
+
+/** Of the wallet that the program holds; its refusal where it holds none. */
+export async function loadedAddress(): Promise<string> {
+  const answer = await call<{ address: string }>("get_address");
+  return typeof answer === "string" ? answer : answer.address;
+}

@@ -1,0 +1,136 @@
+import { call, loadedAddress, needsPassword, startApplication } from "./support.js";
+import assert from "node:assert/strict";
+import path from "node:path";
+import { after, before, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import { getConfig, getUserDataPaths } from "../../../../app/main/config/config.js";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
+import { moneroIsMissing } from "../../../../peers/monero/index.js";
+import { request } from "../../../support/request.js";
+
+const skip = moneroIsMissing;
+const password = "correct horse";
+const NO_WALLET = "No wallet file";
+let application: Awaited<ReturnType<typeof startApplication>>;
+let made = 0;
+
+before(async () => {
+  if (skip) return;
+  application = await startApplication();
+  await application.start();
+});
+after(() => application?.stop());
+
+const restore = (seed: string, options: object = {}) =>
+  request("monero:restoreWallet", { filename: `restored ${++made}`, password, seed, ...options });
+
+test("whatever is asked for next, the wallet before it is closed", { skip }, async () => {
+  const { alice, bob, open, confirm, network } = application;
+  const create = (filename: string) => request("monero:createWallet", { filename, password });
+  const attempts: [string, () => Promise<unknown>, refusal: RegExp][] = [
+    ["a wrong password", () => open({ ...bob, password: "wrong" }), /^Wrong password\.$/],
+    ["a taken name", () => restore(bob.seed, { filename: "bob" }), /already exists/i],
+    ["a wrong seed", () => restore(`${bob.seed} gourmet`), /no valid seed phrase/],
+    [
+      "a block to come",
+      () => restore(bob.seed, { restoreHeight: 3_000_000 }),
+      /above the last block/,
+    ],
+  ];
+  for (const [label, attempt, message] of attempts) {
+    await open(alice);
+    assert.equal(await loadedAddress(), alice.address);
+    await confirm(alice);
+    await assert.rejects(attempt(), (error: Error) => message.test(error.message), label);
+    assert.equal(await loadedAddress(), NO_WALLET, label);
+    await assert.rejects(request("monero:showSeed"), { message: needsPassword });
+  }
+  await network.endpoint.close();
+  await assert.rejects(restore(bob.seed, { restoreHeight: 10 }), /node doesn't answer/);
+  await network.endpoint.reopen();
+
+  await open(alice);
+  const { walletFile, data } = await create(" New.keys ");
+  assert.equal(walletFile, path.join(getUserDataPaths().moneroWalletsDir, "New"));
+  assert.equal(getConfig().monero.lastWalletPath, walletFile);
+  assert.deepEqual(data.result, {});
+  await confirm({ file: walletFile, password });
+  const { seed } = await request("monero:showSeed");
+  const address = await loadedAddress();
+  await open(bob);
+  const restored = await restore(seed, { restoreHeight: 10 });
+  assert.deepEqual(restored.data.result, { address });
+  assert.equal(await loadedAddress(), address);
+  await request("monero:closeWallet");
+  assert.equal(await loadedAddress(), NO_WALLET);
+  assert.ok((await request("monero:closeWallet")).ok);
+});
+
+test("the last ask decides which wallet is open, and whose password counts", { skip }, async () => {
+  const { alice, bob, open, confirm } = application;
+  const [first, second] = [open(alice), open(bob)];
+  await Promise.all([first, second]);
+  assert.equal(await loadedAddress(), bob.address);
+  await confirm(bob);
+  await assert.rejects(confirm(alice));
+
+  const [opening, closing] = [open(alice), request("monero:closeWallet")];
+  await Promise.all([opening, closing]);
+  assert.equal(await loadedAddress(), NO_WALLET);
+  await assert.rejects(confirm(alice));
+});
+
+test("a seed is taken in every language and however it was typed", { skip }, async () => {
+  const typed: [language: string, type: (seed: string) => string][] = [
+    ["Russian", (seed) => `\n${seed.toUpperCase()} `],
+    ["Japanese", (seed) => seed.normalize("NFD").replaceAll(" ", "\u3000")],
+  ];
+  for (const [language, type] of typed) {
+    const filename = language;
+    const { walletFile } = await request("monero:createWallet", { filename, password, language });
+    await application.confirm({ file: walletFile, password });
+    const keys = await request("monero:showKeys");
+    assert.equal(keys.seed.split(" ").length, 25);
+    assert.match(keys.publicViewKey + keys.spendSecret, /^[0-9a-f]{128}$/);
+    const { data } = await restore(type(keys.seed));
+    assert.deepEqual(data.result, { address: keys.address }, language);
+  }
+});
+
+test(
+  "a wallet locked within a scan closes at once and keeps what it has read",
+  { skip },
+  async () => {
+    const { alice, open, network } = application;
+    const { behaviour } = network.endpoint;
+    behaviour.blocksPerReply = 20;
+    behaviour.delaysMs = { "/getblocks.bin": 500 };
+    const { walletFile } = await restore(alice.seed);
+    const scan = call<{ blocks_fetched: number }>("refresh");
+    await sleep(2500);
+    const startedAt = performance.now();
+    await request("monero:closeWallet");
+    assert.ok(performance.now() - startedAt < 5000);
+    assert.equal(typeof (await scan), "string");
+    delete behaviour.blocksPerReply;
+    delete behaviour.delaysMs;
+
+    await open({ file: walletFile, password });
+    const { result } = await walletRpcCall({ method: "get_height" });
+    const { height } = result as { height: number };
+    const { height: tip } = await network.rpc<{ height: number }>("get_info");
+    assert.ok(height > 1 && height < tip, `${height} of ${tip}`);
+    assert.deepEqual(await call("refresh"), { blocks_fetched: tip - height, received_money: true });
+  },
+);
+
+test("a wallet that another program has open isn't called a wrong password", { skip }, async () => {
+  const { alice, open, network } = application;
+  await request("monero:closeWallet");
+  const { rpc, stop } = await network.openWalletProgram(getUserDataPaths().moneroWalletsDir);
+  await rpc("open_wallet", { filename: "alice", password: alice.password });
+  await assert.rejects(open(alice), /open in another program/);
+  await assert.rejects(open({ file: "gone", password }), /files of this wallet are missing/);
+  await stop();
+  await open(alice);
+});

@@ -1,0 +1,238 @@
+// The page's care of the wallet program, with hours that pass at once.
+import "../../support/blank-document.js";
+import assert from "node:assert/strict";
+import { beforeEach, mock, test, type TestContext } from "node:test";
+import type { MoneroState } from "../../../app/bridge/records/monero.js";
+import type { WalletRpcRequest } from "../../../app/bridge/records/wallet-program.js";
+import {
+  getSyncProblem,
+  initRefresh,
+  isRefreshInFlight,
+  kickPostUnlockRefresh,
+} from "../../../app/renderer/monero/backend/refresh.js";
+import {
+  initRestart,
+  noteProgramReport,
+  retrySyncNow,
+} from "../../../app/renderer/monero/backend/restart.js";
+import { prewarmMoneroBackend } from "../../../app/renderer/monero/backend/start.js";
+import { KNOWN_NODES } from "../../../app/renderer/monero/constants.js";
+import { setSessionPassword, state } from "../../../app/renderer/monero/state.js";
+
+const WALLET = "/wallets/savings";
+const LOST: MoneroState = { status: "stopped" };
+const WEDGED: MoneroState = { status: "running", walletUnresponsive: true, recoveryAdvised: true };
+const NODE_AWAY = { ok: false, error: "no connection to daemon" };
+const DONE = { ok: true, data: { result: {} } };
+
+const config = { monero: { daemonAddress: "", autoSelectNode: false, lastWalletPath: WALLET } };
+let program: MoneroState;
+let canStart: boolean;
+/** The nodes that answer. */
+let reachable: string[];
+/** What was asked of the main process, with the seconds since the test began. */
+let asked: string[];
+let beganAt = 10 ** 12;
+/** One for each call; the last one stays. Without any, the wallet goes on reading. */
+let refreshes: object[];
+
+const note = (what: string) => asked.push(`${what} ${Math.round((Date.now() - beganAt) / 1000)}`);
+const count = (what: string) => asked.filter((entry) => entry.startsWith(what)).length;
+
+Object.assign(globalThis, {
+  zano: {
+    configGet: async () => config,
+    onConfigChange() {},
+    async configSet({ monero }: typeof config) {
+      Object.assign(config.monero, monero);
+      return config;
+    },
+  },
+  monero: {
+    state: async () => program,
+    getinfo: async ({ daemonAddress = "" }) => ({
+      ok: reachable.includes(daemonAddress),
+      height: 9,
+    }),
+    async start() {
+      note("start");
+      if (!canStart) throw new Error("No program");
+      program = { status: "running", daemonAddress: config.monero.daemonAddress };
+      return { ok: true };
+    },
+    async stop() {
+      note("stop");
+      program = LOST;
+    },
+    async openWallet({ walletFile, password }: { walletFile: string; password: string }) {
+      note(`open ${walletFile} ${password}`);
+    },
+    async rpc({ method }: WalletRpcRequest) {
+      note(method);
+      if (method !== "refresh") return DONE;
+      return (refreshes.length > 1 ? refreshes.shift() : refreshes[0]) ?? new Promise(() => {});
+    },
+  },
+});
+
+async function pass(t: TestContext, seconds: number): Promise<void> {
+  for (let second = 0; second < seconds; second++) {
+    t.mock.timers.tick(1000);
+    for (let turn = 0; turn < 20; turn++) await new Promise(setImmediate);
+  }
+}
+
+function report(record: MoneroState): void {
+  program = record;
+  state.program = record;
+  noteProgramReport(record);
+}
+
+const interval = mock.method(globalThis, "setInterval", () => 0);
+initRefresh();
+const pollWallet = interval.mock.calls[0]!.arguments[0] as () => void;
+interval.mock.restore();
+initRestart();
+
+beforeEach((t) => {
+  // Hours after the last test: its attempts are forgotten.
+  beganAt += 10 ** 7;
+  (t as TestContext).mock.timers.enable({ apis: ["setTimeout", "Date"], now: beganAt });
+  for (const method of ["warn", "info"] as const)
+    (t as TestContext).mock.method(console, method, () => {});
+  asked = [];
+  refreshes = [DONE];
+  canStart = true;
+  config.monero.daemonAddress = KNOWN_NODES[0]!.address;
+  reachable = [config.monero.daemonAddress];
+  state.currentWalletFile = WALLET;
+  setSessionPassword("secret");
+  report({ status: "running" });
+});
+
+test("a lost program is started until it runs, and opens the wallet that was open", async (t) => {
+  canStart = false;
+  reachable = [KNOWN_NODES[2]!.address];
+  report(LOST);
+  await pass(t, 180);
+  assert.deepEqual(asked, ["start 2", "start 7", "start 22", "start 52", "start 112", "start 172"]);
+  assert.equal(config.monero.daemonAddress, KNOWN_NODES[2]!.address);
+  canStart = true;
+  await pass(t, 61);
+  assert.deepEqual(asked.slice(6, 8), ["start 232", `open ${WALLET} secret 232`]);
+  assert.equal(count("refresh"), 1);
+});
+
+test("a program that was told to end, or whose wallet was locked, stays away", async (t) => {
+  report({ status: "stopping" });
+  report(LOST);
+  await pass(t, 100);
+  report({ status: "running" });
+  report(LOST);
+  setSessionPassword();
+  await pass(t, 100);
+  assert.deepEqual(asked, []);
+});
+
+test("a program that is stuck is restarted twice a session, but never while the wallet reads", async (t) => {
+  refreshes = [];
+  kickPostUnlockRefresh();
+  report(WEDGED);
+  await pass(t, 100);
+  assert.deepEqual([count("stop"), isRefreshInFlight()], [0, true]);
+  // The user's own Retry is obeyed all the same.
+  refreshes = [DONE];
+  await retrySyncNow();
+  await pass(t, 1);
+  assert.deepEqual([count("stop"), isRefreshInFlight()], [1, false]);
+
+  for (let episode = 0; episode < 3; episode++) {
+    report(WEDGED);
+    // The advice comes once, the verdict stays.
+    await pass(t, 1);
+    report({ ...WEDGED, recoveryAdvised: false });
+    await pass(t, 400);
+    report({ status: "running" });
+  }
+  assert.equal(count("stop"), 3);
+});
+
+test("a node that is gone for long gives way to one that answers", async (t) => {
+  const away: MoneroState = { status: "running", nodeUnreachable: true };
+  const watch = async (seconds: number) => {
+    for (let passed = 0; passed < seconds; passed += 9) {
+      report({ ...away, daemonAddress: config.monero.daemonAddress });
+      await pass(t, 9);
+    }
+  };
+  reachable = [];
+  await watch(200);
+  assert.equal(count("start"), 0);
+  reachable = [KNOWN_NODES[1]!.address];
+  await watch(200);
+  assert.equal(config.monero.daemonAddress, KNOWN_NODES[1]!.address);
+  assert.equal(count("open"), count("start"));
+  assert.ok(count("start") >= 1);
+});
+
+test("a refresh that fails once is no problem, and a node that comes back is noticed", async (t) => {
+  refreshes = [NODE_AWAY, DONE];
+  kickPostUnlockRefresh();
+  await pass(t, 2);
+  assert.deepEqual([count("refresh"), getSyncProblem()], [2, ""]);
+
+  refreshes = [NODE_AWAY];
+  kickPostUnlockRefresh();
+  await pass(t, 100);
+  assert.equal(getSyncProblem(), NODE_AWAY.error);
+  refreshes = [DONE];
+  await pass(t, 20);
+  assert.deepEqual([getSyncProblem(), isRefreshInFlight()], ["", false]);
+  const calls = asked.length;
+  await pass(t, 100);
+  assert.equal(asked.length, calls);
+});
+
+test("a refresh that outlives its session says nothing of the next one", async (t) => {
+  let answer = (_: object) => {};
+  refreshes = [new Promise<object>((resolve) => (answer = resolve))];
+  kickPostUnlockRefresh();
+  setSessionPassword();
+  assert.equal(isRefreshInFlight(), false);
+  setSessionPassword("another");
+  refreshes = [];
+  kickPostUnlockRefresh();
+  answer(DONE);
+  await pass(t, 1);
+  assert.equal(isRefreshInFlight(), true);
+});
+
+test("nothing is made ready for an unlock while a wallet is open", async (t) => {
+  prewarmMoneroBackend();
+  await pass(t, 1);
+  assert.deepEqual(asked, []);
+  setSessionPassword();
+  prewarmMoneroBackend();
+  await pass(t, 1);
+  assert.equal(count("start"), 1);
+});
+
+test("an open wallet is asked for news, but for what would only wait", async (t) => {
+  const isAsked = async () => {
+    asked = [];
+    pollWallet();
+    await pass(t, 1);
+    return count("get_accounts") > 0;
+  };
+  assert.equal(await isAsked(), true);
+  for (const change of [{ isScanning: true }, { status: "stopped" as const }]) {
+    state.program = { status: "running", ...change };
+    assert.equal(await isAsked(), false, JSON.stringify(change));
+  }
+  state.program = { status: "running" };
+  state.sendInProgress = true;
+  assert.equal(await isAsked(), false);
+  state.sendInProgress = false;
+  setSessionPassword();
+  assert.equal(await isAsked(), false);
+});

@@ -1,0 +1,211 @@
+// What the Send view asks of the wallet, and what it says of the outcome.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { ADDRESS, openMoneroModules, PASSWORD, WALLET } from "../../support/monero-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import type * as modules from "./send-modules.js";
+
+declare const xmr: typeof modules;
+
+const TXID = "ab".repeat(32);
+const MINUTE_MS = 60_000;
+const LOST = { error: "[SEND_OUTCOME_UNKNOWN] no answer", txid: TXID };
+
+interface Setting {
+  /** How old the stored price of 200 dollars is. */
+  priceAgeMinutes?: number;
+  /** Of the open account, in the smallest unit. */
+  unlocked?: number | string;
+  answers?: Record<string, unknown>;
+}
+
+/** The Send view of an unlocked wallet with 2 XMR, of which half can be spent. */
+async function openSend({ priceAgeMinutes = 1, unlocked = 10 ** 12, answers }: Setting = {}) {
+  const at = Date.now() - priceAgeMinutes * MINUTE_MS;
+  const account = {
+    account_index: 0,
+    base_address: ADDRESS,
+    label: "",
+    unlocked_balance: unlocked,
+  };
+  const page = await openMoneroModules("send-modules.ts", "xmr", {
+    config: { spendConfirm: false },
+    storage: { zuderud_eviduv_monero_price: JSON.stringify({ usd: 200, at }) },
+    answers: {
+      get_accounts: {
+        subaddress_accounts: [{ ...account, balance: String(BigInt(unlocked) + 10n ** 12n) }],
+      },
+      transfer: { tx_hash: TXID, fee: 1, amount: 1 },
+      ...answers,
+    },
+  });
+  await page.evaluate(
+    async (walletFile, password) => {
+      await xmr.loadKeptItems();
+      xmr.initSend();
+      xmr.state.currentWalletFile = walletFile;
+      xmr.setSessionPassword(password);
+      await xmr.renderWallet();
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+      document.getElementById("btnOpenSend")!.click();
+    },
+    WALLET,
+    PASSWORD,
+  );
+  return page;
+}
+
+const text = (page: Page, id: string) =>
+  page.$eval(`#${id}`, (element) => (element as HTMLInputElement).value || element.textContent);
+const calls = (page: Page, method: string) =>
+  page.evaluate(
+    (name) => engine.calls.filter(([called]) => called === name).map(([, params]) => params),
+    method,
+  );
+
+async function fill(page: Page, id: string, value: string): Promise<void> {
+  await page.$eval(`#${id}`, (field) => ((field as HTMLInputElement).value = ""));
+  await page.type(`#${id}`, value);
+}
+
+async function preview(page: Page, amount = "0.5"): Promise<void> {
+  await fill(page, "sendAddress", ADDRESS);
+  await fill(page, "sendAmount", amount);
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+}
+
+async function waitForLog(page: Page, words: RegExp): Promise<void> {
+  await page.waitForFunction(
+    (source) => new RegExp(source).test(document.getElementById("sendLog")!.textContent),
+    {},
+    words.source,
+  );
+}
+
+test("what the confirmation shows is paid to the last digit", async () => {
+  const page = await openSend({ unlocked: "20000000000000000" });
+  await page.type("#sendNote", " Rent ");
+  await preview(page, "12345.678901234567");
+  const ids = ["confirmAmount", "confirmUsdValue", "confirmAddress", "confirmNote"];
+  assert.deepEqual(await Promise.all(ids.map((id) => text(page, id))), [
+    "12,345.678901234567 XMR",
+    "≈ $2,469,135.78",
+    ADDRESS,
+    "Rent",
+  ]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+  await page.click("#btnConfirmSend");
+  await waitForLog(page, /^Sent\. Tx: (ab)+$/);
+  assert.deepEqual(await calls(page, "transfer"), [
+    {
+      destinations: [{ address: ADDRESS, amount: "12345678901234567" }],
+      account_index: 0,
+      priority: 0,
+    },
+  ]);
+  const kept = await page.evaluate(() => engine.calls.filter(([name]) => name === "keptWrite"));
+  assert.ok(
+    kept.some(([, key, value]) => /tx_notes/.test(String(key)) && String(value).includes("Rent")),
+  );
+  const fields = ["sendAddress", "sendAmount", "sendNote"];
+  assert.deepEqual(await Promise.all(fields.map((id) => text(page, id))), [ADDRESS, "", ""]);
+  // Once the outcome has been seen, a new recipient can be kept.
+  await page.waitForSelector("#saveRecipientDialog[open]");
+});
+
+test("a payment whose reply was lost is looked for by its id, and never made again", async () => {
+  const page = await openSend({ answers: { transfer: LOST } });
+  await preview(page);
+  await page.click("#btnConfirmSend");
+  await page.waitForFunction(
+    () => document.getElementById("sendStatusTitle")!.textContent === "Still working…",
+  );
+  await page.evaluate(() => {
+    engine.answers.get_transfer_by_txid = { transfers: [{ type: "pending" }] };
+  });
+  await page.waitForSelector("#sendStatusDialog[open] [data-state=sent]");
+  assert.equal((await calls(page, "transfer")).length, 1);
+  assert.deepEqual((await calls(page, "get_transfer_by_txid"))[0], {
+    txid: TXID,
+    account_index: 0,
+  });
+  await page.waitForSelector("#saveRecipientDialog[open]");
+  await page.click("#btnSaveRecipientDismiss");
+  await preview(page);
+  assert.equal(await text(page, "confirmRepeatWarning"), "");
+});
+
+test("a payment that can't be found is warned of before the next one", async () => {
+  const page = await openSend({ answers: { transfer: LOST } });
+  await preview(page);
+  await page.evaluate(() => {
+    const now = Date.now();
+    const start = performance.now();
+    // The look-up's five minutes pass in a few seconds.
+    Date.now = () => now + (performance.now() - start) * 100;
+  });
+  await page.click("#btnConfirmSend");
+  await waitForLog(page, /^The wallet did not confirm this payment, so it may have been sent\./);
+  await preview(page, "0.25");
+  assert.match(
+    String(await text(page, "confirmRepeatWarning")),
+    /^An earlier payment of 0\.5 XMR to 44AFFq…QBEP3A may already have gone out/,
+  );
+});
+
+test("a lock before the password is confirmed sends nothing", async () => {
+  const page = await openSend();
+  await preview(page);
+  await page.evaluate(() => {
+    engine.held = ["configGet"];
+    document.getElementById("btnConfirmSend")!.click();
+    xmr.setSessionPassword(null);
+    engine.held = [];
+    engine.answer("configGet");
+  });
+  await page.waitForSelector("#btnConfirmSend:not(:disabled)");
+  assert.deepEqual(await calls(page, "transfer"), []);
+  const fields = ["sendAddress", "sendAmount", "sendNote", "sendLog"];
+  assert.deepEqual(await Promise.all(fields.map((id) => text(page, id))), ["", "", "", ""]);
+});
+
+test("what can't be paid is explained, and its field gets the focus", async () => {
+  const page = await openSend();
+  const mistyped = `${ADDRESS.slice(0, -1)}B`;
+  for (const [address, amount, words, field] of [
+    ["", "1", /^Enter a Monero destination address\.$/, "sendAddress"],
+    [mistyped, "1", /^Invalid Monero address\.$/, "sendAddress"],
+    ["1A1zP1eP5QGefi2DMPTfTL5SLmv7DivfNa", "1", /^This address is for Bitcoin/, "sendAddress"],
+    [ADDRESS, "", /^Enter an amount\.$/, "sendAmount"],
+    [ADDRESS, "0", /^Amount must be greater than zero\.$/, "sendAmount"],
+    [ADDRESS, "1e3", /^Write the amount using only digits/, "sendAmount"],
+    [ADDRESS, "5.", /^Write the amount using only digits/, "sendAmount"],
+    [ADDRESS, "0.1234567890123", /^XMR amounts can have at most 12 decimal/, "sendAmount"],
+    [ADDRESS, "1.5", /^Not enough unlocked XMR\. Available: 1 XMR\.$/, "sendAmount"],
+  ] as const) {
+    await fill(page, "sendAddress", address);
+    await fill(page, "sendAmount", amount);
+    await page.click("#btnSend");
+    assert.match(String(await text(page, "sendLog")), words);
+    assert.equal(await page.evaluate(() => document.activeElement!.id), field);
+  }
+});
+
+test("Max leaves what the fee may cost, and dollars need a recent price", async () => {
+  const page = await openSend({ unlocked: 1_500_000_000 });
+  const shown = ["sendBalanceMax", "sendBalancePending"];
+  assert.deepEqual(await Promise.all(shown.map((id) => text(page, id))), ["0.0005 XMR", "1 XMR"]);
+  await page.click("#btnSendMax");
+  assert.equal(await text(page, "sendAmount"), "0.0005");
+
+  await page.click("#btnSendAmountMode");
+  await fill(page, "sendAmount", "50");
+  assert.deepEqual(
+    [await text(page, "sendAmountTicker"), await text(page, "summaryAmount")],
+    ["USD", "0.25"],
+  );
+  const late = await openSend({ priceAgeMinutes: 16 });
+  assert.ok(await late.$("#btnSendAmountMode:disabled"));
+});
