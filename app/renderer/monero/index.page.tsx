@@ -23,7 +23,7 @@ export default function MoneroPage() {
           <AccountLabelDialog title="Set the label of the account:" maxLength={80} saveLabel="Ok" />
           <SendDialogs />
           <TxNoteDialog />
-          <RescanDialog cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. To whom you paid earlier is no longer listed after that." />
+          <RescanDialog cost="Balances and history stay out of date until the scan finishes, which can take a while on a large wallet. After it, the history no longer tells whom you have paid before." />
         </>
       }
     >

@@ -209,3 +209,18 @@ test("Max leaves what the fee may cost, and dollars need a recent price", async 
   const late = await openSend({ priceAgeMinutes: 16 });
   assert.ok(await late.$("#btnSendAmountMode:disabled"));
 });
+
+test("only a whole Monero address becomes a contact, and fills the form", async () => {
+  const page = await openSend();
+  await page.click("#btnAddContact");
+  await page.type("#contactNameInput", "Alice");
+  await page.type("#contactAddressInput", `${ADDRESS.slice(0, -1)}B`);
+  await page.click("#btnContactSave");
+  await page.waitForSelector("#contactDialogError:not([hidden])");
+  assert.equal(await text(page, "contactDialogError"), "That doesn't look like a Monero address.");
+  await fill(page, "contactAddressInput", ADDRESS);
+  await page.click("#btnContactSave");
+  await page.waitForSelector("#contactBookList li");
+  await page.click("#contactBookList li button");
+  assert.equal(await text(page, "sendAddress"), ADDRESS);
+});

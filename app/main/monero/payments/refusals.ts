@@ -1,13 +1,12 @@
 // Why a payment wasn't made, in words for the user. The wallet program refuses only what hasn't left yet.
 import { isAnswered } from "../../request-errors.js";
 
-/** What holds back a payment of nearly everything: the fee is known only now. */
 const FEE_MISSING_TEXT =
-  "Your unlocked XMR doesn't cover this amount and its network fee. Nothing was sent. Send a little less: a payment that is put together from many small coins costs more than the 0.001 XMR that Max leaves for the fee.";
-
+  "Your unlocked XMR doesn't cover this amount and its network fee, so nothing was sent. Send a little less. The fee grows with the number of coins that a payment is put together from, and can be more than the 0.001 XMR that Max leaves for it.";
 const NO_ANSWER_TEXT =
   "The Monero wallet program didn't answer, so nothing was sent. Try again when the wallet is connected.";
 
+/** By what the wallet program answers. */
 const WORDINGS: [RegExp, text: string][] = [
   [
     /too large|transfer_split/i,

@@ -66,7 +66,6 @@ test("the history stays while the node is away", { skip }, async () => {
   const history = await call<History>("get_transfers", everything);
   assert.ok(typeof history === "object" && history.in?.length);
   await network.endpoint.close();
-  // Nobody knows then what else is on its way.
   assert.deepEqual(await call("get_transfers", everything), { ...history, pool: null });
   assert.equal(await call("refresh"), "no connection to daemon");
   await network.endpoint.reopen();

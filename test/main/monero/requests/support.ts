@@ -29,7 +29,7 @@ export async function startApplication({ program = REAL_WALLET_PROGRAM } = {}) {
     open: ({ file, password }: { file: string; password: string }) =>
       request("monero:openWallet", { walletFile: file, password }),
     /** As the page's password prompt. */
-    async confirm({ file, password }: { file: string; password: string }): Promise<void> {
+    confirm: async ({ file, password }: { file: string; password: string }): Promise<void> => {
       assert.ok((await request("wallet:verifyPassword", { walletFile: file, password })).ok);
     },
     async stop(): Promise<void> {
