@@ -76,6 +76,8 @@ export function createScanEta(options: Partial<typeof SCAN_ETA_DEFAULTS> = {}) {
         now - previous.at <= limits.maxSampleAgeMs;
       if (!continues) readings = [];
       if (!continues || height > previous.height) lastRiseAt = now;
+      // The time before the first rise was no scan yet.
+      if (readings.length === 1 && readings[0]!.height === height) readings = [];
       readings.push({ height, at: now });
       while (readings.length > 2 && readings[0]!.at < now - limits.windowMs) readings.shift();
       return estimate(now);

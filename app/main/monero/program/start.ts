@@ -160,8 +160,8 @@ function commandLine(launch: LaunchArguments, link: NodeLink, loginFile: string)
     "--daemon-ssl=disabled",
     // The program trusts a node on this machine, and so would trust any behind the link.
     "--untrusted-daemon",
-    // What the wallet itself logs tells who paid what.
-    "--log-level=0,wallet.wallet2:ERROR",
+    // What the wallet itself logs tells who paid what, and each seed brings hundreds of warnings.
+    "--log-level=0,wallet.wallet2:ERROR,mnemonic:ERROR",
     `--log-file=${path.join(userData, "monero-wallet-rpc.log")}`,
     "--max-log-file-size=5242880",
     "--max-log-files=3",

@@ -9,6 +9,7 @@ const STORE_TIMEOUT_MS = 20_000;
 /** Within a scan a save costs more: the program has to let go of the node, and begins again later. */
 const SCAN_SAVE_EVERY_MS = 10 * 60_000;
 
+/** Answers a function that saves the wallet when it is time and there is anything new to save. */
 export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
   // Opening a wallet writes it.
   let lastSaveAt = performance.now();
@@ -21,8 +22,7 @@ export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
     });
   }
 
-  /** Saves when it is time and there is anything new to save. */
-  async function saveWhenDue({ walletHeight, fetchedHeight }: Evidence): Promise<void> {
+  return async ({ walletHeight, fetchedHeight }: Evidence): Promise<void> => {
     const height = walletHeight ?? fetchedHeight;
     const everyMs = walletHeight ? STORE_EVERY_MS : SCAN_SAVE_EVERY_MS;
     if (!height || height === savedHeight || performance.now() - lastSaveAt < everyMs) return;
@@ -34,14 +34,5 @@ export function createSaves({ rpcUrl }: Program, isGivenUp: () => boolean) {
     } catch (error) {
       if (!isGivenUp()) console.warn("[monero] periodic store failed:", (error as Error).message);
     }
-  }
-
-  return {
-    saveWhenDue,
-    /** What the program asked its node before a sleep may never be answered: a save begins anew. */
-    expectBrokenScan(): void {
-      lastSaveAt = -Infinity;
-      savedHeight = null;
-    },
   };
 }

@@ -22,8 +22,11 @@ import { createWitnesses, type Evidence } from "./witnesses.js";
 const REST_BEATS = 3;
 /** Blocks come in batches of a thousand, which a slow node needs a while for. */
 const ETA_OPTIONS = { windowMs: 180_000, minSpanMs: 12_000, noProgressMs: 90_000 };
-/** The program fetches blocks while it reads those before. */
-const MAX_FETCHED_AHEAD = 5_000;
+/**
+ * After a save in its first scan the program fetches again what it had not read yet, and from an even thousand
+ * on, so that the node doesn't learn how far exactly it was.
+ */
+const MAX_FETCHED_AGAIN = 5_000;
 
 type Patch = Partial<MoneroState>;
 
@@ -44,36 +47,25 @@ export function createWalletWatch(program: Program) {
   let isBusy = false;
   let isAtRest = false;
   let beats = 0;
-  let wasFullScan = false;
   /** In this scan. */
   let furthest = 0;
   const isGivenUp = () => isOver;
   const witnesses = createWitnesses(program);
-  const saves = createSaves(program, isGivenUp);
+  const saveWhenDue = createSaves(program, isGivenUp);
   const eta = createScanEta(ETA_OPTIONS);
   const pctHold = createPctHold();
   const debounce = createSyncedDebounce();
   const health = createSyncHealth();
 
-  /** After a save the program begins again a little below what it had fetched, which is no step back. */
-  function smooth(height: number): number {
-    const isStepBack = height < furthest && height > furthest - MAX_FETCHED_AHEAD;
-    if (!isStepBack) furthest = height;
-    return furthest;
-  }
-
   function judgeScan({ phase, probe, walletHeight, reached, node, isFullScan }: Picture): Patch {
-    // A rescan that was just asked for may not have begun when the wallet says that it is up to date.
-    if (isFullScan && !wasFullScan) debounce.reset(true);
-    wasFullScan = isFullScan;
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
-    if (!scanning) furthest = 0;
-    const estimate = scanning ? eta.sample(reached && smooth(reached), node) : NO_ESTIMATE;
+    furthest = scanning ? (reached ?? furthest) : 0;
+    const estimate = scanning ? eta.sample(reached, node) : NO_ESTIMATE;
     // Close to the node: what is left is to see that it stays so.
     const hasArrived = provisional && walletHeight && node;
     return {
       isScanning: scanning,
-      scanPct: pctHold.apply(scanning, phase.pct, probe === "answered"),
+      scanPct: hasArrived ? 99 : pctHold.apply(scanning, phase.pct, probe === "answered"),
       scanConfident: phase.confident && !provisional,
       scanIsFullScan: scanning && isFullScan,
       scanEtaMs: hasArrived ? 0 : estimate.etaMs,
@@ -109,11 +101,11 @@ export function createWalletWatch(program: Program) {
     try {
       const evidence = await witnesses.hear(beat, { isNodeDue: isRestDue, isGivenUp });
       if (!evidence) return;
-      const picture = look(evidence);
+      const picture = look(evidence, furthest);
       const scan = judgeScan(picture);
       setMoneroState({ ...report(picture), ...scan, ...judgeHealth(picture) });
       isAtRest = Boolean(evidence.walletHeight && evidence.daemonHeight && !scan.isScanning);
-      await saves.saveWhenDue(evidence);
+      await saveWhenDue(evidence);
     } catch (error) {
       console.warn("[monero] sync monitor tick failed:", (error as Error).message);
     } finally {
@@ -127,7 +119,6 @@ export function createWalletWatch(program: Program) {
     noteWake(): void {
       health.noteResume();
       witnesses.forgetFailures();
-      saves.expectBrokenScan();
     },
     /** Whatever a tick under way still learns is no longer written. */
     end(): void {
@@ -140,16 +131,24 @@ function isBehind(height: number | null, node: number | null): boolean {
   return height !== null && node !== null && height < node - SYNC_BEHIND_THRESHOLD;
 }
 
-function look(evidence: Evidence): Picture {
+function look(evidence: Evidence, furthest: number): Picture {
   const { walletHeight, fetchedHeight, timeoutStreak } = evidence;
-  const node = evidence.daemonHeight ?? getMoneroState().daemonHeight ?? null;
-  // A single call that comes late is no scan: a save or a new block holds the wallet up too.
-  const isHeldUp = timeoutStreak >= SCAN_TIMEOUT_STREAK;
-  const reached = walletHeight ?? (isHeldUp ? fetchedHeight : null);
+  const record = getMoneroState();
+  const node = evidence.daemonHeight ?? record.daemonHeight ?? null;
+  // A save or a new block holds up a wallet too, but not one that was behind before.
+  const wasCaughtUp = record.walletHeight && !record.isScanning;
+  const isReading = timeoutStreak >= (wasCaughtUp ? SCAN_TIMEOUT_STREAK : 1);
+  const height = walletHeight ?? (isReading ? fetchedHeight : null);
+  const isReadAgain =
+    height !== null &&
+    height < furthest &&
+    height > furthest - MAX_FETCHED_AGAIN &&
+    isBehind(furthest, node);
+  const reached = isReadAgain ? furthest : height;
   const pending = getPendingFullScan();
   const phase = deriveSyncPhase({
     // What was fetched last may still have to be read.
-    walletHeight: walletHeight ?? (isBehind(reached, node) ? reached : null),
+    walletHeight: walletHeight || isBehind(reached, node) ? reached : null,
     daemonHeight: node,
     loggedHeight: fetchedHeight,
     rpcTimeoutStreak: timeoutStreak,

@@ -10,6 +10,8 @@ import { getMoneroState } from "../state.js";
 
 /** With its lock free the wallet answers within milliseconds. */
 const SCAN_DETECT_MS = 4_000;
+/** For a wallet that has just been silent for so long. */
+const SCAN_CONFIRM_MS = 1_000;
 const NODE_TIMEOUT_MS = 6_000;
 /** So many failures in a row are no accident. */
 const NODE_FAILURE_LIMIT = 3;
@@ -49,9 +51,14 @@ export function createWitnesses(program: Program) {
     if (isKnownToScan() && beat % SCAN_PROBE_EVERY !== 0) {
       return { probe: "skipped", walletHeight: null };
     }
-    const call = { url: rpcUrl, method: "get_height", params: {}, timeoutMs: SCAN_DETECT_MS };
+    const timeoutMs = timeoutStreak ? SCAN_CONFIRM_MS : SCAN_DETECT_MS;
     try {
-      const { result } = await jsonRpcCall(call);
+      const { result } = await jsonRpcCall({
+        url: rpcUrl,
+        method: "get_height",
+        params: {},
+        timeoutMs,
+      });
       timeoutStreak = 0;
       return { probe: "answered", walletHeight: readHeightOf(result) };
     } catch (error) {

@@ -60,6 +60,8 @@ export async function createStub(t: TestContext) {
     child,
     rpcUrl: `http://${walletAddress}/json_rpc`,
     login: { user: "", password: "" },
+    isListening: async () => true,
+    isReady: true,
     link: {
       address,
       readHeight: () => stub.fetched,

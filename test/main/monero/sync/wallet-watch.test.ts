@@ -42,19 +42,6 @@ test("a wallet that answers once too late doesn't scan", async (t) => {
   assertState({ isScanning: false, walletHeight: 1001 });
 });
 
-test("a rescan that has yet to begin is not taken for one that has ended", async (t) => {
-  const stub = await watchStub(t);
-  await stub.beat();
-  assertState({ isScanning: false });
-  setConfig({ pendingFullScan: { chain: "monero", walletFile: "a", startedAt: 1 } });
-  t.after(() => setConfig({ pendingFullScan: null }));
-  for (const isScanning of [true, true, false]) {
-    // A wallet at rest is heard on every third beat.
-    for (stub.calls = []; !stub.calls.length; ) await stub.beat();
-    assertState({ isScanning, scanIsFullScan: isScanning });
-  }
-});
-
 test("the link to the node tells how a scan goes while the program answers nothing", async (t) => {
   const stub = await watchStub(t);
   const startHeight = 1_000_000;
