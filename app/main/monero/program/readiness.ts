@@ -11,7 +11,7 @@ const TCP_TIMEOUT_MS = 50;
 const POLL_SLEEP_MS = 30;
 const RPC_TIMEOUT_MS = 800;
 
-/** Waits until the program answers. False when the start was cancelled and the program has ended. */
+/** Waits until the program answers. False when the start was cancelled: then until the program has ended. */
 export async function waitForRpcReady(
   program: Program,
   { timeoutMs, isCancelled }: { timeoutMs: number; isCancelled: () => boolean },
@@ -27,15 +27,18 @@ export async function waitForRpcReady(
     if (!isCancelled() && (await doesAnswer(program)) && !isCancelled()) return true;
     await sleep(POLL_SLEEP_MS);
   }
+  if (isCancelled()) return false;
   throw new Error("monero-wallet-rpc did not become ready in time.");
 }
 
 async function doesAnswer({ launch, rpcUrl, isListening }: Program): Promise<boolean> {
   if (!(await isPortOpen(launch.rpcBindIp, launch.rpcBindPort, TCP_TIMEOUT_MS))) return false;
+  // While the program loads, anyone may listen there and answer in its place.
+  if (!(await isListening())) return false;
   try {
     const call = { method: "get_version", params: {}, timeoutMs: RPC_TIMEOUT_MS };
-    if (await isListening()) await jsonRpcCall({ ...call, url: rpcUrl });
-    return await isListening();
+    await jsonRpcCall({ ...call, url: rpcUrl });
+    return true;
   } catch {
     return false;
   }
