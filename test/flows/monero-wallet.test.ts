@@ -61,6 +61,7 @@ test(
     const address = await page.$eval("#skAddress", (line) => line.textContent);
     await page.keyboard.press("Escape");
 
+    await page.click("#navWallet");
     await monero.mine(1, address);
     await waitForText(page, "#historyList", "1/60 conf");
     await monero.mine(60);
@@ -96,8 +97,8 @@ test(
     await unlock(page, alice.password);
     await waitForText(page, "#sidebarAccountCard", "166.419");
 
+    await page.click("#navWallet");
     await monero.endpoint.close();
-    await page.locator("#btnRefresh").click();
     await monero.mine(1, alice.address);
     await waitForText(page, "#connectionPill", "offline");
     await monero.endpoint.reopen();
@@ -109,7 +110,7 @@ test(
     await waitUntilSent(page);
     monero.endpoint.behaviour.payments = undefined;
     await monero.mine();
-    await page.click("#navAccount");
+    await page.click("#navWallet");
     await waitForText(page, "#historyList", "1/10 conf");
     assert.equal(monero.endpoint.requests["/sendrawtransaction"], 2);
   },
@@ -125,11 +126,15 @@ test(
     const before = countReplies();
     behaviour.blocksPerReply = 10;
     behaviour.delaysMs = { [BLOCKS]: 200 };
+    const T = (n: string) => console.log(n, new Date().toISOString());
     const first = await startMoneroApplication(t, { monero, dataFolder });
     await restore(first.page, "alice");
+    T("restored");
     while (countReplies() < before + 5) await delay(10);
     behaviour.failing = { [BLOCKS]: "hangs" };
+    T("quitting");
     assert.equal(await first.quit(), 0);
+    T("quit");
 
     behaviour.failing = { [BLOCKS]: "resets" };
     const { page } = await startMoneroApplication(t, {
