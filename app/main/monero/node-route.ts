@@ -3,7 +3,7 @@ import http from "node:http";
 import https from "node:https";
 import { isIP } from "node:net";
 import tls from "node:tls";
-import { daemonRpcUrl } from "./rpc/daemon-url.js";
+import { daemonRpcUrl, leavesTlsOpen } from "./rpc/daemon-url.js";
 
 const HANDSHAKE_TIMEOUT_MS = 5_000;
 /** Shorter than servers keep a connection that rests. */
@@ -26,9 +26,8 @@ export function createNodeRoute(daemonAddress: string) {
 
   async function find(): Promise<Route> {
     const url = new URL(daemonRpcUrl(daemonAddress, "/"));
-    if (url.protocol === "https:") return verified;
-    const isOpen = url.port && !daemonAddress.includes("://");
-    return isOpen && (await speaksTls(url)) ? unverified : plain;
+    if (leavesTlsOpen(daemonAddress)) return (await speaksTls(url)) ? unverified : plain;
+    return url.protocol === "https:" ? verified : plain;
   }
 
   return {

@@ -36,7 +36,8 @@ export function inTurn<T>(work: () => Promise<T>): Promise<T> {
  */
 export function pauseScan<T>(work: () => Promise<T>): Promise<T> {
   return inTurn(async () => {
-    const program = getLiveProgram();
+    const started = getLiveProgram();
+    const program = started?.isReady ? started : null;
     pauses += 1;
     program?.link.cut();
     try {

@@ -264,3 +264,23 @@ test("whoever lacks the fee learns what to do", withMonero, async () => {
   const error = await failure(transferTo(address, BigInt(unlocked_balance)));
   assert.match(error.message!, /nothing was sent\. Send a little less/);
 });
+
+test(
+  "what another copy of the wallet has spent can't be paid, and isn't called lost",
+  withMonero,
+  async () => {
+    const { address, account } = await newRecipient();
+    await balanceOfAlice();
+    const folder = path.join(dataFolder, "copy");
+    const { password } = network.addWallet("alice", path.join(folder, "alice"));
+    const { rpc } = await network.openWalletProgram(folder);
+    await rpc("open_wallet", { filename: "alice", password });
+    await rpc("refresh");
+    await rpc("sweep_all", { address: bob.address });
+    assert.match(
+      (await failure(transferTo(address))).message!,
+      /refused this payment, and nothing/,
+    );
+    assert.equal(await received(account), 0n);
+  },
+);

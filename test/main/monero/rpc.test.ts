@@ -61,7 +61,8 @@ beforeEach(() => {
 
 function startProgram({ exitCode = null as number | null, rpcUrl = url } = {}): void {
   const child = { pid: 1, exitCode, signalCode: null } as ChildProcess;
-  noteProgram({ child, rpcUrl, login: { user: "me", password: "secret" } } as Program);
+  const login = { user: "me", password: "secret" };
+  noteProgram({ child, rpcUrl, login, isReady: true } as Program);
 }
 
 test("logs in on one connection, and once more when the program's question has aged", async () => {
@@ -126,8 +127,7 @@ function marksOf(error: Error): string {
 
 test("ends what waits for the program when the program is to end", async () => {
   answers = [challenge("one"), "nothing"];
-  const call = walletRpcCall({ method: "refresh" });
-  while (requests.length < 2) await new Promise(setImmediate);
-  abortInFlightRequests();
+  setTimeout(abortInFlightRequests, 200);
+  const call = walletRpcCall({ method: "refresh", timeoutMs: 5000 });
   await assert.rejects(call, /^Error: monero-wallet-rpc shutting down$/);
 });

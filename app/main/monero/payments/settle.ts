@@ -18,11 +18,11 @@ export type Fate = "booked" | "out" | "refused";
 const RESEND_MS = 10 * 60_000;
 const RELAY_TIMEOUT_MS = 30_000;
 /** How long whoever waits for the outcome is kept waiting. */
-const PATIENCE_MS = 15_000;
+const PATIENCE_MS = 10_000;
 /** The first call after a broken connection may fail once more. */
 const RETRY_MS = 1000;
 /** Between two looks that nobody waits for. */
-const LOOK_EVERY_MS = 10_000;
+const LOOK_EVERY_MS = 5_000;
 /** Of a wallet that reads many blocks. */
 const SCAN_TIMEOUT_MS = 10 * 60_000;
 const NOT_LISTED = /transaction not found/i;

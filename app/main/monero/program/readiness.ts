@@ -4,34 +4,41 @@ import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import { getMoneroState } from "../state.js";
-import { isStopRequested, type Program } from "./program.js";
+import type { Program } from "./program.js";
 
 // Short, so that a start is no slower than the program itself.
 const TCP_TIMEOUT_MS = 50;
 const POLL_SLEEP_MS = 30;
 const RPC_TIMEOUT_MS = 800;
 
-/** Waits until the program answers. False when a stop was asked for and the program has ended. */
-export async function waitForRpcReady(program: Program, timeoutMs: number): Promise<boolean> {
+/** Waits until the program answers. False when the start was cancelled: then until the program has ended. */
+export async function waitForRpcReady(
+  program: Program,
+  { timeoutMs, isCancelled }: { timeoutMs: number; isCancelled: () => boolean },
+): Promise<boolean> {
   const deadline = performance.now() + timeoutMs;
   while (performance.now() < deadline) {
     if (!isAlive(program.child)) {
-      if (isStopRequested()) return false;
-      throw await explainExit(program);
+      const error = isCancelled() ? null : await explainExit(program);
+      if (!error || isCancelled()) return false;
+      throw error;
     }
     // A program that still saves is on its way out, even if it answers.
-    if (!isStopRequested() && (await doesAnswer(program)) && !isStopRequested()) return true;
+    if (!isCancelled() && (await doesAnswer(program)) && !isCancelled()) return true;
     await sleep(POLL_SLEEP_MS);
   }
+  if (isCancelled()) return false;
   throw new Error("monero-wallet-rpc did not become ready in time.");
 }
 
 async function doesAnswer({ launch, rpcUrl, isListening }: Program): Promise<boolean> {
   if (!(await isPortOpen(launch.rpcBindIp, launch.rpcBindPort, TCP_TIMEOUT_MS))) return false;
+  // While the program loads, anyone may listen there and answer in its place.
+  if (!(await isListening())) return false;
   try {
     const call = { method: "get_version", params: {}, timeoutMs: RPC_TIMEOUT_MS };
-    if (await isListening()) await jsonRpcCall({ ...call, url: rpcUrl });
-    return await isListening();
+    await jsonRpcCall({ ...call, url: rpcUrl });
+    return true;
   } catch {
     return false;
   }

@@ -54,7 +54,9 @@ export async function startMoneroWalletRpc(
   if (running) {
     const node = launch.daemonAddress.trim();
     const isSameNode = !node || node === running.launch.daemonAddress.trim();
-    if (isSameNode && !isStopRequested()) return finishStart(running, readyTimeoutMs, true);
+    if (isSameNode && !isStopRequested()) {
+      return finishStart(running, { timeoutMs: readyTimeoutMs, isCancelled }, true);
+    }
     const stopping = stopMoneroWalletRpc();
     stopsBefore += 1;
     if (!(await stopping).exited) {
@@ -83,12 +85,15 @@ export async function startMoneroWalletRpc(
   }
   mkdirSync(walletDir, { recursive: true });
   const link = await createNodeLink(launch.daemonAddress);
+  const login = createLogin();
+  let loginFile = "";
   try {
     if (isCancelled()) return STOPPED;
-    const program = spawnProgram(executable, { ...launch }, link);
-    return await finishStart(program, readyTimeoutMs);
+    loginFile = writeLoginFile(login);
+    const program = spawnProgram(executable, { launch: { ...launch }, link, login, loginFile });
+    return await finishStart(program, { timeoutMs: readyTimeoutMs, isCancelled });
   } finally {
-    removeLoginFile();
+    if (loginFile) removeLoginFile(loginFile);
     // The link of a program that runs ends with it.
     if (getLiveProgram()?.link !== link) link.close();
   }
@@ -97,12 +102,12 @@ export async function startMoneroWalletRpc(
 /** A program that was too slow for the start before is made use of by the next one. */
 async function finishStart(
   program: Program,
-  readyTimeoutMs: number,
+  waiting: { timeoutMs: number; isCancelled: () => boolean },
   reusedExisting = false,
 ): Promise<StartedProgram> {
   const { rpcUrl } = program;
   if (!program.isReady) {
-    if (!(await waitForRpcReady(program, readyTimeoutMs))) return STOPPED;
+    if (!(await waitForRpcReady(program, waiting))) return STOPPED;
     program.isReady = true;
     // First, so that the news of the running program comes with what the monitor knows.
     startSyncMonitor(program);
@@ -111,10 +116,13 @@ async function finishStart(
   return { rpcUrl, reusedExisting };
 }
 
-function spawnProgram(executable: string, launch: LaunchArguments, link: NodeLink): Program {
+function spawnProgram(
+  executable: string,
+  { loginFile, ...start }: Pick<Program, "launch" | "link" | "login"> & { loginFile: string },
+): Program {
+  const { launch, link } = start;
   const { rpcBindIp, rpcBindPort, daemonAddress } = launch;
-  const login = createLogin();
-  const args = commandLine(launch, link, writeLoginFile(login));
+  const args = commandLine(launch, link, loginFile);
   noteLaunch(launch);
   setMoneroState({
     status: "starting",
@@ -135,10 +143,8 @@ function spawnProgram(executable: string, launch: LaunchArguments, link: NodeLin
   const program: Program = {
     instance: getProcessInstance() + 1,
     child,
-    launch,
+    ...start,
     rpcUrl: walletRpcUrl(rpcBindIp, rpcBindPort),
-    login,
-    link,
     isListening: createListenerCheck(child, rpcBindPort),
     isReady: false,
   };

@@ -1,8 +1,9 @@
 // What the page asks of Monero's nodes, with or without an open wallet.
+import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
-import { jsonRpcCall } from "../rpc/calls.js";
-import { daemonRpcUrl } from "../rpc/daemon-url.js";
+import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
+import { daemonRpcUrl, leavesTlsOpen } from "../rpc/daemon-url.js";
 
 const NODE_TIMEOUT_MS = 6_000;
 
@@ -12,11 +13,25 @@ handle("monero:getinfo", async (request) => {
     .find(Boolean);
   if (!node) return { ok: false, error: "No Monero daemon address" };
   try {
-    const call = { method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
-    const { result } = await jsonRpcCall({ ...call, url: daemonRpcUrl(node) });
+    const { result } = await askForInfo(node);
     const { height = 0, status = "OK" } = (result ?? {}) as { height?: number; status?: string };
     return { ok: Boolean(height), height, status };
   } catch (error) {
     return { ok: false, error: (error as Error).message };
   }
 });
+
+/** Finds every node on which the wallet program would find its way. */
+async function askForInfo(node: string): Promise<JsonRpcReply> {
+  const url = daemonRpcUrl(node);
+  const call = { method: "get_info", params: {}, timeoutMs: NODE_TIMEOUT_MS };
+  try {
+    return await jsonRpcCall({ ...call, url });
+  } catch (error) {
+    if (isTimeout(error) || !leavesTlsOpen(node)) throw error;
+    const secure = { url: url.replace("http:", "https:"), takesAnyCertificate: true };
+    return jsonRpcCall({ ...call, ...secure }).catch(() => {
+      throw error;
+    });
+  }
+}

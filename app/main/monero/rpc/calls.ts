@@ -11,6 +11,11 @@ const CALL_TIMEOUT_MS = 15_000;
 /** Of a whole history. */
 const MAX_REPLY_BYTES = 50_000_000;
 
+interface JsonRpcCall extends WalletRpcRequest {
+  url: string;
+  takesAnyCertificate?: boolean;
+}
+
 interface Reply {
   status: number;
   challenge: string | undefined;
@@ -47,11 +52,15 @@ export async function jsonRpcCall({
   params,
   id = "0",
   timeoutMs = CALL_TIMEOUT_MS,
-}: WalletRpcRequest & { url: string }): Promise<JsonRpcReply> {
+  takesAnyCertificate = false,
+}: JsonRpcCall): Promise<JsonRpcReply> {
   const { protocol, pathname } = new URL(url);
-  const { Agent } = protocol === "https:" ? https : http;
   // The program ties its challenge to the connection, and two calls on one would spoil it for each other.
-  const agent = new Agent({ keepAlive: true, maxSockets: 1 });
+  const connection = { keepAlive: true, maxSockets: 1 };
+  const agent =
+    protocol === "https:"
+      ? new https.Agent({ ...connection, rejectUnauthorized: !takesAnyCertificate })
+      : new http.Agent(connection);
   const body = JSON.stringify({ jsonrpc: "2.0", id, method, params: params ?? undefined });
   const post: Post = (authorization) => postJson(url, { agent, body, authorization, timeoutMs });
   const program = getLiveProgram();

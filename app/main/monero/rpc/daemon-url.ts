@@ -7,3 +7,9 @@ export function daemonRpcUrl(daemonAddress: string, endpoint = "/json_rpc"): str
   if (/^https?:\/\//i.test(address)) return address.replace(/\/+$/, "") + endpoint;
   return `${address.endsWith(":443") ? "https" : "http"}://${address}${endpoint}`;
 }
+
+/** Whether only the node knows if it wants TLS. Such nodes have certificates from nobody. */
+export function leavesTlsOpen(daemonAddress: string): boolean {
+  const address = daemonAddress.trim();
+  return !address.includes("://") && !address.endsWith(":443");
+}

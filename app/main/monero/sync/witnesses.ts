@@ -10,11 +10,11 @@ import { getMoneroState } from "../state.js";
 
 /** With its lock free the wallet answers within milliseconds. */
 const SCAN_DETECT_MS = 4_000;
-/** For a wallet that has just been silent for so long. */
-const SCAN_CONFIRM_MS = 1_000;
+/** For a wallet that nothing is known of yet, or that was silent the time before. */
+const SHORT_DETECT_MS = 1_000;
 const NODE_TIMEOUT_MS = 6_000;
-/** So many failures in a row are no accident. */
-const NODE_FAILURE_LIMIT = 3;
+/** So many failures in a row are no accident: the link rests for three beats after a connection that died. */
+const NODE_FAILURE_LIMIT = 4;
 /** Each call to a wallet in the middle of a scan leaves a connection that nothing accepts. */
 const SCAN_PROBE_EVERY = 6;
 const SKIP_AFTER_TIMEOUTS = 2;
@@ -51,7 +51,8 @@ export function createWitnesses(program: Program) {
     if (isKnownToScan() && beat % SCAN_PROBE_EVERY !== 0) {
       return { probe: "skipped", walletHeight: null };
     }
-    const timeoutMs = timeoutStreak ? SCAN_CONFIRM_MS : SCAN_DETECT_MS;
+    const hasAnswered = getMoneroState().walletHeight && !timeoutStreak;
+    const timeoutMs = hasAnswered ? SCAN_DETECT_MS : SHORT_DETECT_MS;
     try {
       const { result } = await jsonRpcCall({
         url: rpcUrl,

@@ -18,7 +18,7 @@ const WORDINGS: [RegExp, text: string][] = [
   [/file_not_found/, "The files of this wallet are missing from the wallets folder."],
 ];
 const UNKNOWN_REASON_TEXT =
-  "The wallet did not open. Either the password isn't right, or another program has the wallet open.";
+  "The wallet did not open. The password may be wrong, another program may have the wallet open, or its files are damaged.";
 
 /** Fails with a sentence for the user. */
 export async function explainOpenFailure(error: Error): Promise<never> {

@@ -23,6 +23,8 @@ async function choose(): Promise<void> {
   const { autoSelectNode, daemonAddress } = (await readConfiguration()).monero;
   const fastest = autoSelectNode ? await knownNodes.pickFastestNode() : null;
   if (!fastest || fastest === daemonAddress.trim()) return;
+  // The user may have chosen one meanwhile.
+  if (!(await readConfiguration()).monero.autoSelectNode) return;
   await saveConfiguration({ monero: { daemonAddress: fastest } });
   forgetDaemonProbe();
 }

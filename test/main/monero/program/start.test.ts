@@ -1,7 +1,14 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from "node:fs";
 import { createServer } from "node:http";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
@@ -52,8 +59,8 @@ exec ${PROGRAM} "$@"
 test("the program runs with a login that no other user of the machine can learn", async (t) => {
   const launch = await prepareLaunch(t);
   const starting = startMoneroWalletRpc(launch);
-  while (!existsSync(path.join(loginFolder, "monero-wallet-rpc.conf"))) await sleep(5);
-  const file = path.join(loginFolder, "monero-wallet-rpc.conf");
+  while (!existsSync(loginFolder)) await sleep(5);
+  const file = path.join(loginFolder, readdirSync(loginFolder)[0]!);
   assert.deepEqual(
     [loginFolder, file].map((it) => statSync(it).mode & 0o777),
     [0o700, 0o600],
@@ -127,6 +134,16 @@ test("a stop during a start is obeyed, however far the start has come", async (t
     assert.deepEqual([getLiveProgram(), getMoneroState().status], [null, "stopped"]);
     assert.equal(existsSync(loginFolder), false);
   }
+});
+
+test("who starts again right after a stop gets a program", async (t) => {
+  const launch = await prepareLaunch(t);
+  const first = startMoneroWalletRpc(launch);
+  while (!getLiveProgram()) await sleep(5);
+  void stopMoneroWalletRpc();
+  const second = startMoneroWalletRpc(launch);
+  assert.deepEqual(await first, { stopped: true });
+  assert.ok("rpcUrl" in (await second));
 });
 
 test("a program that was too slow for one start is made use of by the next", async (t) => {
