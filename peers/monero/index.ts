@@ -6,7 +6,7 @@ import { freePort } from "../../test/support/free-port.js";
 import { temporaryFolder } from "../../test/support/temporary-folder.js";
 import { startEndpoint } from "./endpoint.js";
 import { startNode, startWalletProgram } from "./programs.js";
-import { PASSWORD, pay, provideReadyChain, type WalletName, WALLETS } from "./ready-chain.js";
+import { NOBODY, PASSWORD, provideReadyChain, type WalletName, WALLETS } from "./ready-chain.js";
 
 export type * from "./behaviour.js";
 export { moneroIsMissing } from "./programs.js";
@@ -43,16 +43,8 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     return program;
   }
 
-  const openFaucet = once(async () => {
-    const faucetFolder = path.join(folder, "faucet");
-    copyReadyWallet("faucet", path.join(faucetFolder, "faucet"));
-    const { rpc } = await openWalletProgram(faucetFolder);
-    await rpc("open_wallet", { filename: "faucet", password: PASSWORD });
-    return rpc;
-  });
-
-  /** Adds blocks, of which the first takes what waits. The coins go to `address`, or to nobody who asks. */
-  async function mine(count = 1, address = WALLETS.faucet.address): Promise<void> {
+  /** Adds blocks, of which the first takes what waits. The coins go to `address`. */
+  async function mine(count = 1, address = NOBODY): Promise<void> {
     await node.rpc("generateblocks", { amount_of_blocks: count, wallet_address: address });
   }
   // A block may be under way when the node is stopped.
@@ -64,14 +56,8 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     /** Asks the node itself, whatever the endpoint does. */
     rpc: node.rpc,
     mine,
-    /** Pays an address from outside, unconfirmed until the next block. Answers the payment's id. */
-    async fund(address: string, amountAtomic: bigint): Promise<string> {
-      const rpc = await openFaucet();
-      await rpc("refresh");
-      return pay(rpc, address, amountAtomic);
-    },
     /** Puts a wallet with spendable coins and a little history where the application finds it. */
-    addWallet(name: "alice" | "bob", file: string) {
+    addWallet(name: WalletName, file: string) {
       copyReadyWallet(name, file);
       return { file, password: PASSWORD, ...WALLETS[name] };
     },

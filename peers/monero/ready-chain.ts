@@ -21,18 +21,15 @@ export const WALLETS = {
       "88adVHinQCkQFPMHtP7KZqf2Lqzx4e7Sf6DMstrzFP6DUBcwLArfRAg4q7VmXQixF14stNFe9UeJvQZTiADCKwCQ2X9xA69",
     seed: "inbound fiat unlikely agnostic gambit around boyfriend igloo cuffs dyslexic gigantic cobra hippo ouch fazed limits talent fruit tail dual bygones loaded dogs dullness loaded",
   },
-  /** Others are paid from this one. */
-  faucet: {
-    address:
-      "4AKkoE4sJhrdjKXcdK28aiMgir3SZCwSf8tBqHwrAdhTevLgh5p1LFYe46mryMu3ezUVQEKv4j7uP8FfVQYLGhDGSpqwEV5",
-    seed: "adventure grunt vastness ladder elapse sipped wiggle awful tugs luggage thaw paddles whole dynamite older ruffled austere lopped diplomat urchins pastry pulp pool regular sipped",
-  },
 };
 export type WalletName = keyof typeof WALLETS;
 
+/** Mined coins go here when nobody else is to have them. */
+export const NOBODY =
+  "4AKkoE4sJhrdjKXcdK28aiMgir3SZCwSf8tBqHwrAdhTevLgh5p1LFYe46mryMu3ezUVQEKv4j7uP8FfVQYLGhDGSpqwEV5";
+
 /** Coins of some 35 XMR each. A payment hides among 15 others, so there must be more of them. */
-const COINS: Record<WalletName, number> = { alice: 5, bob: 4, faucet: 10 };
-const NAMES = Object.keys(COINS) as WalletName[];
+const COINS = { alice: 5, bob: 4, others: 10 };
 /** A mined coin can be spent this many blocks later, one that was received after ten. */
 const COINBASE_LOCK = 60;
 const PAYMENT_LOCK = 10;
@@ -82,27 +79,27 @@ async function makeOnce(): Promise<void> {
   rmSync(folder, { recursive: true, force: true });
   mkdirSync(walletsFolder, { recursive: true });
   const node = await startNode(path.join(folder, "chain"));
-  const mine = (amount_of_blocks: number, name: WalletName) =>
-    node.rpc("generateblocks", { amount_of_blocks, wallet_address: WALLETS[name].address });
+  const mine = (amount_of_blocks: number, wallet_address = NOBODY) =>
+    node.rpc("generateblocks", { amount_of_blocks, wallet_address });
 
   async function mineCoins(): Promise<void> {
-    for (const name of NAMES) await mine(COINS[name], name);
-    await mine(COINBASE_LOCK, "faucet");
+    await mine(COINS.alice, WALLETS.alice.address);
+    await mine(COINS.bob, WALLETS.bob.address);
+    await mine(COINS.others + COINBASE_LOCK);
   }
   // Each has a program of its own, since a program takes seconds to change its wallet.
-  const [alice, bob, faucet] = await Promise.all([
+  const [alice, bob] = await Promise.all([
     restoreWallet("alice", walletsFolder, node.address),
     restoreWallet("bob", walletsFolder, node.address),
-    restoreWallet("faucet", walletsFolder, node.address),
     mineCoins(),
   ]);
-  const programs = [alice, bob, faucet];
+  const programs = [alice, bob];
   await Promise.all(programs.map(({ rpc }) => rpc("refresh")));
   await Promise.all([
     pay(alice.rpc, WALLETS.bob.address, 12_500_000_000_000n),
     pay(bob.rpc, WALLETS.alice.address, 3_000_000_000_000n),
   ]);
-  await mine(PAYMENT_LOCK, "faucet");
+  await mine(PAYMENT_LOCK);
   await Promise.all(
     programs.map(async ({ rpc, stop }) => {
       await rpc("refresh");
@@ -121,10 +118,6 @@ async function restoreWallet(name: WalletName, folder: string, nodeAddress: stri
   return program;
 }
 
-/** Answers the payment's id. */
-export async function pay(wallet: Rpc, address: string, amountAtomic: bigint): Promise<string> {
-  const { tx_hash } = await wallet<{ tx_hash: string }>("transfer", {
-    destinations: [{ address, amount: String(amountAtomic) }],
-  });
-  return tx_hash;
+async function pay(wallet: Rpc, address: string, amountAtomic: bigint): Promise<void> {
+  await wallet("transfer", { destinations: [{ address, amount: String(amountAtomic) }] });
 }
