@@ -40,7 +40,8 @@ test("a stop in the middle of a scan is quick, and the next start goes on from t
   await start();
   const wallet = { filename: "scanned", password: PASSWORD };
   await call("restore_deterministic_wallet", { ...wallet, seed: WALLETS.alice.seed });
-  network.endpoint.behaviour = { blocksPerReply: 10, delaysMs: { "/getblocks.bin": 300 } };
+  const { behaviour } = network.endpoint;
+  Object.assign(behaviour, { blocksPerReply: 10, delaysMs: { "/getblocks.bin": 300 } });
   const scan = assert.rejects(call("refresh"));
   const { child, link } = getLiveProgram()!;
   while ((link.readHeight() ?? 0) < 50) await sleep(50);
@@ -51,12 +52,12 @@ test("a stop in the middle of a scan is quick, and the next start goes on from t
   assert.ok(ms < 5_000, `${ms} ms`);
 
   // What the wallet knows now is what it has kept.
-  network.endpoint.behaviour = { fails: "resets" };
+  behaviour.fails = "resets";
   await start();
   await call("open_wallet", wallet);
   const { height } = (await call("get_height")).result as { height: number };
   assert.ok(height >= 30, `only ${height} blocks were kept`);
-  network.endpoint.behaviour = {};
+  behaviour.fails = undefined;
 });
 
 test("a stop waits for a payment under way", async () => {
