@@ -20,17 +20,11 @@ const RUNS = 5;
 type Wallet = ReturnType<MoneroNetwork["addWallet"]>;
 
 async function measureApplication(
-  { settings }: MoneroNetwork,
+  { launchIn }: MoneroNetwork,
   { file, password }: Wallet,
 ): Promise<number> {
   const started = performance.now();
-  await startMoneroWalletRpc({
-    daemonAddress: settings.daemonAddress,
-    rpcBindIp: "127.0.0.1",
-    rpcBindPort: settings.walletRpcBindPort,
-    walletDir: path.dirname(file),
-    walletRpcExePath: REAL_WALLET_PROGRAM,
-  });
+  await startMoneroWalletRpc(launchIn(path.dirname(file)));
   await openMoneroWallet({ walletFile: file, password });
   await walletRpcCall({ method: "get_balance", params: {}, timeoutMs: 60_000 });
   const elapsedMs = performance.now() - started;

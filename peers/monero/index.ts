@@ -4,6 +4,7 @@ import { cpSync, mkdirSync } from "node:fs";
 import path from "node:path";
 import { freePort } from "../../test/support/free-port.js";
 import { temporaryFolder } from "../../test/support/temporary-folder.js";
+import { REAL_WALLET_PROGRAM } from "./behaviour.js";
 import { startEndpoint } from "./endpoint.js";
 import { startNode, startWalletProgram } from "./programs.js";
 import { NOBODY, PASSWORD, provideReadyChain, type WalletName, WALLETS } from "./ready-chain.js";
@@ -49,6 +50,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
   }
   // A block may be under way when the node is stopped.
   const timer = blockMs ? setInterval(() => void mine().catch(() => {}), blockMs) : undefined;
+  const walletRpcBindPort = await freePort();
 
   return {
     /** What the application knows as its node. */
@@ -67,8 +69,16 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     settings: {
       daemonAddress: endpoint.address,
       autoSelectNode: false,
-      walletRpcBindPort: await freePort(),
+      walletRpcBindPort,
     },
+    /** What the application starts its wallet program with, for wallets in a folder of the test's. */
+    launchIn: (walletDir: string, walletRpcExePath = REAL_WALLET_PROGRAM) => ({
+      daemonAddress: endpoint.address,
+      rpcBindIp: "127.0.0.1",
+      rpcBindPort: walletRpcBindPort,
+      walletDir,
+      walletRpcExePath,
+    }),
     async stop(): Promise<void> {
       clearInterval(timer);
       await endpoint.close();

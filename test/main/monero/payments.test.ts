@@ -35,13 +35,7 @@ async function call<Result>(method: string, params: object = {}): Promise<Result
 }
 
 async function startProgram(): Promise<void> {
-  await startMoneroWalletRpc({
-    daemonAddress: network.endpoint.address,
-    rpcBindIp: "127.0.0.1",
-    rpcBindPort: network.settings.walletRpcBindPort,
-    walletDir,
-    walletRpcExePath: "/usr/bin/monero-wallet-rpc",
-  });
+  await startMoneroWalletRpc(network.launchIn(walletDir));
 }
 
 async function crash(): Promise<void> {
@@ -119,13 +113,13 @@ before(async () => {
 });
 
 afterEach(() => {
-  mendEndpoint();
+  if (network) mendEndpoint();
   mock.timers.reset();
 });
 
 after(async () => {
   await stopMoneroWalletRpc();
-  await network.stop();
+  await network?.stop();
 });
 
 const withMonero = { skip: moneroIsMissing };

@@ -42,14 +42,8 @@ test("runs one piece of work after another, also after one that failed", async (
 test("lets go of a scan at once, with all that it has read", SKIPPED, async (t) => {
   const network = await startMonero();
   t.after(() => network.stop());
-  const { behaviour, address } = network.endpoint;
-  await startMoneroWalletRpc({
-    daemonAddress: address,
-    rpcBindIp: "127.0.0.1",
-    rpcBindPort: network.settings.walletRpcBindPort,
-    walletDir: dataFolder,
-    walletRpcExePath: "/usr/bin/monero-wallet-rpc",
-  });
+  const { behaviour } = network.endpoint;
+  await startMoneroWalletRpc(network.launchIn(dataFolder));
   t.after(() => stopMoneroWalletRpc());
   const { link } = getLiveProgram()!;
   const wallet = { filename: "restored", password: "password" };

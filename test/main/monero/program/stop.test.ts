@@ -9,34 +9,31 @@ import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { inTurn } from "../../../../app/main/monero/turns.js";
-import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
-import { type MoneroNetwork, startMonero } from "../../../../peers/monero/index.js";
+import {
+  moneroIsMissing,
+  type MoneroNetwork,
+  startMonero,
+} from "../../../../peers/monero/index.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
 
 const PASSWORD = "right one";
+const skip = moneroIsMissing;
 
 let network: MoneroNetwork;
 
 before(async () => {
-  network = await startMonero();
+  if (!moneroIsMissing) network = await startMonero();
 });
 afterEach(() => stopMoneroWalletRpc());
-after(() => network.stop());
+after(() => network?.stop());
 
-const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) =>
-  startMoneroWalletRpc(
-    {
-      daemonAddress: network.endpoint.address,
-      rpcBindIp: "127.0.0.1",
-      rpcBindPort: network.settings.walletRpcBindPort,
-      walletDir: path.join(dataFolder, "wallets"),
-      walletRpcExePath,
-    },
-    { readyTimeoutMs },
-  );
+const start = (program?: string, readyTimeoutMs?: number) =>
+  startMoneroWalletRpc(network.launchIn(path.join(dataFolder, "wallets"), program), {
+    readyTimeoutMs,
+  });
 const call = (method: string, params = {}) => walletRpcCall({ method, params, timeoutMs: 60_000 });
 
-test("a stop in the middle of a scan is quick, and the next start goes on from there", async () => {
+test("a stop in the middle of a scan is quick, and the next start goes on", { skip }, async () => {
   await start();
   const wallet = { filename: "scanned", password: PASSWORD };
   await call("restore_deterministic_wallet", { ...wallet, seed: WALLETS.alice.seed });
@@ -60,7 +57,7 @@ test("a stop in the middle of a scan is quick, and the next start goes on from t
   behaviour.fails = undefined;
 });
 
-test("a stop waits for a payment under way", async () => {
+test("a stop waits for a payment under way", { skip }, async () => {
   await start();
   let endPayment = () => {};
   const payment = inTurn(() => new Promise<void>((resolve) => (endPayment = resolve)));
@@ -72,7 +69,7 @@ test("a stop waits for a payment under way", async () => {
   assert.equal((await stopping).exited, true);
 });
 
-test("a program that ignores the stop is killed, but not while it works", async (t) => {
+test("a program that ignores the stop is killed, but not at work", { skip }, async (t) => {
   const folder = mkdtempSync(path.join(dataFolder, "deaf-"));
   const program = path.join(folder, "monero-wallet-rpc");
   writeFileSync(program, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });

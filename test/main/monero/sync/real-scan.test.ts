@@ -20,14 +20,7 @@ test(
     t.after(() => monero.stop());
     t.after(() => stopMoneroWalletRpc());
     const { seed } = monero.addWallet("alice", path.join(dataFolder, "alice"));
-    const { daemonAddress, walletRpcBindPort } = monero.settings;
-    await startMoneroWalletRpc({
-      daemonAddress,
-      rpcBindIp: "127.0.0.1",
-      rpcBindPort: walletRpcBindPort,
-      walletDir: path.join(dataFolder, "wallets"),
-      walletRpcExePath: "/usr/bin/monero-wallet-rpc",
-    });
+    await startMoneroWalletRpc(monero.launchIn(path.join(dataFolder, "wallets")));
     const { behaviour } = monero.endpoint;
     behaviour.blocksPerReply = 4;
     behaviour.delaysMs = { "/getblocks.bin": 700 };
