@@ -15,6 +15,7 @@ import {
   startMonero,
 } from "../../../../peers/monero/index.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
+import { provideMisbehavingProgram } from "../../../../peers/monero/stand-in.js";
 
 const PASSWORD = "right one";
 const skip = moneroIsMissing;
@@ -70,10 +71,10 @@ test("a stop waits for a payment under way", { skip }, async () => {
 });
 
 test("a program that ignores the stop is killed, but not at work", { skip }, async (t) => {
-  const folder = mkdtempSync(path.join(dataFolder, "deaf-"));
-  const program = path.join(folder, "monero-wallet-rpc");
-  writeFileSync(program, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });
-  await assert.rejects(start(program, 200), /did not become ready/);
+  const folder = mkdtempSync(path.join(dataFolder, "time-"));
+  const deaf = await provideMisbehavingProgram({ neverReady: true, ignoresTerminate: true });
+  Object.assign(process.env, deaf.env);
+  await assert.rejects(start(deaf.program, 3_000), /did not become ready/);
   // What the system says of its processor time.
   const say = (time: string) =>
     writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${time}\n`, { mode: 0o755 });

@@ -31,7 +31,8 @@ test("no wallet stays open that nobody knows to be open", { skip }, async () => 
   await untilStopped();
   assert.equal(await loadedAddress(), STOPPED);
 
-  behave({});
+  // What comes back belongs to the call all the same.
+  behave({ leavesOutId: true });
   await start();
   await open(alice);
   behave({ losesReplyTo: ["close_wallet"] });
