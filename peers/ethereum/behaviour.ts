@@ -1,17 +1,10 @@
+import type { HttpFailure } from "../http-failure.js";
+
 /** How an endpoint lets a request down, once it has read it. */
 export type Failure =
-  /** Says nothing. */
-  | "hangs"
-  /** Cuts the line. */
-  | "resets"
-  /** Begins an answer and says no more. */
-  | "stalls"
-  /** An error page, as of a gateway: 429, 502. */
-  | { status: number }
+  | HttpFailure
   /** A refusal in words, inside HTTP 200. */
-  | { error: string; code?: number; data?: unknown }
-  /** Another text inside HTTP 200, as the login page of a hotel's network. */
-  | { body: string };
+  | { error: string; code?: number; data?: unknown };
 
 /** What becomes of a payment that is broadcast through an endpoint. */
 export interface BroadcastBehaviour {

@@ -5,6 +5,7 @@ import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
 import { keccak_256 } from "@noble/hashes/sha3.js";
+import { fail } from "../http-failure.js";
 import type { BroadcastBehaviour, EndpointBehaviour, Failure } from "./behaviour.js";
 import { NodeError, type Rpc } from "./node.js";
 
@@ -33,7 +34,7 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     if (method === BROADCAST) received.push(identify(params[0] as string));
     if (behaviour.answerAfterMs) await delay(behaviour.answerAfterMs);
     const failure = behaviour.fails ?? behaviour.failing?.[method];
-    if (failure) return fail(response, id, failure);
+    if (failure) return failCall(response, id, failure);
     if (method === BROADCAST && behaviour.broadcast)
       return broadcast(response, call, behaviour.broadcast);
     if (method === "eth_chainId" && behaviour.chainId)
@@ -65,7 +66,7 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
       : { result: identify(params[0] as string).hash };
     if (then === "answer") reply(response, id, outcome);
     else if (typeof then === "object" && "result" in then) reply(response, id, then);
-    else fail(response, id, then);
+    else failCall(response, id, then);
   }
 
   const server = createServer((request, response) => {
@@ -113,14 +114,8 @@ function reply(response: ServerResponse, id: number, outcome: Outcome): void {
   response.end(JSON.stringify({ jsonrpc: "2.0", id, ...outcome }));
 }
 
-function fail(response: ServerResponse, id: number, failure: Failure): void {
-  if (failure === "hangs") return;
-  if (failure === "resets") response.socket?.resetAndDestroy();
-  else if (failure === "stalls") response.writeHead(200).write("{");
-  else if ("body" in failure) response.end(failure.body);
-  else if ("status" in failure) response.writeHead(failure.status).end("<html></html>");
-  else {
-    const { error: message, code = SERVER_ERROR, data } = failure;
-    reply(response, id, { error: { code, message, data } });
-  }
+function failCall(response: ServerResponse, id: number, failure: Failure): void {
+  if (typeof failure === "string" || !("error" in failure)) return fail(response, failure);
+  const { error: message, code = SERVER_ERROR, data } = failure;
+  reply(response, id, { error: { code, message, data } });
 }

@@ -1,25 +1,15 @@
-/** How a node lets a request down, once it has read it. */
-export type Failure =
-  /** Says nothing. */
-  | "hangs"
-  /** Cuts the line. */
-  | "resets"
-  /** Begins an answer and cuts the line. */
-  | "breaks off"
-  | { status: number }
-  /** Another text inside HTTP 200, as the login page of a hotel's network. */
-  | { body: string };
+import type { HttpFailure } from "../http-failure.js";
 
 /** How a node is to misbehave, until it is told otherwise. */
 export interface NodeBehaviour {
   /** Every request ends so. */
-  fails?: Failure;
+  fails?: HttpFailure;
   /** Requests end so, by path ("/getblocks.bin") or by the method of a JSON-RPC call ("get_info"). */
-  failing?: Record<string, Failure>;
+  failing?: Record<string, HttpFailure>;
   /** Answers leave this much later, by path or method. */
   delaysMs?: Record<string, number>;
   /** What becomes of a payment: whether the network gets it, and how its sender's request ends. */
-  payments?: { takes: boolean; then: "answer" | Failure };
+  payments?: { takes: boolean; then: "answer" | HttpFailure };
   /** Hands out this many blocks at a time, so that a short chain takes several requests. */
   blocksPerReply?: number;
   /** Serves a chain that has nothing to do with the private one. */

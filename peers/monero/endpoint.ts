@@ -4,7 +4,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { buffer } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
-import type { Failure, NodeBehaviour } from "./behaviour.js";
+import { fail } from "../http-failure.js";
+import type { NodeBehaviour } from "./behaviour.js";
 import { keepFirstBlocks } from "./block-reply.js";
 
 const BLOCKS = "/getblocks.bin";
@@ -88,14 +89,4 @@ async function pass(node: string, { method, url }: IncomingMessage, content: Buf
   const body = method === "POST" ? new Uint8Array(content) : undefined;
   const reply = await fetch(`http://${node}${url}`, { method, body });
   return { status: reply.status, content: Buffer.from(await reply.arrayBuffer()) };
-}
-
-function fail(response: ServerResponse, failure: Failure): void {
-  if (failure === "hangs") return;
-  if (failure === "resets") response.socket?.resetAndDestroy();
-  else if (failure === "breaks off") {
-    response.writeHead(200, { "Content-Length": 1000 });
-    response.write("{", () => response.destroy());
-  } else if ("body" in failure) response.end(failure.body);
-  else response.writeHead(failure.status).end("<html></html>");
 }
