@@ -29,13 +29,6 @@ export interface SyncPhase {
   confident: boolean;
 }
 
-const FULL_SCAN_MARKERS = [
-  "wallet is getting fully resynced",
-  "unable to load history data from wallet file",
-];
-/** An ordinary reorganisation of the chain detaches blocks too, so these never claim a full scan. */
-const SYNC_MARKERS = ["detaching blockchain", "resync initiated", "will be resynced"];
-
 export type ProbeOutcome = "answered" | "unanswered" | "skipped";
 
 export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
@@ -56,16 +49,6 @@ export function deriveSyncPhase(evidence: SyncEvidence = {}): SyncPhase {
   if (node && answered) return wallet && caughtUp ? connected : scanning;
   if (rpcTimeoutStreak >= SCAN_TIMEOUT_STREAK) return { ...scanning, pct: null, confident: false };
   return connected;
-}
-
-/** Whether a height poll found the server mute, and whether its silence says anything at all. */
-export function classifyHeightPoll({
-  answered = false,
-  timedOut = false,
-  walletLoaded = true,
-} = {}): { blackout: boolean; observable: boolean } {
-  const blackout = timedOut && walletLoaded && !answered;
-  return { blackout, observable: !blackout };
 }
 
 /**
@@ -102,64 +85,6 @@ export function createPctHold() {
       }
       if (Number.isFinite(pct)) held = pct;
       return held;
-    },
-  };
-}
-
-/** A start may call a wallet usable that has answered the monitor but is too busy for its own probe. */
-export function shouldAcceptBusyReady({ procAlive = false, walletHeightKnown = false } = {}) {
-  return procAlive && walletHeightKnown;
-}
-
-/** "stopping" stays, so that a late answer can't revive a program on its way out. */
-export function shouldPromoteToRunning({
-  status,
-  procAlive = false,
-  rpcAnswered = false,
-}: {
-  status?: ProcessStatus;
-  procAlive?: boolean;
-  rpcAnswered?: boolean;
-}): boolean {
-  return procAlive && rpcAnswered && status !== "running" && status !== "stopping";
-}
-
-export function scanMarkers(text: string | null | undefined): {
-  syncing: boolean;
-  fullScan: boolean;
-} {
-  const lower = (text ?? "").toLowerCase();
-  const fullScan = FULL_SCAN_MARKERS.some((marker) => lower.includes(marker));
-  return { syncing: fullScan || SYNC_MARKERS.some((marker) => lower.includes(marker)), fullScan };
-}
-
-/** The Zano wallet ends every pass with this line, also the empty ones at the tip of the chain. */
-export function countRefreshPasses(text: string): number {
-  return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;
-}
-
-/**
- * Tells a server that has stopped accepting connections from a busy one: the refresh runs on the
- * thread that serves calls, so a wallet that finishes passes and answers none will never answer.
- */
-export function createDeafRpcDetector({ probes = 4, passes = 3 } = {}) {
-  let unanswered = 0;
-  let passesSince = 0;
-  const isDeaf = () => unanswered >= probes && passesSince >= passes;
-  const reset = () => {
-    unanswered = 0;
-    passesSince = 0;
-  };
-  return {
-    reset,
-    isDeaf,
-    note(probe: ProbeOutcome, refreshPasses = 0): boolean {
-      if (probe === "answered") reset();
-      if (probe === "unanswered") {
-        unanswered += 1;
-        passesSince += positive(refreshPasses);
-      }
-      return isDeaf();
     },
   };
 }

@@ -1,14 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
-  classifyHeightPoll,
-  countRefreshPasses,
-  createDeafRpcDetector,
   createPctHold,
   createSyncedDebounce,
   deriveSyncPhase,
-  scanMarkers,
-  shouldPromoteToRunning,
   type SyncEvidence,
   type SyncPhase,
 } from "../../../app/main/wallet-program/sync-phase.js";
@@ -38,14 +33,6 @@ test("heights, silence and an outstanding scan give the phase", () => {
   }
 });
 
-test("only a hanging server with an open wallet is a blackout", () => {
-  const blackout = { blackout: true, observable: false };
-  assert.deepEqual(classifyHeightPoll({ timedOut: true }), blackout);
-  for (const poll of [{ timedOut: true, walletLoaded: false }, { answered: true }, {}]) {
-    assert.deepEqual(classifyHeightPoll(poll), { blackout: false, observable: true });
-  }
-});
-
 test("a scan ends only after three clear ticks in a row", () => {
   const debounce = createSyncedDebounce();
   const feed = (...verdicts: boolean[]) =>
@@ -66,40 +53,4 @@ test("the last percentage stays until an answer says that the scan is over", () 
   assert.equal(hold.apply(false, null, false), 42);
   assert.equal(hold.apply(false, null), null);
   assert.equal(hold.apply(true, null), null);
-});
-
-test("a server is deaf when passes finish and no probe is answered", () => {
-  const deafAfter = (...passes: number[]) => {
-    const detector = createDeafRpcDetector();
-    return passes.map((count) => detector.note("unanswered", count)).at(-1);
-  };
-  assert.equal(deafAfter(1, 1, 1, 1), true);
-  assert.equal(deafAfter(0, 0, 0, 3), true);
-  assert.equal(deafAfter(0, 0, 0, 2), false);
-  assert.equal(deafAfter(9, 9, 9), false);
-
-  const detector = createDeafRpcDetector();
-  for (let i = 0; i < 3; i++) detector.note("unanswered", 3);
-  assert.equal(detector.note("skipped", 3), false);
-  assert.equal(detector.note("unanswered", 0), true);
-  assert.equal(detector.note("answered", 9), false);
-  assert.equal(detector.note("unanswered", 9), false);
-});
-
-test("the program's words tell a resync from a plain reorganisation", () => {
-  const both = { syncing: true, fullScan: true };
-  assert.deepEqual(scanMarkers("Wallet is getting FULLY resynced due to"), both);
-  assert.deepEqual(scanMarkers("DETACHING blockchain on height 1"), { ...both, fullScan: false });
-  assert.deepEqual(scanMarkers(null), { syncing: false, fullScan: false });
-  const passes = "Refresh done, blocks received: 5\nrefresh done, blocks received: 5\n";
-  assert.equal(countRefreshPasses(passes.repeat(2)), 2);
-});
-
-test("an answer promotes a living program, unless it is on its way out", () => {
-  const alive = { procAlive: true, rpcAnswered: true };
-  const promoted = (["stopped", "starting", "running", "stopping"] as const).filter((status) =>
-    shouldPromoteToRunning({ ...alive, status }),
-  );
-  assert.deepEqual(promoted, ["stopped", "starting"]);
-  assert.equal(shouldPromoteToRunning({ ...alive, procAlive: false, status: "stopped" }), false);
 });

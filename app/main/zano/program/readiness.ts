@@ -3,7 +3,6 @@ import { waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
-import { shouldAcceptBusyReady } from "../../wallet-program/sync-phase.js";
 import { isRestartArmed } from "./auto-restart.js";
 import {
   getProcessInstance,
@@ -13,6 +12,7 @@ import {
   notePasswordAccepted,
 } from "./program.js";
 import { jsonRpcCall } from "./rpc.js";
+import { shouldAcceptBusyReady } from "./signs.js";
 import { startSimplewallet } from "./start.js";
 import { getSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";

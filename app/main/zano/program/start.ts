@@ -13,7 +13,6 @@ import {
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
 import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
-import { scanMarkers } from "../../wallet-program/sync-phase.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import {
@@ -30,6 +29,7 @@ import {
   tellProcessEvent,
 } from "./program.js";
 import { redactWalletOutput } from "./redact.js";
+import { scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";

@@ -5,16 +5,15 @@ import { isAlive } from "../../wallet-program/child-process.js";
 import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
 import { createSyncHealth } from "../../wallet-program/sync-health.js";
 import {
-  createDeafRpcDetector,
   createPctHold,
   createSyncedDebounce,
   deriveSyncPhase,
-  shouldPromoteToRunning,
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
 } from "../../wallet-program/sync-phase.js";
 import { markOwedRescan, pendingFullScanActive } from "./full-scan.js";
 import type { Program } from "./program.js";
+import { createDeafRpcDetector, shouldPromoteToRunning } from "./signs.js";
 import { getSimplewalletState, setSimplewalletState } from "./state.js";
 import { newProgress } from "./sync-progress.js";
 import { createWitnesses, type Evidence } from "./witnesses.js";

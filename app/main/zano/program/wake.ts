@@ -1,12 +1,12 @@
 // Sleep is the usual way in which the wallet program dies unnoticed or loses its link to the node.
+import { getLiveProgram, type Program } from "./program.js";
 import {
   evaluateResumeProbe,
   RESUME_NAP_THRESHOLD_MS,
   RESUME_PROBE_DELAY_MS,
   RESUME_PROBE_GAP_MS,
   type ResumeSample,
-} from "../../wallet-program/resume-check.js";
-import { getLiveProgram, type Program } from "./program.js";
+} from "./resume-check.js";
 import { fetchDaemonHeight, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, sendStateNow, setSimplewalletState } from "./state.js";
 import { getSyncMonitor } from "./sync-monitor.js";

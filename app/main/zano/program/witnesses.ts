@@ -2,15 +2,11 @@
 // processor time and the node are heard as well.
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";
-import {
-  countRefreshPasses,
-  type ProbeOutcome,
-  scanMarkers,
-  SYNC_BEHIND_THRESHOLD,
-} from "../../wallet-program/sync-phase.js";
+import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { markSelfDeclaredFullScan } from "./full-scan.js";
 import { notePasswordAccepted, type Program } from "./program.js";
 import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
+import { countRefreshPasses, scanMarkers } from "./signs.js";
 import { getSimplewalletState } from "./state.js";
 import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { createLogReader, walletLogBeside } from "./wallet-log.js";

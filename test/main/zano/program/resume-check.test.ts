@@ -3,7 +3,7 @@ import { test } from "node:test";
 import {
   evaluateResumeProbe,
   type ResumeVerdict,
-} from "../../../app/main/wallet-program/resume-check.js";
+} from "../../../../app/main/zano/program/resume-check.js";
 
 test("only a frozen wallet under a node that moved on has lost its link", () => {
   type Heights = [wallet: number | null, node: number | null];
