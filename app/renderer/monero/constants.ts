@@ -32,7 +32,5 @@ export const KNOWN_NODES: readonly KnownNode[] = [
   { ...atlanta, label: "Zuderud Eviduv (Atlanta)", flag: "us", country: "United States" },
 ];
 
-// The same as in a fresh configuration.
+/** The same as in a fresh configuration. */
 export const DEFAULT_DAEMON_ADDRESS = DEFAULT_MONERO_NODE;
-export const DEFAULT_RPC_BIND_IP = "127.0.0.1";
-export const DEFAULT_RPC_BIND_PORT = 18083;

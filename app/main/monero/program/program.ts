@@ -34,7 +34,6 @@ export interface Program {
 }
 
 export const {
-  getLaunch: getLastStartArgs,
   getProgram,
   getLiveProgram,
   isManagedProcessRunning,

@@ -28,13 +28,6 @@ export function setText(
   if (element) element.textContent = String(value ?? "");
 }
 
-export function makeHint(text: string): HTMLElement {
-  const hint = document.createElement("div");
-  hint.className = "hint";
-  hint.textContent = text;
-  return hint;
-}
-
 /** Enter in one of the view's fields presses its `primary` button, as it would in a form. */
 export function submitOnEnter(view: HTMLElement | null): void {
   view?.addEventListener("keydown", (event) => {

@@ -6,7 +6,7 @@ const SEED_WORDS = 25;
 const WORD = /[\p{L}\p{M}\p{N}_]+(?:'[\p{L}\p{M}]+)*/gu;
 
 /** In lower case with single blanks, whatever stood between the words. The program's lists are composed. */
-export function normalizeSeed(seed: string): string {
+function normalizeSeed(seed: string): string {
   const words = seed.normalize("NFC").replaceAll("’", "'").toLowerCase().match(WORD) ?? [];
   return words.join(" ");
 }
