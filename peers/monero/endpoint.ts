@@ -18,6 +18,7 @@ interface Nodes {
 }
 
 export async function startEndpoint({ own, other }: Nodes) {
+  /** May be changed at any time. */
   const behaviour: NodeBehaviour = {};
   const requests: Record<string, number> = {};
 
@@ -57,10 +58,7 @@ export async function startEndpoint({ own, other }: Nodes) {
 
   return {
     address: `127.0.0.1:${port}`,
-    /** Its traits may be changed at any time. */
-    get behaviour() {
-      return behaviour;
-    },
+    behaviour,
     /** How often each path, or method of a JSON-RPC call, was asked for. */
     requests,
     /** Cuts every line and refuses new ones from now on. */

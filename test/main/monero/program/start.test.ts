@@ -20,14 +20,12 @@ import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
-import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
-import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { freePort } from "../../../support/free-port.js";
 
-const skip = moneroIsMissing;
+const PROGRAM = execFileSync("which", ["monero-wallet-rpc"], { encoding: "utf8" }).trim();
 const loginFolder = path.join(getUserDataPaths().userData, "monero-login");
 
-async function prepareLaunch(t: TestContext, walletRpcExePath = REAL_WALLET_PROGRAM) {
+async function prepareLaunch(t: TestContext, walletRpcExePath = PROGRAM) {
   t.after(() => stopMoneroWalletRpc());
   return {
     daemonAddress: `127.0.0.1:${await freePort()}`,
@@ -52,13 +50,13 @@ for argument do
   set -- "$@" "$argument"
 done
 while [ ! -e "${go}" ]; do sleep 0.05; done
-exec ${REAL_WALLET_PROGRAM} "$@"
+exec ${PROGRAM} "$@"
 `;
   writeFileSync(program, script, { mode: 0o755 });
   return { program, letGo: () => writeFileSync(go, "") };
 }
 
-test("no other user of the machine can learn the login of the program", { skip }, async (t) => {
+test("the program runs with a login that no other user of the machine can learn", async (t) => {
   const launch = await prepareLaunch(t);
   const starting = startMoneroWalletRpc(launch);
   while (!existsSync(loginFolder)) await sleep(5);
@@ -78,7 +76,7 @@ test("no other user of the machine can learn the login of the program", { skip }
   assert.ok((await walletRpcCall({ method: "get_version" })).result);
 });
 
-test("a program is reused on its node, and replaced for another one", { skip }, async (t) => {
+test("a program is reused on its node, and replaced for another one", async (t) => {
   const launch = await prepareLaunch(t);
   await startMoneroWalletRpc(launch);
   const first = getLiveProgram()!;
@@ -97,7 +95,7 @@ test("a program is reused on its node, and replaced for another one", { skip }, 
   );
 });
 
-test("another program on the port stays there, and the user is told of it", { skip }, async (t) => {
+test("another program on the port stays there, and the user is told of it", async (t) => {
   const launch = await prepareLaunch(t);
   const server = createServer((_, response) => response.end("mine"));
   await new Promise<void>((resolve) => server.listen(launch.rpcBindPort, "127.0.0.1", resolve));
@@ -107,7 +105,7 @@ test("another program on the port stays there, and the user is told of it", { sk
   assert.equal(await answer.text(), "mine");
 });
 
-test("a program that a crashed application has left makes room", { skip }, async (t) => {
+test("a program that a crashed application has left makes room", async (t) => {
   const launch = await prepareLaunch(t);
   await startMoneroWalletRpc(launch);
   await stopMoneroWalletRpc();
@@ -126,7 +124,7 @@ test("a program that a crashed application has left makes room", { skip }, async
   assert.notEqual(getLiveProgram()!.child.pid, left);
 });
 
-test("a stop during a start is obeyed, however far the start has come", { skip }, async (t) => {
+test("a stop during a start is obeyed, however far the start has come", async (t) => {
   const launch = await prepareLaunch(t, createLateProgram().program);
   for (const isUnderWay of [() => true, () => getLiveProgram() !== null]) {
     const starting = startMoneroWalletRpc(launch);
@@ -138,7 +136,7 @@ test("a stop during a start is obeyed, however far the start has come", { skip }
   }
 });
 
-test("who starts again right after a stop gets a program", { skip }, async (t) => {
+test("who starts again right after a stop gets a program", async (t) => {
   const launch = await prepareLaunch(t);
   const first = startMoneroWalletRpc(launch);
   while (!getLiveProgram()) await sleep(5);
@@ -148,7 +146,7 @@ test("who starts again right after a stop gets a program", { skip }, async (t) =
   assert.ok("rpcUrl" in (await second));
 });
 
-test("a program that was too slow for one start is used by the next", { skip }, async (t) => {
+test("a program that was too slow for one start is made use of by the next", async (t) => {
   const { program, letGo } = createLateProgram();
   const launch = await prepareLaunch(t, program);
   const starting = startMoneroWalletRpc(launch, { readyTimeoutMs: 2_000 });
@@ -161,7 +159,7 @@ test("a program that was too slow for one start is used by the next", { skip }, 
   assert.equal(getMoneroState().status, "running");
 });
 
-test("a program that ends at once says why there is no wallet", { skip }, async (t) => {
+test("a program that ends at once says why there is no wallet", async (t) => {
   const folder = mkdtempSync(path.join(dataFolder, "broken-"));
   const program = path.join(folder, "monero-wallet-rpc");
   writeFileSync(program, "#!/bin/sh\nexit 3\n", { mode: 0o755 });

@@ -9,37 +9,38 @@ import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { inTurn } from "../../../../app/main/monero/turns.js";
-import {
-  moneroIsMissing,
-  type MoneroNetwork,
-  startMonero,
-} from "../../../../peers/monero/index.js";
+import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
+import { type MoneroNetwork, startMonero } from "../../../../peers/monero/index.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
-import { provideMisbehavingProgram } from "../../../../peers/monero/stand-in.js";
 
 const PASSWORD = "right one";
-const skip = moneroIsMissing;
 
 let network: MoneroNetwork;
 
 before(async () => {
-  if (!moneroIsMissing) network = await startMonero();
+  network = await startMonero();
 });
 afterEach(() => stopMoneroWalletRpc());
-after(() => network?.stop());
+after(() => network.stop());
 
-const start = (program?: string, readyTimeoutMs?: number) =>
-  startMoneroWalletRpc(network.launchIn(path.join(dataFolder, "wallets"), program), {
-    readyTimeoutMs,
-  });
+const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) =>
+  startMoneroWalletRpc(
+    {
+      daemonAddress: network.endpoint.address,
+      rpcBindIp: "127.0.0.1",
+      rpcBindPort: network.settings.walletRpcBindPort,
+      walletDir: path.join(dataFolder, "wallets"),
+      walletRpcExePath,
+    },
+    { readyTimeoutMs },
+  );
 const call = (method: string, params = {}) => walletRpcCall({ method, params, timeoutMs: 60_000 });
 
-test("a stop in the middle of a scan is quick, and the next start goes on", { skip }, async () => {
+test("a stop in the middle of a scan is quick, and the next start goes on from there", async () => {
   await start();
   const wallet = { filename: "scanned", password: PASSWORD };
   await call("restore_deterministic_wallet", { ...wallet, seed: WALLETS.alice.seed });
-  const { behaviour } = network.endpoint;
-  Object.assign(behaviour, { blocksPerReply: 10, delaysMs: { "/getblocks.bin": 300 } });
+  network.endpoint.behaviour = { blocksPerReply: 10, delaysMs: { "/getblocks.bin": 300 } };
   const scan = assert.rejects(call("refresh"));
   const { child, link } = getLiveProgram()!;
   while ((link.readHeight() ?? 0) < 50) await sleep(50);
@@ -50,15 +51,15 @@ test("a stop in the middle of a scan is quick, and the next start goes on", { sk
   assert.ok(ms < 5_000, `${ms} ms`);
 
   // What the wallet knows now is what it has kept.
-  behaviour.fails = "resets";
+  network.endpoint.behaviour = { fails: "resets" };
   await start();
   await call("open_wallet", wallet);
   const { height } = (await call("get_height")).result as { height: number };
   assert.ok(height >= 30, `only ${height} blocks were kept`);
-  behaviour.fails = undefined;
+  network.endpoint.behaviour = {};
 });
 
-test("a stop waits for a payment under way", { skip }, async () => {
+test("a stop waits for a payment under way", async () => {
   await start();
   let endPayment = () => {};
   const payment = inTurn(() => new Promise<void>((resolve) => (endPayment = resolve)));
@@ -70,11 +71,11 @@ test("a stop waits for a payment under way", { skip }, async () => {
   assert.equal((await stopping).exited, true);
 });
 
-test("a program that ignores the stop is killed, but not at work", { skip }, async (t) => {
-  const folder = mkdtempSync(path.join(dataFolder, "time-"));
-  const deaf = await provideMisbehavingProgram({ neverReady: true, ignoresTerminate: true });
-  Object.assign(process.env, deaf.env);
-  await assert.rejects(start(deaf.program, 3_000), /did not become ready/);
+test("a program that ignores the stop is killed, but not while it works", async (t) => {
+  const folder = mkdtempSync(path.join(dataFolder, "deaf-"));
+  const program = path.join(folder, "monero-wallet-rpc");
+  writeFileSync(program, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });
+  await assert.rejects(start(program, 200), /did not become ready/);
   // What the system says of its processor time.
   const say = (time: string) =>
     writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${time}\n`, { mode: 0o755 });
