@@ -1,6 +1,7 @@
 // The accounts of the open wallet. The one that the user has chosen is remembered for each wallet.
 import { createListeners } from "../../lib/listeners.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
+import { rpc, type RpcError } from "../rpc.js";
 import {
   currentSession,
   getActiveAccount,
@@ -8,7 +9,6 @@ import {
   onSessionChange,
   state,
 } from "../state.js";
-import { rpc, type RpcError } from "../wallet/rpc.js";
 
 interface AccountsReply {
   subaddress_accounts?: {

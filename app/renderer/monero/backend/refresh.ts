@@ -2,9 +2,9 @@
 // wallet program opens a wallet as it was left, and tells nothing by itself.
 import { createListeners } from "../../lib/listeners.js";
 import { startAutoRefresh } from "../../lib/wallet-program/auto-refresh.js";
+import { rpc, type RpcError } from "../rpc.js";
 import { currentSession, isWalletOpen, onSessionChange, state } from "../state.js";
 import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
-import { rpc, type RpcError } from "../wallet/rpc.js";
 
 /** The program answers when it has read everything. */
 const REFRESH_CALL_TIMEOUT_MS = 15 * 60_000;

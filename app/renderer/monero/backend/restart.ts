@@ -11,6 +11,7 @@ import {
 } from "../../lib/wallet-program/sleep-notice.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 import { knownNodes } from "../nodes/known-nodes.js";
+import { forgetDaemonProbe } from "../nodes/node-probe.js";
 import {
   currentSession,
   getSessionPassword,
@@ -20,7 +21,6 @@ import {
   state,
 } from "../state.js";
 import { renderWallet } from "../wallet/render-wallet.js";
-import { forgetDaemonProbe } from "./node-probe.js";
 import { isRefreshInFlight, kickPostUnlockRefresh } from "./refresh.js";
 import { startBackend } from "./start.js";
 

@@ -1,6 +1,6 @@
 // Starts the wallet program, which opens wallets once it runs.
+import { probeDaemon } from "../nodes/node-probe.js";
 import { isUnlocked } from "../state.js";
-import { probeDaemon } from "./node-probe.js";
 
 /** Makes sure that the program runs on the node that is set. Fails with the reason when it doesn't. */
 export async function startBackend(): Promise<void> {

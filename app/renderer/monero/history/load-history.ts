@@ -1,8 +1,8 @@
 // Reads the transfers of the active account from the wallet program.
 import { createListeners } from "../../lib/listeners.js";
 import { COINBASE_UNLOCK_BLOCKS } from "../constants.js";
+import { rpc } from "../rpc.js";
 import { currentAccount, type MoneroTransfer, state } from "../state.js";
-import { rpc } from "../wallet/rpc.js";
 
 /** An empty list is left out. The pool is null while the node is away that would know it. */
 type TransferLists = Partial<

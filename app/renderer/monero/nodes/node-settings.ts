@@ -8,9 +8,9 @@ import { sayInRow } from "../../lib/settings/settings-note.js";
 import { tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
-import { forgetDaemonProbe } from "../backend/node-probe.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 import { knownNodes } from "./known-nodes.js";
+import { forgetDaemonProbe } from "./node-probe.js";
 
 const choice = createNodeChoice({ ...knownNodes, id: "nodeSelect" });
 

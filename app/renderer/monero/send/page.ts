@@ -17,10 +17,10 @@ import {
   showSendStatus,
 } from "../../lib/send/send-status.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import type { RpcError } from "../rpc.js";
 import { onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { renderWallet } from "../wallet/render-wallet.js";
-import type { RpcError } from "../wallet/rpc.js";
 import { paintConfirmation } from "./confirmation.js";
 import { readSendForm, repeatWarningFor, type Payment } from "./payment.js";
 import { send, type Transfer } from "./transfer.js";

@@ -2,7 +2,7 @@
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
-import { rpc, type RpcError } from "../wallet/rpc.js";
+import { rpc, type RpcError } from "../rpc.js";
 import { checkFunds, repeatWarningFor, toAttempt, type Payment } from "./payment.js";
 
 /** A payment that the wallet has made. */

@@ -1,8 +1,8 @@
 // At the start the wallet may choose its node itself, before the wallet program starts with one.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { forgetDaemonProbe } from "../backend/node-probe.js";
 import { prewarmMoneroBackend } from "../backend/start.js";
 import { knownNodes } from "../nodes/known-nodes.js";
+import { forgetDaemonProbe } from "../nodes/node-probe.js";
 
 let choice: Promise<void> = Promise.resolve();
 

@@ -2,10 +2,10 @@
 // is used.
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { $ } from "../../lib/ui/dom.js";
-import { getFreshProbe, probeDaemon } from "../backend/node-probe.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
-import { unlockNodePicker } from "../nodes/unlock-node-picker.js";
+import { getFreshProbe, probeDaemon } from "../nodes/node-probe.js";
 import { nodeChosen } from "./fastest-node.js";
+import { unlockNodePicker } from "./unlock-node-picker.js";
 
 /** Under this age the last answer counts. */
 const PROBE_FRESH_MS = 20_000;

@@ -8,10 +8,10 @@ import { assetUrl } from "../../lib/page/asset-url.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
-import { forgetDaemonProbe } from "../backend/node-probe.js";
 import { prewarmMoneroBackend } from "../backend/start.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
-import { knownNodes } from "./known-nodes.js";
+import { knownNodes } from "../nodes/known-nodes.js";
+import { forgetDaemonProbe } from "../nodes/node-probe.js";
 
 type Probes = ReadonlyMap<string, NodeProbe>;
 
