@@ -19,6 +19,8 @@ export const CONFIRMATION_THRESHOLD = 10;
 /** The same for mined coins. */
 export const COINBASE_UNLOCK_BLOCKS = 60;
 export const XMR_BLOCK_SECONDS = 120;
+/** So close to its node a wallet counts as caught up. */
+export const TOLERANCE_BLOCKS = 5;
 /** What Max leaves behind, since the fee is known only once the payment is built: 0.001 XMR. */
 export const MAX_SEND_FEE_RESERVE_ATOMIC = ATOMIC_UNITS / 1000n;
 

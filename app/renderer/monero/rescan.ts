@@ -3,10 +3,8 @@ import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
 import { kickPostUnlockRefresh } from "./backend/refresh.js";
+import { TOLERANCE_BLOCKS } from "./constants.js";
 import { getSessionPassword, isUnlocked, state } from "./state.js";
-
-/** How far behind its node a wallet may be and still count as caught up. */
-const TOLERANCE_BLOCKS = 5;
 
 const fullScan = createPendingFullScan({
   chain: "monero",

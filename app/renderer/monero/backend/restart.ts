@@ -9,8 +9,8 @@ import {
   hideSleepDisconnectNotice,
   showSleepDisconnectNotice,
 } from "../../lib/wallet-program/sleep-notice.js";
-import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 import { knownNodes } from "../nodes/known-nodes.js";
+import { nodeAddressOf } from "../nodes/node-address.js";
 import { forgetDaemonProbe } from "../nodes/node-probe.js";
 import {
   currentSession,
@@ -101,8 +101,9 @@ function leaveDeadNode(): Promise<boolean> {
   return replaceSilentNode({
     knownNodes,
     async readSettings() {
-      const { daemonAddress, autoSelectNode } = (await readConfiguration()).monero;
-      return { daemonAddress: daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS, autoSelectNode };
+      const config = await readConfiguration();
+      const { autoSelectNode } = config.monero;
+      return { daemonAddress: nodeAddressOf(config), autoSelectNode };
     },
     async saveNode(daemonAddress) {
       await saveConfiguration({ monero: { daemonAddress } });

@@ -1,6 +1,5 @@
 // Whether the node that is set answers.
-import { readConfiguration } from "../../lib/page/configuration.js";
-import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+import { readNodeAddress } from "./node-address.js";
 
 export interface DaemonProbe {
   ok: boolean;
@@ -38,8 +37,7 @@ export function forgetDaemonProbe(): void {
 }
 
 async function ask(): Promise<boolean> {
-  const config = await readConfiguration().catch(() => null);
-  const daemonAddress = config?.monero.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
+  const daemonAddress = await readNodeAddress();
   const node = await monero.getinfo({ daemonAddress }).catch(() => null);
   return node?.ok === true;
 }

@@ -10,6 +10,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 import { knownNodes } from "./known-nodes.js";
+import { nodeAddressOf } from "./node-address.js";
 import { forgetDaemonProbe } from "./node-probe.js";
 
 const choice = createNodeChoice({ ...knownNodes, id: "nodeSelect" });
@@ -34,9 +35,9 @@ export function initNodeSettings(): void {
   });
 }
 
-function showNode({ monero: settings }: WindowConfiguration): void {
-  choice.showChoice(settings.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS);
-  showAutoNode(settings.autoSelectNode, choice.controls);
+function showNode(config: WindowConfiguration): void {
+  choice.showChoice(nodeAddressOf(config));
+  showAutoNode(config.monero.autoSelectNode, choice.controls);
 }
 
 async function saveNode(daemonAddress: string): Promise<void> {

@@ -1,8 +1,7 @@
 // The wallet program waits for minutes on a node that doesn't answer, so the node is asked before a password
 // is used.
-import { readConfiguration } from "../../lib/page/configuration.js";
 import { $ } from "../../lib/ui/dom.js";
-import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
+import { readNodeAddress } from "../nodes/node-address.js";
 import { getFreshProbe, probeDaemon } from "../nodes/node-probe.js";
 import { nodeChosen } from "./fastest-node.js";
 import { unlockNodePicker } from "./unlock-node-picker.js";
@@ -26,8 +25,7 @@ export function initNodeCheck(): void {
 /** Answers what to tell the user while the node is silent, or "". */
 export async function findSilentNode(signal: AbortSignal): Promise<string> {
   await nodeChosen();
-  const config = await readConfiguration().catch(() => null);
-  const address = config?.monero.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
+  const address = await readNodeAddress();
   if (address === silentNode) return "";
   const probe = getFreshProbe(PROBE_FRESH_MS) ?? (await probeDaemon());
   if (probe.ok || (await probeDaemon()).ok) return "";

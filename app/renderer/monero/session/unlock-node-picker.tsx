@@ -5,12 +5,12 @@ import { useEffect, useState } from "preact/hooks";
 import type { KnownNode, NodeProbe } from "../../lib/nodes/known-nodes.js";
 import { Latency } from "../../lib/nodes/latency.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
-import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { saveConfiguration } from "../../lib/page/configuration.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { prewarmMoneroBackend } from "../backend/start.js";
-import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 import { knownNodes } from "../nodes/known-nodes.js";
+import { readNodeAddress } from "../nodes/node-address.js";
 import { forgetDaemonProbe } from "../nodes/node-probe.js";
 
 type Probes = ReadonlyMap<string, NodeProbe>;
@@ -77,8 +77,7 @@ function NodePicker({ onSaved }: { onSaved: (address: string) => void }) {
   const fastest = findFastest(probes);
 
   useEffect(() => {
-    void readConfiguration().then(({ monero: settings }) => {
-      const address = settings.daemonAddress.trim() || DEFAULT_DAEMON_ADDRESS;
+    void readNodeAddress().then((address) => {
       setCurrent(address);
       if (!nodes.some((node) => node.address === address)) setTyped(address);
     });

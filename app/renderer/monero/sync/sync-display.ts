@@ -6,13 +6,10 @@ import { $ } from "../../lib/ui/dom.js";
 import { renderBalanceFigures } from "../accounts/accounts.js";
 import { getSyncProblem, isRefreshInFlight, onSyncChange } from "../backend/refresh.js";
 import { noteProgramReport, retrySyncNow } from "../backend/restart.js";
-import { KNOWN_NODES } from "../constants.js";
+import { KNOWN_NODES, TOLERANCE_BLOCKS } from "../constants.js";
 import { finishPendingFullScan } from "../rescan.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { renderWallet } from "../wallet/render-wallet.js";
-
-/** So close to its node a wallet has nothing to read. */
-const TOLERANCE_BLOCKS = 5;
 
 /** While no wallet is open, the program's own state says nothing of one. */
 let lockedPhase: "connecting" | "offline" = "offline";
