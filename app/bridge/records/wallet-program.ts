@@ -38,9 +38,12 @@ export interface WalletRpcRequest {
   timeoutMs?: number;
 }
 
-/** A JSON-RPC reply. Integers beyond the exact range of a number are decimal text. */
-export interface JsonRpcReply {
+/**
+ * A JSON-RPC reply, whose `Result` is what the wallet program is known to send. Integers beyond the exact range
+ * of a number are decimal text.
+ */
+export interface JsonRpcReply<Result = unknown> {
   id?: unknown;
   jsonrpc?: string;
-  result?: unknown;
+  result?: Result;
 }

@@ -8,17 +8,14 @@ export interface RpcError extends Error {
   txid?: string;
 }
 
-/** `Result` describes what the wallet program sends; whole numbers too large for a number are text. */
-export type WalletReply<Result> = JsonRpcReply & { result?: Result };
-
 /** Fails with the words of the main process or of the wallet program. */
 export async function rpc<Result = unknown>(
   method: string,
   params: object = {},
   timeoutMs?: number,
-): Promise<WalletReply<Result>> {
+): Promise<JsonRpcReply<Result>> {
   const answer = await monero.rpc({ method, params, ...(timeoutMs && { timeoutMs }) });
-  if (answer.ok) return answer.data as WalletReply<Result>;
+  if (answer.ok) return answer.data as JsonRpcReply<Result>;
   const error: RpcError = new Error(answer.error || "Monero RPC error");
   if (answer.timedOut) error.isTimeout = true;
   if (answer.txid) error.txid = answer.txid;

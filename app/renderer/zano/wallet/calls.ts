@@ -9,9 +9,6 @@ export interface WalletRpcOptions {
   lastCheck?: () => void;
 }
 
-/** `Result` describes what the wallet program sends; whole numbers too large for a number are text. */
-export type WalletReply<Result> = JsonRpcReply & { result?: Result };
-
 /** The program answers one call at a time, so a call may have to wait for a long one. */
 const READ_TIMEOUT_MS = 60_000;
 /** Beyond the slowest payment seen: one that still completes must not be reported as failed. */
@@ -45,7 +42,7 @@ export async function walletRpc<Result = unknown>(
   method: string,
   params: object = {},
   { lastCheck }: WalletRpcOptions = {},
-): Promise<WalletReply<Result>> {
+): Promise<JsonRpcReply<Result>> {
   const backend = await readProgramState().catch(() => null);
   if (backend?.status !== "running") throw new Error("Wallet backend is not running yet.");
 
@@ -61,7 +58,7 @@ export async function walletRpc<Result = unknown>(
     throw new Error(answer.error || "Wallet RPC error");
   }
   log.debug("←", method, "ok");
-  return answer.data as WalletReply<Result>;
+  return answer.data as JsonRpcReply<Result>;
 }
 
 type Whitelist = Partial<
