@@ -2,8 +2,12 @@ import { ContactBookCard } from "../../lib/contacts/contact-book.js";
 import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
 import { FeeCards } from "../../lib/send/fee-cards.js";
 import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
-import { PrivateNoteField, SendAmountField, SendSummary } from "../../lib/send/send-fields.js";
-import { TextField } from "../../lib/ui/fields.js";
+import {
+  PrivateNoteField,
+  RecipientField,
+  SendAmountField,
+  SendSummary,
+} from "../../lib/send/send-fields.js";
 import { View } from "../../lib/ui/view.js";
 
 const tierTitle = (time: string) =>
@@ -67,15 +71,7 @@ function SendForm() {
   return (
     <div class="card cardBody">
       <div class="field">
-        <TextField
-          id="sendAddress"
-          label="To address"
-          beside={<div id="sendContactPicker" class="contactPicker" hidden />}
-          class="mono"
-          placeholder="0x… address or ENS name (name.eth)"
-          autocapitalize="off"
-          aria-describedby="sendEnsHint"
-        />
+        <RecipientField placeholder="0x… address or ENS name (name.eth)" hintId="sendEnsHint" />
         <p id="sendEnsHint" class="hint" role="status" hidden />
       </div>
       <SendAmountField ticker="ETH">

@@ -100,11 +100,7 @@ export function createPlannedSend<
     showSending() {
       state.sendInProgress = true;
       isStillTyped = form.typed();
-      openSendStatus({
-        state: "sending",
-        title: "Sending transaction…",
-        detail: `Broadcasting to the ${network} network. This usually takes a few seconds.`,
-      });
+      openSendStatus(network);
     },
     showChecking() {},
     async send(plan, { sessionEnded }) {

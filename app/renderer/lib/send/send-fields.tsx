@@ -24,6 +24,27 @@ interface SendSummaryProps {
   footnote: string;
 }
 
+interface RecipientFieldProps {
+  placeholder: string;
+  /** The id of a line that says more about what is typed. */
+  hintId?: string;
+}
+
+/** Whom to pay: typed, scanned, or picked from the contacts. */
+export function RecipientField({ placeholder, hintId }: RecipientFieldProps) {
+  return (
+    <TextField
+      id="sendAddress"
+      label="To address"
+      beside={<div id="sendContactPicker" class="contactPicker" hidden />}
+      class="mono"
+      placeholder={placeholder}
+      autocapitalize="off"
+      aria-describedby={hintId}
+    />
+  );
+}
+
 export function SendAmountField({ ticker, sweepText, children }: AmountFieldProps) {
   return (
     <div class="field">

@@ -29,9 +29,14 @@ export function closeSendConfirmation(): void {
   getConfirmation().close();
 }
 
-export function openSendStatus(status: SendStatus): void {
+/** While the payment goes out to the network, as "Bitcoin". */
+export function openSendStatus(network: string): void {
   setText($("sendLog"), "");
-  showSendStatus(status);
+  showSendStatus({
+    state: "sending",
+    title: "Sending transaction…",
+    detail: `Broadcasting to the ${network} network. This usually takes a few seconds.`,
+  });
   if (!getStatus().open) getStatus().showModal();
 }
 

@@ -73,11 +73,7 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
     showSending() {
       state.sendInProgress = true;
       isStillTyped = form.typed();
-      openSendStatus({
-        state: "sending",
-        title: "Sending transaction…",
-        detail: "Broadcasting to the Monero network. This usually takes a few seconds.",
-      });
+      openSendStatus("Monero");
     },
     showChecking() {
       showSendStatus({

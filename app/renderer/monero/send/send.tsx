@@ -1,8 +1,12 @@
 import { ContactBookCard } from "../../lib/contacts/contact-book.js";
 import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
 import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
-import { PrivateNoteField, SendAmountField, SendSummary } from "../../lib/send/send-fields.js";
-import { TextField } from "../../lib/ui/fields.js";
+import {
+  PrivateNoteField,
+  RecipientField,
+  SendAmountField,
+  SendSummary,
+} from "../../lib/send/send-fields.js";
 import { View } from "../../lib/ui/view.js";
 
 const ADDRESS_FORMS = "4… or 8…";
@@ -47,14 +51,7 @@ export function SendDialogs() {
 function SendForm() {
   return (
     <div class="card cardBody">
-      <TextField
-        id="sendAddress"
-        label="To address"
-        beside={<div id="sendContactPicker" class="contactPicker" hidden />}
-        class="mono"
-        placeholder={`${ADDRESS_FORMS} Monero address`}
-        autocapitalize="off"
-      />
+      <RecipientField placeholder={`${ADDRESS_FORMS} Monero address`} />
       <SendAmountField ticker="XMR" />
       <PrivateNoteField />
     </div>

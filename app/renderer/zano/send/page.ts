@@ -58,10 +58,9 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
       $("btnConfirmSend").toggleAttribute("disabled", isSending);
     },
     showSending() {
-      const detail = "Broadcasting to the Zano network. This usually takes a few seconds.";
       state.sendInProgress = true;
       isStillTyped = form.typed();
-      openSendStatus({ state: "sending", title: "Sending transaction…", detail });
+      openSendStatus("Zano");
     },
     // The wallet is asked nothing after a lost reply.
     showChecking() {},
