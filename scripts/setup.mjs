@@ -69,7 +69,13 @@ function installDebianPackages(packages) {
   /** @type {import("node:child_process").ExecFileSyncOptions} */
   const quiet = { env, stdio: ["ignore", "ignore", "inherit"] };
   run("apt-get", ["update", "-qq"], quiet);
-  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...packages], quiet);
+  // A fresh machine may be busy with updates of its own.
+  const patient = ["-o", "DPkg::Lock::Timeout=120"];
+  run(
+    "apt-get",
+    ["install", "-y", "-qq", "--no-install-recommends", ...patient, ...packages],
+    quiet,
+  );
 }
 
 async function provideBrowser() {

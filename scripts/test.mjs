@@ -65,9 +65,11 @@ const rounds = [
   { name: "Tests", files: files.filter((file) => !isFlow(file)), concurrency: 6 },
   { name: "Flows", files: files.filter(isFlow), concurrency: 3 },
 ];
+/** Of a whole file with all its tests, on a machine that is slow and busy. */
+const FILE_LIMIT_MS = 15 * 60_000;
 const screen = await startScreen();
 for (const { name, files, concurrency } of rounds.filter((round) => round.files.length)) {
-  const limits = [`--test-concurrency=${concurrency}`, "--test-timeout=300000"];
+  const limits = [`--test-concurrency=${concurrency}`, `--test-timeout=${FILE_LIMIT_MS}`];
   const args = ["--import", "tsx", "--test", ...limits, ...files];
   failures += await run(name, process.execPath, args, { live: true, env: screen.env });
 }

@@ -18,7 +18,6 @@ interface Nodes {
 }
 
 export async function startEndpoint({ own, other }: Nodes) {
-  /** May be changed at any time. */
   const behaviour: NodeBehaviour = {};
   const requests: Record<string, number> = {};
 
@@ -58,7 +57,10 @@ export async function startEndpoint({ own, other }: Nodes) {
 
   return {
     address: `127.0.0.1:${port}`,
-    behaviour,
+    /** Its entries may be changed at any time. */
+    get behaviour() {
+      return behaviour;
+    },
     /** How often each path, or method of a JSON-RPC call, was asked for. */
     requests,
     /** Cuts every line and refuses new ones from now on. */

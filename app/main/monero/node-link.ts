@@ -28,6 +28,12 @@ const MAX_SILENCES = 6;
 /** The program repeats at once what failed, and would wait for a dead node four times over. */
 const REST_MS = 10_000;
 
+/**
+ * The program sends a request in two pieces, the second only once the first is acknowledged. Systems put that
+ * off by 40 ms, except on a new connection. Told of the end beforehand, the program opens one by itself.
+ */
+const ONE_REQUEST = { connection: "close" };
+
 /** Takes the address of a node as the user writes it. */
 export async function createNodeLink(
   daemonAddress: string,
@@ -44,7 +50,7 @@ export async function createNodeLink(
     const refuse = () => {
       if (response.writableEnded) return;
       if (response.headersSent) response.destroy();
-      else response.writeHead(503).end();
+      else response.writeHead(503, ONE_REQUEST).end();
     };
     if (isCut || Date.now() < restsUntil) return refuse();
     underWay.add(refuse);
@@ -75,7 +81,7 @@ export async function createNodeLink(
       });
     });
     const reply = await sendBody(request, forwarded);
-    response.writeHead(reply.statusCode!, reply.headers);
+    response.writeHead(reply.statusCode!, { ...reply.headers, ...ONE_REQUEST });
     if (path === "/getblocks.bin") noteHeight(reply);
     await pipeline(reply, response);
   }

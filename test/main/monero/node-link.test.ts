@@ -10,10 +10,10 @@ import { setTimeout as delay } from "node:timers/promises";
 import type { TLSSocket } from "node:tls";
 import { createNodeLink } from "../../../app/main/monero/node-link.js";
 
-const SILENCE_MS = 100;
+const SILENCE_MS = 250;
 const pem = readFileSync(new URL("../../../peers/electrum/certificate.pem", import.meta.url));
 
-/** The program keeps one connection. */
+/** The program keeps its connection for as long as it may. */
 const connection = new http.Agent({ keepAlive: true, maxSockets: 1 });
 const ends: (() => unknown)[] = [() => connection.destroy()];
 after(() => ends.forEach((end) => end()));
@@ -33,8 +33,8 @@ async function link(daemonAddress: string) {
 async function ask({ address }: { address: string }, path = "/getblocks.bin") {
   const request = http.request(`http://${address}${path}`, { method: "POST", agent: connection });
   const [reply] = (await once(request.end("?"), "response")) as [http.IncomingMessage];
-  const { localPort } = reply.socket;
-  return { status: reply.statusCode, body: String(await buffer(reply)), localPort };
+  const { connection: announced } = reply.headers;
+  return { status: reply.statusCode, body: String(await buffer(reply)), announced };
 }
 
 test("reaches nodes that share their host by their own name, with TLS where they speak it", async () => {
@@ -71,10 +71,12 @@ test("waits for a node that takes its time, and not for one that is dead", async
   assert.deepEqual(unanswered, ["/getblocks.bin", "/get_height"]);
 });
 
-test("cuts the program off with an answer, so that its connection holds", async () => {
+test("cuts the program off with an answer, and every answer has it open a new connection", async () => {
   let answers = false;
   const port = await listen(
-    http.createServer((_, response) => void (answers && response.end("blocks"))),
+    http.createServer((_, response) => {
+      if (answers) response.setHeader("Connection", "keep-alive").end("blocks");
+    }),
   );
   const node = await link(`http://localhost:${port}`);
   const underWay = ask(node);
@@ -86,8 +88,11 @@ test("cuts the program off with an answer, so that its connection holds", async 
   replies.push(await ask(node));
 
   assert.deepEqual(
-    replies.map(({ status }) => status),
-    [503, 503, 200],
+    replies.map(({ status, announced }) => [status, announced]),
+    [
+      [503, "close"],
+      [503, "close"],
+      [200, "close"],
+    ],
   );
-  assert.equal(new Set(replies.map(({ localPort }) => localPort)).size, 1);
 });

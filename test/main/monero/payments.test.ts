@@ -18,6 +18,8 @@ import { dataFolder } from "../../support/data-folder.js";
 const XMR = 10n ** 12n;
 const MINUTE_MS = 60_000;
 const PAYMENT = "/sendrawtransaction";
+/** Asked for when nobody knows whether the node has a payment. */
+const LOOK = "/get_transactions";
 /** Asked for while a payment is built. */
 const DECOYS = "/get_outs.bin";
 const NOTE = "zuderud_eviduv_open_payment";
@@ -92,6 +94,16 @@ function mendEndpoint(): void {
   Object.assign(network.endpoint.behaviour, { payments: undefined, failing: undefined });
 }
 
+/** Answers how a payment fails whose outcome is looked for, without the long wait for it. */
+async function failureInTheEnd(payment: Promise<unknown>): Promise<Partial<UnknownPayment>> {
+  const { requests } = network.endpoint;
+  const looks = requests[LOOK] ?? 0;
+  const failing = failure(payment);
+  while ((requests[LOOK] ?? 0) === looks) await delay(20);
+  mock.timers.enable({ apis: ["Date"], now: Date.now() + MINUTE_MS });
+  return failing.finally(() => mock.timers.reset());
+}
+
 async function failure(payment: Promise<unknown>): Promise<Partial<UnknownPayment>> {
   return payment.then(
     () => assert.fail("the payment went through"),
@@ -162,8 +174,8 @@ test(
     const { address, account } = await newRecipient();
     const before = await balanceOfAlice();
     network.endpoint.behaviour.payments = LOST;
-    network.endpoint.behaviour.failing = { "/get_transactions": "resets" };
-    const error = await failure(transferTo(address));
+    network.endpoint.behaviour.failing = { [LOOK]: "resets" };
+    const error = await failureInTheEnd(transferTo(address));
     assert.match(error.message!, /^\[SEND_OUTCOME_UNKNOWN\]/);
     assert.match(error.txid!, /^[0-9a-f]{64}$/);
 
@@ -222,7 +234,7 @@ for (const [what, takes] of [
 test("a payment that never went out isn't sent by surprise later", withMonero, async () => {
   const { address, account } = await newRecipient();
   network.endpoint.behaviour.payments = { takes: false, then: "resets" };
-  const error = await failure(transferTo(address));
+  const error = await failureInTheEnd(transferTo(address));
   assert.ok(error.txid);
   mock.timers.enable({ apis: ["Date"], now: Date.now() + 11 * MINUTE_MS });
   mendEndpoint();

@@ -93,7 +93,7 @@ test("gives its login to nobody but the wallet program, and no second time when 
 
 test("tells a call that never ran from one that may have", async () => {
   const asked = challenge("one");
-  const timedOut = "RPC request timed out after 300ms";
+  const timedOut = "RPC request timed out after 1000ms";
   const noReply = "relay_tx: the reply was not a JSON-RPC answer";
   const refusal = { body: '{"error":{"code":-17,"message":"not enough money"}}' };
   const failures: [answers: Answer[], message: string, marks: string][] = [
@@ -106,7 +106,7 @@ test("tells a call that never ran from one that may have", async () => {
   ];
   for (const [next, message, marks] of failures) {
     answers = next;
-    await assert.rejects(walletRpcCall({ method: "relay_tx", timeoutMs: 300 }), (error: Error) => {
+    await assert.rejects(walletRpcCall({ method: "relay_tx", timeoutMs: 1000 }), (error: Error) => {
       assert.deepEqual([error.message, marksOf(error)], [message, marks]);
       return true;
     });

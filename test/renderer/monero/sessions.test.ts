@@ -75,16 +75,16 @@ test("nothing unlocks the page after a lock, whatever it waited for, and no secr
     for (const wait of waits) {
       const where = `${name}, ${wait}`;
       const page = await openFirst();
-      await page.evaluate((method) => {
+      await page.evaluate(async (method) => {
         // Nothing is known of the node any more.
         const later = Date.now() + 60_000;
         Date.now = () => later;
         document.getElementById("btnWalletSwitch")!.click();
         engine.calls.length = 0;
         // The list of wallets is shown before.
-        setTimeout(() => engine.held.push(method), 50);
+        await new Promise((resolve) => setTimeout(resolve, 50));
+        engine.held.push(method);
       }, wait);
-      await new Promise((resolve) => setTimeout(resolve, 100));
       await enter(page);
       await page.waitForFunction(
         (method) => engine.calls.some(([called]) => called === method),

@@ -20,12 +20,14 @@ import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
+import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
+import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { freePort } from "../../../support/free-port.js";
 
-const PROGRAM = execFileSync("which", ["monero-wallet-rpc"], { encoding: "utf8" }).trim();
+const withMonero = { skip: moneroIsMissing };
 const loginFolder = path.join(getUserDataPaths().userData, "monero-login");
 
-async function prepareLaunch(t: TestContext, walletRpcExePath = PROGRAM) {
+async function prepareLaunch(t: TestContext, walletRpcExePath = REAL_WALLET_PROGRAM) {
   t.after(() => stopMoneroWalletRpc());
   return {
     daemonAddress: `127.0.0.1:${await freePort()}`,
@@ -50,33 +52,37 @@ for argument do
   set -- "$@" "$argument"
 done
 while [ ! -e "${go}" ]; do sleep 0.05; done
-exec ${PROGRAM} "$@"
+exec ${REAL_WALLET_PROGRAM} "$@"
 `;
   writeFileSync(program, script, { mode: 0o755 });
   return { program, letGo: () => writeFileSync(go, "") };
 }
 
-test("the program runs with a login that no other user of the machine can learn", async (t) => {
-  const launch = await prepareLaunch(t);
-  const starting = startMoneroWalletRpc(launch);
-  while (!existsSync(loginFolder)) await sleep(5);
-  const file = path.join(loginFolder, readdirSync(loginFolder)[0]!);
-  assert.deepEqual(
-    [loginFolder, file].map((it) => statSync(it).mode & 0o777),
-    [0o700, 0o600],
-  );
+test(
+  "the program runs with a login that no other user of the machine can learn",
+  withMonero,
+  async (t) => {
+    const launch = await prepareLaunch(t);
+    const starting = startMoneroWalletRpc(launch);
+    while (!existsSync(loginFolder)) await sleep(5);
+    const file = path.join(loginFolder, readdirSync(loginFolder)[0]!);
+    assert.deepEqual(
+      [loginFolder, file].map((it) => statSync(it).mode & 0o777),
+      [0o700, 0o600],
+    );
 
-  const rpcUrl = `http://127.0.0.1:${launch.rpcBindPort}/json_rpc`;
-  assert.deepEqual(await starting, { rpcUrl, reusedExisting: false });
-  assert.equal(existsSync(loginFolder), false);
-  const { child, login } = getLiveProgram()!;
-  const commandLine = readFileSync(`/proc/${child.pid}/cmdline`, "utf8");
-  assert.ok(commandLine.includes("--wallet-dir=") && !commandLine.includes(login.password));
-  assert.equal((await fetch(rpcUrl, { method: "POST", body: "{}" })).status, 401);
-  assert.ok((await walletRpcCall({ method: "get_version" })).result);
-});
+    const rpcUrl = `http://127.0.0.1:${launch.rpcBindPort}/json_rpc`;
+    assert.deepEqual(await starting, { rpcUrl, reusedExisting: false });
+    assert.equal(existsSync(loginFolder), false);
+    const { child, login } = getLiveProgram()!;
+    const commandLine = readFileSync(`/proc/${child.pid}/cmdline`, "utf8");
+    assert.ok(commandLine.includes("--wallet-dir=") && !commandLine.includes(login.password));
+    assert.equal((await fetch(rpcUrl, { method: "POST", body: "{}" })).status, 401);
+    assert.ok((await walletRpcCall({ method: "get_version" })).result);
+  },
+);
 
-test("a program is reused on its node, and replaced for another one", async (t) => {
+test("a program is reused on its node, and replaced for another one", withMonero, async (t) => {
   const launch = await prepareLaunch(t);
   await startMoneroWalletRpc(launch);
   const first = getLiveProgram()!;
@@ -95,17 +101,21 @@ test("a program is reused on its node, and replaced for another one", async (t) 
   );
 });
 
-test("another program on the port stays there, and the user is told of it", async (t) => {
-  const launch = await prepareLaunch(t);
-  const server = createServer((_, response) => response.end("mine"));
-  await new Promise<void>((resolve) => server.listen(launch.rpcBindPort, "127.0.0.1", resolve));
-  t.after(() => server.close());
-  await assert.rejects(startMoneroWalletRpc(launch), /^Error: Port \d+ is in use by node/);
-  const answer = await fetch(`http://127.0.0.1:${launch.rpcBindPort}`);
-  assert.equal(await answer.text(), "mine");
-});
+test(
+  "another program on the port stays there, and the user is told of it",
+  withMonero,
+  async (t) => {
+    const launch = await prepareLaunch(t);
+    const server = createServer((_, response) => response.end("mine"));
+    await new Promise<void>((resolve) => server.listen(launch.rpcBindPort, "127.0.0.1", resolve));
+    t.after(() => server.close());
+    await assert.rejects(startMoneroWalletRpc(launch), /^Error: Port \d+ is in use by node/);
+    const answer = await fetch(`http://127.0.0.1:${launch.rpcBindPort}`);
+    assert.equal(await answer.text(), "mine");
+  },
+);
 
-test("a program that a crashed application has left makes room", async (t) => {
+test("a program that a crashed application has left makes room", withMonero, async (t) => {
   const launch = await prepareLaunch(t);
   await startMoneroWalletRpc(launch);
   await stopMoneroWalletRpc();
@@ -124,7 +134,7 @@ test("a program that a crashed application has left makes room", async (t) => {
   assert.notEqual(getLiveProgram()!.child.pid, left);
 });
 
-test("a stop during a start is obeyed, however far the start has come", async (t) => {
+test("a stop during a start is obeyed, however far the start has come", withMonero, async (t) => {
   const launch = await prepareLaunch(t, createLateProgram().program);
   for (const isUnderWay of [() => true, () => getLiveProgram() !== null]) {
     const starting = startMoneroWalletRpc(launch);
@@ -136,7 +146,7 @@ test("a stop during a start is obeyed, however far the start has come", async (t
   }
 });
 
-test("who starts again right after a stop gets a program", async (t) => {
+test("who starts again right after a stop gets a program", withMonero, async (t) => {
   const launch = await prepareLaunch(t);
   const first = startMoneroWalletRpc(launch);
   while (!getLiveProgram()) await sleep(5);
@@ -146,18 +156,22 @@ test("who starts again right after a stop gets a program", async (t) => {
   assert.ok("rpcUrl" in (await second));
 });
 
-test("a program that was too slow for one start is made use of by the next", async (t) => {
-  const { program, letGo } = createLateProgram();
-  const launch = await prepareLaunch(t, program);
-  const starting = startMoneroWalletRpc(launch, { readyTimeoutMs: 2_000 });
-  await assert.rejects(starting, /^Error: monero-wallet-rpc did not become ready in time\.$/);
-  assert.deepEqual([getMoneroState().status, existsSync(loginFolder)], ["starting", false]);
-  await assert.rejects(walletRpcCall({ method: "get_version" }), /No Monero wallet backend/);
-  letGo();
-  const again = await startMoneroWalletRpc(launch);
-  assert.equal("reusedExisting" in again && again.reusedExisting, true);
-  assert.equal(getMoneroState().status, "running");
-});
+test(
+  "a program that was too slow for one start is made use of by the next",
+  withMonero,
+  async (t) => {
+    const { program, letGo } = createLateProgram();
+    const launch = await prepareLaunch(t, program);
+    const starting = startMoneroWalletRpc(launch, { readyTimeoutMs: 2_000 });
+    await assert.rejects(starting, /^Error: monero-wallet-rpc did not become ready in time\.$/);
+    assert.deepEqual([getMoneroState().status, existsSync(loginFolder)], ["starting", false]);
+    await assert.rejects(walletRpcCall({ method: "get_version" }), /No Monero wallet backend/);
+    letGo();
+    const again = await startMoneroWalletRpc(launch);
+    assert.equal("reusedExisting" in again && again.reusedExisting, true);
+    assert.equal(getMoneroState().status, "running");
+  },
+);
 
 test("a program that ends at once says why there is no wallet", async (t) => {
   const folder = mkdtempSync(path.join(dataFolder, "broken-"));

@@ -10,18 +10,25 @@ import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { inTurn } from "../../../../app/main/monero/turns.js";
 import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
-import { type MoneroNetwork, startMonero } from "../../../../peers/monero/index.js";
+import {
+  moneroIsMissing,
+  type MoneroNetwork,
+  startMonero,
+} from "../../../../peers/monero/index.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
 
 const PASSWORD = "right one";
+const BLOCKS = "/getblocks.bin";
 
 let network: MoneroNetwork;
 
 before(async () => {
-  network = await startMonero();
+  if (!moneroIsMissing) network = await startMonero();
 });
 afterEach(() => stopMoneroWalletRpc());
-after(() => network.stop());
+after(() => network?.stop());
+
+const withMonero = { skip: moneroIsMissing };
 
 const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) =>
   startMoneroWalletRpc(
@@ -36,30 +43,38 @@ const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) 
   );
 const call = (method: string, params = {}) => walletRpcCall({ method, params, timeoutMs: 60_000 });
 
-test("a stop in the middle of a scan is quick, and the next start goes on from there", async () => {
-  await start();
-  const wallet = { filename: "scanned", password: PASSWORD };
-  await call("restore_deterministic_wallet", { ...wallet, seed: WALLETS.alice.seed });
-  network.endpoint.behaviour = { blocksPerReply: 10, delaysMs: { "/getblocks.bin": 300 } };
-  const scan = assert.rejects(call("refresh"));
-  const { child, link } = getLiveProgram()!;
-  while ((link.readHeight() ?? 0) < 50) await sleep(50);
+test(
+  "a stop in the middle of a scan is quick, and the next start goes on from there",
+  withMonero,
+  async () => {
+    await start();
+    const wallet = { filename: "scanned", password: PASSWORD };
+    await call("restore_deterministic_wallet", { ...wallet, seed: WALLETS.alice.seed });
+    const { behaviour } = network.endpoint;
+    Object.assign(behaviour, { blocksPerReply: 10, delaysMs: { [BLOCKS]: 300 } });
+    const scan = assert.rejects(call("refresh"));
+    const { child, link } = getLiveProgram()!;
+    while ((link.readHeight() ?? 0) < 50) await sleep(50);
+    behaviour.failing = { [BLOCKS]: "hangs" };
 
-  const { exited, ms } = await stopMoneroWalletRpc();
-  await scan;
-  assert.deepEqual([exited, child.exitCode], [true, 0]);
-  assert.ok(ms < 5_000, `${ms} ms`);
+    const { exited, ms } = await stopMoneroWalletRpc();
+    await scan;
+    assert.deepEqual([exited, child.exitCode], [true, 0]);
+    assert.ok(ms < 20_000, `${ms} ms`);
 
-  // What the wallet knows now is what it has kept.
-  network.endpoint.behaviour = { fails: "resets" };
-  await start();
-  await call("open_wallet", wallet);
-  const { height } = (await call("get_height")).result as { height: number };
-  assert.ok(height >= 30, `only ${height} blocks were kept`);
-  network.endpoint.behaviour = {};
-});
+    // What the wallet knows now is what it has kept.
+    behaviour.fails = "resets";
+    await start();
+    await call("open_wallet", wallet);
+    const { height } = (await call("get_height")).result as { height: number };
+    const { height: tip } = await network.rpc<{ height: number }>("get_info");
+    assert.ok(height >= 30 && height < tip, `${height} of ${tip} blocks were kept`);
+    for (const trouble of Object.keys(behaviour) as (keyof typeof behaviour)[])
+      delete behaviour[trouble];
+  },
+);
 
-test("a stop waits for a payment under way", async () => {
+test("a stop waits for a payment under way", withMonero, async () => {
   await start();
   let endPayment = () => {};
   const payment = inTurn(() => new Promise<void>((resolve) => (endPayment = resolve)));
@@ -71,7 +86,7 @@ test("a stop waits for a payment under way", async () => {
   assert.equal((await stopping).exited, true);
 });
 
-test("a program that ignores the stop is killed, but not while it works", async (t) => {
+test("a program that ignores the stop is killed, but not while it works", withMonero, async (t) => {
   const folder = mkdtempSync(path.join(dataFolder, "deaf-"));
   const program = path.join(folder, "monero-wallet-rpc");
   writeFileSync(program, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });

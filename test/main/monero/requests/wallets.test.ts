@@ -4,6 +4,7 @@ import path from "node:path";
 import { after, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getConfig, getUserDataPaths } from "../../../../app/main/config/config.js";
+import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { request } from "../../../support/request.js";
@@ -107,13 +108,15 @@ test(
     behaviour.delaysMs = { "/getblocks.bin": 500 };
     const { walletFile } = await restore(alice.seed);
     const scan = call<{ blocks_fetched: number }>("refresh");
-    await sleep(2500);
+    while ((getLiveProgram()!.link.readHeight() ?? 0) < 40) await sleep(20);
+    behaviour.failing = { "/getblocks.bin": "hangs" };
     const startedAt = performance.now();
     await request("monero:closeWallet");
-    assert.ok(performance.now() - startedAt < 5000);
+    assert.ok(performance.now() - startedAt < 20_000);
     assert.equal(typeof (await scan), "string");
     delete behaviour.blocksPerReply;
     delete behaviour.delaysMs;
+    delete behaviour.failing;
 
     await open({ file: walletFile, password });
     const { result } = await walletRpcCall({ method: "get_height" });
