@@ -9,13 +9,13 @@ import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { inTurn } from "../../../../app/main/monero/turns.js";
-import { REAL_WALLET_PROGRAM } from "../../../../peers/monero/behaviour.js";
 import {
   moneroIsMissing,
   type MoneroNetwork,
   startMonero,
 } from "../../../../peers/monero/index.js";
 import { WALLETS } from "../../../../peers/monero/ready-chain.js";
+import { provideMisbehavingProgram } from "../../../../peers/monero/stand-in.js";
 
 const PASSWORD = "right one";
 const BLOCKS = "/getblocks.bin";
@@ -30,17 +30,10 @@ after(() => network?.stop());
 
 const withMonero = { skip: moneroIsMissing };
 
-const start = (walletRpcExePath = REAL_WALLET_PROGRAM, readyTimeoutMs?: number) =>
-  startMoneroWalletRpc(
-    {
-      daemonAddress: network.endpoint.address,
-      rpcBindIp: "127.0.0.1",
-      rpcBindPort: network.settings.walletRpcBindPort,
-      walletDir: path.join(dataFolder, "wallets"),
-      walletRpcExePath,
-    },
-    { readyTimeoutMs },
-  );
+const start = (program?: string, readyTimeoutMs?: number) =>
+  startMoneroWalletRpc(network.launchIn(path.join(dataFolder, "wallets"), program), {
+    readyTimeoutMs,
+  });
 const call = (method: string, params = {}) => walletRpcCall({ method, params, timeoutMs: 60_000 });
 
 test(
@@ -87,10 +80,10 @@ test("a stop waits for a payment under way", withMonero, async () => {
 });
 
 test("a program that ignores the stop is killed, but not while it works", withMonero, async (t) => {
-  const folder = mkdtempSync(path.join(dataFolder, "deaf-"));
-  const program = path.join(folder, "monero-wallet-rpc");
-  writeFileSync(program, "#!/bin/sh\ntrap '' TERM\nwhile :; do sleep 0.1; done\n", { mode: 0o755 });
-  await assert.rejects(start(program, 200), /did not become ready/);
+  const folder = mkdtempSync(path.join(dataFolder, "time-"));
+  const deaf = await provideMisbehavingProgram({ neverReady: true, ignoresTerminate: true });
+  Object.assign(process.env, deaf.env);
+  await assert.rejects(start(deaf.program, 5_000), /did not become ready/);
   // What the system says of its processor time.
   const say = (time: string) =>
     writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${time}\n`, { mode: 0o755 });
