@@ -21,7 +21,7 @@ interface Waiting {
   /** Its name, by which a run that works on wallets is known. */
   firstArgument: string;
   /** Called when there is something to wait for. */
-  onWait: () => void;
+  onWait?: () => void;
   isCancelled: () => boolean;
   idleLimitMs?: number;
 }
@@ -30,7 +30,7 @@ interface Waiting {
 export async function endLeftPrograms(program: string, waiting: Waiting): Promise<void> {
   const left = await findLeft(program, waiting.firstArgument);
   if (!left.length) return;
-  waiting.onWait();
+  waiting.onWait?.();
   await Promise.all(left.map((process) => endLeft(program, process, waiting)));
 }
 

@@ -11,15 +11,15 @@ import { PLATFORM_FOLDER } from "./platform-folder.js";
 const MTIME_TOLERANCE_MS = 5;
 const MAC_PROGRAM_FOLDER = path.join("Contents", "MacOS");
 
-/** Where the program may be, the copy that is run first. */
-export function moneroWalletRpcCandidates(override: string | null): string[] {
+/** Where the program may be, the copy that is run first. The `override` is what the user chose, or "". */
+export function moneroWalletRpcCandidates(override: string): string[] {
   const found = moneroSourceRoots(override).map(candidateBinaryInRoot);
   const { moneroRuntimePath } = getUserDataPaths();
   return [...new Set([moneroRuntimePath, ...found.filter((program) => program !== null)])];
 }
 
 /** The program to run, brought up to date; null when there is none. */
-export function resolveMoneroWalletRpcPath(override: string | null): string | null {
+export function resolveMoneroWalletRpcPath(override: string): string | null {
   const program = moneroSourceRoots(override).map(candidateBinaryInRoot).find(Boolean);
   if (program) stage(program);
   const { moneroRuntimePath } = getUserDataPaths();
@@ -27,11 +27,11 @@ export function resolveMoneroWalletRpcPath(override: string | null): string | nu
 }
 
 /** The folders to look in, the user's choice first. */
-function moneroSourceRoots(override: string | null): string[] {
+function moneroSourceRoots(override: string): string[] {
   const { resourcesDir, moneroRuntimeDir } = getUserDataPaths();
-  const chosen = override ? statSync(override, { throwIfNoEntry: false }) : undefined;
+  const chosen = statSync(override, { throwIfNoEntry: false });
   const roots = [
-    ...(chosen ? [chosen.isDirectory() ? override! : path.dirname(override!)] : []),
+    ...(chosen ? [chosen.isDirectory() ? override : path.dirname(override)] : []),
     ...(desktop.isPackaged
       ? []
       : [path.join(desktop.getFolder("application"), "build", "vendor", PLATFORM_FOLDER)]),

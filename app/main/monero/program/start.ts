@@ -71,7 +71,6 @@ export async function startMoneroWalletRpc(
   await endLeftPrograms(getUserDataPaths().moneroRuntimePath, {
     firstArgument: WALLET_DIR_ARGUMENT,
     isCancelled,
-    onWait: () => {},
   });
   if (isCancelled()) return STOPPED;
   if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {

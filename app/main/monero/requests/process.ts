@@ -35,7 +35,7 @@ handle("monero:stop", () => {
 });
 
 handle("monero:resolveExe", () => {
-  const override = getConfig().monero.walletRpcExePath.trim() || null;
+  const override = getConfig().monero.walletRpcExePath.trim();
   return {
     resolved: resolveMoneroWalletRpcPath(override),
     candidates: moneroWalletRpcCandidates(override),

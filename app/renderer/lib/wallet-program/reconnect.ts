@@ -38,7 +38,7 @@ export interface ReconnectOptions {
   leaveDeadNode: () => Promise<boolean>;
   /** False while the program does something that a stop would cut off. */
   mayStop?: () => boolean;
-  announce: (attempt: RestartAttempt) => void;
+  announce?: (attempt: RestartAttempt) => void;
   /** Not noted as the page's own stop, which would keep the program down. */
   stop: () => Promise<unknown>;
   /** Opens the wallet and shows it. Answers false when the wallet is left without its program. */
@@ -157,7 +157,7 @@ export function createReconnect(options: ReconnectOptions) {
     const keepsNode = reason === "stuck" || reason === "manual";
     if (reason === "stopped" && attempts > FAILOVER_AFTER_ATTEMPTS) await options.leaveDeadNode();
     log.info(`reconnect attempt ${attempts} (${reason})`);
-    options.announce({ reason, number: attempts, keepsNode });
+    options.announce?.({ reason, number: attempts, keepsNode });
 
     if (!isCurrent() || !mayRestart()) return true;
     // The start waits for the program's end.

@@ -41,8 +41,6 @@ const reconnect = createReconnect({
   currentSession,
   readState: async () => toReport(await monero.state()),
   leaveDeadNode,
-  // The state that the program reports is on screen anyway.
-  announce() {},
   stop: () => monero.stop(),
   start: reopenWallet,
   countsManual: false,

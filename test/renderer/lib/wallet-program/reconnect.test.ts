@@ -13,7 +13,6 @@ test("a page can let restarts by the user count, or not", async (t) => {
       currentSession: () => () => true,
       readState: async () => ({ status: "stopped" }),
       leaveDeadNode: async () => false,
-      announce() {},
       stop: async () => {},
       start: async () => ++starts > 0,
     });
