@@ -3,9 +3,8 @@ import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { assetUrl } from "../page/asset-url.js";
 import { SecretField } from "../ui/fields.js";
 import { Icon } from "../ui/icon.js";
+import { SLEEP_NOTICE } from "../wallet-program/sleep-notice.js";
 import { MissingProgram } from "./missing-program.js";
-
-const DISCONNECTED = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
 
 /** Of the prompt's elements that aren't called the same on every page. */
 export function unlockPromptIds(chain: Chain) {
@@ -35,7 +34,7 @@ export function UnlockPrompt({ chain }: { chain: Chain }) {
         </div>
         {(isZano || chain === "monero") && (
           <p id="unlockSleepBanner" class="notice" role="status" hidden>
-            {DISCONNECTED}
+            {SLEEP_NOTICE}
             {isZano && " Zano Companion will show the wallet as offline until you unlock."}
           </p>
         )}

@@ -2,6 +2,10 @@
 import { createLogger } from "../logger.js";
 import { $ } from "../ui/dom.js";
 
+/** What the unlock prompt says of it. */
+export const SLEEP_NOTICE =
+  "Wallet backend disconnected while your computer slept — unlock to reconnect.";
+
 const log = createLogger("reconnect");
 let isNotified = false;
 

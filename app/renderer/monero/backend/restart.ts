@@ -8,6 +8,7 @@ import {
   clearSleepDisconnectNotice,
   hideSleepDisconnectNotice,
   showSleepDisconnectNotice,
+  SLEEP_NOTICE,
 } from "../../lib/wallet-program/sleep-notice.js";
 import { knownNodes } from "../nodes/known-nodes.js";
 import { nodeAddressOf } from "../nodes/node-address.js";
@@ -26,7 +27,6 @@ import { startBackend } from "./start.js";
 
 /** In one session; after that it is for the user to decide. */
 const AUTO_RECOVER_MAX = 2;
-const SLEEP_NOTICE = "Wallet backend disconnected while your computer slept — unlock to reconnect.";
 
 const log = createLogger("reconnect");
 let recoveries = 0;
