@@ -49,7 +49,7 @@ async function explainExit({ child, launch }: Program): Promise<Error> {
   const { lastError, lastExitCode, stdoutTail } = getMoneroState();
   if (lastError) return new Error(lastError);
   if (stdoutTail?.includes("Failed to bind ")) {
-    return new Error(await describePortInUse(launch.rpcBindPort));
+    return new Error(await describePortInUse(launch.rpcBindPort, { isFixed: true }));
   }
   return new Error(
     `monero-wallet-rpc exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).`,

@@ -74,7 +74,7 @@ export async function startMoneroWalletRpc(
   });
   if (isCancelled()) return STOPPED;
   if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
-    throw new Error(await describePortInUse(rpcBindPort));
+    throw new Error(await describePortInUse(rpcBindPort, { isFixed: true }));
   }
   const executable = resolveMoneroWalletRpcPath(launch.walletRpcExePath);
   if (!executable) {

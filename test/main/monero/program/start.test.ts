@@ -109,7 +109,10 @@ test(
     const server = createServer((_, response) => response.end("mine"));
     await new Promise<void>((resolve) => server.listen(launch.rpcBindPort, "127.0.0.1", resolve));
     t.after(() => server.close());
-    await assert.rejects(startMoneroWalletRpc(launch), /^Error: Port \d+ is in use by node/);
+    await assert.rejects(
+      startMoneroWalletRpc(launch),
+      /^Error: Port \d+ is in use by node.* Close it, then try again/,
+    );
     const answer = await fetch(`http://127.0.0.1:${launch.rpcBindPort}`);
     assert.equal(await answer.text(), "mine");
   },
