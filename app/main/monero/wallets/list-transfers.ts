@@ -1,9 +1,7 @@
 import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { walletRpcCall } from "../rpc/calls.js";
-
-/** Of an error without words. */
-const NODE_AWAY_CODE = 0;
+import { NODE_AWAY_CODE } from "../rpc/refusal-codes.js";
 
 /** What waits in the node's pool can't be told while the node is away, the rest of the history can. */
 export async function listMoneroTransfers(request: WalletRpcRequest): Promise<JsonRpcReply> {

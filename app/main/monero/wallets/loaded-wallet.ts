@@ -12,6 +12,7 @@ import { resumeSettling } from "../payments/settle.js";
 import { isManagedProcessRunning, isStopRequested } from "../program/program.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
+import { NO_WALLET_CODE } from "../rpc/refusal-codes.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
 import {
@@ -32,8 +33,6 @@ interface WalletToLoad {
 }
 
 const CLOSE_TIMEOUT_MS = 20_000;
-/** What the program answers when it holds no wallet. */
-const NO_WALLET_CODE = -13;
 
 /** Saves it too. Harmless where none is open. */
 export function closeMoneroWallet(): Promise<JsonRpcReply> {

@@ -4,10 +4,9 @@ import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
+import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { countPauses, inTurn } from "../turns.js";
 import { readNodeHeight } from "./node-height.js";
-
-const NO_CONNECTION_CODE = -38;
 
 export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<JsonRpcReply> {
   const isSameWallet = currentWallet();

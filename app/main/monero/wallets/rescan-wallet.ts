@@ -6,11 +6,11 @@ import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { current } from "../../wallets/wallet-session.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
+import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
 import { readNodeHeight } from "./node-height.js";
 
-const NO_CONNECTION_CODE = -38;
 const FORGET_TIMEOUT_MS = 30_000;
 
 /** Answers when the wallet has begun anew. Fails with nothing changed. */
