@@ -15,12 +15,15 @@ export interface NodeLink {
   cut(): void;
   /** Lets the program through again. */
   join(): void;
+  /** Lets no new blocks through until the work is over, but all else. */
+  holdBlocks<T>(work: () => Promise<T>): Promise<T>;
   /** Ends the way for good. */
   close(): void;
   /** How far up the program has fetched blocks in this pass; null before the first. */
   readHeight(): number | null;
 }
 
+const BLOCKS_PATH = "/getblocks.bin";
 /** After so long without a byte the node is asked whether it is still there. */
 const SILENCE_MS = 10_000;
 /** So often it may say yes before it is taken for dead all the same. */
@@ -42,6 +45,7 @@ export async function createNodeLink(
   const route = createNodeRoute(daemonAddress);
   const underWay = new Set<() => void>();
   let isCut = false;
+  let isHeld = false;
   let restsUntil = 0;
   let height: number | null = null;
 
@@ -53,6 +57,7 @@ export async function createNodeLink(
       else response.writeHead(503, ONE_REQUEST).end();
     };
     if (isCut || Date.now() < restsUntil) return refuse();
+    if (isHeld && request.url === BLOCKS_PATH) return refuse();
     underWay.add(refuse);
     response.once("close", () => underWay.delete(refuse));
     forward(request, response).catch(refuse);
@@ -82,7 +87,7 @@ export async function createNodeLink(
     });
     const reply = await sendBody(request, forwarded);
     response.writeHead(reply.statusCode!, { ...reply.headers, ...ONE_REQUEST });
-    if (path === "/getblocks.bin") noteHeight(reply);
+    if (path === BLOCKS_PATH) noteHeight(reply);
     await pipeline(reply, response);
   }
 
@@ -126,6 +131,14 @@ export async function createNodeLink(
     join() {
       isCut = false;
       restsUntil = 0;
+    },
+    async holdBlocks(work) {
+      isHeld = true;
+      try {
+        return await work();
+      } finally {
+        isHeld = false;
+      }
     },
     close() {
       cut();

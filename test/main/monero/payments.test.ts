@@ -1,6 +1,7 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { once } from "node:events";
+import { mkdirSync, rmSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, before, mock, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
@@ -90,8 +91,16 @@ async function transferTo(address: string, amount = XMR) {
   return result as { tx_hash: string; fee: number; amount: number };
 }
 
+async function settled(): Promise<void> {
+  while ((await call<{ value: string }>("get_attribute", { key: NOTE })).value) await delay(500);
+}
+
 function mendEndpoint(): void {
-  Object.assign(network.endpoint.behaviour, { payments: undefined, failing: undefined });
+  Object.assign(network.endpoint.behaviour, {
+    payments: undefined,
+    failing: undefined,
+    delaysMs: undefined,
+  });
 }
 
 /** Answers how a payment fails whose outcome is looked for, without the long wait for it. */
@@ -196,6 +205,59 @@ test(
   },
 );
 
+test("a payment mined while the node is asked for it is booked once", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  const before = await balanceOfAlice();
+  const { requests, behaviour } = network.endpoint;
+  const asked = requests[LOOK] ?? 0;
+  behaviour.payments = LOST;
+  behaviour.delaysMs = { [LOOK]: 3000 };
+  const paying = transferTo(address);
+  while ((requests[LOOK] ?? 0) === asked) await delay(50);
+  delete behaviour.payments;
+  await network.mine(1);
+  // The program does the same by itself every 20 seconds.
+  void call("refresh").catch(() => {});
+  const { fee } = await paying;
+  assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+  assert.equal(await received(account), XMR);
+  assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+});
+
+test("a node that lags behind doesn't make a payment look lost", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  await balanceOfAlice();
+  const { behaviour } = network.endpoint;
+  behaviour.payments = LOST;
+  behaviour.failing = { [LOOK]: "resets" };
+  const { txid } = await failure(transferTo(address));
+  mock.timers.enable({ apis: ["Date"], now: Date.now() + 11 * MINUTE_MS });
+  const answer = (content: object) => ({ body: JSON.stringify(content) });
+  behaviour.failing = {
+    [LOOK]: answer({ status: "OK", missed_tx: [txid] }),
+    get_info: answer({ result: { status: "OK", height: 20 } }),
+  };
+  assert.match((await failure(transferTo(address, 2n * XMR))).message!, /isn't settled yet/);
+  mendEndpoint();
+  await settled();
+  await call("get_transfer_by_txid", { txid });
+  assert.equal(await received(account), XMR);
+});
+
+test("on a full disk nothing is sent, and the user learns why", withMonero, async () => {
+  const { address, account } = await newRecipient();
+  await balanceOfAlice();
+  // The program saves by way of this file.
+  const inTheWay = `${alice.file}.new`;
+  mkdirSync(path.join(inTheWay, "full"), { recursive: true });
+  const { message, txid } = await failure(transferTo(address));
+  rmSync(inTheWay, { recursive: true });
+  assert.match(message!, /^Nothing was sent\. .* free space/);
+  assert.equal(txid, undefined);
+  await transferTo(address, 2n * XMR);
+  assert.equal(await received(account), 2n * XMR);
+});
+
 for (const [what, takes] of [
   ["that never reached the node goes out", false],
   ["that is mined by then is found", true],
@@ -218,11 +280,7 @@ for (const [what, takes] of [
     await startProgram();
     await open(alice);
     void resumeSettling();
-    while (
-      await call<{ value: string }>("get_attribute", { key: NOTE }).then((note) => note.value)
-    ) {
-      await delay(500);
-    }
+    await settled();
     assert.equal(await received(account), XMR);
     const { transfer } = await call<{ transfer: { fee: number } }>("get_transfer_by_txid", {
       txid,

@@ -110,7 +110,9 @@ test("nothing unlocks the page after a lock, whatever it waited for, and no secr
         [PASSWORD, ...SEED.split(" ")],
       );
       assert.deepEqual(left, { isLocked: true, dialogs: 0, secrets: [] }, where);
-      assert.equal((await calls(page, LOADING)).at(-1), "closeWallet", where);
+      const loading = await calls(page, LOADING);
+      assert.equal(loading.at(-1), "closeWallet", where);
+      if (wait === "start") assert.deepEqual([...new Set(loading)], ["closeWallet"], where);
     }
   }
 });

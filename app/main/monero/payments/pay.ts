@@ -3,6 +3,7 @@
 // whatever happens then, its id tells what became of it.
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
@@ -109,8 +110,9 @@ async function note(payment: OpenPayment): Promise<void> {
     await keepOpenPayment(payment);
   } catch (error) {
     // A note that remained would send the payment later.
-    await forgetOpenPayment().catch(() => {
-      throw openOutcome(payment);
+    await forgetOpenPayment().catch((later) => {
+      // What can't be saved, as on a full disk, has left no note in the file either.
+      if (!isAnswered(error) || !isAnswered(later)) throw openOutcome(payment);
     });
     throw new Error(NOT_NOTED_TEXT, { cause: error });
   }

@@ -2,9 +2,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
-import { isManagedProcessRunning } from "../program/program.js";
+import { getLiveProgram, isManagedProcessRunning } from "../program/program.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { inTurn } from "../turns.js";
+import { refreshMoneroWallet } from "../wallets/refresh-wallet.js";
 import { isKnownToNode, offerToNode } from "./node.js";
 import { forgetOpenPayment, readOpenPayment, type OpenPayment } from "./open-payment.js";
 
@@ -56,8 +57,8 @@ export async function resumeSettling(): Promise<void> {
 
 /** Answers null when nobody can tell yet. To be called in a turn. */
 export async function settleSoon(payment: OpenPayment): Promise<Fate | null> {
-  const end = Date.now() + PATIENCE_MS;
-  while (Date.now() < end && isManagedProcessRunning()) {
+  const end = performance.now() + PATIENCE_MS;
+  while (performance.now() < end && isManagedProcessRunning()) {
     try {
       return await settle(payment);
     } catch (error) {
@@ -76,10 +77,17 @@ export async function relay({ metadata }: OpenPayment): Promise<void> {
 }
 
 async function settle(payment: OpenPayment): Promise<Fate> {
-  await walletRpcCall({ method: "refresh" });
+  // Fails on a node that lags behind, which doesn't know what others have mined.
+  await refreshMoneroWallet({ method: "refresh" });
+  const program = getLiveProgram();
+  if (!program) throw new Error("The wallet program has ended.");
+  // Relayed once more after the wallet has read it in a block, the payment would spoil the balance.
+  return program.link.holdBlocks(() => bookOrSend(payment));
+}
+
+async function bookOrSend(payment: OpenPayment): Promise<Fate> {
   const listedAs = await findTransfer(payment);
   if (listedAs) {
-    // Relayed once more when it is mined, it would spoil the wallet's balance.
     await forgetSent();
     return listedAs === "failed" ? "refused" : "booked";
   }
@@ -107,7 +115,10 @@ async function isWithNode({ madeAt, transaction, txid }: OpenPayment): Promise<b
   if (await isKnownToNode(txid)) return true;
   const age = Date.now() - madeAt;
   const isYoung = age >= 0 && age < RESEND_MS;
-  return isYoung && offerToNode(transaction);
+  if (isYoung && (await offerToNode(transaction))) return true;
+  // While a node takes in a block, it has the block's payments nowhere.
+  await sleep(RETRY_MS);
+  return isKnownToNode(txid);
 }
 
 /** How the wallet lists what it has paid, or undefined. */

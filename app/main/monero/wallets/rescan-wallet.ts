@@ -5,6 +5,7 @@ import { setConfig } from "../../config/config.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { current } from "../../wallets/wallet-session.js";
 import { currentWallet } from "../current-wallet.js";
+import { readOpenPayment } from "../payments/open-payment.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
@@ -41,7 +42,9 @@ export function rescanMoneroWallet(): Promise<void> {
 async function refuseUnmined(): Promise<void> {
   const params = { pending: true, all_accounts: true };
   const { result } = await walletRpcCall({ method: "get_transfers", params });
-  if (!(result as { pending?: unknown[] }).pending?.length) return;
+  const { pending = [] } = result as { pending?: unknown[] };
+  // One whose outcome is open isn't listed yet.
+  if (!pending.length && !(await readOpenPayment())) return;
   throw new Error(
     "A payment of this wallet has no confirmation yet, and a rescan would forget it. Try again in a few minutes.",
   );

@@ -16,12 +16,16 @@ export function moneroFilenameFromPath(walletFile: string): string {
 /** The program too leaves the ending out, and a record of the wallet would name another file. */
 export function readWalletName(filename: unknown): string {
   const name = String((filename as string | undefined) ?? "").trim();
-  return validateMoneroWalletName(name.replace(/\.keys$/i, ""));
+  return validateMoneroWalletName(name.replace(/(\.keys)+$/i, ""));
 }
 
-/** The lists of wallets leave hidden files out, and nobody would find the wallet again. */
+/**
+ * The lists of wallets leave hidden files out, and nobody would find the wallet again. And the program saves a
+ * wallet by way of a file with ".new" behind the name, which would overwrite a wallet of that name.
+ */
 export function readNewWalletName(filename: unknown): string {
   const name = readWalletName(filename || "wallet");
   if (name.startsWith(".")) throw new Error("Wallet filename must not start with a dot");
+  if (/\.new$/i.test(name)) throw new Error('Wallet filename must not end in ".new"');
   return name;
 }

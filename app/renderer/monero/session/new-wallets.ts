@@ -15,14 +15,18 @@ interface Steps {
   make: (wallet: { filename: string; password: string }) => Promise<OpenedMoneroWallet>;
 }
 
+const LEFT_TEXT = "The page was locked before the wallet was made.";
+
 export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers {
   async function open({ name, password }: NewWallet, steps: Steps): Promise<void> {
     const isCurrent = currentSession();
     await refuseTakenName(name);
-    if (!isCurrent()) throw new Error("The page was locked before the wallet was made.");
+    if (!isCurrent()) throw new Error(LEFT_TEXT);
     steps.tell("Starting Monero backend...");
     await openWallet({ walletFile: "", password }, async () => {
+      const isWanted = currentSession();
       await startBackend();
+      if (!isWanted()) throw new Error(LEFT_TEXT);
       steps.tell(steps.progress);
       return steps.make({ filename: name, password });
     });

@@ -67,6 +67,13 @@ test("whatever is asked for next, the wallet before it is closed", { skip }, asy
   assert.ok((await request("monero:closeWallet")).ok);
 });
 
+test("no name leads to the file of another wallet", { skip }, async () => {
+  const create = (filename: string) => request("monero:createWallet", { filename, password });
+  // The program saves "alice" by way of "alice.new".
+  await assert.rejects(create("alice.new"), /must not end in "\.new"/);
+  await assert.rejects(create("alice.keys.keys"), /already exists/i);
+});
+
 test("the last ask decides which wallet is open, and whose password counts", { skip }, async () => {
   const { alice, bob, open, confirm } = application;
   const [first, second] = [open(alice), open(bob)];
