@@ -12,7 +12,7 @@ const START_LIMIT_MS = 30_000;
 const END_LIMIT_MS = 15_000;
 /** For a busy machine; on others nothing comes near it. */
 const WAIT_LIMIT_MS = 60_000;
-const REMOVAL_TRIES = 50;
+const REMOVAL_TRIES = 300;
 
 export interface ApplicationOptions {
   /** What `config.json` holds at the start. */

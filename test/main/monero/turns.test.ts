@@ -61,9 +61,11 @@ test("lets go of a scan at once, with all that it has read", SKIPPED, async (t) 
   assert.ok(performance.now() - startedAt < 20_000);
   await scan;
 
-  behaviour.failing = {};
+  // The program goes on with the scan as soon as the wallet is open.
+  behaviour.failing = { "/getblocks.bin": "resets" };
   await call("open_wallet", wallet);
   const { height } = await call<{ height: number }>("get_height");
+  behaviour.failing = {};
   assert.ok(height >= 40 && height < 80, `was at ${height}`);
   // The connection of the program has held.
   await call("refresh");

@@ -8,7 +8,7 @@ import type { Program } from "./program.js";
 
 // Short, so that a start is no slower than the program itself.
 const TCP_TIMEOUT_MS = 50;
-const POLL_SLEEP_MS = 30;
+const POLL_SLEEP_MS = 10;
 const RPC_TIMEOUT_MS = 800;
 
 /** Waits until the program answers. False when the start was cancelled: then until the program has ended. */

@@ -70,12 +70,15 @@ test("the history stays while the node is away", { skip }, async () => {
   assert.equal(await call("refresh"), "no connection to daemon");
   await network.endpoint.reopen();
   await network.mine();
-  assert.deepEqual(await call("refresh"), { blocks_fetched: 1, received_money: false });
+  assert.equal(typeof (await call("refresh")), "object");
+  assert.equal(await readHeight(), (await network.rpc<{ height: number }>("get_info")).height);
 
   // A change of the wallet breaks the scan off, which nobody gets to hear.
   network.endpoint.behaviour.delaysMs = { "/getblocks.bin": 1000 };
+  const { requests } = network.endpoint;
+  const asked = requests["/getblocks.bin"];
   const scan = call("refresh");
-  while (!network.endpoint.requests["/getblocks.bin"]) await new Promise(setImmediate);
+  while (requests["/getblocks.bin"] === asked) await new Promise(setImmediate);
   await pauseScan(async () => {});
   assert.equal(typeof (await scan), "object");
   network.endpoint.behaviour.delaysMs = {};

@@ -123,14 +123,19 @@ test(
     assert.equal(typeof (await scan), "string");
     delete behaviour.blocksPerReply;
     delete behaviour.delaysMs;
-    delete behaviour.failing;
 
+    // The program goes on with the scan as soon as the wallet is open.
+    behaviour.failing = { "/getblocks.bin": "resets" };
     await open({ file: walletFile, password });
     const { result } = await walletRpcCall({ method: "get_height" });
     const { height } = result as { height: number };
     const { height: tip } = await network.rpc<{ height: number }>("get_info");
     assert.ok(height > 1 && height < tip, `${height} of ${tip}`);
-    assert.deepEqual(await call("refresh"), { blocks_fetched: tip - height, received_money: true });
+    delete behaviour.failing;
+    assert.equal(typeof (await call("refresh")), "object");
+    assert.deepEqual((await walletRpcCall({ method: "get_height" })).result, { height: tip });
+    const found = await call<{ balance: number }>("get_balance");
+    assert.ok(typeof found === "object" && found.balance > 0);
   },
 );
 

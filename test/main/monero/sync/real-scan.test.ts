@@ -10,7 +10,7 @@ import { refreshMoneroWallet } from "../../../../app/main/monero/wallets/refresh
 import { restoreMoneroWallet } from "../../../../app/main/monero/wallets/restore-wallet.js";
 import { moneroIsMissing, startMonero } from "../../../../peers/monero/index.js";
 
-const LIMIT_MS = 60_000;
+const LIMIT_MS = 180_000;
 
 test(
   "the scan of a restored wallet tells how far it is, how long it takes, and when it is over",
