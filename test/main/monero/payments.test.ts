@@ -109,8 +109,9 @@ async function failureInTheEnd(payment: Promise<unknown>): Promise<Partial<Unkno
   const looks = requests[LOOK] ?? 0;
   const failing = failure(payment);
   while ((requests[LOOK] ?? 0) === looks) await delay(20);
-  mock.timers.enable({ apis: ["Date"], now: Date.now() + MINUTE_MS });
-  return failing.finally(() => mock.timers.reset());
+  const now = performance.now.bind(performance);
+  const later = mock.method(performance, "now", () => now() + MINUTE_MS);
+  return failing.finally(() => later.mock.restore());
 }
 
 async function failure(payment: Promise<unknown>): Promise<Partial<UnknownPayment>> {
