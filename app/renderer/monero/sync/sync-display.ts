@@ -9,7 +9,7 @@ import { noteProgramReport, retrySyncNow } from "../backend/restart.js";
 import { KNOWN_NODES } from "../constants.js";
 import { finishPendingFullScan } from "../rescan.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
-import { renderWallet } from "../wallet/render-wallet.js";
+import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
 
 /** So close to its node a wallet has nothing to read. */
 const TOLERANCE_BLOCKS = 5;
@@ -50,12 +50,16 @@ async function askProgram(): Promise<void> {
 
 function handleReport(program: MoneroState): void {
   const wasScanning = isScanInProgress();
+  const { walletHeight } = state.program;
   state.program = program;
   render();
   noteProgramReport(program);
   if (!isUnlocked()) return;
   renderBalanceFigures();
-  if (!isScanInProgress()) void showReadWallet(wasScanning);
+  if (isScanInProgress()) return;
+  void showReadWallet(wasScanning);
+  // New blocks may hold a payment, and confirm those before.
+  if (!wasScanning && walletHeight && walletHeight !== program.walletHeight) void updateWallet();
 }
 
 /** What was shown during a scan was only a part. */
@@ -93,8 +97,8 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   const { walletHeight, daemonHeight } = program;
   const isCaughtUp =
     walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS;
-  // The page knows of its own refresh before the program has told anything.
-  if (program.isScanning || (isRefreshInFlight() && !isCaughtUp)) {
+  // The page knows of its own refresh before the program has told that it scans.
+  if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp)) {
     return { ...record, isScanning: true };
   }
   const syncProblem = getSyncProblem();
