@@ -108,7 +108,8 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
       const picture = look(evidence, furthest);
       const scan = judgeScan(picture);
       setMoneroState({ ...report(picture), ...scan, ...judgeHealth(picture) });
-      isAtRest = Boolean(evidence.walletHeight && evidence.daemonHeight && !scan.isScanning);
+      const { walletHeight, daemonHeight } = evidence;
+      isAtRest = Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight);
       await saveWhenDue(evidence);
     } catch (error) {
       console.warn("[monero] sync monitor tick failed:", (error as Error).message);

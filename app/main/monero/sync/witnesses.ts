@@ -70,7 +70,7 @@ export function createWitnesses(program: Program) {
     }
   }
 
-  /** By itself the program looks for them only every twenty seconds. */
+  /** The program does so only when it is told to. */
   async function readNewBlocks(beat: number) {
     const timeoutMs = NEW_BLOCKS_TIMEOUT_MS;
     const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs };
@@ -112,7 +112,9 @@ export function createWitnesses(program: Program) {
       const mustAsk = isNodeDue || nodeFailures > 0 || !knownHeight || mayHaveArrived;
       const daemonHeight = mustAsk ? await askNode() : null;
       if (isGivenUp()) return null;
-      if (wallet.walletHeight && daemonHeight && daemonHeight > wallet.walletHeight) {
+      // Whoever has just opened the wallet asks first what it held so far.
+      const hasNewBlocks = beat > 0 && (daemonHeight ?? 0) > (wallet.walletHeight ?? Infinity);
+      if (hasNewBlocks) {
         wallet = await readNewBlocks(beat);
         if (isGivenUp()) return null;
       }

@@ -76,17 +76,6 @@ export async function loadAccounts(): Promise<void> {
   renderBalanceFigures();
 }
 
-/**
- * For a wallet that was just restored: its program reads the chain at once, for hours, and tells of no account
- * meanwhile. The address can be paid to all the same.
- */
-export function showFirstAccount(baseAddress: string): void {
-  if (state.accounts.length) return;
-  const label = "Primary account";
-  state.accounts = [{ index: 0, label, baseAddress, balanceAtomic: 0n, unlockedAtomic: 0n }];
-  renderBalanceFigures();
-}
-
 export function setActiveAccount(index: number): void {
   if (index === state.activeAccountIndex) return;
   Object.assign(state, { activeAccountIndex: index, history: [] });

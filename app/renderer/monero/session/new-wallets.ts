@@ -3,7 +3,6 @@
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
 import { type NewWallet, readField, type WalletMakers } from "../../lib/session/new-wallets.js";
 import type { WalletSessions } from "../../lib/session/wallet-sessions.js";
-import { showFirstAccount } from "../accounts/accounts.js";
 import { startBackend } from "../backend/start.js";
 import { markPendingFullScan } from "../rescan.js";
 import { validateSeed } from "../seed/seed-phrase.js";
@@ -35,19 +34,15 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
     async restore(wallet, tell) {
       const seed = validateSeed(readField("restoreSeed"));
       const restoreHeight = readRestoreHeight(readField("restoreHeight"));
-      let address = "";
       await open(wallet, {
         tell,
         progress: "Restoring wallet...",
-        async make(made) {
-          const restored = await monero.restoreWallet({ ...made, seed, restoreHeight });
-          address = (restored.data.result as { address?: string } | undefined)?.address ?? "";
-          return restored;
-        },
+        make: (made) => monero.restoreWallet({ ...made, seed, restoreHeight }),
       });
-      if (address) showFirstAccount(address);
       // Without the note the scan goes on all the same, only less well explained.
       await markPendingFullScan(state.currentWalletFile, restoreHeight).catch(() => {});
+      // Before the program reports it: what the wallet tells now is 0, and not what it holds.
+      state.program = { ...state.program, isScanning: true, scanIsFullScan: true };
     },
   };
 }
