@@ -12,7 +12,6 @@ import { createListenerCheck, describePortInUse } from "../../wallet-program/por
 import { redactSecrets } from "../../wallet-program/secrets.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { createNodeLink, type NodeLink } from "../node-link.js";
-import { jsonRpcCall } from "../rpc/calls.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
 import { resolveMoneroWalletRpcPath } from "./find-program.js";
@@ -109,24 +108,12 @@ async function finishStart(
   const { rpcUrl } = program;
   if (!program.isReady) {
     if (!(await waitForRpcReady(program, waiting))) return STOPPED;
-    await leaveReadingToUs(rpcUrl);
     program.isReady = true;
     // First, so that the news of the running program comes with what the monitor knows.
     startSyncMonitor(program);
     setMoneroState({ status: "running", rpcUrl });
   }
   return { rpcUrl, reusedExisting };
-}
-
-/**
- * By itself the program would read the chain as soon as it holds a wallet, and nobody would learn before the end
- * what the wallet held so far. The page has it read once it knows, and the sync monitor when there are new blocks.
- */
-async function leaveReadingToUs(url: string): Promise<void> {
-  const call = { url, method: "auto_refresh", params: { enable: false } };
-  await jsonRpcCall(call).catch((error: Error) => {
-    console.warn("[monero] the program goes on reading by itself:", error.message);
-  });
 }
 
 function spawnProgram(

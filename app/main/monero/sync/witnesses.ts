@@ -70,7 +70,7 @@ export function createWitnesses(program: Program) {
     }
   }
 
-  /** The program does so only when it is told to. */
+  /** By itself the program looks for them only every twenty seconds. */
   async function readNewBlocks(beat: number) {
     const timeoutMs = NEW_BLOCKS_TIMEOUT_MS;
     const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs };

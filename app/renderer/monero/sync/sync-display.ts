@@ -101,7 +101,9 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp)) {
     return { ...record, isScanning: true };
   }
-  const syncProblem = getSyncProblem();
+  // The main process has new blocks read too, and may have succeeded since.
+  const hasAll = walletHeight && daemonHeight && walletHeight >= daemonHeight;
+  const syncProblem = hasAll ? "" : getSyncProblem();
   // Silence doesn't mean that the wallet is up to date.
   if (!walletHeight && !syncProblem) return { ...record, status: "starting" };
   return { ...record, syncProblem };
