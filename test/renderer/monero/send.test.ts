@@ -191,6 +191,14 @@ test("what can't be paid is explained, and its field gets the focus", async () =
     assert.match(String(await text(page, "sendLog")), words);
     assert.equal(await page.evaluate(() => document.activeElement!.id), field);
   }
+
+  await fill(page, "sendAmount", "0.5");
+  await page.evaluate(() => {
+    xmr.state.program = { status: "running", isScanning: true, scanConfident: true };
+  });
+  await page.click("#btnSend");
+  assert.match(String(await text(page, "sendLog")), /^The wallet is still reading the chain/);
+  assert.equal(await page.$("#sendConfirmDialog[open]"), null);
 });
 
 test("Max leaves what the fee may cost, and dollars need a recent price", async () => {

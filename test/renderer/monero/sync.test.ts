@@ -72,6 +72,11 @@ test("the end of a scan shows the wallet anew, and settles what a restore owed",
   assert.equal(await isOwed(), false);
   assert.equal(await page.$eval("#scanBanner", (card) => card.checkVisibility()), false);
 
+  // A new block may hold a payment.
+  const readUntilNow = await count("get_transfers");
+  await push(page, { walletHeight: 3001, daemonHeight: 3001 });
+  assert.equal(await count("get_transfers"), readUntilNow + 1);
+
   await push(page, { ...SCAN, scanIsFullScan: true });
   await page.click("#navLock");
   await page.waitForSelector("#navLock", { hidden: true });

@@ -1,5 +1,6 @@
 // Watches the open wallet while the wallet program runs.
 import type { MoneroState } from "../../../bridge/records/monero.js";
+import { getConfig } from "../../config/config.js";
 import type { Program } from "../program/program.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { getPendingFullScan } from "./full-scan.js";
@@ -10,6 +11,8 @@ const SYNC_POLL_MS = 3_000;
 
 let watch: WalletWatch | null = null;
 let timer: NodeJS.Timeout | undefined;
+/** A scan that was left when its wallet was closed. It goes on when the wallet opens again. */
+let leftScan = { walletFile: "", furthest: 0 };
 
 /** For a program that has just become ready. It holds no wallet yet. */
 export function startSyncMonitor(program: Program): void {
@@ -20,7 +23,10 @@ export function startSyncMonitor(program: Program): void {
     endWatch();
     setMoneroState(beforeFirstAnswer());
     if (!isWalletOpen()) return;
-    watch = createWalletWatch(program);
+    watch = createWalletWatch(
+      program,
+      leftScan.walletFile === getConfig().monero.lastWalletPath ? leftScan.furthest : 0,
+    );
     void watch.tick();
   });
   timer = setInterval(() => void watch?.tick(), SYNC_POLL_MS).unref();
@@ -37,7 +43,12 @@ export function stopSyncMonitor(): void {
 export const getWatch = () => watch;
 
 function endWatch(): void {
-  watch?.end();
+  if (!watch) return;
+  leftScan = {
+    walletFile: getConfig().monero.lastWalletPath,
+    furthest: watch.getFurthest(),
+  };
+  watch.end();
   watch = null;
 }
 

@@ -42,13 +42,14 @@ interface Picture extends Evidence {
 
 export type WalletWatch = ReturnType<typeof createWalletWatch>;
 
-export function createWalletWatch(program: Program) {
+/** `furthestBefore` is how far the same scan had come when the wallet was closed in the middle of it. */
+export function createWalletWatch(program: Program, furthestBefore = 0) {
   let isOver = false;
   let isBusy = false;
   let isAtRest = false;
   let beats = 0;
   /** In this scan. */
-  let furthest = 0;
+  let furthest = furthestBefore;
   const isGivenUp = () => isOver;
   const witnesses = createWitnesses(program);
   const saveWhenDue = createSaves(program, isGivenUp);
@@ -57,7 +58,10 @@ export function createWalletWatch(program: Program) {
   const debounce = createSyncedDebounce();
   const health = createSyncHealth();
 
-  function judgeScan({ phase, probe, walletHeight, reached, node, isFullScan }: Picture): Patch {
+  function judgeScan(picture: Picture): Patch {
+    const { phase, probe, walletHeight, daemonHeight, reached, node, isFullScan } = picture;
+    // The node has just told where the chain ends, so there is no doubt.
+    if (walletHeight && daemonHeight && walletHeight >= daemonHeight) debounce.reset();
     const { scanning, provisional } = debounce.apply(phase.phase === "scanning");
     furthest = scanning ? (reached ?? furthest) : 0;
     const estimate = scanning ? eta.sample(reached, node) : NO_ESTIMATE;
@@ -104,7 +108,8 @@ export function createWalletWatch(program: Program) {
       const picture = look(evidence, furthest);
       const scan = judgeScan(picture);
       setMoneroState({ ...report(picture), ...scan, ...judgeHealth(picture) });
-      isAtRest = Boolean(evidence.walletHeight && evidence.daemonHeight && !scan.isScanning);
+      const { walletHeight, daemonHeight } = evidence;
+      isAtRest = Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight);
       await saveWhenDue(evidence);
     } catch (error) {
       console.warn("[monero] sync monitor tick failed:", (error as Error).message);
@@ -115,6 +120,8 @@ export function createWalletWatch(program: Program) {
 
   return {
     tick,
+    /** 0 while nothing is scanned. */
+    getFurthest: () => furthest,
     /** Time asleep proves nothing. */
     noteWake(): void {
       health.noteResume();

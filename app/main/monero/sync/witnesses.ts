@@ -13,6 +13,8 @@ const SCAN_DETECT_MS = 4_000;
 /** For a wallet that nothing is known of yet, or that was silent the time before. */
 const SHORT_DETECT_MS = 1_000;
 const NODE_TIMEOUT_MS = 6_000;
+/** For a few new blocks. Whatever takes longer shows as a scan. */
+const NEW_BLOCKS_TIMEOUT_MS = 4_000;
 /** So many failures in a row are no accident: the link rests for three beats after a connection that died. */
 const NODE_FAILURE_LIMIT = 4;
 /** Each call to a wallet in the middle of a scan leaves a connection that nothing accepts. */
@@ -68,6 +70,14 @@ export function createWitnesses(program: Program) {
     }
   }
 
+  /** By itself the program looks for them only every twenty seconds. */
+  async function readNewBlocks(beat: number) {
+    const timeoutMs = NEW_BLOCKS_TIMEOUT_MS;
+    const call = { url: rpcUrl, method: "refresh", params: {}, timeoutMs };
+    await jsonRpcCall(call).catch(() => {});
+    return askWallet(beat);
+  }
+
   async function lookForWork(): Promise<Pick<Evidence, "fetchedHeight" | "active">> {
     const fetchedHeight = link.readHeight();
     const hasFetched = fetchedHeight !== null && fetchedHeight !== lastFetchedHeight;
@@ -91,14 +101,23 @@ export function createWitnesses(program: Program) {
       beat: number,
       { isNodeDue, isGivenUp }: { isNodeDue: boolean; isGivenUp: () => boolean },
     ): Promise<Evidence | null> {
-      const wallet = await askWallet(beat);
+      let wallet = await askWallet(beat);
       if (isGivenUp()) return null;
       const hasAnswered = wallet.probe === "answered";
       const work = hasAnswered ? { fetchedHeight: null, active: false } : await lookForWork();
       if (isGivenUp()) return null;
-      const mustAsk = isNodeDue || nodeFailures > 0 || !getMoneroState().daemonHeight;
+      const { daemonHeight: knownHeight, isScanning } = getMoneroState();
+      // The end of a scan is certain only beside a height that is as new.
+      const mayHaveArrived = isScanning && wallet.walletHeight;
+      const mustAsk = isNodeDue || nodeFailures > 0 || !knownHeight || mayHaveArrived;
       const daemonHeight = mustAsk ? await askNode() : null;
       if (isGivenUp()) return null;
+      // Whoever has just opened the wallet asks first what it held so far.
+      const hasNewBlocks = beat > 0 && (daemonHeight ?? 0) > (wallet.walletHeight ?? Infinity);
+      if (hasNewBlocks) {
+        wallet = await readNewBlocks(beat);
+        if (isGivenUp()) return null;
+      }
       const nodeUnreachable = nodeFailures >= NODE_FAILURE_LIMIT && !work.active;
       return { ...wallet, ...work, timeoutStreak, daemonHeight, nodeUnreachable };
     },

@@ -28,6 +28,8 @@ export interface Payment {
   note: string;
 }
 
+const SCANNING_TEXT =
+  "The wallet is still reading the chain and can't pay yet. Send the payment when it has caught up.";
 const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
@@ -54,6 +56,9 @@ export function getSendAsset(): SendAsset {
 
 /** Fails with a `FormProblem`. */
 export function readSendForm(): Payment {
+  const { isScanning, scanConfident } = state.program;
+  // The wallet program would let the user wait, and then refuse.
+  if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
   const payment = {
     walletFile: state.currentWalletFile,
     accountIndex: state.activeAccountIndex,

@@ -45,6 +45,8 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
       });
       // Without the note the scan goes on all the same, only less well explained.
       await markPendingFullScan(state.currentWalletFile, restoreHeight).catch(() => {});
+      // Before the program reports it: what the wallet tells now is 0, and not what it holds.
+      state.program = { ...state.program, isScanning: true, scanIsFullScan: true };
     },
   };
 }

@@ -9,7 +9,7 @@ import { noteProgramReport, retrySyncNow } from "../backend/restart.js";
 import { KNOWN_NODES, TOLERANCE_BLOCKS } from "../constants.js";
 import { finishPendingFullScan } from "../rescan.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
-import { renderWallet } from "../wallet/render-wallet.js";
+import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
 
 /** While no wallet is open, the program's own state says nothing of one. */
 let lockedPhase: "connecting" | "offline" = "offline";
@@ -47,12 +47,16 @@ async function askProgram(): Promise<void> {
 
 function handleReport(program: MoneroState): void {
   const wasScanning = isScanInProgress();
+  const { walletHeight } = state.program;
   state.program = program;
   render();
   noteProgramReport(program);
   if (!isUnlocked()) return;
   renderBalanceFigures();
-  if (!isScanInProgress()) void showReadWallet(wasScanning);
+  if (isScanInProgress()) return;
+  void showReadWallet(wasScanning);
+  // New blocks may hold a payment, and confirm those before.
+  if (!wasScanning && walletHeight && walletHeight !== program.walletHeight) void updateWallet();
 }
 
 /** What was shown during a scan was only a part. */
@@ -90,11 +94,13 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   const { walletHeight, daemonHeight } = program;
   const isCaughtUp =
     walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS;
-  // The page knows of its own refresh before the program has told anything.
-  if (program.isScanning || (isRefreshInFlight() && !isCaughtUp)) {
+  // The page knows of its own refresh before the program has told that it scans.
+  if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp)) {
     return { ...record, isScanning: true };
   }
-  const syncProblem = getSyncProblem();
+  // The main process has new blocks read too, and may have succeeded since.
+  const hasAll = walletHeight && daemonHeight && walletHeight >= daemonHeight;
+  const syncProblem = hasAll ? "" : getSyncProblem();
   // Silence doesn't mean that the wallet is up to date.
   if (!walletHeight && !syncProblem) return { ...record, status: "starting" };
   return { ...record, syncProblem };

@@ -34,6 +34,8 @@ export async function createStub(t: TestContext) {
   const stub = {
     /** The wallet's height; "reading" answers nothing. */
     wallet: 1000 as number | "reading",
+    /** Whether it gets the new blocks when it is told to read them. */
+    reads: false,
     /** Null refuses. */
     node: 1000 as number | null,
     /** How far the program has fetched blocks. */
@@ -44,6 +46,7 @@ export async function createStub(t: TestContext) {
   };
   const walletAddress = await serve(t, (method, response) => {
     stub.calls.push(method);
+    if (method === "refresh" && stub.reads) stub.wallet = stub.node!;
     if (stub.wallet === "reading") stub.held.add(response);
     else reply(response, { height: stub.wallet });
   });
@@ -85,13 +88,13 @@ export async function createStub(t: TestContext) {
 }
 
 /** The stub with an open wallet. Time passes only when the test says so. */
-export async function watchStub(t: TestContext) {
+export async function watchStub(t: TestContext, furthestBefore?: number) {
   const stub = await createStub(t);
   const now = performance.now.bind(performance);
   let skippedMs = 0;
   t.mock.method(performance, "now", () => now() + skippedMs);
   t.mock.timers.enable({ apis: ["setTimeout", "Date"], now: Date.now() });
-  const watch = createWalletWatch(stub.program);
+  const watch = createWalletWatch(stub.program, furthestBefore);
   t.after(() => watch.end());
 
   function skip(ms: number): void {

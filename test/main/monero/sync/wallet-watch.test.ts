@@ -29,6 +29,35 @@ test("a wallet tells how far behind its node it is, and its scan ends only when 
   }
   await stub.beat();
   assertState({ isScanning: false, scanPct: null, scanEtaMs: null, scanBlocksRemaining: null });
+
+  stub.wallet = 500;
+  for (let beat = 0; beat < 3; beat++) await stub.beat();
+  assertState({ isScanning: true });
+  stub.wallet = 1000;
+  await stub.beat();
+  assertState({ isScanning: false });
+});
+
+test("a wallet reads new blocks as soon as its node tells of them", async (t) => {
+  const stub = await watchStub(t);
+  stub.reads = true;
+  await stub.beat();
+  stub.node = 1002;
+  for (let beat = 0; beat < 3; beat++) await stub.beat();
+  assertState({ walletHeight: 1002, daemonHeight: 1002, isScanning: false });
+});
+
+test("a scan that goes on after an unlock doesn't fall back", async (t) => {
+  const stub = await watchStub(t, 5100);
+  Object.assign(stub, { wallet: "reading", node: 10_000, fetched: 2100 });
+  const shown: (number | null | undefined)[] = [];
+  for (; stub.fetched! < 6000; stub.fetched! += 1000) {
+    await stub.beat();
+    shown.push(getMoneroState().scanBlocksRemaining);
+  }
+  assert.deepEqual(shown, [4900, 4900, 4900, 4900]);
+  await stub.beat();
+  assertState({ isScanning: true, scanBlocksRemaining: 3900 });
 });
 
 test("a wallet that answers once too late doesn't scan", async (t) => {
