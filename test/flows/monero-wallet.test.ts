@@ -169,8 +169,9 @@ test(
       walletFile: walletFileIn(dataFolder, "alice"),
     });
     await unlock(page, PASSWORD);
-    // The coins of the first blocks, and nothing of what came later.
-    await waitForText(page, "#sidebarAccountCard", "175.9");
+    await page.waitForFunction(
+      async () => ((await globalThis.monero.state()).walletHeight ?? 0) > 20,
+    );
     behaviour.failing = undefined;
     await unlocked(page);
     await page.click("#navWallet");

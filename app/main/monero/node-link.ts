@@ -45,7 +45,8 @@ export async function createNodeLink(
   const route = createNodeRoute(daemonAddress);
   const underWay = new Set<() => void>();
   let isCut = false;
-  let isHeld = false;
+  /** How many wait for no new blocks to come. */
+  let holds = 0;
   let restsUntil = 0;
   let height: number | null = null;
 
@@ -57,7 +58,7 @@ export async function createNodeLink(
       else response.writeHead(503, ONE_REQUEST).end();
     };
     if (isCut || Date.now() < restsUntil) return refuse();
-    if (isHeld && request.url === BLOCKS_PATH) return refuse();
+    if (holds > 0 && request.url === BLOCKS_PATH) return refuse();
     underWay.add(refuse);
     response.once("close", () => underWay.delete(refuse));
     forward(request, response).catch(refuse);
@@ -133,11 +134,11 @@ export async function createNodeLink(
       restsUntil = 0;
     },
     async holdBlocks(work) {
-      isHeld = true;
+      holds += 1;
       try {
         return await work();
       } finally {
-        isHeld = false;
+        holds -= 1;
       }
     },
     close() {

@@ -45,7 +45,8 @@ export type WalletWatch = ReturnType<typeof createWalletWatch>;
 /** `furthestBefore` is how far the same scan had come when the wallet was closed in the middle of it. */
 export function createWalletWatch(program: Program, furthestBefore = 0) {
   let isOver = false;
-  let isBusy = false;
+  let isSaving = false;
+  let judging: Promise<Evidence | null> | null = null;
   let isAtRest = false;
   let beats = 0;
   /** In this scan. */
@@ -100,26 +101,48 @@ export function createWalletWatch(program: Program, furthestBefore = 0) {
   async function tick(): Promise<void> {
     const beat = beats++;
     const isRestDue = beat % REST_BEATS === 0;
-    if (isBusy || isOver || (isAtRest && !isRestDue) || !isAlive(program.child)) return;
-    isBusy = true;
+    if (judging || isSaving || (isAtRest && !isRestDue)) return;
+    const evidence = await judge(beat, isRestDue);
+    if (!evidence) return;
+    isSaving = true;
+    await saveWhenDue(evidence);
+    isSaving = false;
+  }
+
+  /** For whoever knows that the wallet has just been read. Settles when the record says so too. */
+  async function noteRead(): Promise<void> {
+    await judging;
+    await judge(0, false);
+  }
+
+  /** Answers null where there is nothing to learn any more. */
+  function judge(beat: number, isNodeDue: boolean): Promise<Evidence | null> {
+    const own = hearAndWrite(beat, isNodeDue).finally(() => {
+      if (judging === own) judging = null;
+    });
+    judging = own;
+    return own;
+  }
+
+  async function hearAndWrite(beat: number, isNodeDue: boolean): Promise<Evidence | null> {
+    if (isOver || !isAlive(program.child)) return null;
     try {
-      const evidence = await witnesses.hear(beat, { isNodeDue: isRestDue, isGivenUp });
-      if (!evidence) return;
+      const evidence = await witnesses.hear(beat, { isNodeDue, isGivenUp });
+      if (!evidence) return null;
       const picture = look(evidence, furthest);
       const scan = judgeScan(picture);
       setMoneroState({ ...report(picture), ...scan, ...judgeHealth(picture) });
-      const { walletHeight, daemonHeight } = evidence;
-      isAtRest = Boolean(walletHeight && daemonHeight && walletHeight >= daemonHeight);
-      await saveWhenDue(evidence);
+      isAtRest = Boolean(evidence.walletHeight && evidence.daemonHeight && !scan.isScanning);
+      return evidence;
     } catch (error) {
       console.warn("[monero] sync monitor tick failed:", (error as Error).message);
-    } finally {
-      isBusy = false;
+      return null;
     }
   }
 
   return {
     tick,
+    noteRead,
     /** 0 while nothing is scanned. */
     getFurthest: () => furthest,
     /** Time asleep proves nothing. */

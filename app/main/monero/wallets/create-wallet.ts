@@ -3,7 +3,7 @@ import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { readNodeHeight } from "./node-height.js";
+import { highestPossibleBlock, readNodeHeight } from "./node-height.js";
 import { readNewWalletName } from "./wallet-files.js";
 
 const CREATE_TIMEOUT_MS = 120_000;
@@ -21,9 +21,11 @@ export async function createMoneroWallet(
     password,
     async load(call) {
       const create = () => call({ method: "create_wallet", params, timeoutMs: CREATE_TIMEOUT_MS });
-      // The program asks the node where the chain ends, and waits for minutes on one that is silent. Kept
-      // from it, it guesses by the clock, with a month to spare.
-      return (await readNodeHeight()) ? create() : pauseScan(create);
+      // The program asks the node where the chain ends, and looks for payments from there on. It waits for
+      // minutes on a node that is silent, and believes one that lies. Kept from it, it guesses by the clock,
+      // with a month to spare.
+      const height = await readNodeHeight();
+      return height && height < highestPossibleBlock() ? create() : pauseScan(create);
     },
   });
 }

@@ -15,6 +15,7 @@ import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { NO_WALLET_CODE } from "../rpc/refusal-codes.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
+import { beginFirstLook } from "./first-look.js";
 import {
   moneroAnsweredBySameServer,
   moneroServerChangedError,
@@ -49,6 +50,7 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     await closeLoaded();
     if (isOtherProgram()) throw moneroServerChangedError();
+    beginFirstLook();
     const reply = await load(callOrEnd);
     if (!moneroAnsweredBySameServer(ask)) throw moneroServerChangedError();
     // First, since it tells whose scan the reports are about.

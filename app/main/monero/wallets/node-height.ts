@@ -3,6 +3,11 @@ import { jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl } from "../rpc/daemon-url.js";
 
 const NODE_TIMEOUT_MS = 6_000;
+/** From this block on there is a new one every two minutes. */
+const KNOWN_BLOCK = { height: 1_009_827, minedAt: Date.UTC(2016, 2, 23) };
+const BLOCK_MS = 120_000;
+/** A month, for clocks that are wrong and blocks that came early. */
+const SPARE_BLOCKS = 21_600;
 
 /** How many blocks there are, by the node that the wallet program uses; null when that doesn't answer. */
 export async function readNodeHeight(): Promise<number | null> {
@@ -17,4 +22,10 @@ export async function readNodeHeight(): Promise<number | null> {
     target_height?: number;
   };
   return Math.max(height, target) || null;
+}
+
+/** No honest node can have more blocks. */
+export function highestPossibleBlock(): number {
+  const { height, minedAt } = KNOWN_BLOCK;
+  return height + Math.round((Date.now() - minedAt) / BLOCK_MS) + SPARE_BLOCKS;
 }

@@ -5,11 +5,14 @@ import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
+import { getWatch } from "../sync/monitor.js";
 import { countPauses, inTurn } from "../turns.js";
+import { endFirstLook } from "./first-look.js";
 import { readNodeHeight } from "./node-height.js";
 
 export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<JsonRpcReply> {
   const isSameWallet = currentWallet();
+  endFirstLook();
   let hasTriedAgain = false;
   for (;;) {
     const pauses = countPauses();
@@ -17,6 +20,8 @@ export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<Js
       const reply = await walletRpcCall(request);
       const { blocks_fetched: fetched } = reply.result as { blocks_fetched: number };
       if (!fetched) await checkChain();
+      // Whoever asked may want to pay at once, which a scan would forbid.
+      await getWatch()?.noteRead();
       return reply;
     } catch (error) {
       if (refusalCodeOf(error) !== NO_CONNECTION_CODE || !isSameWallet()) throw error;

@@ -139,6 +139,23 @@ test(
   },
 );
 
+test("a wallet tells what it knows before it reads the chain", { skip }, async () => {
+  const { bob, network } = application;
+  Object.assign(network.endpoint.behaviour, {
+    blocksPerReply: 10,
+    delaysMs: { "/getblocks.bin": 2_000 },
+  });
+  await restore(bob.seed);
+  const startedAt = performance.now();
+  assert.equal(await loadedAddress(), bob.address);
+  assert.ok(performance.now() - startedAt < 4_000);
+  const scan = call("refresh");
+  while (!getLiveProgram()!.link.readHeight()) await sleep(20);
+  Object.assign(network.endpoint.behaviour, { blocksPerReply: undefined, delaysMs: undefined });
+  await request("monero:closeWallet");
+  await scan;
+});
+
 test("a wallet that another program has open isn't called a wrong password", { skip }, async () => {
   const { alice, open, network } = application;
   await request("monero:closeWallet");
