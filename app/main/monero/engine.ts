@@ -1,8 +1,8 @@
 // The Monero wallet as the rest of the main process sees it: a wallet program that holds one wallet.
 import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
-import { getProcessInstance, isManagedProcessRunning, isStopRequested } from "./program/program.js";
 import { stopMoneroWalletRpc } from "./program/stop.js";
+import { getProcessInstance, isManagedProcessRunning, isStopRequested } from "./running-program.js";
 import { init } from "./state.js";
 import { handleSystemResume } from "./sync/wake.js";
 import { isWalletOpen } from "./sync/wallet-open.js";

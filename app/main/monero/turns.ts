@@ -2,8 +2,8 @@
 // overtake each other: a payment would leave from the wallet that was opened meanwhile.
 import { AsyncLocalStorage } from "node:async_hooks";
 import { isAnswered } from "../request-errors.js";
-import { getLiveProgram } from "./program/program.js";
 import { walletRpcCall } from "./rpc/calls.js";
+import { getLiveProgram } from "./running-program.js";
 
 /** After a cut, the program still takes in the blocks that it has. */
 const STORE_TIMEOUT_MS = 60_000;

@@ -7,7 +7,7 @@ import { after, afterEach, before, mock, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import { pay, type UnknownPayment } from "../../../app/main/monero/payments/pay.js";
 import { resumeSettling } from "../../../app/main/monero/payments/settle.js";
-import { getLiveProgram } from "../../../app/main/monero/program/program.js";
+import { getLiveProgram } from "../../../app/main/monero/running-program.js";
 import { startMoneroWalletRpc } from "../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../app/main/monero/rpc/calls.js";

@@ -5,7 +5,7 @@ import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import { after, before, beforeEach, test } from "node:test";
-import { noteProgram, type Program } from "../../../app/main/monero/program/program.js";
+import { noteProgram, type Program } from "../../../app/main/monero/running-program.js";
 import {
   abortInFlightRequests,
   isTimeout,

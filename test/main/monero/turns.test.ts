@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
-import { getLiveProgram } from "../../../app/main/monero/program/program.js";
+import { getLiveProgram } from "../../../app/main/monero/running-program.js";
 import { startMoneroWalletRpc } from "../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../app/main/monero/rpc/calls.js";

@@ -1,7 +1,7 @@
 // What the node itself says of a payment. The wallet program has one sentence for a node that refuses and
 // for one whose reply was lost.
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import { getLiveProgram } from "../program/program.js";
+import { getLiveProgram } from "../running-program.js";
 
 const NODE_TIMEOUT_MS = 15_000;
 /** Of the largest transaction, as text. */

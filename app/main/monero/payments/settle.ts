@@ -2,10 +2,10 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
-import { getLiveProgram, isManagedProcessRunning } from "../program/program.js";
 import { walletRpcCall } from "../rpc/calls.js";
+import { getLiveProgram, isManagedProcessRunning } from "../running-program.js";
+import { refreshMoneroWallet } from "../sync/refresh-wallet.js";
 import { inTurn } from "../turns.js";
-import { refreshMoneroWallet } from "../wallets/refresh-wallet.js";
 import { isKnownToNode, offerToNode } from "./node.js";
 import { forgetOpenPayment, readOpenPayment, type OpenPayment } from "./open-payment.js";
 

@@ -4,7 +4,7 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { getUserDataPaths } from "../../config/config.js";
-import type { WalletLogin } from "./program.js";
+import type { WalletLogin } from "../running-program.js";
 
 export function createLogin(): WalletLogin {
   return { user: randomBytes(8).toString("hex"), password: randomBytes(24).toString("hex") };

@@ -3,8 +3,8 @@ import { isAlive, waitForLastWords } from "../../wallet-program/child-process.js
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
 import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { jsonRpcCall } from "../rpc/calls.js";
+import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
-import type { Program } from "./program.js";
 
 // Short, so that a start is no slower than the program itself.
 const TCP_TIMEOUT_MS = 50;

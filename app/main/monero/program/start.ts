@@ -12,10 +12,6 @@ import { createListenerCheck, describePortInUse } from "../../wallet-program/por
 import { redactSecrets } from "../../wallet-program/secrets.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
 import { createNodeLink, type NodeLink } from "../node-link.js";
-import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
-import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
-import { resolveMoneroWalletRpcPath } from "./find-program.js";
-import { createLogin, removeLoginFile, writeLoginFile } from "./login-file.js";
 import {
   getLiveProgram,
   getProcessInstance,
@@ -26,7 +22,11 @@ import {
   noteLaunch,
   noteProgram,
   type Program,
-} from "./program.js";
+} from "../running-program.js";
+import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
+import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
+import { resolveMoneroWalletRpcPath } from "./find-program.js";
+import { createLogin, removeLoginFile, writeLoginFile } from "./login-file.js";
 import { waitForRpcReady } from "./readiness.js";
 import { stopMoneroWalletRpc } from "./stop.js";
 

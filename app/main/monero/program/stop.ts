@@ -1,10 +1,10 @@
 import { endChild, isAlive, sendSignal } from "../../wallet-program/child-process.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { abortInFlightRequests, jsonRpcCall } from "../rpc/calls.js";
+import { getLiveProgram, noteStopRequest, type Program } from "../running-program.js";
 import { setMoneroState } from "../state.js";
 import { stopSyncMonitor } from "../sync/monitor.js";
 import { inTurn } from "../turns.js";
-import { getLiveProgram, noteStopRequest, type Program } from "./program.js";
 
 /** On Windows nothing else saves: to end a program there is to kill it. */
 const STORE_ON_STOP_TIMEOUT_MS = process.platform === "win32" ? 60_000 : 5_000;

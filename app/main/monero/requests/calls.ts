@@ -5,9 +5,9 @@ import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-record
 import { rpcRefusal } from "../../wallets/rpc-policy.js";
 import { pay } from "../payments/pay.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
+import { refreshMoneroWallet } from "../sync/refresh-wallet.js";
 import { changeMoneroAccounts } from "../wallets/change-accounts.js";
 import { listMoneroTransfers } from "../wallets/list-transfers.js";
-import { refreshMoneroWallet } from "../wallets/refresh-wallet.js";
 
 const CALL_TIMEOUT_MS = 20_000;
 

@@ -5,9 +5,9 @@ import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../../wallets/validators.js";
 import { moneroWalletRpcCandidates, resolveMoneroWalletRpcPath } from "../program/find-program.js";
-import type { LaunchArguments } from "../program/program.js";
 import { startMoneroWalletRpc } from "../program/start.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
+import type { LaunchArguments } from "../running-program.js";
 import { getMoneroState } from "../state.js";
 import { moneroWalletCall } from "../wallets/wallet-asks.js";
 

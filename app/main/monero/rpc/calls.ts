@@ -4,7 +4,7 @@ import https from "node:https";
 import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError } from "../../wallet-program/send-outcome.js";
-import { getLiveProgram, runningWalletRpc, type WalletLogin } from "../program/program.js";
+import { getLiveProgram, runningWalletRpc, type WalletLogin } from "../running-program.js";
 import { answerChallenge, parseChallenge } from "./digest.js";
 
 const CALL_TIMEOUT_MS = 15_000;

@@ -1,6 +1,6 @@
 // The login with which the wallet program lets only this application in (RFC 2617, MD5).
 import { createHash, randomBytes } from "node:crypto";
-import type { WalletLogin } from "../program/program.js";
+import type { WalletLogin } from "../running-program.js";
 
 export interface Challenge {
   realm: string;

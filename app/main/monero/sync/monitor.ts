@@ -1,7 +1,7 @@
 // Watches the open wallet while the wallet program runs.
 import type { MoneroState } from "../../../bridge/records/monero.js";
 import { getConfig } from "../../config/config.js";
-import type { Program } from "../program/program.js";
+import type { Program } from "../running-program.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { getPendingFullScan } from "./full-scan.js";
 import { isWalletOpen, noteWalletClosed, onWalletChange } from "./wallet-open.js";

@@ -1,6 +1,6 @@
 // The wallet program saves what it has read only when it is told to, and computers lose power.
-import type { Program } from "../program/program.js";
 import { jsonRpcCall } from "../rpc/calls.js";
+import type { Program } from "../running-program.js";
 import { inTurn, pauseScan } from "../turns.js";
 import type { Evidence } from "./witnesses.js";
 

@@ -1,5 +1,5 @@
 // Sleep is a usual way in which the wallet program dies unnoticed.
-import { getLiveProgram } from "../program/program.js";
+import { getLiveProgram } from "../running-program.js";
 import { getMoneroState, NO_LIVE_SCAN, sendMoneroState, setMoneroState } from "../state.js";
 import { getWatch, stopSyncMonitor } from "./monitor.js";
 

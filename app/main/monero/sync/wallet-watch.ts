@@ -12,7 +12,7 @@ import {
   SYNC_BEHIND_THRESHOLD,
   type SyncPhase,
 } from "../../wallet-program/sync-phase.js";
-import type { Program } from "../program/program.js";
+import type { Program } from "../running-program.js";
 import { getMoneroState, setMoneroState } from "../state.js";
 import { getPendingFullScan } from "./full-scan.js";
 import { createSaves } from "./saves.js";

@@ -3,9 +3,9 @@
 import { isAnswered } from "../../request-errors.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
 import { type ProbeOutcome, SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
-import type { Program } from "../program/program.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl } from "../rpc/daemon-url.js";
+import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
 
 /** With its lock free the wallet answers within milliseconds. */

@@ -1,9 +1,9 @@
 import type { Argument } from "../../../bridge/channels.js";
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { highestPossibleBlock, readNodeHeight } from "../sync/node-height.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { highestPossibleBlock, readNodeHeight } from "./node-height.js";
 import { readNewWalletName } from "./wallet-files.js";
 
 const CREATE_TIMEOUT_MS = 120_000;

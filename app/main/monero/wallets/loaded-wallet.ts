@@ -9,13 +9,13 @@ import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { rememberLastWallet } from "../../wallets/wallet-requests.js";
 import { resumeSettling } from "../payments/settle.js";
-import { isManagedProcessRunning, isStopRequested } from "../program/program.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { NO_WALLET_CODE } from "../rpc/refusal-codes.js";
+import { isManagedProcessRunning, isStopRequested } from "../running-program.js";
+import { beginFirstLook } from "../sync/first-look.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
-import { beginFirstLook } from "./first-look.js";
 import {
   moneroAnsweredBySameServer,
   moneroServerChangedError,

@@ -8,9 +8,9 @@ import { currentWallet } from "../current-wallet.js";
 import { readOpenPayment } from "../payments/open-payment.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
+import { readNodeHeight } from "../sync/node-height.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
-import { readNodeHeight } from "./node-height.js";
 
 const FORGET_TIMEOUT_MS = 30_000;
 

@@ -1,8 +1,8 @@
 import type { Argument } from "../../../bridge/channels.js";
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { readNodeHeight } from "../sync/node-height.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { readNodeHeight } from "./node-height.js";
 import { readNewWalletName } from "./wallet-files.js";
 
 const RESTORE_TIMEOUT_MS = 180_000;

@@ -6,7 +6,7 @@ import {
   getProcessInstance,
   isManagedProcessRunning,
   isStopRequested,
-} from "../program/program.js";
+} from "../running-program.js";
 import { moneroWalletPathForName } from "./wallet-files.js";
 
 export interface WalletAsk {

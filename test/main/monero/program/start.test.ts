@@ -15,7 +15,7 @@ import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAlive } from "../../../../app/main/atomic-file.js";
 import { getUserDataPaths } from "../../../../app/main/config/config.js";
-import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";

@@ -4,7 +4,7 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";

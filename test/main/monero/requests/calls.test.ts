@@ -2,7 +2,7 @@ import { call, needsPassword, startApplication } from "./support.js";
 import assert from "node:assert/strict";
 import { after, before, test } from "node:test";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
-import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { pauseScan } from "../../../../app/main/monero/turns.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";

@@ -4,7 +4,7 @@ import path from "node:path";
 import { after, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getConfig, getUserDataPaths } from "../../../../app/main/config/config.js";
-import { getLiveProgram } from "../../../../app/main/monero/program/program.js";
+import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { request } from "../../../support/request.js";

@@ -6,7 +6,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { startMoneroWalletRpc } from "../../../../app/main/monero/program/start.js";
 import { stopMoneroWalletRpc } from "../../../../app/main/monero/program/stop.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
-import { refreshMoneroWallet } from "../../../../app/main/monero/wallets/refresh-wallet.js";
+import { refreshMoneroWallet } from "../../../../app/main/monero/sync/refresh-wallet.js";
 import { restoreMoneroWallet } from "../../../../app/main/monero/wallets/restore-wallet.js";
 import { moneroIsMissing, startMonero } from "../../../../peers/monero/index.js";
 

@@ -5,7 +5,7 @@ import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { TestContext } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { noteProgram, type Program } from "../../../../app/main/monero/program/program.js";
+import { noteProgram, type Program } from "../../../../app/main/monero/running-program.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../../../../app/main/monero/state.js";
 import { createWalletWatch } from "../../../../app/main/monero/sync/wallet-watch.js";
 

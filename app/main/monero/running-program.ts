@@ -1,7 +1,7 @@
 // The Monero wallet program that this application started last, and what was asked of it.
 import type { ChildProcess } from "node:child_process";
-import { createProgramRecord } from "../../wallet-program/started-program.js";
-import type { NodeLink } from "../node-link.js";
+import { createProgramRecord } from "../wallet-program/started-program.js";
+import type { NodeLink } from "./node-link.js";
 
 export interface LaunchArguments {
   /** The node as it is set; the program itself is told of the link to it. */

@@ -1,6 +1,6 @@
-import { getLiveProgram } from "../program/program.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import { daemonRpcUrl } from "../rpc/daemon-url.js";
+import { getLiveProgram } from "../running-program.js";
 
 const NODE_TIMEOUT_MS = 6_000;
 /** From this block on there is a new one every two minutes. */

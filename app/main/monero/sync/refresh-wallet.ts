@@ -5,9 +5,9 @@ import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NO_CONNECTION_CODE } from "../rpc/refusal-codes.js";
-import { getWatch } from "../sync/monitor.js";
 import { countPauses, inTurn } from "../turns.js";
 import { endFirstLook } from "./first-look.js";
+import { getWatch } from "./monitor.js";
 import { readNodeHeight } from "./node-height.js";
 
 export async function refreshMoneroWallet(request: WalletRpcRequest): Promise<JsonRpcReply> {

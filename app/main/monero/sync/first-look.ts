@@ -1,6 +1,6 @@
 // A wallet begins to read the chain as soon as it is open, and answers nobody until that is over. What it knows
 // already is to be shown first.
-import { getLiveProgram } from "../program/program.js";
+import { getLiveProgram } from "../running-program.js";
 
 /** For a page that doesn't ask for the reading to begin. */
 const LIMIT_MS = 5_000;
