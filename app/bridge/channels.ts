@@ -37,6 +37,13 @@ import type {
   WindowConfiguration,
 } from "./records/configuration.js";
 import type {
+  ContactFields,
+  ContactRecord,
+  ContactsExportAnswer,
+  ImportPreviewAnswer,
+  ImportResult,
+} from "./records/contacts.js";
+import type {
   AccountEntry,
   AccountView,
   AddressVerdict,
@@ -54,6 +61,14 @@ import type {
   TokenMetadata,
 } from "./records/ethereum.js";
 import type {
+  ActiveGroup,
+  GroupListEntry,
+  GroupRefusal,
+  GroupStatus,
+  MemberTarget,
+  MemberWallet,
+} from "./records/groups.js";
+import type {
   MoneroKeys,
   MoneroRpcFailure,
   MoneroStartAnswer,
@@ -61,6 +76,7 @@ import type {
   MoneroState,
   OpenedMoneroWallet,
 } from "./records/monero.js";
+import type { NotesFailure, NotesStatus, OwnNote, SharedNote } from "./records/notes.js";
 import type { GenerateWallet, RestoreWallet, SeedForDisplay } from "./records/phrase-wallet.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
 import type { JsonRpcReply, WalletRpcRequest } from "./records/wallet-program.js";
@@ -92,6 +108,8 @@ export interface RequestChannels {
     { ok: true; selectedChain: Chain }
   >;
   "app:listAllWallets": Request<void, Record<Chain, WalletEntry[]>>;
+  /** To be awaited before another network's page object is asked for anything. */
+  "app:loadNetwork": Request<{ chain: Chain }, void>;
 
   "config:get": Request<void, WindowConfiguration>;
   "config:set": Request<ConfigurationChange, WindowConfiguration>;
@@ -123,6 +141,63 @@ export interface RequestChannels {
   "session:take": Request<{ chain: Chain; walletFile: string }, VaultTakeResult>;
   "session:evict": Request<{ chain: Chain; walletFile: string }, { ok: true }>;
   "session:clear": Request<void, { ok: true }>;
+
+  "groups:list": Request<void, { ok: true; groups: GroupListEntry[] }>;
+  "groups:status": Request<void, GroupStatus>;
+  "groups:create": Request<{ name: string; password: string }, GroupStatus | GroupRefusal>;
+  "groups:unlock": Request<{ file: string; password: string }, GroupStatus | GroupRefusal>;
+  "groups:lock": Request<void, { ok: true }>;
+  "groups:addMember": Request<MemberWallet, (ActiveGroup & { verifyNote?: string }) | GroupRefusal>;
+  /** Tells the unlocked group which password has just opened a wallet. */
+  "groups:updateMember": Request<MemberWallet, { ok: true; updated: boolean } | GroupRefusal>;
+  "groups:removeMember": Request<MemberTarget, GroupStatus | GroupRefusal>;
+  "groups:rename": Request<{ name: string }, GroupStatus | GroupRefusal>;
+  "groups:changePassword": Request<
+    { currentPassword: string; newPassword: string },
+    GroupStatus | GroupRefusal
+  >;
+  /** The unlocked group needs no password. */
+  "groups:delete": Request<{ file: string; password?: string }, { ok: true } | GroupRefusal>;
+
+  "contacts:list": Request<void, ContactRecord[]>;
+  "contacts:add": Request<Partial<ContactFields>, ContactRecord>;
+  "contacts:update": Request<{ id: string; patch?: Partial<ContactFields> }, ContactRecord>;
+  "contacts:remove": Request<string, { ok: boolean }>;
+  "contacts:export": Request<void, ContactsExportAnswer>;
+  "contacts:importPreview": Request<void, ImportPreviewAnswer>;
+  "contacts:importCommit": Request<
+    { filePath: string; replaceConflicts: boolean },
+    ({ ok: true } & ImportResult) | Failure
+  >;
+
+  "notes:status": Request<{ walletFile: string }, NotesStatus | Failure>;
+  "notes:enable": Request<
+    { walletFile: string; password: string; author: string },
+    { ok: true; author: string; deviceId: string; walletKey: string } | NotesFailure
+  >;
+  "notes:disable": Request<{ walletFile: string }, { ok: true } | NotesFailure>;
+  "notes:setContactsSync": Request<
+    { walletFile: string; enabled: boolean },
+    { ok: true; contactsSync: boolean } | NotesFailure
+  >;
+  "notes:unlockDerive": Request<
+    { walletFile: string; password: string },
+    { ok: true } | NotesFailure
+  >;
+  "notes:push": Request<
+    { walletFile: string; notes: OwnNote[] },
+    { ok: true; cursor: number } | NotesFailure
+  >;
+  "notes:pushContacts": Request<
+    { walletFile: string },
+    { ok: true; pushed: number; remaining: number } | NotesFailure
+  >;
+  "notes:pull": Request<
+    { walletFile: string; since: number },
+    { ok: true; records: SharedNote[]; cursor: number; contactsChanged: number } | NotesFailure
+  >;
+  /** Without a wallet the keys of all of them are forgotten. */
+  "notes:lock": Request<{ walletFile?: string } | undefined, { ok: true }>;
 
   "camera:access": Request<void, { ok: true; status: string } | Failure>;
   "camera:open-settings": Request<void, { ok: true } | Failure>;

@@ -9,17 +9,7 @@ const given = true;
  * Areas that are still to be built: their channels have no row in `channels.ts` yet. An area is struck
  * here with its first handler, and from then on a mistyped channel of its is a type error.
  */
-type PlannedArea =
-  | "contacts"
-  | "groups"
-  | "notes"
-  | "swap"
-  | "extswap"
-  | "swap2"
-  | "bridge"
-  | "wc"
-  | "zavar"
-  | "zavarDd";
+type PlannedArea = "swap" | "extswap" | "swap2" | "bridge" | "wc" | "zavar" | "zavarDd";
 type PlannedChannel = `${PlannedArea}:${string}` | `eth:bridge${string}`;
 type Channel = keyof RequestChannels | PlannedChannel;
 
@@ -46,6 +36,7 @@ export const methods = {
     showGetStarted: ["app:showGetStarted"],
     openChain: ["app:openChain", "selectedChain", "walletFile"],
     listAllWallets: ["app:listAllWallets"],
+    loadNetwork: ["app:loadNetwork", "chain"],
 
     configGet: ["config:get"],
     configSet: ["config:set", given],

@@ -1,3 +1,5 @@
+import type { Failure } from "./application.js";
+
 /** An entry of the contact book. It has an address, an alias or both; what is missing is empty. */
 export interface ContactRecord {
   id: string;
@@ -7,4 +9,33 @@ export interface ContactRecord {
   alias: string;
   createdAt: number;
   updatedAt: number;
+}
+
+/** What the user gives for a contact. */
+export interface ContactFields {
+  name: string;
+  address: string;
+  alias: string;
+}
+
+export type ContactsExportAnswer =
+  { ok: true; filePath: string; count: number } | { ok: false; canceled: true } | Failure;
+
+/** What a file of contacts would change. */
+export interface ImportSummary {
+  news: number;
+  exacts: number;
+  /** Entries that differ from a contact with the same address or alias. */
+  conflicts: number;
+  invalid: number;
+  total: number;
+}
+
+export type ImportPreviewAnswer =
+  ({ ok: true; filePath: string } & ImportSummary) | { ok: false; canceled: true } | Failure;
+
+export interface ImportResult {
+  added: number;
+  replaced: number;
+  skipped: number;
 }

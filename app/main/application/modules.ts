@@ -3,10 +3,10 @@
 import type * as Config from "../config/config.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
 import type * as Ipc from "../ipc/index.js";
+import type * as NotesKeys from "../notes/keys.js";
 import type * as Plugins from "../plugins/index.js";
 import type * as Updater from "../updater/updater.js";
 import { provideNetwork } from "../wallets/engines.js";
-import type * as NotesSync from "../wallets/notes-sync.js";
 import type * as SessionVault from "../wallets/session-vault.js";
 import type * as WalletSession from "../wallets/wallet-session.js";
 import type * as CompanionProxy from "../zano/companion/proxy.js";
@@ -17,7 +17,7 @@ interface Modules {
   config?: typeof Config;
   zano?: typeof Zano;
   companionProxy?: typeof CompanionProxy;
-  notesSync?: typeof NotesSync;
+  notesKeys?: typeof NotesKeys;
   sessionVault?: typeof SessionVault;
   walletSession?: typeof WalletSession;
   ipc?: typeof Ipc;
@@ -44,7 +44,7 @@ export async function loadModules(): Promise<void> {
     "companion-proxy",
     () => import("../zano/companion/proxy.js"),
   );
-  modules.notesSync = await safeRequire("notes-sync", () => import("../wallets/notes-sync.js"));
+  modules.notesKeys = await safeRequire("notes", () => import("../notes/keys.js"));
   modules.sessionVault = await safeRequire(
     "session-vault",
     () => import("../wallets/session-vault.js"),

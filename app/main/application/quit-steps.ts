@@ -19,7 +19,7 @@ export function cleanupSteps(): CleanupStep[][] {
   return [
     [{ label: "sessionVault.clear", run: modules.sessionVault?.clear }],
     [{ label: "walletSession.endAll", run: modules.walletSession?.endAll }],
-    [{ label: "notesSync.wipeKeys", run: modules.notesSync?.wipeKeys }],
+    [{ label: "notesKeys.wipeKeys", run: modules.notesKeys?.wipeKeys }],
     [{ label: "updater.shutdown", run: modules.updater?.shutdown }],
     [{ label: "plugins.shutdown", run: plugins?.shutdown, limitMs: PLUGINS_LIMIT_MS }],
     [{ label: "companionProxy.stop", run: modules.companionProxy?.stopCompanionProxy }],
@@ -32,7 +32,7 @@ export function cleanupSteps(): CleanupStep[][] {
 export function wipeAtExit(): void {
   callIf("clearSessionVault", modules.sessionVault?.clear);
   callIf("endWalletSessions", modules.walletSession?.endAll);
-  callIf("wipeNotesKeys", modules.notesSync?.wipeKeys);
+  callIf("wipeNotesKeys", modules.notesKeys?.wipeKeys);
   for (const { engine } of getEngines()) {
     callIf(`${engine.label} close`, () => engine.close({ save: false }));
   }

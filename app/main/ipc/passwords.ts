@@ -1,8 +1,8 @@
 // Confirming the password of the open wallet, and keeping passwords for a change between wallets.
 import { getConfig } from "../config/config.js";
 import { handle } from "../handle.js";
+import { wipeKeys } from "../notes/keys.js";
 import { isWalletOpen } from "../wallets/engines.js";
-import { wipeKeys } from "../wallets/notes-sync.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import * as walletSession from "../wallets/wallet-session.js";
 

@@ -2,7 +2,7 @@
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../bridge/error-marks.js";
 import type { Chain } from "../../bridge/networks.js";
 import { getConfig } from "../config/config.js";
-import { wipeKeys } from "./notes-sync.js";
+import { wipeKeys } from "../notes/keys.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 import * as walletSession from "./wallet-session.js";
 

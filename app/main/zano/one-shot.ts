@@ -5,7 +5,6 @@ import { once } from "node:events";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
-import { redactKeyMaterial, serializeOneShot } from "../wallets/notes-sync.js";
 import { requireResolvedExe } from "./install/find-program.js";
 import { redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
 import { waitForStart } from "./start-in-turn.js";
@@ -43,12 +42,25 @@ const LIBRARY_HINTS = new Map<number | null, string>([
   ],
 ]);
 
+let lastOneShot: Promise<unknown> = Promise.resolve();
+
 /** For runs that open a wallet file, which only one of them may do at a time. */
 export function runExclusiveOneShot<T>(task: () => Promise<T>): Promise<T> {
   return serializeOneShot(async () => {
     await waitForStart();
     return task();
   });
+}
+
+/** Runs one task after the other, whatever became of the earlier ones. */
+export function serializeOneShot<T>(task: () => Promise<T>): Promise<T> {
+  const run = lastOneShot.then(task);
+  // Without its answer, which may be a seed phrase and would stay until the next run.
+  lastOneShot = run.then(
+    () => {},
+    () => {},
+  );
+  return run;
 }
 
 export async function runOneShot({
@@ -102,6 +114,14 @@ export async function runOneShot({
 export function oneShotFailure(what: string, { code, redacted }: OneShotResult): Error {
   const hint = LIBRARY_HINTS.get(code) ?? "";
   return new Error(`${what} failed (exit ${code}).${hint}\n${redactKeyMaterial(redacted)}`);
+}
+
+/** Takes keys and seed phrases out of what a wallet program printed. */
+export function redactKeyMaterial(text: string | null | undefined): string {
+  return (text ?? "")
+    .replace(/\b(secret|public)\s*:\s*[0-9a-f]{64,}\b/gi, "$1: [redacted]")
+    .replace(/\b[0-9a-f]{64,}\b/gi, "[redacted]")
+    .replace(/\b[a-z]+(?:\s+[a-z]+){24,}\b/g, "[redacted]");
 }
 
 /**

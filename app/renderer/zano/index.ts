@@ -1,5 +1,6 @@
 // The Zano page: what it binds, and how it finds the wallet that was open last.
 import type { WindowConfiguration } from "../../bridge/records/configuration.js";
+import { initGroupsUiHost } from "../lib/groups/groups-host.js";
 import { saveConfiguration } from "../lib/page/configuration.js";
 import { startWalletPage } from "../lib/page/start-wallet-page.js";
 import { applyRandomTagline } from "../lib/page/tagline.js";
@@ -20,7 +21,7 @@ import { initPluginHost } from "./plugin-host.js";
 import { initReceive } from "./receive/index.js";
 import { initSeedViews } from "./seed/index.js";
 import { initSend } from "./send/send-screen.js";
-import { initLock, lockWallet, refreshLockButtonState } from "./session/lock.js";
+import { initLock, lockToWelcome, lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { openWalletFromLauncher, promptForWallet } from "./session/open-wallet.js";
 import { initUnlock } from "./session/unlock.js";
 import { initSettings } from "./settings/index.js";
@@ -39,6 +40,13 @@ void startWalletPage({
   chain: "zano",
   features: {
     tagline: () => applyRandomTagline($("brandTagline")),
+    groups: () =>
+      initGroupsUiHost({
+        openWalletHere: openWalletFromLauncher,
+        getCurrentWalletFile: () => state.currentWalletFile,
+        hasActiveSession: isUnlocked,
+        lockWallet: () => lockWallet(lockToWelcome),
+      }),
     navigation: initNavigation,
     nodeSwitch: initNodeSwitch,
     welcome: () =>
@@ -66,7 +74,7 @@ void startWalletPage({
   },
   isUnlocked,
   isIdle,
-  lockWallet,
+  lockWallet: () => lockWallet(),
   findLastWallet,
   promptForWallet,
   showWelcome() {

@@ -5,7 +5,7 @@ import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { setConfig, simplewalletBinaryName } from "../../config/config.js";
 import { handle } from "../../handle.js";
-import { wipeKeys } from "../../wallets/notes-sync.js";
+import { wipeKeys } from "../../notes/keys.js";
 import { beginZanoSession, endSession } from "../../wallets/password-records.js";
 import { prove } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";

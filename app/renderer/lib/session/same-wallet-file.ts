@@ -1,8 +1,9 @@
 /** On Windows, the only system with drives, letter case makes no difference. */
+export function walletFileIdentity(walletFile: string): string {
+  const unified = walletFile.trim().replaceAll("\\", "/");
+  return /^([a-z]:|\/\/)/i.test(unified) ? unified.toLowerCase() : unified;
+}
+
 export function isSameWalletFile(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((path) => {
-    const unified = path.trim().replaceAll("\\", "/");
-    return /^([a-z]:|\/\/)/i.test(unified) ? unified.toLowerCase() : unified;
-  });
-  return first === second;
+  return walletFileIdentity(one) === walletFileIdentity(other);
 }

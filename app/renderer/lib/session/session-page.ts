@@ -2,6 +2,7 @@
 // it and from view to view, and the start.
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { initGroupsUiHost } from "../groups/groups-host.js";
 import { startWalletPage, type WalletPageStart } from "../page/start-wallet-page.js";
 import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
 import { $ } from "../ui/dom.js";
@@ -113,6 +114,15 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     });
   }
 
+  function initGroups(): void {
+    initGroupsUiHost({
+      openWalletHere: sessions.openWalletFromLauncher,
+      getCurrentWalletFile: () => state.currentWalletFile,
+      hasActiveSession: isUnlocked,
+      lockWallet: sessions.lockToWelcome,
+    });
+  }
+
   function initWizards(): void {
     const { revealSeedDialog } = createSeedReveal({
       ...page.seed,
@@ -141,6 +151,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   return startWalletPage({
     chain,
     features: {
+      groups: initGroups,
       navigation: initNavigation,
       welcome: () =>
         initWelcome({

@@ -1,5 +1,6 @@
 // What a page does at once when it leaves a wallet, before any answer of the main process. The page itself
 // ends the wallet's session there.
+import { vaultClear } from "./cross-chain-unlock.js";
 
 export interface WalletLockOptions {
   endUnlock: () => void;
@@ -8,6 +9,7 @@ export interface WalletLockOptions {
   clearPage: () => void;
   secretForms: { clearAll: () => void };
   showUnlockOverlay: () => void;
+  showWelcome: () => void;
 }
 
 export function createWalletLock(options: WalletLockOptions) {
@@ -20,10 +22,22 @@ export function createWalletLock(options: WalletLockOptions) {
 
   /** For every lock: the page lies behind its password. */
   function lockPage(): void {
-    leaveWallet();
-    options.secretForms.clearAll();
+    lock();
     options.showUnlockOverlay();
   }
 
-  return { leaveWallet, lockPage };
+  /** For a dialog that goes on without the wallet: the prompt would close it. */
+  function lockToWelcome(): void {
+    lock();
+    options.showWelcome();
+  }
+
+  function lock(): void {
+    leaveWallet();
+    // It locks an open wallet group, too, and must come before anything that the user does next.
+    vaultClear();
+    options.secretForms.clearAll();
+  }
+
+  return { leaveWallet, lockPage, lockToWelcome };
 }

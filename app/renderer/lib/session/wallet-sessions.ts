@@ -57,7 +57,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     resetOwnParts: options.resetOwnParts,
   });
   const { attemptUnlock, endUnlock, isUnlockInProgress } = createUnlockAttempts(overlay);
-  const { lockPage } = createWalletLock({
+  const { lockPage, lockToWelcome } = createWalletLock({
     endUnlock,
     setSessionPassword: session.setSessionPassword,
     clearPage() {
@@ -69,6 +69,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     },
     secretForms: options.secretForms,
     showUnlockOverlay: overlay.showUnlockOverlay,
+    showWelcome: switchWallet,
   });
 
   const getPromptedFile = () => promptedFile || state.currentWalletFile;
@@ -175,5 +176,6 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     openWalletFromLauncher,
     openWallet,
     lockWallet: lockPage,
+    lockToWelcome,
   };
 }

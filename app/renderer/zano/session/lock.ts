@@ -10,6 +10,7 @@ import {
 } from "../backend/start-stop.js";
 import { currentSession, isUnlocked, setSessionPassword, state } from "../state.js";
 import { cancelWarmup, endUnlock } from "../unlock-state.js";
+import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { mayCloseWallet, refuseDuringPayment } from "./close-question.js";
 import { secretForms } from "./secret-forms.js";
@@ -20,12 +21,13 @@ const STOP_BY_LOCK = {
   cost: "This lock stops the wallet, which would start that scan from the beginning next time.",
 };
 
-export const { leaveWallet, lockPage } = createWalletLock({
+export const { leaveWallet, lockPage, lockToWelcome } = createWalletLock({
   endUnlock,
   setSessionPassword,
   clearPage,
   secretForms,
   showUnlockOverlay,
+  showWelcome: () => switchView("welcome"),
 });
 
 /** Repaints the sidebar's Lock button, which is an Unlock button while the wallet is locked. */
@@ -41,11 +43,12 @@ export async function refreshLockButtonState(): Promise<void> {
   } else button.title = "Lock the wallet — backend keeps running for fast re-unlock";
 }
 
-export async function lockWallet(): Promise<void> {
+/** `lockPage` or `lockToWelcome`: what the user sees next. */
+export async function lockWallet(lock = lockPage): Promise<void> {
   if (!state.currentWalletFile) return;
   const config = readConfiguration().catch(() => null);
   if (state.sendInProgress && (await config)?.hardLock && refuseDuringPayment()) return;
-  lockPage();
+  lock();
   const requests = (await config)?.hardLock
     ? [stopWalletRpc(), zano.sessionForget()]
     : [zano.sessionClearAuthorization()];

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import { redactKeyMaterial, serializeOneShot } from "../../../app/main/wallets/notes-sync.js";
+import { redactKeyMaterial, serializeOneShot } from "../../../app/main/zano/one-shot.js";
 
 test("keys and seed phrases are taken out of a wallet program's output", () => {
   const key = "0123456789abcdefABCDEF0123456789".repeat(2);

@@ -1,0 +1,50 @@
+import type { Chain } from "../networks.js";
+
+/** A wallet of an unlocked group, without its password. */
+export interface GroupMemberView {
+  chain: Chain;
+  walletFile: string;
+  /** False until the stored password has opened the wallet once. */
+  verified: boolean;
+  addedAt: number;
+  /** Whether the wallet's file is there. */
+  exists: boolean;
+}
+
+/** The one unlocked group. */
+export interface ActiveGroup {
+  ok: true;
+  active: true;
+  /** The path of the group's own file. */
+  file: string;
+  name: string;
+  /** In the order in which they were added. */
+  members: GroupMemberView[];
+}
+
+export type GroupStatus = ActiveGroup | { ok: true; active: false };
+
+/** Why nothing was changed: `reason` is for the caller, `message` a sentence for the user. */
+export interface GroupRefusal {
+  ok: false;
+  reason: string;
+  message?: string;
+}
+
+/** A group as its file names it, which needs no password. */
+export interface GroupListEntry {
+  file: string;
+  name: string;
+  updatedAt: number;
+  active: boolean;
+}
+
+export interface MemberTarget {
+  chain: Chain;
+  walletFile: string;
+}
+
+/** With the wallet's own password. */
+export interface MemberWallet extends MemberTarget {
+  password: string;
+}

@@ -1,0 +1,17 @@
+import type { GroupRefusal } from "../../../bridge/records/groups.js";
+
+const TEXTS: Readonly<Record<string, string>> = {
+  "bad-password": "Wrong password.",
+  exists: "A group with this name already exists.",
+  "invalid-password": "The password must be 1-1024 characters.",
+  duplicate: "This wallet is already in the group.",
+  "no-session": "The group is locked. Unlock it again.",
+  "not-found": "The group file is missing.",
+  "verify-failed": "Couldn't verify the wallet password.",
+};
+
+/** Why a group request changed nothing. `null` stands for a request without an answer. */
+export function reasonText(refusal: GroupRefusal | null, fallback: string): string {
+  if (!refusal) return fallback;
+  return TEXTS[refusal.reason] ?? (refusal.message || fallback);
+}
