@@ -31,6 +31,9 @@ const closedDoors = [
     "addresses",
     "ipc",
     "plugins",
+    "groups",
+    "contacts",
+    "notes",
   ]),
 ];
 

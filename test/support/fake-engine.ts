@@ -5,5 +5,12 @@ export function fakeEngine(
   close: Engine["close"] = () => {},
   isOpen: Engine["isOpen"] = () => true,
 ): Engine {
-  return { label: "fake", init() {}, handleSystemResume() {}, close, isOpen };
+  return {
+    label: "fake",
+    init() {},
+    handleSystemResume() {},
+    close,
+    isOpen,
+    checkPassword: async () => ({ status: "unverified" }),
+  };
 }

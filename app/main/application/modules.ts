@@ -2,12 +2,12 @@
 // A module that failed is absent here, and so are its operations.
 import type * as Config from "../config/config.js";
 import type * as CrashReporter from "../crash-reporter/index.js";
+import type * as Groups from "../groups/groups.js";
 import type * as Ipc from "../ipc/index.js";
 import type * as NotesKeys from "../notes/keys.js";
 import type * as Plugins from "../plugins/index.js";
 import type * as Updater from "../updater/updater.js";
 import { provideNetwork } from "../wallets/engines.js";
-import type * as SessionVault from "../wallets/session-vault.js";
 import type * as WalletSession from "../wallets/wallet-session.js";
 import type * as CompanionProxy from "../zano/companion/proxy.js";
 import type * as Zano from "../zano/engine.js";
@@ -18,7 +18,7 @@ interface Modules {
   zano?: typeof Zano;
   companionProxy?: typeof CompanionProxy;
   notesKeys?: typeof NotesKeys;
-  sessionVault?: typeof SessionVault;
+  groups?: typeof Groups;
   walletSession?: typeof WalletSession;
   ipc?: typeof Ipc;
   plugins?: typeof Plugins;
@@ -45,10 +45,7 @@ export async function loadModules(): Promise<void> {
     () => import("../zano/companion/proxy.js"),
   );
   modules.notesKeys = await safeRequire("notes", () => import("../notes/keys.js"));
-  modules.sessionVault = await safeRequire(
-    "session-vault",
-    () => import("../wallets/session-vault.js"),
-  );
+  modules.groups = await safeRequire("groups", () => import("../groups/groups.js"));
   modules.walletSession = await safeRequire(
     "wallet-session",
     () => import("../wallets/wallet-session.js"),

@@ -17,7 +17,7 @@ export function cleanupSteps(): CleanupStep[][] {
     return { hasWalletProgram, step: { label, run: () => engine.close() } };
   });
   return [
-    [{ label: "sessionVault.clear", run: modules.sessionVault?.clear }],
+    [{ label: "groups.lock", run: modules.groups?.lockGroup }],
     [{ label: "walletSession.endAll", run: modules.walletSession?.endAll }],
     [{ label: "notesKeys.wipeKeys", run: modules.notesKeys?.wipeKeys }],
     [{ label: "updater.shutdown", run: modules.updater?.shutdown }],
@@ -30,7 +30,7 @@ export function cleanupSteps(): CleanupStep[][] {
 
 /** What can be done without waiting when the process goes down; harmless after the cleanup. */
 export function wipeAtExit(): void {
-  callIf("clearSessionVault", modules.sessionVault?.clear);
+  callIf("lockGroup", modules.groups?.lockGroup);
   callIf("endWalletSessions", modules.walletSession?.endAll);
   callIf("wipeNotesKeys", modules.notesKeys?.wipeKeys);
   for (const { engine } of getEngines()) {

@@ -1,11 +1,11 @@
-import { type Chain, CHAINS } from "../../bridge/networks.js";
+import { type Chain, CHAINS, toChain } from "../../bridge/networks.js";
 import type { WalletEntry } from "../../bridge/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { getUserDataPaths } from "../config/config.js";
+import { lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";
 import { wipeKeys } from "../notes/keys.js";
-import { closeWalletOf } from "../wallets/engines.js";
-import * as sessionVault from "../wallets/session-vault.js";
+import { closeWalletOf, loadNetwork } from "../wallets/engines.js";
 import { listWallets } from "../wallets/wallet-lists.js";
 import * as walletSession from "../wallets/wallet-session.js";
 import { START_PAGES } from "../window/first-page.js";
@@ -31,7 +31,7 @@ handle("app:getPaths", () => {
 handle("app:getVersion", () => desktop.appVersion);
 
 handle("app:relaunch", () => {
-  sessionVault.clear();
+  lockGroup();
   walletSession.endAll();
   wipeKeys();
   CHAINS.forEach(closeWalletOf);
@@ -55,5 +55,7 @@ handle("app:listAllWallets", () => {
   const lists = CHAINS.map((chain) => [chain, listWallets(chain)] as const);
   return Object.fromEntries(lists) as Record<Chain, WalletEntry[]>;
 });
+
+handle("app:loadNetwork", ({ chain }) => loadNetwork(toChain(chain)));
 
 handle("zano:listWallets", () => listWallets("zano"));

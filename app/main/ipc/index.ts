@@ -7,6 +7,7 @@ await loadAreas("./ipc", {
   configuration: () => import("./configuration.js"),
   "kept-items": () => import("./kept-items.js"),
   passwords: () => import("./passwords.js"),
+  groups: () => import("../groups/requests.js"),
   wallets: () => import("./wallets.js"),
   camera: () => import("./camera.js"),
   dialogs: () => import("./dialogs.js"),

@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import type { Answer, Argument } from "../../bridge/channels.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
 import type { ConfigurationChange } from "../../bridge/records/configuration.js";
@@ -7,6 +6,7 @@ import { wipeKeys } from "../notes/keys.js";
 import { closeWalletOf, loadNetwork } from "../wallets/engines.js";
 import { lastWalletChange } from "../wallets/last-wallet.js";
 import { endSession } from "../wallets/password-records.js";
+import { isWalletMissing } from "../wallets/wallet-path.js";
 import { clearGrants } from "../wallets/wallet-session.js";
 import type { Pages } from "../window/pages.js";
 
@@ -43,8 +43,6 @@ export async function openChain(
 /** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
 function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
   const lastWalletPath = (walletFile ?? "").trim();
-  // A Monero wallet can be restored from its keys file alone.
-  const files = chain === "monero" ? [lastWalletPath, `${lastWalletPath}.keys`] : [lastWalletPath];
-  if (!lastWalletPath || !files.some((file) => existsSync(file))) return {};
+  if (!lastWalletPath || isWalletMissing({ chain, walletFile: lastWalletPath })) return {};
   return lastWalletChange(chain, lastWalletPath);
 }

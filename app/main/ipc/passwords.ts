@@ -1,5 +1,6 @@
 // Confirming the password of the open wallet, and keeping passwords for a change between wallets.
 import { getConfig } from "../config/config.js";
+import { groups, lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";
 import { wipeKeys } from "../notes/keys.js";
 import { isWalletOpen } from "../wallets/engines.js";
@@ -7,7 +8,14 @@ import * as sessionVault from "../wallets/session-vault.js";
 import * as walletSession from "../wallets/wallet-session.js";
 
 walletSession.configure({ isOpen: isWalletOpen });
-sessionVault.configure({ isEnabled: () => getConfig().crossChainUnlock === "session" });
+
+const keepsAll = () => getConfig().crossChainUnlock === "session";
+sessionVault.configure({
+  isEnabled: () => keepsAll() || groups.hasActiveSession(),
+  isFallbackEnabled: keepsAll,
+  isWalletAllowed: (chain, walletFile) =>
+    keepsAll() || groups.isActiveMember({ chain, walletFile }),
+});
 
 handle("wallet:verifyPassword", ({ walletFile, password, authorize }) => {
   const verdict = walletSession.verify({ walletFile, password });
@@ -31,4 +39,5 @@ handle("wallet:clearAuthorization", () => {
 handle("session:cache", (entry) => sessionVault.cache({ ...entry, typed: true }));
 handle("session:take", (wallet) => sessionVault.take(wallet));
 handle("session:evict", (wallet) => sessionVault.evict(wallet));
-handle("session:clear", () => sessionVault.clear());
+// Every lock of a page asks for it, and locks the group with the wallet.
+handle("session:clear", lockGroup);

@@ -1,4 +1,5 @@
 // The Monero wallet as the rest of the main process sees it: a wallet program that holds one wallet.
+import { existsSync } from "node:fs";
 import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
 import { stopMoneroWalletRpc } from "./program/stop.js";
@@ -17,6 +18,11 @@ export const engine: Engine = {
     !isStopRequested() &&
     isWalletOpen() &&
     getProcessInstance() === instance,
+  // Opening it would close the wallet that is open.
+  checkPassword: async ({ walletFile }) =>
+    existsSync(`${walletFile}.keys`)
+      ? { status: "unverified" }
+      : { status: "error", error: "Monero wallet not found (missing .keys file)" },
 };
 
 registerEngine("monero", engine);

@@ -11,7 +11,7 @@ import {
   decryptJson,
   encryptJson,
 } from "./encrypted-json.js";
-import { findNameFault } from "./file-name.js";
+import { findNameFault, MAX_CHARACTERS } from "./file-name.js";
 
 const VERSION = 1;
 const KEY_BYTES = 32;
@@ -29,10 +29,27 @@ export interface FileKind {
   /** What messages call it: "wallet", and "Bitcoin wallet" where the kind matters. */
   noun: string;
   title: string;
+  /** What messages call its password. */
+  passwordName?: string;
+  /** Its files carry a label. */
+  isLabelled?: boolean;
+}
+
+/** Can be read without the password, but not changed: the file wouldn't open any more. */
+export interface FileLabel {
+  name: string;
+  /** In epoch milliseconds. */
+  updatedAt: number;
 }
 
 export type WalletStoreErrorCode =
-  "bad-name" | "not-found" | "bad-format" | "bad-version" | "empty-password" | "bad-password";
+  | "bad-name"
+  | "bad-file"
+  | "not-found"
+  | "bad-format"
+  | "bad-version"
+  | "empty-password"
+  | "bad-password";
 
 export class WalletStoreError extends Error {
   override readonly name = "WalletStoreError";
@@ -66,9 +83,30 @@ export interface FileKey {
 interface Envelope {
   format?: unknown;
   version?: unknown;
+  meta?: Partial<Record<keyof FileLabel, unknown>>;
   kdf?: Partial<Record<"name" | "salt" | keyof KeyCost, unknown>>;
   cipher?: { name?: unknown; iv?: unknown };
   data?: unknown;
+}
+
+/** What a password turns out to be for a wallet. */
+export type PasswordCheck =
+  | { status: "verified" | "bad-password" }
+  /** It can't be told now; `error` says why where that isn't always so. */
+  | { status: "unverified"; error?: string }
+  | { status: "error"; error: string };
+
+/** Whether the password opens the file. Nothing is changed, and nothing of the content kept. */
+export function checkFilePassword(kind: FileKind, file: string, password: string): PasswordCheck {
+  try {
+    loadEncryptedFile(kind, file, password);
+    return { status: "verified" };
+  } catch (error) {
+    const isWrong = error instanceof WalletStoreError && error.code === "bad-password";
+    return isWrong
+      ? { status: "bad-password" }
+      : { status: "error", error: (error as Error).message };
+  }
 }
 
 export function walletFileKind(chain: Chain): FileKind {
@@ -92,21 +130,25 @@ export function isFileOf(kind: FileKind, file: string): boolean {
   return file.toLowerCase().endsWith(kind.extension);
 }
 
-/** Replaces the file that is there. Fails with a key that was forgotten. */
+/**
+ * Replaces the file that is there. Fails with a key that was forgotten. The name is for the label of a kind that
+ * has one.
+ */
 export function saveEncryptedFile(
   kind: FileKind,
   file: string,
   content: unknown,
   password: string | FileKey,
+  name?: string,
 ): void {
   if (!isFileOf(kind, file)) {
     const message = `${capitalize(kind.noun)} file must end in ${kind.extension}`;
     throw new WalletStoreError("bad-name", message);
   }
-  if (typeof password === "object") return write(kind, file, content, password);
+  if (typeof password === "object") return write(kind, file, content, password, name);
   const key = deriveKey(password);
   try {
-    write(kind, file, content, key);
+    write(kind, file, content, key, name);
   } finally {
     forgetKey(key);
   }
@@ -123,17 +165,32 @@ export function openEncryptedFile(
   kind: FileKind,
   file: string,
   password: string,
-): { content: unknown; key: FileKey } {
-  const { salt, cost, encrypted } = checkEnvelope(kind, readEnvelope(kind, file));
+): { content: unknown; key: FileKey; label?: FileLabel } {
+  const { salt, cost, encrypted, label } = checkEnvelope(kind, readEnvelope(kind, file));
   const key = deriveKey(password, salt, cost);
   let content: unknown;
   try {
-    content = decryptJson(encrypted, key.secret);
+    content = decryptJson(encrypted, key.secret, labelBytes(kind, label));
   } finally {
     if (content === undefined) forgetKey(key);
   }
-  if (content !== undefined) return { content, key };
-  throw new WalletStoreError("bad-password", `Wrong password (or corrupt ${kind.noun} file)`);
+  if (content !== undefined) return { content, key, label };
+  const { passwordName = "password", noun } = kind;
+  throw new WalletStoreError("bad-password", `Wrong ${passwordName} (or corrupt ${noun} file)`);
+}
+
+/** Undefined for a file that can't be read or was never labelled. */
+export function readFileLabel(kind: FileKind, file: string): FileLabel | undefined {
+  try {
+    return checkEnvelope(kind, readEnvelope(kind, file)).label;
+  } catch {
+    return undefined;
+  }
+}
+
+/** For a key that is about to be used more than once. */
+export function createFileKey(password: string): FileKey {
+  return deriveKey(password);
 }
 
 export function forgetKey(key: FileKey): void {
@@ -141,12 +198,20 @@ export function forgetKey(key: FileKey): void {
   key.secret = null;
 }
 
-function write(kind: FileKind, file: string, content: unknown, key: FileKey): void {
+function write(kind: FileKind, file: string, content: unknown, key: FileKey, name?: string): void {
   if (!key.secret) throw emptyPassword();
+  const label = name === undefined ? undefined : { name, updatedAt: Date.now() };
   const kdf = { name: "scrypt", ...key.cost, salt: key.salt.toString("base64") };
-  const encrypted = encryptJson(content, key.secret);
-  const envelope = { format: kind.format, version: VERSION, kdf, ...encrypted };
+  const encrypted = encryptJson(content, key.secret, labelBytes(kind, label));
+  const envelope = { format: kind.format, version: VERSION, meta: label, kdf, ...encrypted };
   writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
+}
+
+/** Binds the label to the content: either of them changed alone, the file doesn't open. */
+function labelBytes({ format }: FileKind, label?: FileLabel): string {
+  if (!label) return "";
+  const { name, updatedAt } = label;
+  return [format, `v${VERSION}`, JSON.stringify({ name, updatedAt })].join("\0");
 }
 
 function readEnvelope(kind: FileKind, file: string): Envelope | null {
@@ -173,6 +238,7 @@ function checkEnvelope(kind: FileKind, envelope: Envelope | null) {
     const message = `Unsupported ${kind.noun} file version: ${String(version)}`;
     throw new WalletStoreError("bad-version", message);
   }
+  const label = kind.isLabelled ? checkLabel(kind, envelope.meta) : undefined;
   if (kdf?.name !== "scrypt" || cipher?.name !== CIPHER) {
     throw badFormat(`Unsupported ${kind.noun} file cipher or KDF`);
   }
@@ -185,7 +251,15 @@ function checkEnvelope(kind: FileKind, envelope: Envelope | null) {
   if (!encrypted || salt.length !== SALT_BYTES) {
     throw badFormat(`${capitalize(kind.noun)} file is corrupt`);
   }
-  return { cost, salt, encrypted };
+  return { cost, salt, encrypted, label };
+}
+
+function checkLabel(kind: FileKind, meta: Envelope["meta"]): FileLabel {
+  const name = meta?.name;
+  const updatedAt = Number(meta?.updatedAt);
+  const isName = typeof name === "string" && name.trim() && name.length <= MAX_CHARACTERS;
+  if (isName && Number.isFinite(updatedAt)) return { name, updatedAt };
+  throw badFormat(`${capitalize(kind.noun)} file has an invalid meta block`);
 }
 
 /** A crafted file must not take the memory or the time of the machine. */

@@ -1,7 +1,9 @@
 // The engines of the networks: what starts, quits and guards the application sees of each only this. A
 // network whose engine isn't loaded has no open wallet and nothing to close.
-import { type Chain, CHAINS } from "../../bridge/networks.js";
+import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
+import type { MemberWallet } from "../../bridge/records/groups.js";
 import type { DesktopWindow } from "../../shell/index.js";
+import type { PasswordCheck } from "./encrypted-file.js";
 import type { OpenWallet } from "./wallet-session.js";
 
 export interface Engine {
@@ -18,6 +20,8 @@ export interface Engine {
   close(options?: { save?: boolean }): unknown;
   /** Whether the wallet of a password record is still the one that the engine holds. */
   isOpen(wallet: OpenWallet): boolean;
+  /** Whether the password opens a wallet, which stays as it is, like the one that is open. */
+  checkPassword(wallet: { walletFile: string; password: string }): Promise<PasswordCheck>;
 }
 
 const loaders = new Map<Chain, () => Promise<unknown>>();
@@ -51,6 +55,21 @@ export function getEngines(): { chain: Chain; engine: Engine }[] {
     const engine = engines.get(chain);
     return engine ? [{ chain, engine }] : [];
   });
+}
+
+/** For a wallet of any network, whichever page is open. Never fails. */
+export async function checkWalletPassword({
+  chain,
+  ...wallet
+}: MemberWallet): Promise<PasswordCheck> {
+  try {
+    await loadNetwork(chain);
+    const engine = engines.get(chain);
+    if (engine) return await engine.checkPassword(wallet);
+    return { status: "error", error: `${NETWORKS[chain].name} wallets are not available` };
+  } catch (error) {
+    return { status: "error", error: (error as Error).message };
+  }
 }
 
 export function isWalletOpen(wallet: OpenWallet): boolean {

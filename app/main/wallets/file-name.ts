@@ -1,7 +1,7 @@
 // Which names a user can give to something that lies in a file of its own. They hold on every system, so
 // that the file can be taken to another one.
 
-const MAX_CHARACTERS = 100;
+export const MAX_CHARACTERS = 100;
 /** Linux takes 255 for a file's name, and the files beside a wallet add up to 55 to its name. */
 const MAX_BYTES = 200;
 

@@ -3,7 +3,7 @@
 // log.
 import { type Chain, isChain } from "../../bridge/networks.js";
 import type { VaultCacheAnswer, VaultTakeResult } from "../../bridge/records/application.js";
-import { normalizeWalletPath } from "./wallet-path.js";
+import { walletIdentity } from "./wallet-path.js";
 
 /** The bound that every wallet password is held to. */
 const MAX_PASSWORD_LENGTH = 1024;
@@ -45,7 +45,7 @@ export function createSessionVault({
 
   function keyOf({ chain, walletFile }: VaultTarget): string | null {
     if (!isChain(chain) || typeof walletFile !== "string" || !walletFile.trim()) return null;
-    return `${chain}:${normalizeWalletPath(walletFile, platform)}`;
+    return walletIdentity({ chain, walletFile }, platform);
   }
 
   /** Switching the feature off empties the vault at its next use. */

@@ -1,6 +1,7 @@
 // The Zano wallet as the rest of the main process sees it: a wallet program, and the proxy in front of it.
 import type { Engine } from "../wallets/engines.js";
 import { registerEngine } from "../wallets/engines.js";
+import { checkPassword } from "./check-password.js";
 import { stopCompanionProxy } from "./companion/proxy.js";
 import {
   getProcessInstance,
@@ -23,6 +24,7 @@ export const engine: Engine = {
   },
   isOpen: ({ instance }) =>
     isManagedProcessRunning() && !isStopRequested() && getProcessInstance() === instance,
+  checkPassword,
 };
 
 registerEngine("zano", engine);

@@ -116,6 +116,13 @@ export function oneShotFailure(what: string, { code, redacted }: OneShotResult):
   return new Error(`${what} failed (exit ${code}).${hint}\n${redactKeyMaterial(redacted)}`);
 }
 
+export interface WalletCommand {
+  walletFile: string;
+  daemonAddress: string;
+  command: string;
+  stdinLines: string[];
+}
+
 /** Takes keys and seed phrases out of what a wallet program printed. */
 export function redactKeyMaterial(text: string | null | undefined): string {
   return (text ?? "")
@@ -128,12 +135,14 @@ export function redactKeyMaterial(text: string | null | undefined): string {
  * Runs one console command on a wallet and answers what it printed, which is the secret asked for.
  * To be called within `runExclusiveOneShot`.
  */
-export async function runSimplewalletCommand(run: {
-  walletFile: string;
-  daemonAddress: string;
-  command: string;
-  stdinLines: string[];
-}): Promise<string> {
+export async function runSimplewalletCommand(run: WalletCommand): Promise<string> {
+  const result = await runWalletCommand(run);
+  if (result.code !== 0) throw oneShotFailure(run.command, result);
+  return result.stdout;
+}
+
+/** The same for a caller that makes its own of a failure. */
+export async function runWalletCommand(run: WalletCommand): Promise<OneShotResult> {
   const { walletFile, daemonAddress, command, stdinLines } = run;
   const result = await runOneShot({
     args: [
@@ -148,8 +157,7 @@ export async function runSimplewalletCommand(run: {
   if (result.timedOut) {
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);
   }
-  if (result.code !== 0) throw oneShotFailure(command, result);
-  return result.stdout;
+  return result;
 }
 
 /** A key that is not in the text is empty. */

@@ -1,5 +1,6 @@
 // The Bitcoin wallet as the rest of the main process sees it. Keys, signing and all talk with the servers
 // stay behind this door.
+import { checkFilePassword, walletFileKind } from "../../wallets/encrypted-file.js";
 import { type Engine, registerEngine } from "../../wallets/engines.js";
 import { close } from "./close.js";
 import { handleSystemResume } from "./resume.js";
@@ -11,6 +12,8 @@ export const engine: Engine = {
   handleSystemResume,
   close,
   isOpen: ({ instance }) => getSession()?.instance === instance,
+  checkPassword: async ({ walletFile, password }) =>
+    checkFilePassword(walletFileKind("bitcoin"), walletFile, password),
 };
 
 registerEngine("bitcoin", engine);

@@ -1,5 +1,6 @@
 // The Ethereum wallet as the rest of the main process sees it. Keys, signing and all talk with the endpoints
 // stay behind this door.
+import { checkFilePassword, walletFileKind } from "../../wallets/encrypted-file.js";
 import { type Engine, registerEngine } from "../../wallets/engines.js";
 import { close } from "./close.js";
 import { handleSystemResume } from "./connect.js";
@@ -11,6 +12,8 @@ export const engine: Engine = {
   handleSystemResume,
   close,
   isOpen: ({ instance }) => getSession()?.instance === instance,
+  checkPassword: async ({ walletFile, password }) =>
+    checkFilePassword(walletFileKind("ethereum"), walletFile, password),
 };
 
 registerEngine("ethereum", engine);

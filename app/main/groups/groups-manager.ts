@@ -1,0 +1,319 @@
+// The wallet group that is unlocked now, of which there is at most one. Its wallets' passwords lie in the
+// session vault meanwhile, from where the pages open each wallet without asking.
+import { existsSync, renameSync, rmSync, statSync } from "node:fs";
+import path from "node:path";
+import { isChain } from "../../bridge/networks.js";
+import type {
+  ActiveGroup,
+  GroupListEntry,
+  GroupRefusal,
+  GroupStatus,
+  MemberTarget,
+  MemberWallet,
+} from "../../bridge/records/groups.js";
+import {
+  createFileKey,
+  type FileKey,
+  forgetKey,
+  type PasswordCheck,
+  resolveFile,
+} from "../wallets/encrypted-file.js";
+import type { createSessionVault } from "../wallets/session-vault.js";
+import { isWalletMissing, walletIdentity } from "../wallets/wallet-path.js";
+import {
+  GROUP_FILE,
+  type GroupMember,
+  listGroupFiles,
+  MAX_PASSWORD_LENGTH,
+  openGroupFile,
+  requireGroupFileInside,
+  saveGroupFile,
+} from "./group-file.js";
+
+interface GroupSession {
+  file: string;
+  name: string;
+  key: FileKey;
+  members: GroupMember[];
+}
+
+export interface GroupsManagerOptions {
+  getGroupsDir: () => string;
+  vault: Pick<ReturnType<typeof createSessionVault>, "cache" | "take" | "evict" | "clear">;
+  /** Asks the wallet itself, which may take a minute. */
+  checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>;
+}
+
+const NO_SESSION: GroupRefusal = {
+  ok: false,
+  reason: "no-session",
+  message: "No group is unlocked",
+};
+const DUPLICATE: GroupRefusal = {
+  ok: false,
+  reason: "duplicate",
+  message: "This wallet is already in the group",
+};
+
+/** No operation fails: each answers why it changed nothing. */
+export function createGroupsManager({ getGroupsDir, vault, checkPassword }: GroupsManagerOptions) {
+  let session: GroupSession | null = null;
+
+  /** The only place where a group begins or ends, so that two are never in memory together. */
+  function installSession(next: GroupSession | null): void {
+    if (session && session.key !== next?.key) forgetKey(session.key);
+    session = next;
+    // Afterwards, because the vault asks whether a group is unlocked.
+    vault.clear();
+    for (const member of next?.members ?? []) vault.cache(member);
+  }
+
+  /** The file first: what the disk refused never counts as done. */
+  function save(
+    group: GroupSession,
+    change: Partial<Pick<GroupSession, "name" | "members">>,
+  ): void {
+    const { name, members } = { ...group, ...change };
+    saveGroupFile(group.file, { name, members }, group.key);
+    Object.assign(group, { name: name.trim(), members });
+  }
+
+  function status(): GroupStatus {
+    return session ? describe(session) : { ok: true, active: false };
+  }
+
+  function list(): { ok: true; groups: GroupListEntry[] } {
+    const groups = listGroupFiles(getGroupsDir()).map(({ file, label }) => ({
+      file,
+      ...label,
+      active: file === session?.file,
+    }));
+    return { ok: true, groups };
+  }
+
+  function create({ name, password }: { name: string; password: string }) {
+    return attempt(() => {
+      if (!isPassword(password)) return badPassword("Master");
+      const file = resolveFile(GROUP_FILE, getGroupsDir(), name);
+      if (existsSync(file)) return nameTaken();
+      const key = createFileKey(password);
+      const group = { file, name: name.trim(), key, members: [] };
+      try {
+        save(group, {});
+      } catch (error) {
+        forgetKey(key);
+        throw error;
+      }
+      installSession(group);
+      return status();
+    });
+  }
+
+  function unlock({ file: given, password }: { file: string; password: string }) {
+    return attempt(() => {
+      const file = requireGroupFileInside(getGroupsDir(), given);
+      installSession({ file, ...openGroupFile(file, password) });
+      return status();
+    });
+  }
+
+  function lock(): { ok: true } {
+    installSession(null);
+    return { ok: true };
+  }
+
+  async function addMember(wallet: MemberWallet) {
+    const group = session;
+    if (!group) return NO_SESSION;
+    const { chain, password } = wallet;
+    if (!isChain(chain)) return refuse("bad-chain", "Unknown chain");
+    if (!isPath(wallet.walletFile)) return refuse("bad-file", "Missing wallet file");
+    if (!isPassword(password)) return badPassword("Wallet");
+    const walletFile = path.resolve(wallet.walletFile.trim());
+    const target = { chain, walletFile };
+    if (findMember(group, target)) return DUPLICATE;
+
+    const check = isProven({ ...target, password })
+      ? ({ status: "verified" } as const)
+      : await checkPassword({ ...target, password });
+    if (check.status === "bad-password") {
+      return refuse("bad-password", "That is not this wallet's password");
+    }
+    if (check.status === "error") return refuse("verify-failed", check.error);
+    // The user may have gone on while the wallet was asked.
+    if (session !== group) return NO_SESSION;
+    if (findMember(group, target)) return DUPLICATE;
+
+    return attempt(() => {
+      const verified = check.status === "verified";
+      const member = { ...target, password, verified, addedAt: Date.now() };
+      save(group, { members: [...group.members, member] });
+      vault.cache(member);
+      const verifyNote = check.status === "unverified" ? check.error : undefined;
+      return { ...describe(group), ...(verifyNote && { verifyNote }) };
+    });
+  }
+
+  /** Whether this very wallet was opened with the password in this run. */
+  function isProven({ password, ...target }: MemberWallet): boolean {
+    const known = vault.take(target);
+    return known.ok && known.exact && known.password === password;
+  }
+
+  /** Called after every unlock, with the password that has just opened the wallet. */
+  function updateMember({ password, ...target }: MemberWallet) {
+    const group = session;
+    if (!group) return refuse("no-session");
+    if (!isChain(target.chain) || !isPath(target.walletFile)) return refuse("bad-target");
+    if (!isPassword(password)) return refuse("invalid-password");
+    const member = findMember(group, target);
+    if (!member) return refuse("not-member");
+    if (member.verified && member.password === password)
+      return { ok: true as const, updated: false };
+    return attempt(() => {
+      const updated = { ...member, password, verified: true };
+      save(group, { members: group.members.map((each) => (each === member ? updated : each)) });
+      vault.cache(updated);
+      return { ok: true as const, updated: true };
+    });
+  }
+
+  function removeMember(target: MemberTarget) {
+    const group = session;
+    if (!group) return NO_SESSION;
+    const member = isPath(target.walletFile) && findMember(group, target);
+    if (!member) return refuse("not-member", "This wallet is not in the group");
+    return attempt(() => {
+      save(group, { members: group.members.filter((each) => each !== member) });
+      vault.evict(member);
+      return status();
+    });
+  }
+
+  function rename({ name }: { name: string }) {
+    const group = session;
+    if (!group) return NO_SESSION;
+    return attempt(() => {
+      const previous = group.file;
+      const next = resolveFile(GROUP_FILE, getGroupsDir(), name);
+      // Where letter case makes no difference, a name that changes only that is the file's own.
+      if (existsSync(next) && !isSameFile(previous, next)) return nameTaken();
+      renameSync(previous, next);
+      group.file = next;
+      try {
+        save(group, { name });
+      } catch (error) {
+        renameSync(next, previous);
+        group.file = previous;
+        throw error;
+      }
+      return status();
+    });
+  }
+
+  function changePassword(passwords: { currentPassword: string; newPassword: string }) {
+    const group = session;
+    if (!group) return NO_SESSION;
+    return attempt(() => {
+      if (!isPassword(passwords.newPassword)) return badPassword("Master");
+      // Whoever finds the group unlocked doesn't have to know its password.
+      forgetKey(openGroupFile(group.file, passwords.currentPassword).key);
+      const previous = group.key;
+      const key = createFileKey(passwords.newPassword);
+      try {
+        saveGroupFile(group.file, group, key);
+      } catch (error) {
+        forgetKey(key);
+        throw error;
+      }
+      group.key = key;
+      forgetKey(previous);
+      return status();
+    });
+  }
+
+  /** The unlocked group needs no password. */
+  function deleteGroup({ file: given, password = "" }: { file: string; password?: string }) {
+    return attempt(() => {
+      const file = requireGroupFileInside(getGroupsDir(), given);
+      const isActive = file === session?.file;
+      if (!isActive) forgetKey(openGroupFile(file, password).key);
+      rmSync(file, { force: true });
+      if (isActive) installSession(null);
+      return { ok: true as const };
+    });
+  }
+
+  return {
+    hasActiveSession: () => session !== null,
+    activeFile: () => session?.file,
+    isActiveMember: (target: MemberTarget) =>
+      session !== null && findMember(session, target) !== undefined,
+    list,
+    status,
+    create,
+    unlock,
+    lock,
+    addMember,
+    updateMember,
+    removeMember,
+    rename,
+    changePassword,
+    delete: deleteGroup,
+  };
+}
+
+function describe({ file, name, members }: GroupSession): ActiveGroup {
+  return {
+    ok: true,
+    active: true,
+    file,
+    name,
+    members: members.map(({ password: _, ...member }) => ({
+      ...member,
+      exists: !isWalletMissing(member),
+    })),
+  };
+}
+
+function findMember({ members }: GroupSession, target: MemberTarget): GroupMember | undefined {
+  const wanted = walletIdentity({ ...target, walletFile: target.walletFile.trim() });
+  return members.find((member) => walletIdentity(member) === wanted);
+}
+
+function attempt<T>(operation: () => T): T | GroupRefusal {
+  try {
+    return operation();
+  } catch (error) {
+    const { code = "io", message } = error as NodeJS.ErrnoException;
+    return refuse(code, message);
+  }
+}
+
+function refuse(reason: string, message?: string): GroupRefusal {
+  return { ok: false, reason, ...(message && { message }) };
+}
+
+function badPassword(whose: "Master" | "Wallet"): GroupRefusal {
+  return refuse(
+    "invalid-password",
+    `${whose} password must be 1-${MAX_PASSWORD_LENGTH} characters`,
+  );
+}
+
+function nameTaken(): GroupRefusal {
+  return refuse("exists", "A group with this name already exists");
+}
+
+function isPassword(value: unknown): value is string {
+  return typeof value === "string" && value.length >= 1 && value.length <= MAX_PASSWORD_LENGTH;
+}
+
+function isPath(value: unknown): value is string {
+  return typeof value === "string" && value.trim() !== "";
+}
+
+function isSameFile(one: string, other: string): boolean {
+  const [first, second] = [one, other].map((file) => statSync(file, { bigint: true }));
+  return first!.ino === second!.ino && first!.dev === second!.dev;
+}

@@ -1,0 +1,14 @@
+// The application's one manager of wallet groups.
+import { getUserDataPaths } from "../config/config.js";
+import { checkWalletPassword } from "../wallets/engines.js";
+import * as sessionVault from "../wallets/session-vault.js";
+import { createGroupsManager } from "./groups-manager.js";
+
+export const groups = createGroupsManager({
+  getGroupsDir: () => getUserDataPaths().groupsDir,
+  vault: sessionVault,
+  checkPassword: checkWalletPassword,
+});
+
+/** For a lock, a restart and a quit. */
+export const lockGroup = groups.lock;

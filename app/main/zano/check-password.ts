@@ -1,0 +1,42 @@
+import { existsSync } from "node:fs";
+import { getConfig } from "../config/config.js";
+import type { PasswordCheck } from "../wallets/encrypted-file.js";
+import { validatePasswordForSimplewallet } from "../wallets/validators.js";
+import { oneShotFailure, runExclusiveOneShot, runWalletCommand } from "./one-shot.js";
+
+/** A run of its own, beside the wallet that may be open. It can take a minute. */
+export async function checkPassword({
+  walletFile,
+  password,
+}: {
+  walletFile: string;
+  password: string;
+}): Promise<PasswordCheck> {
+  if (!canBePassword(password)) return { status: "bad-password" };
+  if (!existsSync(walletFile)) return { status: "error", error: "Wallet file not found" };
+  try {
+    const result = await runExclusiveOneShot(() =>
+      runWalletCommand({
+        walletFile,
+        daemonAddress: getConfig().daemonAddress,
+        command: "viewkey",
+        stdinLines: [password, password],
+      }),
+    );
+    if (result.code === 0) return { status: "verified" };
+    // In the program's own words: in a message the password is blotted out, and may be one of them.
+    if (/invalid password/i.test(result.printed)) return { status: "bad-password" };
+    return { status: "unverified", error: oneShotFailure("The password check", result).message };
+  } catch (error) {
+    return { status: "unverified", error: (error as Error).message };
+  }
+}
+
+function canBePassword(password: string): boolean {
+  try {
+    validatePasswordForSimplewallet(password);
+    return true;
+  } catch {
+    return false;
+  }
+}

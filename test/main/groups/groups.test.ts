@@ -1,0 +1,142 @@
+import { dataFolder } from "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { linkSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/config/config.js";
+import "../../../app/main/ipc/index.js";
+import { provideNetwork } from "../../../app/main/wallets/engines.js";
+import type { ActiveGroup } from "../../../app/bridge/records/groups.js";
+import { request } from "../../support/request.js";
+
+provideNetwork("bitcoin", () => import("../../../app/main/bitcoin/requests/index.js"));
+provideNetwork("monero", () => import("../../../app/main/monero/requests/index.js"));
+
+const { groupsDir } = getUserDataPaths();
+const password = "master password";
+
+async function createGroup(name: string): Promise<ActiveGroup> {
+  return (await request("groups:create", { name, password })) as ActiveGroup;
+}
+
+async function createBitcoinWallet(name: string) {
+  await request("app:loadNetwork", { chain: "bitcoin" });
+  const wallet = { name, password: `of ${name}`, words: 12 as const };
+  const { walletFile } = await request("btc:generate", wallet);
+  return { chain: "bitcoin", walletFile, password: wallet.password } as const;
+}
+
+test("one password opens the wallets of a group, until any wallet is locked", async () => {
+  const wallet = await createBitcoinWallet("Savings");
+  const { file } = await createGroup("Personal");
+  const wrong = await request("groups:addMember", { ...wallet, password });
+  assert.equal("reason" in wrong && wrong.reason, "bad-password");
+  const added = await request("groups:addMember", wallet);
+  assert.ok(added.ok && added.members[0]!.verified);
+  assert.doesNotMatch(JSON.stringify(added), /of Savings/);
+  assert.doesNotMatch(readFileSync(file, "utf8"), /Savings/);
+  const again = await request("groups:addMember", wallet);
+  assert.equal("reason" in again && again.reason, "duplicate");
+
+  await request("session:clear");
+  assert.deepEqual(await request("groups:status"), { ok: true, active: false });
+  assert.deepEqual(await request("session:take", wallet), { ok: false, reason: "disabled" });
+
+  const refused = await request("groups:unlock", { file, password: "another" });
+  assert.equal("reason" in refused && refused.reason, "bad-password");
+  await request("groups:unlock", { file, password });
+  const own = { ok: true, password: wallet.password, exact: true };
+  assert.deepEqual(await request("session:take", wallet), own);
+  // A wallet outside the group isn't offered any of its passwords.
+  const stranger = { chain: "bitcoin", walletFile: "/elsewhere.btcw" } as const;
+  assert.deepEqual(await request("session:take", stranger), { ok: false, reason: "out-of-scope" });
+  assert.equal(getConfig().lastGroupFile, file);
+});
+
+test("a Monero wallet's password counts as proven once it has opened the wallet", async () => {
+  const { file } = await createGroup("With Monero");
+  const folder = getWalletsDir("monero");
+  mkdirSync(folder, { recursive: true });
+  const wallet = { chain: "monero", walletFile: path.join(folder, "m"), password: "a" } as const;
+  const missing = await request("groups:addMember", wallet);
+  assert.equal("reason" in missing && missing.reason, "verify-failed");
+  writeFileSync(`${wallet.walletFile}.keys`, "");
+  const added = await request("groups:addMember", wallet);
+  assert.ok(added.ok && !added.members[0]!.verified && added.members[0]!.exists);
+
+  const proven = { ...wallet, password: "b" };
+  assert.deepEqual(await request("groups:updateMember", proven), { ok: true, updated: true });
+  const written = readFileSync(file, "utf8");
+  assert.deepEqual(await request("groups:updateMember", proven), { ok: true, updated: false });
+  assert.equal(readFileSync(file, "utf8"), written);
+  await request("groups:lock");
+  await request("groups:unlock", { file, password });
+  assert.deepEqual(await request("session:take", wallet), { ok: true, password: "b", exact: true });
+});
+
+test("a wallet lands in no other group than the one that it was added to", async () => {
+  const wallet = await createBitcoinWallet("Slow");
+  await createGroup("First");
+  const adding = request("groups:addMember", wallet);
+  await createGroup("Second");
+  const answer = await adding;
+  assert.equal("reason" in answer && answer.reason, "no-session");
+  const status = await request("groups:status");
+  assert.deepEqual(status.active && status.members, []);
+});
+
+test("a new name moves the group's file, and never costs the group", async () => {
+  const { file } = await createGroup("Old");
+  await createGroup("Taken");
+  await request("groups:unlock", { file, password });
+  const taken = await request("groups:rename", { name: "Taken" });
+  assert.equal("reason" in taken && taken.reason, "exists");
+
+  const renamed = (await request("groups:rename", { name: " New " })) as ActiveGroup;
+  assert.equal(renamed.name, "New");
+  assert.equal(renamed.file, path.join(groupsDir, "New.qwgroup"));
+  assert.ok(!readdirSync(groupsDir).includes("Old.qwgroup"));
+  assert.equal(getConfig().lastGroupFile, renamed.file);
+
+  // Two names for one file are what a disk without letter case shows.
+  linkSync(renamed.file, path.join(groupsDir, "new.qwgroup"));
+  const lower = (await request("groups:rename", { name: "new" })) as ActiveGroup;
+  await request("groups:lock");
+  const unlocked = await request("groups:unlock", { file: lower.file, password });
+  assert.ok(unlocked.ok && unlocked.active && unlocked.name === "new");
+});
+
+test("only who knows the master password changes it", async () => {
+  const { file } = await createGroup("Change");
+  const change = (currentPassword: string) =>
+    request("groups:changePassword", { currentPassword, newPassword: "next" });
+  const refused = await change("guess");
+  assert.equal("reason" in refused && refused.reason, "bad-password");
+  assert.ok((await change(password)).ok);
+  const wallet = await createBitcoinWallet("Later");
+  assert.ok((await request("groups:addMember", wallet)).ok);
+  assert.ok(!(await request("groups:unlock", { file, password })).ok);
+  const unlocked = await request("groups:unlock", { file, password: "next" });
+  assert.ok(unlocked.ok && unlocked.active && unlocked.members.length === 1);
+});
+
+test("a file that was tampered with doesn't open, and nothing but a group can be deleted", async () => {
+  const { file } = await createGroup("Tampered");
+  await request("groups:lock");
+  writeFileSync(file, readFileSync(file, "utf8").replace('"Tampered"', '"Renamed"'));
+  const { groups } = await request("groups:list");
+  assert.ok(groups.some(({ name }) => name === "Renamed"));
+  const opened = await request("groups:unlock", { file, password });
+  assert.equal("reason" in opened && opened.reason, "bad-password");
+
+  const { walletFile } = await createBitcoinWallet("Kept");
+  const outside = path.join(dataFolder, "outside.qwgroup");
+  writeFileSync(outside, readFileSync(file));
+  for (const target of [walletFile, outside, `${groupsDir}/../outside.qwgroup`]) {
+    const answer = await request("groups:delete", { file: target, password });
+    assert.equal("reason" in answer && answer.reason, "bad-file");
+  }
+  const { file: active } = await createGroup("Gone");
+  assert.deepEqual(await request("groups:delete", { file: active }), { ok: true });
+  assert.equal(getConfig().lastGroupFile, "");
+});
