@@ -13,6 +13,10 @@ export interface DropdownOption {
   icon?: string | VNode;
   /** Stands at the end of the option's row, as a node's latency does. */
   badge?: ComponentChildren;
+  /** A word on its state, also on the closed dropdown. */
+  tag?: string;
+  /** Its tooltip. */
+  title?: string;
 }
 
 interface DropdownProps {
@@ -20,6 +24,7 @@ interface DropdownProps {
   label: string | null;
   options: DropdownOption[];
   value: string;
+  isDisabled: boolean;
   onPick: (value: string) => void;
 }
 
@@ -29,7 +34,12 @@ let stopWatching: (() => void) | undefined;
  * Fills the wrapper of a dropdown. Its `data-value` holds the choice, and a pick raises a "change"
  * event on it, as a plain select does.
  */
-export function showDropdown(wrapper: HTMLElement, options: DropdownOption[], value: string): void {
+export function showDropdown(
+  wrapper: HTMLElement,
+  options: DropdownOption[],
+  value: string,
+  { isDisabled = false } = {},
+): void {
   wrapper.dataset.value = value;
   const pick = (picked: string) => {
     showDropdown(wrapper, options, picked);
@@ -38,7 +48,7 @@ export function showDropdown(wrapper: HTMLElement, options: DropdownOption[], va
     wrapper.dispatchEvent(new Event("change", { bubbles: true }));
   };
   const label = wrapper.ariaLabel;
-  render(<Dropdown label={label} options={options} value={value} onPick={pick} />, wrapper);
+  render(<Dropdown {...{ label, options, value, isDisabled }} onPick={pick} />, wrapper);
 }
 
 /** The panels themselves keep which one is open: others close them too, without knowing them. */
@@ -48,7 +58,7 @@ function close(): void {
   closeAllAssetDropdownsExcept();
 }
 
-function Dropdown({ label, options, value, onPick }: DropdownProps) {
+function Dropdown({ label, options, value, isDisabled, onPick }: DropdownProps) {
   const current = options.find((option) => option.value === value) ?? options[0];
   return (
     <div
@@ -62,10 +72,12 @@ function Dropdown({ label, options, value, onPick }: DropdownProps) {
         type="button"
         aria-haspopup="listbox"
         aria-expanded="false"
+        disabled={isDisabled}
         onClick={toggle}
       >
         <OptionIcon icon={current?.icon} />
         <span class="assetTriggerLabel">{current?.shortLabel ?? current?.label}</span>
+        {current?.tag && <span class="chip accent">{current.tag}</span>}
         <Icon of={ChevronDown} />
       </button>
       <div
@@ -83,10 +95,12 @@ function Dropdown({ label, options, value, onPick }: DropdownProps) {
             role="option"
             aria-selected={option.value === value}
             data-value={option.value}
+            title={option.title}
             onClick={() => onPick(option.value)}
           >
             <OptionIcon icon={option.icon} />
             <span class="assetOptionLabel">{option.label}</span>
+            {option.tag && <span class="chip accent">{option.tag}</span>}
             {option.badge}
             <span class="assetOptionRadio" />
           </button>
