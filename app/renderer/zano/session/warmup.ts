@@ -1,5 +1,6 @@
 // The work that follows an unlock: what the wallet view shows, and then what there is to tell the user.
 import { queueNewsAfterUnlock } from "../../lib/session/news-after-unlock.js";
+import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
 import { isUnlocked } from "../state.js";
 import { beginWarmup } from "../unlock-state.js";
@@ -15,7 +16,7 @@ export function queuePostUnlockWarmup(): void {
 /** Asks the wallet program for all that the wallet view shows. */
 export async function loadWallet(): Promise<void> {
   const isWanted = beginWarmup();
-  await Promise.allSettled([showBaseAddress(), refreshBalance()]);
+  await Promise.allSettled([showBaseAddress(), refreshBalance(), loadContacts()]);
   if (!isWanted()) return;
   await Promise.allSettled([loadPricesAndRender(), refreshHistory(0)]);
 }
