@@ -135,6 +135,6 @@ async function readGroups(): Promise<GroupListEntry[] | null> {
   return answer && answer.groups;
 }
 
-function readWallets(): Promise<Record<Chain, WalletEntry[]> | null> {
-  return zano.listAllWallets().catch(() => null);
+function readWallets(): Promise<Partial<Record<Chain, WalletEntry[]>>> {
+  return zano.listAllWallets().catch(() => ({}));
 }

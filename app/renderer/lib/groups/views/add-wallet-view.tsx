@@ -5,7 +5,7 @@ import type { ActiveGroup } from "../../../../bridge/records/groups.js";
 import { assetUrl } from "../../page/asset-url.js";
 import { resetSilentUnlockAttempts } from "../../session/cross-chain-unlock.js";
 import { $ } from "../../ui/dom.js";
-import { type DropdownOption, showDropdown } from "../../ui/dropdown.js";
+import { showDropdown } from "../../ui/dropdown.js";
 import { SecretField, SelectField } from "../../ui/fields.js";
 import { memberKey } from "../group-status.js";
 import { reasonText } from "../refusal-text.js";
@@ -14,8 +14,8 @@ import type { GroupsViewActions } from "./groups-view.js";
 
 interface AddWalletViewProps extends GroupsViewActions {
   group: ActiveGroup;
-  /** Null when they couldn't be read. */
-  wallets: Record<Chain, WalletEntry[]> | null;
+  /** Without those of a network where they couldn't be read. */
+  wallets: Partial<Record<Chain, WalletEntry[]>>;
 }
 
 const NETWORK_OPTIONS = CHAINS.map((chain) => ({
@@ -28,13 +28,7 @@ export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
   const [chain, setChain] = useState(() => toChain(document.documentElement.dataset.chain));
 
   useLayoutEffect(() => showDropdown($("groupWalletChain"), NETWORK_OPTIONS, chain), [chain]);
-  useLayoutEffect(() => {
-    const options = wallets ? findCandidates(group, chain, wallets[chain]) : [];
-    const label = wallets ? "No wallets to add on this network" : "Your wallets couldn't be read";
-    const [first = { value: "", label }] = options;
-    const isDisabled = !options.length;
-    showDropdown($("groupWalletFile"), isDisabled ? [first] : options, first.value, { isDisabled });
-  }, [chain]);
+  useLayoutEffect(() => showWallets(wallets[chain], chain, group), [chain]);
 
   async function add({ password }: FormValues): Promise<FormMessage | void> {
     const wallet = { chain, walletFile: chosenWallet(), password: password! };
@@ -79,14 +73,18 @@ function chosenWallet(): string {
   return $("groupWalletFile").dataset.value ?? "";
 }
 
-/** The wallets that the group doesn't have yet. */
-function findCandidates(
-  { members }: ActiveGroup,
+/** Offers those that the group doesn't have yet. `undefined` stands for a list that couldn't be read. */
+function showWallets(
+  wallets: WalletEntry[] | undefined,
   chain: Chain,
-  wallets: WalletEntry[],
-): DropdownOption[] {
+  { members }: ActiveGroup,
+): void {
   const taken = new Set(members.map((member) => memberKey(member.chain, member.walletFile)));
-  return wallets
+  const options = (wallets ?? [])
     .filter(({ walletFile }) => !taken.has(memberKey(chain, walletFile)))
     .map(({ name, walletFile }) => ({ value: walletFile, label: name, title: walletFile }));
+  const dropdown = $("groupWalletFile");
+  if (options[0]) return showDropdown(dropdown, options, options[0].value);
+  const label = wallets ? "No wallets to add on this network" : "These wallets couldn't be read";
+  showDropdown(dropdown, [{ value: "", label }], "", { isDisabled: true });
 }
