@@ -13,6 +13,7 @@ import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/refresh.js";
+import { onNotesStatusChanged } from "../notes/status.js";
 import { getSessionPassword, state } from "../state.js";
 import { switchView } from "../views.js";
 import { describeWorth } from "../wallet/asset-price.js";
@@ -59,6 +60,7 @@ export function initSend(): void {
   on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
   attachQrScan(getInput("sendAddress"), () => ({ network: "ZANO", kind: "send" }));
   on("sendNoteToRecipient", "change", paintSendNoteHint);
+  onNotesStatusChanged(paintSendNoteHint);
   on("sendView", "input", page.edited);
   on("sendAssetSelect", "change", () => {
     page.edited();

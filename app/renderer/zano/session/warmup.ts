@@ -1,6 +1,8 @@
 // The work that follows an unlock: what the wallet view shows, and then what there is to tell the user.
 import { queueNewsAfterUnlock } from "../../lib/session/news-after-unlock.js";
 import { refreshHistory } from "../history/refresh.js";
+import { offerContactsSync } from "../notes/contacts-question.js";
+import { syncNotes } from "../notes/sync.js";
 import { isUnlocked } from "../state.js";
 import { beginWarmup } from "../unlock-state.js";
 import { showBaseAddress } from "../wallet/address.js";
@@ -18,4 +20,5 @@ export async function loadWallet(): Promise<void> {
   await Promise.allSettled([showBaseAddress(), refreshBalance()]);
   if (!isWanted()) return;
   await Promise.allSettled([loadPricesAndRender(), refreshHistory(0)]);
+  if (isWanted()) void syncNotes().then(offerContactsSync);
 }

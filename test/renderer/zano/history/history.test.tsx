@@ -76,6 +76,7 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
             if (!kept) throw new Error("ENOSPC");
             kept[key] = text;
           },
+          notesStatus: async () => ({ ok: true, enabled: false }),
           simplewalletState: async () => ({ status: "running" }),
           walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
             program.calls.push({ method, params });
