@@ -1,5 +1,6 @@
 // Pays a plan, once all that can be checked without paying has been checked.
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
@@ -20,8 +21,6 @@ export interface SentPayment {
   /** The standard address behind an integrated one, or the address itself. */
   destStandard: string;
 }
-
-const STANDARD_ZANO_ADDRESS_RE = /^Zx[1-9A-HJ-NP-Za-km-z]{90,120}$/;
 
 const log = createLogger("send");
 
