@@ -3,6 +3,7 @@ import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
+import { findContactByAddress } from "../contacts/contact-list.js";
 import { getTxNote } from "../notes/own-notes.js";
 import { getCoHolderNotes, type CoHolderNote } from "../notes/shared-notes.js";
 import { state } from "../state.js";
@@ -146,7 +147,7 @@ function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
   const address = transfer.remote_addresses?.[0] || remembered?.address || "";
   const alias = (transfer.remote_aliases?.[0] || remembered?.alias || "").replace(/^@/, "");
   const contact =
-    (address && state.contacts.find((entry) => entry.address === address)) ||
+    findContactByAddress(address) ||
     (alias && state.contacts.find((entry) => entry.alias === alias)) ||
     undefined;
 

@@ -3,6 +3,7 @@ import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { isWalletUnread } from "../backend/program-state.js";
+import { loadContacts, onContactsChanged } from "../contacts/contact-list.js";
 import { findInHistory } from "../history/find-in-history.js";
 import { refreshHistory } from "../history/refresh.js";
 import { redrawHistory } from "../history/rows.js";
@@ -11,7 +12,7 @@ import { readOthers, sendContacts, sendNotes } from "./exchange.js";
 import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
 import { getReadRecords, startReading } from "./shared-notes.js";
 import { openSharedWallet, type SharedWallet } from "./shared-wallet.js";
-import { initNotesStatus, onNotesStatusChanged } from "./status.js";
+import { getNotesStatus, initNotesStatus, onNotesStatusChanged } from "./status.js";
 
 const SYNC_EVERY_MS = 15_000;
 /** Somebody who has changed one note may go on to the next. */
@@ -42,6 +43,9 @@ export function initNotesSync(): void {
     if (state.historyInitialized) redrawHistory();
   });
   onOwnNoteChanged(syncSoon);
+  onContactsChanged(() => {
+    if (getNotesStatus()?.contactsSync) syncSoon();
+  });
   onSessionChange(() => {
     clearTimeout(changeTimer);
     if (!isUnlocked()) zano.notesLock().catch(() => {});
@@ -60,6 +64,7 @@ async function exchange(wallet: SharedWallet): Promise<void> {
   steps.tell("Downloading shared notes…");
   const news = await readOthers(wallet, before);
   if (news?.areNotesNew && wallet.isShared()) showNewNotes();
+  if (news?.areContactsNew) await loadContacts();
   await sendNotes(wallet, (sent, total) => steps.tell(`Uploading notes… ${sent}/${total}`));
   if (!news || !wallet.contactsSync || !wallet.isShared()) return;
   steps.tell("Syncing contact book…");
