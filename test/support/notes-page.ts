@@ -1,10 +1,10 @@
 // An open Zano wallet whose notes go through a server of the test.
+import { prepareZanoPage } from "./zano-page.js";
 import { copyFileSync } from "node:fs";
 import type { TestContext } from "node:test";
 import { setConfig } from "../../app/main/config/config.js";
 import { startNotesServer } from "../../peers/notes-server/index.js";
 import { request } from "./request.js";
-import { prepareZanoPage } from "./zano-page.js";
 
 export async function prepareNotesPage(t: TestContext) {
   const page = await prepareZanoPage(t);

@@ -1,6 +1,8 @@
-// Notes as the server stores them: under ids that only holders of the wallet can compute, and in two
-// sizes, so that it learns neither what a note says nor how long it is.
+// Notes and contacts as the server stores them: under ids that only holders of the wallet can compute, and in two
+// sizes, so that it learns neither what one says nor how long it is.
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from "node:crypto";
+import type { SharedContact } from "../contacts/store.js";
+import { type ContactPayload, validateContactPayload } from "./contact-payload.js";
 import { requireKeys } from "./keys.js";
 import { type NotePayload, validateNotePayload } from "./note-payload.js";
 
@@ -23,10 +25,20 @@ export function encryptNoteRecord(walletFile: string, given: NotePayload): Notes
   return encryptRecord(walletFile, `${note.txHash}|${note.deviceId}`, note);
 }
 
+export function encryptContactRecord(walletFile: string, given: SharedContact): NotesRecord {
+  const contact = validateContactPayload({ kind: "contact", ...given });
+  if (!contact) throw new Error("contact payload is out of bounds");
+  return encryptRecord(walletFile, `contact|${contact.key}`, contact);
+}
+
 /** Null for whatever isn't a sound record of this wallet. */
-export function decryptNoteRecord(walletFile: string, blob: unknown): NotePayload | null {
+export function decryptRecord(
+  walletFile: string,
+  blob: unknown,
+): NotePayload | ContactPayload | null {
   try {
-    return validateNotePayload(JSON.parse(decrypt(requireKeys(walletFile).encKey, String(blob))));
+    const payload: unknown = JSON.parse(decrypt(requireKeys(walletFile).encKey, String(blob)));
+    return validateContactPayload(payload) ?? validateNotePayload(payload);
   } catch {
     return null;
   }

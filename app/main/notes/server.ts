@@ -1,13 +1,19 @@
 // Takes a wallet's records to the notes server and back.
 import { fetchWhole } from "../../bridge/fetch-whole.js";
+import type { SharedNote } from "../../bridge/records/notes.js";
 import { getConfig } from "../config/config.js";
 import { backoffRemainingMs, clearBackoff, growBackoff } from "./backoff.js";
+import type { ContactPayload } from "./contact-payload.js";
 import { NotesError } from "./error.js";
 import { requireKeys } from "./keys.js";
-import type { NotePayload } from "./note-payload.js";
-import { decryptNoteRecord, type NotesRecord } from "./records.js";
+import { decryptRecord, type NotesRecord } from "./records.js";
 
-export type PulledRecord = NotePayload & { seq: number };
+interface PulledRecords {
+  notes: SharedNote[];
+  contacts: ContactPayload[];
+  /** From where to go on the next time. */
+  cursor: number;
+}
 
 /** What the server takes at once. */
 export const MAX_RECORDS_PER_PUSH = 15;
@@ -26,33 +32,28 @@ const REFUSALS: Partial<Record<number, string>> = {
 
 /** Answers the server's count of changes afterwards. A record that it has under the same id is replaced. */
 export async function pushRecords(walletFile: string, records: NotesRecord[]): Promise<number> {
-  if (records.length < 1 || records.length > MAX_RECORDS_PER_PUSH) {
-    throw new Error(`records must be an array of 1..${MAX_RECORDS_PER_PUSH}`);
-  }
   const { cursor } = await ask(walletFile, { push: records });
   return cursor;
 }
 
-/** Everything after `since`, and from where to go on. When a page fails, the whole pull does. */
-export async function pullRecords(
-  walletFile: string,
-  since: number,
-): Promise<{ records: PulledRecord[]; cursor: number }> {
-  let cursor = since;
-  const pulled: PulledRecord[] = [];
+/** Everything after `since`. When a page fails, the whole pull does. */
+export async function pullRecords(walletFile: string, since: number): Promise<PulledRecords> {
+  const pulled: PulledRecords = { notes: [], contacts: [], cursor: since };
   for (let page = 0; page < MAX_PULL_PAGES; page++) {
-    const answer = await ask(walletFile, { since: cursor });
+    const { hasMore, cursor, ...answer } = await ask(walletFile, { since: pulled.cursor });
     const records = Array.isArray(answer.records) ? (answer.records as unknown[]) : [];
     for (const record of records) {
       const { seq, blob } = Object(record) as Record<string, unknown>;
-      const payload = decryptNoteRecord(walletFile, blob);
-      if (payload) pulled.push({ ...payload, seq: Number(seq) || 0 });
+      const payload = decryptRecord(walletFile, blob);
+      if (payload && "kind" in payload) pulled.contacts.push(payload);
+      else if (payload) pulled.notes.push({ ...payload, seq: Number(seq) || 0 });
     }
-    const hasMoved = answer.cursor > cursor;
-    if (hasMoved) cursor = answer.cursor;
-    if (answer.hasMore !== true || !records.length || !hasMoved) break;
+    const hasMoved = cursor > pulled.cursor;
+    if (hasMoved) pulled.cursor = cursor;
+    // A server that promises more without getting any further would be asked in vain.
+    if (hasMore !== true || !records.length || !hasMoved) break;
   }
-  return { records: pulled, cursor };
+  return pulled;
 }
 
 interface ServerAnswer {
@@ -86,36 +87,39 @@ async function ask(
       redirect: "error",
     },
   ).catch((error: unknown) => {
-    throw unreachable(walletFile, describeCause(error));
+    throw failAndWait(walletFile, `unreachable: ${describeCause(error)}`, "network");
   });
+  const answer = await readAnswer(walletFile, response);
+  clearBackoff(walletFile);
+  // After a lock meanwhile no record can be read any more, and all would count as read.
+  requireKeys(walletFile);
+  return answer;
+}
+
+async function readAnswer(walletFile: string, response: Response): Promise<ServerAnswer> {
   const { status, ok } = response;
-  if (status === 429 || status >= 500) {
-    growBackoff(walletFile);
-    const code = status === 429 ? "rate_limited" : "server_error";
-    throw new NotesError(`notes server ${status}`, { code });
-  }
+  if (status === 429) throw failAndWait(walletFile, "429", "rate_limited");
+  if (status >= 500) throw failAndWait(walletFile, String(status), "server_error");
   const answer = Object(await response.json().catch(() => null)) as Record<string, unknown>;
   if (!ok) {
     const reason = typeof answer.error === "string" ? answer.error : "request failed";
     const message = `notes server ${status}: ${reason.slice(0, MAX_REASON_CHARS)}`;
     throw new NotesError(message, { code: REFUSALS[status] ?? "bad_request" });
   }
-  // The login page of a hotel's network is a success too, and would pass for records that were stored.
   const cursor = Number(answer.cursor ?? NaN);
-  if (!Number.isSafeInteger(cursor)) throw unreachable(walletFile, "something else answered");
-  clearBackoff(walletFile);
-  // After a lock meanwhile no record can be read any more, and all would count as read.
-  requireKeys(walletFile);
-  return { ...answer, cursor };
+  if (Number.isSafeInteger(cursor)) return { ...answer, cursor };
+  // The login page of a hotel's network is a success too, and would pass for records that were stored.
+  throw failAndWait(walletFile, "unreachable: something else answered", "network");
+}
+
+/** For failures that may pass. */
+function failAndWait(walletFile: string, problem: string, code: string): NotesError {
+  growBackoff(walletFile);
+  return new NotesError(`notes server ${problem}`, { code });
 }
 
 function proxyBase(): string {
   return getConfig().zavarPartnerProxyBase.trim().replace(/\/+$/, "");
-}
-
-function unreachable(walletFile: string, cause: string): NotesError {
-  growBackoff(walletFile);
-  return new NotesError(`notes server unreachable: ${cause}`, { code: "network" });
 }
 
 /** Without the address that was asked, which names the wallet's records. */

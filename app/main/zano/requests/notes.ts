@@ -1,14 +1,23 @@
-// Notes shared with the other holders of a Zano wallet. Any script of a page may ask, so everything that
-// guards them is checked here, and what tells who wrote a note never comes from the page.
+// Notes, and the contact book, shared with the other holders of a Zano wallet. Any script of a page may ask,
+// so everything that guards them is checked here. Who wrote a note never comes from the page, and contacts
+// never pass through it.
 import { randomBytes } from "node:crypto";
 import type { NotesSyncEntry } from "../../../bridge/records/configuration.js";
 import type { NotesFailure, OwnNote } from "../../../bridge/records/notes.js";
 import { getConfig, setConfig } from "../../config/config.js";
+import {
+  ackDirtyBatch,
+  applyRemoteContacts,
+  clearWalletSync,
+  dirtyCount,
+  seedAllDirty,
+  takeDirtyBatch,
+} from "../../contacts/store.js";
 import { handle } from "../../handle.js";
 import { NotesError } from "../../notes/error.js";
 import { hasKeys, storeKeys, watchForWipes, wipeKeys } from "../../notes/keys.js";
 import { isHex, MAX_AUTHOR_CHARS, MAX_NOTE_CHARS } from "../../notes/note-payload.js";
-import { encryptNoteRecord } from "../../notes/records.js";
+import { encryptContactRecord, encryptNoteRecord } from "../../notes/records.js";
 import { MAX_RECORDS_PER_PUSH, pullRecords, pushRecords } from "../../notes/server.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { normalizeWalletPath, walletKeyHash } from "../../wallets/wallet-path.js";
@@ -53,8 +62,11 @@ handle(
     await deriveNotesKeys(walletFile, password);
     const known = notesConfigEntry(walletFile).deviceId;
     const deviceId = isHex(known, 16) ? known : randomBytes(8).toString("hex");
-    saveEntry(walletFile, { enabled: true, author, deviceId, contactsSync: true });
-    return { ok: true, author, deviceId, walletKey: walletKeyHash(walletFile) };
+    const walletKey = walletKeyHash(walletFile);
+    // Where the book can't be had now, the user is asked about it later.
+    const contactsSync = tryContacts(() => seedAllDirty(walletKey)) !== undefined || undefined;
+    saveEntry(walletFile, { enabled: true, author, deviceId, contactsSync });
+    return { ok: true, author, deviceId, walletKey };
   }),
 );
 
@@ -64,7 +76,22 @@ handle(
     const walletFile = requireSession(given);
     saveEntry(walletFile, { enabled: false });
     wipeKeys(walletFile);
+    tryContacts(() => clearWalletSync(walletKeyHash(walletFile)));
     return { ok: true };
+  }),
+);
+
+handle(
+  "notes:setContactsSync",
+  answering(async ({ walletFile: given, enabled }) => {
+    const walletFile = requireSession(given);
+    requireEnabled(walletFile);
+    const walletKey = walletKeyHash(walletFile);
+    const contactsSync = enabled === true;
+    if (contactsSync) seedAllDirty(walletKey);
+    saveEntry(walletFile, { contactsSync });
+    if (!contactsSync) tryContacts(() => clearWalletSync(walletKey));
+    return { ok: true, contactsSync };
   }),
 );
 
@@ -94,6 +121,23 @@ handle(
   }),
 );
 
+/** One batch; the page asks again while something remains. */
+handle(
+  "notes:pushContacts",
+  answering(async ({ walletFile: given }) => {
+    const { walletFile, contactsSync } = requireSharing(given);
+    if (!contactsSync) throw new Error("contact sync is not enabled for this wallet");
+    const walletKey = walletKeyHash(walletFile);
+    const batch = takeDirtyBatch(walletKey, MAX_RECORDS_PER_PUSH);
+    if (batch.length > 0) {
+      const records = batch.map((contact) => encryptContactRecord(walletFile, contact));
+      await pushRecords(walletFile, records);
+      ackDirtyBatch(walletKey, batch);
+    }
+    return { ok: true, pushed: batch.length, remaining: dirtyCount(walletKey) };
+  }),
+);
+
 handle(
   "notes:pull",
   answering(async ({ walletFile: given, since }) => {
@@ -102,13 +146,21 @@ handle(
     if (performance.now() - (pulledAt.get(wallet) ?? -Infinity) < NOTES_PULL_MIN_INTERVAL_MS) {
       throw new NotesError("throttled", { code: "throttled" });
     }
-    const from = Number(since);
-    const { records, cursor } = await pullRecords(
-      walletFile,
-      from > 0 && isFinite(from) ? from : 0,
-    );
+    const from = Number(since) > 0 && isFinite(since) ? Number(since) : 0;
+    const { notes, contacts, cursor } = await pullRecords(walletFile, from);
     pulledAt.set(wallet, performance.now());
-    return { ok: true, records, cursor, contactsChanged: 0 };
+    // Those that come in unshared are read again from the start when the user shares the book.
+    const isShared = contacts.length > 0 && notesConfigEntry(walletFile).contactsSync;
+    const merged = isShared
+      ? tryContacts(() => applyRemoteContacts(contacts, walletKeyHash(walletFile)))
+      : { changed: 0 };
+    return {
+      ok: true,
+      records: notes,
+      // What could not be merged has to come again.
+      cursor: merged ? cursor : from,
+      contactsChanged: merged?.changed ?? 0,
+    };
   }),
 );
 
@@ -193,6 +245,16 @@ function notesConfigEntry(walletFile: string): NotesSyncEntry {
 function saveEntry(walletFile: string, change: Partial<NotesSyncEntry>): void {
   const entry = { ...notesConfigEntry(walletFile), ...change, updatedAt: Date.now() };
   setConfig({ notesSync: { [normalizeWalletPath(walletFile)]: entry } });
+}
+
+/** Notes don't wait for a contact book that can't be read or saved. */
+function tryContacts<Result>(task: () => Result): Result | undefined {
+  try {
+    return task();
+  } catch (error) {
+    console.warn("[contacts-sync]", (error as Error).message);
+    return undefined;
+  }
 }
 
 function cleanAuthor(author: unknown): string {
