@@ -6,7 +6,7 @@ import { setAddressTip } from "../addresses/address-tip.js";
 import { IconButton } from "../ui/icon-button.js";
 import { Icon } from "../ui/icon.js";
 import type { Contact } from "./contact-store.js";
-import { initialOf, recipientOf, shortenAddress, titleOf } from "./contact-texts.js";
+import { explainTitle, initialOf, recipientOf, titleOf } from "./contact-texts.js";
 
 export interface ContactActions {
   send: (contact: Contact) => void;
@@ -72,7 +72,7 @@ export function ContactPicker({ contacts, ...picker }: ContactPickerProps) {
     address: contact.address,
     typed: recipientOf(contact),
     title: titleOf(contact),
-    shortAddress: describeRecipient(contact),
+    shortAddress: explainTitle(contact),
     mark: <Avatar contact={contact} />,
   }));
   return (
@@ -90,7 +90,7 @@ export function ContactPicker({ contacts, ...picker }: ContactPickerProps) {
 function ContactRow({ contact, actions }: { contact: Contact; actions: ContactActions }) {
   const row = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLSpanElement>(null);
-  const { address, alias } = contact;
+  const { address } = contact;
   useLayoutEffect(() => setAddressTip(text.current!, address, { row: row.current }), [address]);
   return (
     <li>
@@ -99,7 +99,7 @@ function ContactRow({ contact, actions }: { contact: Contact; actions: ContactAc
         <span class="rowText">
           <span class="rowTitle">{titleOf(contact)}</span>
           <span ref={text} class="rowExplanation mono">
-            {alias ? recipientOf(contact) : shortenAddress(address)}
+            {explainTitle(contact)}
           </span>
         </span>
         <button class="button compact" type="button" onClick={() => actions.send(contact)}>
@@ -143,11 +143,4 @@ function Avatar({ contact }: { contact: Contact }) {
       {initialOf(contact)}
     </span>
   );
-}
-
-/** What the list beside the address field says below the title. */
-function describeRecipient(contact: Contact): string {
-  const address = shortenAddress(contact.address);
-  if (!contact.alias) return address;
-  return address ? `${recipientOf(contact)} (${address})` : recipientOf(contact);
 }

@@ -10,7 +10,13 @@ export function shortenAddress(address: string): string {
 }
 
 export function titleOf(contact: Contact): string {
-  return contact.name || shortenAddress(recipientOf(contact));
+  return contact.name || shortRecipientOf(contact);
+}
+
+/** Stands below the title: whom the name means, or the address behind an alias. */
+export function explainTitle(contact: Contact): string {
+  const shortAddress = shortenAddress(contact.address);
+  return (!contact.name && shortAddress) || shortRecipientOf(contact);
 }
 
 /** What is typed to pay the contact. An alias is looked up anew, because its owner may move it. */
@@ -22,4 +28,8 @@ export function initialOf({ name, address, alias }: Contact): string {
   // Whole characters: an emoji is two units of a text.
   const [initial = "?"] = name.trim() || alias || address.replace(/^0x(?=.)/i, "");
   return initial.toUpperCase();
+}
+
+function shortRecipientOf({ address, alias }: Contact): string {
+  return alias ? recipientOf({ address, alias }) : shortenAddress(address);
 }
