@@ -12,10 +12,11 @@ import {
   waitForText,
 } from "../support/zano-application.js";
 
-async function openWallet(page: Page): Promise<void> {
+async function openWallet({ page }: { page: Page }): Promise<Page> {
   await unlock(page);
   await unlocked(page);
   await page.waitForSelector("#history .historyRow");
+  return page;
 }
 
 /** On the newest transaction. */
@@ -56,16 +57,19 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   const server = await startNotesServer();
   t.after(() => server.stop());
   const config = { zavarPartnerProxyBase: server.url };
-  const { page: ann, network, wallet } = await startZanoApplication(t, { config });
+  const application = await startZanoApplication(t, { config });
+  const { network, wallet } = application;
   const friend = network.createWallet(`${wallet.file}.friend`, PASSWORD);
   const copy = `${wallet.file}.copy.zan`;
   copyFileSync(wallet.file, copy);
-  const { page: ben } = await startOnWallet(t, network, copy, { config });
-  await Promise.all([ann, ben].map(openWallet));
+  const other = startOnWallet(t, network, copy, { config }).then(openWallet);
 
+  const ann = await openWallet(application);
   await writeNote(ann, "Rent for May");
   await saveContact(ann, "Marta", friend.address);
   await shareNotes(ann, "Ann");
+
+  const ben = await other;
   await shareNotes(ben, "Ben");
   await ben.locator("#navWallet").click();
   await waitForText(ben, "#history .rowExplanation", "Ann: Rent for May");
