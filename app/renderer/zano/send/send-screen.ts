@@ -16,6 +16,7 @@ import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { initContacts } from "../contacts/contact-book.js";
 import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
+import { onNotesStatusChanged } from "../notes/status.js";
 import { getSessionPassword, isUnlocked, state } from "../state.js";
 import { switchView } from "../views.js";
 import { describeWorth } from "../wallet/asset-price.js";
@@ -68,6 +69,7 @@ export function initSend(): void {
     attachQrScan(getInput(id), () => ({ network: "ZANO", kind: "send" }));
   }
   on("sendNoteToRecipient", "change", paintSendNoteHint);
+  onNotesStatusChanged(paintSendNoteHint);
   on("sendView", "input", page.edited);
   on("sendAssetSelect", "change", () => {
     page.edited();

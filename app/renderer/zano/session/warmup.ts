@@ -2,6 +2,8 @@
 import { queueNewsAfterUnlock } from "../../lib/session/news-after-unlock.js";
 import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
+import { offerContactsSync } from "../notes/contacts-question.js";
+import { syncNotes } from "../notes/sync.js";
 import { isUnlocked } from "../state.js";
 import { beginWarmup } from "../unlock-state.js";
 import { showBaseAddress } from "../wallet/address.js";
@@ -19,4 +21,5 @@ export async function loadWallet(): Promise<void> {
   await Promise.allSettled([showBaseAddress(), refreshBalance(), loadContacts()]);
   if (!isWanted()) return;
   await Promise.allSettled([loadPricesAndRender(), refreshHistory(0)]);
+  if (isWanted()) void syncNotes().then(offerContactsSync);
 }
