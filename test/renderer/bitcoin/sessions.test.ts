@@ -5,7 +5,7 @@ import type { Page } from "puppeteer-core";
 import { openBitcoinPage, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
 
 const OTHER = "/wallets/Other.btcw";
-const WRONG = { error: "Wrong password (or corrupt wallet file)" };
+const WRONG = { error: "Wrong password (or corrupt wallet file)", code: "bad-password" };
 
 const wallets = [WALLET, OTHER].map((walletFile) => ({
   name: walletFile.slice("/wallets/".length, -".btcw".length),
