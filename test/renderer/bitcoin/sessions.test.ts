@@ -189,12 +189,18 @@ test("a kept password comes too late for who types, cancels or locks", async () 
   await page.click("#btnCancelUnlock");
   await answer(page, "sessionTake", KEPT);
   assert.equal(await look(page), "welcomeView");
+  const lock = () => page.evaluate(() => document.getElementById("navLock")!.click());
+  await pick();
+  await lock();
+  await answer(page, "sessionTake", KEPT);
+  assert.equal(await look(page), "Other?");
   assert.deepEqual(await calls(page, "openWallet"), []);
 
+  await page.click("#btnCancelUnlock");
   await pick();
   await answer(page, "sessionTake", KEPT);
   await waitForCall(page, "openWallet");
-  await page.evaluate(() => document.getElementById("navLock")!.click());
+  await lock();
   await answer(page, "openWallet");
   assert.equal(await look(page), "Other?");
   assert.deepEqual(await calls(page, "sessionCache"), []);

@@ -28,6 +28,8 @@ export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>;
 
 export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAttemptsOptions) {
   let attempt: AbortController | null = null;
+  /** A lock also ends the wait for a password that is kept. */
+  let endings = 0;
   let way: UnlockWay;
 
   function initAttempts(given: UnlockWay): void {
@@ -45,9 +47,11 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
   /** Called whenever the prompt comes up for a wallet. Answers false when no password is kept for it. */
   function unlockSilently(progress = "Unlocking automatically…"): Promise<boolean> {
     const walletFile = getWalletFile();
+    const endingsBefore = endings;
+    const isSame = () => getWalletFile() === walletFile && endings === endingsBefore;
     return silentUnlock({
       wallet: { chain, walletFile },
-      promptReady: () => overlay.isWaiting() && getWalletFile() === walletFile,
+      promptReady: () => isSame() && overlay.isWaiting(),
       unlock: (password) => attemptUnlock(password, progress),
       onRejected: () => overlay.showMessage(""),
     });
@@ -75,6 +79,7 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
 
   /** Called by everything that takes the wallet away from the attempt under way. */
   function endUnlock(): void {
+    endings += 1;
     if (!attempt) return;
     const ended = attempt;
     attempt = null;
