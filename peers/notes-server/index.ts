@@ -24,7 +24,7 @@ interface StoredRecord {
 }
 
 /** A wallet's records, by their ids. */
-export interface Bucket {
+interface Bucket {
   /** The first to write here showed it. */
   writeToken: string;
   cursor: number;

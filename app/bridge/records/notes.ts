@@ -33,7 +33,10 @@ export interface SharedNote extends OwnNote {
   seq: number;
 }
 
-/** `code` tells failures of the server apart; `starting` marks a wallet program that has yet to answer. */
+/**
+ * `code` tells failures of the server apart. With `starting` the same request may succeed soon: the wallet
+ * program has yet to answer, or the wallet was locked while its keys were made.
+ */
 export interface NotesFailure extends Failure {
   code?: string;
   starting?: true;

@@ -108,6 +108,7 @@ test("a page can't change what guards the wallets", () => {
     [{ companionSecret: "" }, fromWindow("companionSecret")],
     [{ crashUploadUrl: "https://x.example" }, fromWindow("crashUploadUrl")],
     [{ zavarPartnerProxyBase: "https://x.example" }, fromWindow("zavarPartnerProxyBase")],
+    [{ notesSync: { "/w/a.zan": { author: "Bob" } } }, fromWindow("notesSync")],
     [{ simplewalletExePath: "/tmp/x" }, "config:set: choose the simplewallet path with Browse"],
     [
       { monero: { walletRpcExePath: "/tmp/x" } },

@@ -63,8 +63,9 @@ handle(
     const known = notesConfigEntry(walletFile).deviceId;
     const deviceId = isHex(known, 16) ? known : randomBytes(8).toString("hex");
     const walletKey = walletKeyHash(walletFile);
+    const isBookQueued = tryContacts(() => seedAllDirty(walletKey)) !== undefined;
     // Where the book can't be had now, the user is asked about it later.
-    const contactsSync = tryContacts(() => seedAllDirty(walletKey)) !== undefined || undefined;
+    const contactsSync = isBookQueued || undefined;
     saveEntry(walletFile, { enabled: true, author, deviceId, contactsSync });
     return { ok: true, author, deviceId, walletKey };
   }),

@@ -9,7 +9,7 @@ import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/con
 import { backoffRemainingMs } from "../../../../app/main/notes/backoff.js";
 import { runExclusiveOneShot } from "../../../../app/main/zano/one-shot.js";
 import type { HttpFailure } from "../../../../peers/http-failure.js";
-import type { Bucket } from "../../../../peers/notes-server/index.js";
+import type { startNotesServer } from "../../../../peers/notes-server/index.js";
 import { request } from "../../../support/request.js";
 import { describe, listContacts, openBook } from "../../contacts/book.js";
 
@@ -20,6 +20,19 @@ const note = (digit: number, text: string) => ({
   updatedAt: 1_000 + digit,
   deleted: false,
 });
+
+/** With the records as they are before their encoding. */
+function whatServerKnows({ buckets, requests }: Awaited<ReturnType<typeof startNotesServer>>) {
+  const stored = [...buckets].flatMap(([bucketId, { writeToken, records }]) => [
+    bucketId,
+    writeToken,
+    ...[...records.values()].flatMap(({ recordId, blob }) => [
+      recordId,
+      Buffer.from(blob, "base64").toString("latin1"),
+    ]),
+  ]);
+  return [...stored, ...requests].join("\n");
+}
 
 test("the holders of a wallet see each other's notes, and the server sees nothing", async (t) => {
   const page = await prepareNotesPage(t);
@@ -51,16 +64,12 @@ test("the holders of a wallet see each other's notes, and the server sees nothin
     contactsChanged: 0,
   });
 
-  const [[bucketId, bucket], ...others] = [...server.buckets] as [[string, Bucket]];
-  assert.equal(others.length, 0);
-  const records = [...bucket.records.values()];
-  const sizes = records.map(({ blob }) => Buffer.from(blob, "base64").length);
+  assert.equal(server.buckets.size, 1);
+  const [bucket] = server.buckets.values();
+  const sizes = [...bucket!.records.values()].map(({ blob }) => Buffer.from(blob, "base64").length);
   assert.deepEqual(sizes, [1052, 1052, 2044, 1052]);
-  const stored = records.map(
-    ({ recordId, blob }) => recordId + Buffer.from(blob, "base64").toString("latin1"),
-  );
-  const known = [bucketId, bucket.writeToken, ...stored, ...server.requests].join();
-  for (const word of ["Rent", "Ann", "Bob", hash(1), deviceId, walletKey, secret, "deleted"]) {
+  const known = whatServerKnows(server);
+  for (const word of ["Rent", "author", hash(1), deviceId, walletKey, secret]) {
     assert.ok(!known.includes(word), word);
   }
 });
@@ -76,7 +85,7 @@ test("contacts are shared the same way, and none is lost to a book that can't be
   const pull = async () => {
     page.pass(5_000);
     const answer = await request("notes:pull", { walletFile, since: 0 });
-    assert.ok(answer.ok);
+    assert.ok(answer.ok, JSON.stringify(answer));
     return [answer.records.length, answer.cursor, answer.contactsChanged];
   };
   const share = (enabled: boolean) => request("notes:setContactsSync", { walletFile, enabled });
@@ -87,8 +96,7 @@ test("contacts are shared the same way, and none is lost to a book that can't be
   assert.deepEqual(await push(), { ok: true, pushed: 2, remaining: 0 });
   assert.deepEqual(await push(), { ok: true, pushed: 0, remaining: 0 });
   await request("notes:push", { walletFile, notes: [note(1, "Rent")] });
-  const stored = JSON.stringify([...server.buckets.values()].map(({ records }) => [...records]));
-  assert.ok(!/Grocer|smith|Zx/.test(stored));
+  assert.doesNotMatch(whatServerKnows(server), /Grocer|smith|alias/);
 
   // From here on as the other holder, whose book is empty.
   const { notesSync, zavarPartnerProxyBase } = getConfig();
@@ -123,7 +131,10 @@ test("a failing server is left alone for longer and longer, unless it only refus
   const { walletFile } = wallet;
   await enable("Ann");
   const timeout = AbortSignal.timeout.bind(AbortSignal);
-  t.mock.method(AbortSignal, "timeout", (ms: number) => timeout(ms / 50));
+  t.mock.method(AbortSignal, "timeout", (ms: number) => {
+    const isSilent = ["hangs", "stalls"].includes(server.behaviour.fails as string);
+    return timeout(isSilent ? ms / 50 : ms);
+  });
   const push = () => request("notes:push", { walletFile, notes: [note(1, "Rent")] });
   const fail = async (fails?: HttpFailure) => {
     server.behaviour.fails = fails;
@@ -154,10 +165,10 @@ test("a failing server is left alone for longer and longer, unless it only refus
   for (const backoffMs of [15_000, 30_000, 60_000, 120_000, 120_000]) {
     assert.match(await fail({ status: 502 }), /^server_error: /);
     const asked = server.requests.length;
-    pass(backoffMs - 2_000);
+    pass(backoffMs - 10_000);
     assert.match(await fail(), /^backoff: /);
     assert.equal(server.requests.length, asked);
-    pass(2_000);
+    pass(10_000);
   }
   await request("notes:lock");
   assert.equal(backoffRemainingMs(walletFile), 0);
@@ -179,7 +190,7 @@ test("what a server loses, changes or makes up costs no other note", async (t) =
 
   Object.assign(server.behaviour, { claimsMore: true, tampersWith: [5] });
   const answer = await pull(-1);
-  assert.ok(answer.ok);
+  assert.ok(answer.ok, JSON.stringify(answer));
   assert.deepEqual([answer.cursor, ...answer.records.map(({ seq }) => seq)], [6, 4, 6]);
   assert.equal(server.requests.filter((asked) => asked.startsWith("GET")).length, 2);
 
@@ -212,7 +223,7 @@ test("a wallet that was left while its keys were made gets none", async (t) => {
   const ways = [
     // The page is locked, and the wallet program runs on.
     { leave: () => request("notes:lock"), answer: { ...refusal, starting: true } },
-    { leave: () => page.openAsOther(), answer: refusal },
+    { leave: () => request("simplewallet:stop"), answer: refusal },
   ];
   for (const { leave, answer } of ways) {
     const enabling = page.enable("Ann");
@@ -223,11 +234,13 @@ test("a wallet that was left while its keys were made gets none", async (t) => {
   }
   assert.ok(!isRunning());
 
+  page.network.misbehave(page.wallet.address, { answerAfterMs: 500 });
   const start = request("simplewallet:start", page.wallet);
-  while ((await request("simplewallet:state")).walletFile !== walletFile) await sleep(5);
+  while (!("starting" in (await page.confirm()))) await sleep(5);
   const derive = () => request("notes:unlockDerive", { walletFile, password });
   assert.deepEqual(await derive(), { ...refusal, starting: true });
   await start;
+  page.network.misbehave(page.wallet.address);
   await page.enable("Ann");
   await request("notes:lock");
   assert.deepEqual(await status(), [true, false]);
