@@ -15,7 +15,11 @@ export const RECEIVE_IDS = {
 
 export function ReceiveView() {
   return (
-    <View name="receive" title="Receive">
+    <View
+      name="receive"
+      title="Receive"
+      actions={<span id="receiveAliasBadge" class="chip accent" hidden />}
+    >
       <AddressCard
         ids={RECEIVE_IDS}
         alt="QR code for address"
@@ -37,6 +41,7 @@ export function ReceiveView() {
           <TextField id="recvRequestAmount" label="Amount" inputMode="decimal" placeholder="0.00" />
         </div>
       </RequestCard>
+      <div id="receiveAliasNudge" class="card" hidden />
     </View>
   );
 }

@@ -13,6 +13,8 @@ import {
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
+import { CompanionCard } from "./companion.js";
+import { PluginsTab } from "./plugins.js";
 
 const WALLET_ACTIONS = [
   {
@@ -73,6 +75,7 @@ export function SettingsView() {
         tabs={[
           { tab: "wallet", label: "Wallet", content: <WalletTab /> },
           { tab: "interface", label: "Interface", content: <InterfaceTab /> },
+          { tab: "plugins", label: "Plugins", content: <PluginsTab /> },
           { tab: "log", label: "Log", content: <LogTab /> },
           { tab: "info", label: "Info", content: <InfoTab /> },
         ]}
@@ -93,6 +96,7 @@ export function SettingsDialogs() {
 function WalletTab() {
   return (
     <>
+      <div id="settingsAliasRow" class="card" hidden />
       <div class="card">
         {WALLET_ACTIONS.map((action) => (
           <ActionRow {...action} />
@@ -114,6 +118,7 @@ function WalletTab() {
         <AutoLockRow />
         <RememberAddressesRow />
       </div>
+      <CompanionCard />
     </>
   );
 }
