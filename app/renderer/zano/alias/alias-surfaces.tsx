@@ -75,16 +75,16 @@ function WalletIdentity() {
 
 function Nudge() {
   return (
-    <div class="row">
+    <>
       <div class="rowText">
         <h2>Have an alias?</h2>
         <p class="hint">Register one to share @yourname instead of a long Zx… address.</p>
       </div>
-      <button id="btnReceiveRegisterAlias" class="button" type="button" onClick={register}>
+      <button id="btnReceiveRegisterAlias" class="button compact" type="button" onClick={register}>
         Register
       </button>
       <IconButton icon={X} label="Dismiss" onClick={dismissNudge} />
-    </div>
+    </>
   );
 }
 

@@ -43,9 +43,9 @@ function RegisterDialog({ onEnd }: { onEnd: () => void }) {
   /** Only the answer for what was typed last counts. */
   const lookup = useRef(0);
 
-  // The button that led here is gone, and the focus with it.
+  // The button that led here is gone, and the focus with it. Enter never pays by itself.
   useLayoutEffect(() => {
-    $(DIALOG_ID).querySelector<HTMLElement>("input, .dialogButtons > *")?.focus();
+    $(DIALOG_ID).querySelector<HTMLElement>("input, #btnAliasRegBack, .primary")?.focus();
   }, [step.at]);
 
   function look(text: string): void {
@@ -89,6 +89,7 @@ function RegisterDialog({ onEnd }: { onEnd: () => void }) {
   return (
     <dialog
       id={DIALOG_ID}
+      class="wide"
       aria-labelledby={`${DIALOG_ID}Title`}
       // Closing it would look like a way to stop the registration.
       closedby={step.at === "submitting" ? "none" : "closerequest"}

@@ -34,6 +34,7 @@ export function ReceiveView() {
             </li>
           ))}
         </ul>
+        <div id="receiveAliasNudge" hidden />
       </AddressCard>
       <RequestCard hint="Pre-fill an amount in a shareable Zano payment link. The QR code above updates to match what you request.">
         <div class="columns">
@@ -41,7 +42,6 @@ export function ReceiveView() {
           <TextField id="recvRequestAmount" label="Amount" inputMode="decimal" placeholder="0.00" />
         </div>
       </RequestCard>
-      <div id="receiveAliasNudge" class="card" hidden />
     </View>
   );
 }
