@@ -1,6 +1,7 @@
 // The Settings view on a page of its own, above a main process that keeps a configuration.
 import type { Page } from "puppeteer-core";
-import type { PluginEntry } from "../../app/bridge/records/application.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../app/bridge/error-marks.js";
+import type { DiscoveredPlugin, PluginEntry } from "../../app/bridge/records/application.js";
 import type { ConfigurationChange } from "../../app/bridge/records/configuration.js";
 import type { RescanProgress, SimplewalletState } from "../../app/bridge/records/zano.js";
 import type * as modules from "../renderer/zano/settings-modules.js";
@@ -24,6 +25,10 @@ interface Outside {
   /** By method: what it fails with. */
   refusals: Record<string, string>;
   plugins: PluginEntry[];
+  /** Those on the disk. */
+  discovered: DiscoveredPlugin[];
+  /** The companion's proxy runs on this port from the next start of the wallet program on. */
+  companion: { enabled: boolean; port: number };
   /** What the user picks in the system's file dialog. */
   chosenFiles: string[];
 }
@@ -38,6 +43,22 @@ declare global {
   var endRescan: () => void;
 }
 
+export const describePlugin = (
+  name: string,
+  more: Partial<DiscoveredPlugin> = {},
+): DiscoveredPlugin => ({
+  name,
+  version: "1.2.0",
+  displayName: name,
+  description: "",
+  enabled: false,
+  hasData: false,
+  loaded: false,
+  loadError: null,
+  loadErrorPhase: null,
+  ...more,
+});
+
 export async function openSettingsPage({
   isLocked = false,
   theme = "dark",
@@ -48,7 +69,7 @@ export async function openSettingsPage({
 } = {}): Promise<Page> {
   const page = await openPage("showcase/showcase.html", { storage: { "qw.theme.pref": theme } });
   await page.evaluate(
-    (markup, given) => {
+    (markup, given, authorizationRequired) => {
       document.body.innerHTML = markup;
       requests = [];
       globalThis.outside = given;
@@ -58,6 +79,8 @@ export async function openSettingsPage({
         setTimeout: (run: () => void, ms = 0, ...values: unknown[]) =>
           wait(run, ms / 50, ...values),
       });
+      let isAuthorized = false;
+      const companionState = () => ({ ok: true, ...outside.companion });
       const reports = new Set<(state: SimplewalletState) => void>();
       globalThis.report = (state) => reports.forEach((listener) => listener(state));
       const methods: Record<string, (argument: never) => unknown> = {
@@ -67,6 +90,8 @@ export async function openSettingsPage({
         simplewalletState: () => outside.backend,
         simplewalletStop: () => void (outside.backend = { status: "stopped" }),
         simplewalletStart() {
+          isAuthorized = false;
+          outside.companion.port += 1;
           const { daemonAddress } = outside.config;
           outside.backend = { status: "running", daemonAddress };
           return { ok: true };
@@ -78,9 +103,17 @@ export async function openSettingsPage({
           return { ok: Boolean(node), height: node?.height };
         },
         openFileDialog: () => ({ filePaths: outside.chosenFiles }),
-        sessionVerify: () => ({ ok: true }),
+        sessionVerify: () => ({ ok: (isAuthorized = true) }),
         walletRescan: () => new Promise<void>((resolve) => (globalThis.endRescan = resolve)),
         walletRpc: () => ({ ok: false, error: "Not here" }),
+        companionGetState: companionState,
+        companionSetEnabled(enabled: boolean) {
+          outside.companion.enabled = enabled;
+          return companionState();
+        },
+        companionRegenerate: companionState,
+        companionCopySecret: () =>
+          isAuthorized ? { ok: true } : { ok: false, error: authorizationRequired },
       };
       const subscriptions: Record<string, (listener: never) => () => void> = {
         onSimplewalletState(listener) {
@@ -94,7 +127,16 @@ export async function openSettingsPage({
         onUpdaterEvent: () => () => {},
       };
       Object.assign(globalThis, {
-        plugins: { list: async () => outside.plugins },
+        plugins: {
+          list: async () => outside.plugins,
+          listAll: async () => outside.discovered,
+          async setEnabled(name: string, enabled: boolean) {
+            if (outside.refusals.setEnabled) throw new Error(outside.refusals.setEnabled);
+            outside.discovered = outside.discovered.map((plugin) =>
+              plugin.name === name ? { ...plugin, enabled } : plugin,
+            );
+          },
+        },
         zano: new Proxy({} as typeof zano, {
           get: (_, method: string) =>
             subscriptions[method] ??
@@ -113,6 +155,8 @@ export async function openSettingsPage({
       nodes: {},
       refusals: {},
       plugins: [],
+      discovered: [],
+      companion: { enabled: false, port: 12234 },
       chosenFiles: [],
       ...given,
       config: {
@@ -130,6 +174,7 @@ export async function openSettingsPage({
         ...given.config,
       },
     } satisfies Outside,
+    AUTHORIZATION_REQUIRED_ERROR,
   );
   await loadModule(page, "../../test/renderer/zano/settings-modules.ts", "settingsPage");
   await page.evaluate(

@@ -106,6 +106,7 @@ export function ConfirmStep({ registration, onBack, onConfirm }: ConfirmStepProp
             id="btnAliasRegSubmit"
             class="button primary"
             type="button"
+            data-busy-disable
             // The second half of a double click on Continue would pay unseen.
             onClick={({ detail }) => detail < 2 && onConfirm()}
           >

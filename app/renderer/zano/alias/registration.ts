@@ -27,10 +27,8 @@ export type RegistrationResult =
   /** Nothing was sent. */
   | { outcome: "refused"; reason: string };
 
-export const REGISTRATION_SESSION_ENDED_TEXT =
+const REGISTRATION_SESSION_ENDED_TEXT =
   "Nothing was sent because the wallet was locked or changed before the registration went out.";
-
-class SessionEnded extends Error {}
 
 /** What the application itself refuses. */
 const OWN_REFUSALS: Record<string, string> = {
@@ -74,7 +72,7 @@ async function register(registration: Registration): Promise<RegistrationResult>
     authority_key: "",
   };
   const lastCheck = () => {
-    if (!isCurrent()) throw new SessionEnded(REGISTRATION_SESSION_ENDED_TEXT);
+    if (!isCurrent()) throw new Error(REGISTRATION_SESSION_ENDED_TEXT);
   };
   log.info("registering alias", name, "for", `${address.slice(0, 8)}...`);
   try {

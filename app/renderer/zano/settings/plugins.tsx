@@ -80,8 +80,7 @@ function PluginRow(plugin: DiscoveredPlugin) {
       <Icon of={Puzzle} />
       <div class="rowText">
         <h2>
-          {displayName} <span class="muted">v{version}</span>
-          <Badge {...plugin} />
+          {displayName} <span class="muted">v{version}</span> <Badge {...plugin} />
         </h2>
         {description && <p>{description}</p>}
         {loadError && <p class="settingsRowNote problem">Load error: {loadError}</p>}
