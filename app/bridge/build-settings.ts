@@ -118,6 +118,8 @@ export const LEGACY_AFFILIATE_ID = "00000000";
  * The Zano Companion extension. Zano's wallet program refuses every request from another origin.
  */
 export const WALLET_RPC_ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
+/** Where users get the extension. */
+export const COMPANION_STORE_URL = "https://extension-store.example/zano-companion";
 
 /**
  * A folder on any https server, without a slash at the end. As long as the placeholder stands, a build

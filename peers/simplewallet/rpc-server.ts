@@ -16,6 +16,7 @@ import { errorReport, failures } from "./texts.js";
 const IDLE_MS = 2000;
 const [MAIN, RPC] = ["[SRV_MAIN]", "[RPC0]"];
 const ASSET_LIST_HOST = "api.zano.org:443";
+const PAYING_METHODS = ["transfer", "register_alias"];
 
 const refused: Reply = { status: 401, type: "text/plain", text: "" };
 const notFound: Reply = { status: 404, type: "text/plain", text: "" };
@@ -47,7 +48,7 @@ export async function serveRpc(session: Session, options: Options): Promise<void
         return sendReply(response, refused);
       }
       const method = /"method":\s*"(\w+)"/.exec(body.toString())?.[1] ?? "";
-      const cut = method === "transfer" ? behaviour.cutTransfer : undefined;
+      const cut = PAYING_METHODS.includes(method) ? behaviour.cutTransfer : undefined;
       if (cut === "unpaid") return void request.socket.destroy();
       const reply = await answerRpc(body.toString(), methods);
       log(`/json_rpc[${method}] processed with 0/0/0ms`, RPC);

@@ -6,7 +6,7 @@ export interface WalletBehaviour {
   answerAfterMs?: number;
   /** Answers this in place of doing what it was asked. */
   answerWith?: "web-page" | "server-error";
-  /** Cuts the connection of a `transfer`, before or after paying. */
+  /** Cuts the connection of a `transfer` or a `register_alias`, before or after paying. */
   cutTransfer?: "unpaid" | "paid";
   /** Pays when it gets a `transfer`, and never answers it. */
   holdTransfer?: boolean;

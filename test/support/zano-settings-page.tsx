@@ -1,6 +1,7 @@
 // The Settings view on a page of its own, above a main process that keeps a configuration.
 import type { Page } from "puppeteer-core";
-import type { PluginEntry } from "../../app/bridge/records/application.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../app/bridge/error-marks.js";
+import type { DiscoveredPlugin, PluginEntry } from "../../app/bridge/records/application.js";
 import type { ConfigurationChange } from "../../app/bridge/records/configuration.js";
 import type { RescanProgress, SimplewalletState } from "../../app/bridge/records/zano.js";
 import type * as modules from "../renderer/zano/settings-modules.js";
@@ -26,6 +27,10 @@ interface Outside {
   plugins: PluginEntry[];
   /** Of the open wallet, when its notes are shared. */
   notes: { enabled?: boolean; author?: string };
+  /** Those on the disk. */
+  discovered: DiscoveredPlugin[];
+  /** The companion's proxy runs on this port from the next start of the wallet program on. */
+  companion: { enabled: boolean; port: number };
   /** What the user picks in the system's file dialog. */
   chosenFiles: string[];
 }
@@ -40,6 +45,22 @@ declare global {
   var endRescan: () => void;
 }
 
+export const describePlugin = (
+  name: string,
+  more: Partial<DiscoveredPlugin> = {},
+): DiscoveredPlugin => ({
+  name,
+  version: "1.2.0",
+  displayName: name,
+  description: "",
+  enabled: false,
+  hasData: false,
+  loaded: false,
+  loadError: null,
+  loadErrorPhase: null,
+  ...more,
+});
+
 export async function openSettingsPage({
   isLocked = false,
   theme = "dark",
@@ -50,7 +71,7 @@ export async function openSettingsPage({
 } = {}): Promise<Page> {
   const page = await openPage("showcase/showcase.html", { storage: { "qw.theme.pref": theme } });
   await page.evaluate(
-    (markup, given) => {
+    (markup, given, authorizationRequired) => {
       document.body.innerHTML = markup;
       requests = [];
       globalThis.outside = given;
@@ -60,6 +81,8 @@ export async function openSettingsPage({
         setTimeout: (run: () => void, ms = 0, ...values: unknown[]) =>
           wait(run, ms / 50, ...values),
       });
+      let isAuthorized = false;
+      const companionState = () => ({ ok: true, ...outside.companion });
       const reports = new Set<(state: SimplewalletState) => void>();
       globalThis.report = (state) => reports.forEach((listener) => listener(state));
       const methods: Record<string, (argument: never) => unknown> = {
@@ -69,6 +92,8 @@ export async function openSettingsPage({
         simplewalletState: () => outside.backend,
         simplewalletStop: () => void (outside.backend = { status: "stopped" }),
         simplewalletStart() {
+          isAuthorized = false;
+          outside.companion.port += 1;
           const { daemonAddress } = outside.config;
           outside.backend = { status: "running", daemonAddress };
           return { ok: true };
@@ -80,7 +105,6 @@ export async function openSettingsPage({
           return { ok: Boolean(node), height: node?.height };
         },
         openFileDialog: () => ({ filePaths: outside.chosenFiles }),
-        sessionVerify: () => ({ ok: true }),
         getPaths: () => ({ userData: "/home/ben/.config/wallet" }),
         keptRead: () => ({}),
         keptWrite: () => {},
@@ -93,8 +117,17 @@ export async function openSettingsPage({
           outside.notes = { ...outside.notes, enabled: false };
           return { ok: true };
         },
+        sessionVerify: () => ({ ok: (isAuthorized = true) }),
         walletRescan: () => new Promise<void>((resolve) => (globalThis.endRescan = resolve)),
         walletRpc: () => ({ ok: false, error: "Not here" }),
+        companionGetState: companionState,
+        companionSetEnabled(enabled: boolean) {
+          outside.companion.enabled = enabled;
+          return companionState();
+        },
+        companionRegenerate: companionState,
+        companionCopySecret: () =>
+          isAuthorized ? { ok: true } : { ok: false, error: authorizationRequired },
       };
       const subscriptions: Record<string, (listener: never) => () => void> = {
         onSimplewalletState(listener) {
@@ -108,7 +141,16 @@ export async function openSettingsPage({
         onUpdaterEvent: () => () => {},
       };
       Object.assign(globalThis, {
-        plugins: { list: async () => outside.plugins },
+        plugins: {
+          list: async () => outside.plugins,
+          listAll: async () => outside.discovered,
+          async setEnabled(name: string, enabled: boolean) {
+            if (outside.refusals.setEnabled) throw new Error(outside.refusals.setEnabled);
+            outside.discovered = outside.discovered.map((plugin) =>
+              plugin.name === name ? { ...plugin, enabled } : plugin,
+            );
+          },
+        },
         zano: new Proxy({} as typeof zano, {
           get: (_, method: string) =>
             subscriptions[method] ??
@@ -128,6 +170,8 @@ export async function openSettingsPage({
       refusals: {},
       plugins: [],
       notes: {},
+      discovered: [],
+      companion: { enabled: false, port: 12234 },
       chosenFiles: [],
       ...given,
       config: {
@@ -145,6 +189,7 @@ export async function openSettingsPage({
         ...given.config,
       },
     } satisfies Outside,
+    AUTHORIZATION_REQUIRED_ERROR,
   );
   await loadModule(page, "../../test/renderer/zano/settings-modules.ts", "settingsPage");
   await page.evaluate(

@@ -7,6 +7,7 @@ import { applyRandomTagline } from "../lib/page/tagline.js";
 import { initWelcome } from "../lib/session/welcome.js";
 import { initSyncDetails } from "../lib/sync/sync-details.js";
 import { $ } from "../lib/ui/dom.js";
+import { initAlias } from "./alias/alias-surfaces.js";
 import { initAutoRefresh } from "./backend/auto-refresh.js";
 import { initBackendDisplay } from "./backend/backend-display.js";
 import { initNodeSwitch } from "./backend/node-switch.js";
@@ -65,6 +66,7 @@ void startWalletPage({
     notesSync: initNotesSync,
     send: initSend,
     receive: initReceive,
+    alias: initAlias,
     settings: initSettings,
     rescan: initRescanUi,
     plugins: initPluginHost,

@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 import {
+  describePlugin,
   MEXICO_CITY,
   NEW_YORK,
   openSettingsPage,
@@ -331,7 +332,11 @@ test("the theme is kept, whichever control changes it", async () => {
 
 for (const theme of ["dark", "light"]) {
   test(`Settings are accessible in the ${theme} theme`, async () => {
-    const page = await openSettingsPage({ theme });
+    const page = await openSettingsPage({
+      theme,
+      companion: { enabled: true, port: 12234 },
+      discovered: [describePlugin("Ledger", { enabled: true, hasData: true })],
+    });
     for (const tab of ["wallet", "interface", "plugins", "log", "info"]) {
       await openTab(page, tab);
       assert.deepEqual(await findAccessibilityFaults(page), [], tab);

@@ -31,12 +31,23 @@ interface ControlRowProps extends SettingsRowProps {
   title: string;
 }
 
+interface SwitchRowProps extends ControlRowProps {
+  /** Can't be used while the page is busy. */
+  isHeldWhileBusy?: boolean;
+}
+
 /** A setting that is on or off. Further controls stand before the switch. */
-export function SwitchRow({ id, title, children, ...row }: ControlRowProps) {
+export function SwitchRow({ id, title, isHeldWhileBusy, children, ...row }: SwitchRowProps) {
   return (
     <SettingsRow title={<label for={id}>{title}</label>} {...row}>
       {children}
-      <input id={id} class="switch" type="checkbox" role="switch" />
+      <input
+        id={id}
+        class="switch"
+        type="checkbox"
+        role="switch"
+        data-busy-disable={isHeldWhileBusy}
+      />
     </SettingsRow>
   );
 }

@@ -11,7 +11,7 @@ interface DialogFormProps {
   title: ComponentChildren;
   text?: ComponentChildren;
   /** The buttons, at most one of them `primary`. One without `type="button"` closes the dialog. */
-  actions: ComponentChildren;
+  actions?: ComponentChildren;
   /** In place of closing the dialog. */
   onSubmit?: (event: TargetedSubmitEvent<HTMLFormElement>) => void;
   children?: ComponentChildren;
@@ -36,7 +36,7 @@ export function DialogForm({ id, title, text, actions, onSubmit, children }: Dia
         {text && <p>{text}</p>}
       </div>
       {children}
-      <div class="dialogButtons">{actions}</div>
+      {actions && <div class="dialogButtons">{actions}</div>}
     </form>
   );
 }

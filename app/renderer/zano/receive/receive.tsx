@@ -15,7 +15,11 @@ export const RECEIVE_IDS = {
 
 export function ReceiveView() {
   return (
-    <View name="receive" title="Receive">
+    <View
+      name="receive"
+      title="Receive"
+      actions={<span id="receiveAliasBadge" class="chip accent" hidden />}
+    >
       <AddressCard
         ids={RECEIVE_IDS}
         alt="QR code for address"
@@ -30,6 +34,7 @@ export function ReceiveView() {
             </li>
           ))}
         </ul>
+        <div id="receiveAliasNudge" hidden />
       </AddressCard>
       <RequestCard hint="Pre-fill an amount in a shareable Zano payment link. The QR code above updates to match what you request.">
         <div class="columns">

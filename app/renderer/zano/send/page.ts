@@ -13,6 +13,7 @@ import {
   showSendStatus,
 } from "../../lib/send/send-status.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { onSessionChange, state } from "../state.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { paintConfirmation } from "./confirmation.js";
@@ -42,7 +43,11 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
   let isStillTyped = () => false;
 
   const flow = createSendFlow<SendPlan, SentPayment>({
-    readForm: readSendForm,
+    readForm() {
+      // The registration of an alias pays, too.
+      if (state.sendInProgress) throw new Error(PAYMENT_OUT_TEXT);
+      return readSendForm();
+    },
     repeatWarningFor,
     showConfirmation(plan, warning) {
       paintConfirmation(plan);

@@ -4,12 +4,15 @@ import { readConfiguration } from "../../lib/page/configuration.js";
 import { initThemeControls } from "../../lib/page/theme-controls.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
+import { showMyAlias } from "../alias/alias-surfaces.js";
 import { paintExeOverride } from "../backend/program.js";
 import { initSharingCard } from "../notes/sharing-card.js";
 import { getSessionPassword, state } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
+import { initCompanion, loadCompanionState } from "./companion.js";
 import { initNetwork, probeNodes, showNetwork } from "./network.js";
+import { initPluginsList, renderPluginsList } from "./plugins.js";
 import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
 
@@ -29,6 +32,8 @@ export function initSettings(): void {
   initBackendControls();
   initWalletFiles();
   initSharingCard();
+  initPluginsList();
+  initCompanion();
 
   for (const id of ["navSettings", "btnWelcomeSettings"]) {
     $(id).addEventListener("click", () => switchView("settings"));
@@ -58,4 +63,7 @@ function enterSettings(): void {
   void showAppVersion();
   void showProgram();
   void refreshUpdaterStatus();
+  void renderPluginsList();
+  void loadCompanionState();
+  void showMyAlias();
 }

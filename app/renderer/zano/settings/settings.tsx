@@ -15,6 +15,8 @@ import {
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
 import { SharingCard } from "../notes/sharing-card.js";
+import { CompanionCard } from "./companion.js";
+import { PluginsTab } from "./plugins.js";
 
 const WALLET_ACTIONS = [
   {
@@ -75,7 +77,16 @@ export function SettingsView() {
         tabs={[
           { tab: "wallet", label: "Wallet", content: <WalletTab /> },
           { tab: "interface", label: "Interface", content: <InterfaceTab /> },
-          { tab: "plugins", label: "Plugins", content: <SharingCard /> },
+          {
+            tab: "plugins",
+            label: "Plugins",
+            content: (
+              <>
+                <SharingCard />
+                <PluginsTab />
+              </>
+            ),
+          },
           { tab: "log", label: "Log", content: <LogTab /> },
           { tab: "info", label: "Info", content: <InfoTab /> },
         ]}
@@ -96,6 +107,7 @@ export function SettingsDialogs() {
 function WalletTab() {
   return (
     <>
+      <div id="settingsAliasRow" class="card" hidden />
       <div class="card">
         {WALLET_ACTIONS.map((action) => (
           <ActionRow {...action} />
@@ -118,6 +130,7 @@ function WalletTab() {
         <CrossChainUnlockRow />
         <RememberAddressesRow />
       </div>
+      <CompanionCard />
     </>
   );
 }

@@ -1,0 +1,103 @@
+// Where the page shows the wallet's alias, or offers to register one.
+import { X } from "lucide-static";
+import { render } from "preact";
+import { readItem, writeItem } from "../../lib/page/page-storage.js";
+import { SettingsRow } from "../../lib/settings/settings.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { IconButton } from "../../lib/ui/icon-button.js";
+import { refreshHistory } from "../history/refresh.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
+import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
+import { getMyAlias, ownsNoAlias } from "./own-alias.js";
+import { openAliasRegisterDialog } from "./register-dialog.js";
+
+/** Of every wallet: who doesn't want an alias isn't asked again. */
+const ALIAS_NUDGE_DISMISSED_LS_KEY = "qw_alias_nudge_dismissed_v1";
+
+export function initAlias(): void {
+  // The next wallet must not wear the name of the last one.
+  onSessionChange(refreshAliasUi);
+  addEventListener("zuderud-eviduv:address-ready", () => void showMyAlias());
+}
+
+export async function showMyAlias(): Promise<void> {
+  refreshAliasUi();
+  await getMyAlias();
+  refreshAliasUi();
+}
+
+function refreshAliasUi(): void {
+  const { currentWalletFile, myAlias } = state;
+  $("settingsAliasRow").hidden = !currentWalletFile;
+  render(<WalletIdentity />, $("settingsAliasRow"));
+
+  $("receiveAliasBadge").hidden = !myAlias;
+  setText($("receiveAliasBadge"), `@${myAlias}`);
+  $("receiveAliasNudge").hidden = !ownsNoAlias() || readItem(ALIAS_NUDGE_DISMISSED_LS_KEY) === "1";
+  render(<Nudge />, $("receiveAliasNudge"));
+  renderSidebarAccountCard();
+}
+
+function WalletIdentity() {
+  const { myAlias } = state;
+  if (myAlias) {
+    return (
+      <SettingsRow
+        title="Wallet identity"
+        text={`Your alias is registered on the Zano blockchain. Share @${myAlias} with friends instead of your full address.`}
+      >
+        <span class="chip accent">@{myAlias}</span>
+      </SettingsRow>
+    );
+  }
+  const obstacle = isUnlocked()
+    ? "It isn't known yet whether this wallet has an alias."
+    : "Unlock the wallet first to register an alias.";
+  return (
+    <SettingsRow
+      title="Wallet identity"
+      text="Register a short, memorable name (e.g. @yourname) so people can send funds to your alias instead of a long Zx… address. One per wallet, ~0.11 ZANO to register."
+    >
+      <button
+        id="btnRegisterAlias"
+        class="button"
+        type="button"
+        disabled={!ownsNoAlias()}
+        title={ownsNoAlias() ? undefined : obstacle}
+        onClick={register}
+      >
+        Register a Zano alias
+      </button>
+    </SettingsRow>
+  );
+}
+
+function Nudge() {
+  return (
+    <>
+      <div class="rowText">
+        <h2>Have an alias?</h2>
+        <p class="hint">Register one to share @yourname instead of a long Zx… address.</p>
+      </div>
+      <button id="btnReceiveRegisterAlias" class="button compact" type="button" onClick={register}>
+        Register
+      </button>
+      <IconButton icon={X} label="Dismiss" onClick={dismissNudge} />
+    </>
+  );
+}
+
+function register(): void {
+  openAliasRegisterDialog(() => {
+    refreshAliasUi();
+    refreshBalance().catch(() => {});
+    refreshHistory(0).catch(() => {});
+  });
+}
+
+function dismissNudge(): void {
+  writeItem(ALIAS_NUDGE_DISMISSED_LS_KEY, "1");
+  // Also where it could not be written down.
+  $("receiveAliasNudge").hidden = true;
+}

@@ -1,0 +1,106 @@
+// Registers an alias for the open wallet. Like a payment, it may have gone out although no answer came.
+import {
+  AUTHORIZATION_REQUIRED_ERROR,
+  isSendOutcomeUnknown,
+  NODE_AWAY_ERROR,
+} from "../../../bridge/error-marks.js";
+import { createLogger } from "../../lib/logger.js";
+import { state } from "../state.js";
+import { failureText, walletRpc } from "../wallet/calls.js";
+import { forgetRegistrations, noteRegistration } from "./earlier-registrations.js";
+
+export interface Registration {
+  name: string;
+  /** The wallet's own. */
+  address: string;
+  /** The wallet is still open in the session in which the user confirmed the registration. */
+  isCurrent: () => boolean;
+}
+
+export type RegistrationResult =
+  | { outcome: "submitted"; txId: string }
+  /** No answer came, but the chain knows the alias as the wallet's. */
+  | { outcome: "registered" }
+  /** No answer came, and nobody knows. */
+  | { outcome: "unknown" }
+  | { outcome: "noMoney" }
+  /** Nothing was sent. */
+  | { outcome: "refused"; reason: string };
+
+const REGISTRATION_SESSION_ENDED_TEXT =
+  "Nothing was sent because the wallet was locked or changed before the registration went out.";
+
+/** What the application itself refuses. */
+const OWN_REFUSALS: Record<string, string> = {
+  [AUTHORIZATION_REQUIRED_ERROR]: "Your password confirmation ran out. Nothing was sent.",
+  [NODE_AWAY_ERROR]: "The Zano node is away. Nothing was sent.",
+};
+/** What the wallet refuses. The first that fits counts, within one line. */
+const WORDINGS: [RegExp, text: string][] = [
+  [
+    /already.*owns|wallet_rpc_error_code_alias_already|already registered/,
+    "This wallet already owns an alias.",
+  ],
+  [/alias.*already|name.*taken|already exists/, "That alias is already taken on Zano."],
+  [/wrong alias name|invalid alias|wrong_address - wrong alias/, "Invalid alias format."],
+  [/not enough|insufficient/, "Not enough unlocked ZANO to cover the burn + fee."],
+  [
+    /tx_rejected/,
+    "The Zano node refused this registration. Somebody may just have taken the name.",
+  ],
+  [/wallet.*not.*open|wallet rpc/, "Wallet backend isn't ready. Try again in a moment."],
+];
+
+const log = createLogger("alias-register");
+
+/** Never fails. Nothing else may stop the wallet or pay from it meanwhile. */
+export async function submitRegistration(registration: Registration): Promise<RegistrationResult> {
+  state.sendInProgress = true;
+  try {
+    return await register(registration);
+  } finally {
+    state.sendInProgress = false;
+  }
+}
+
+async function register(registration: Registration): Promise<RegistrationResult> {
+  const { name, address, isCurrent } = registration;
+  const { currentWalletFile } = state;
+  // The wallet fills in the price.
+  const params = {
+    al: { alias: name, address, tracking_key: "", comment: "" },
+    authority_key: "",
+  };
+  const lastCheck = () => {
+    if (!isCurrent()) throw new Error(REGISTRATION_SESSION_ENDED_TEXT);
+  };
+  log.info("registering alias", name, "for", `${address.slice(0, 8)}...`);
+  try {
+    const { result } = await walletRpc<{ tx_id?: string }>("register_alias", params, { lastCheck });
+    // The chain takes a while to know of it, and the wallet may be locked until then.
+    noteRegistration(currentWalletFile, name);
+    if (result?.tx_id) {
+      if (isCurrent()) state.myAlias = name;
+      return { outcome: "submitted", txId: result.tx_id };
+    }
+  } catch (error) {
+    if (!isSendOutcomeUnknown(error)) return describeRefusal(error);
+    noteRegistration(currentWalletFile, name);
+  }
+  const answer = await zano.resolveAlias(name).catch((error: unknown) => {
+    log.debug("the outcome stays unknown:", error);
+    return null;
+  });
+  if (!answer?.ok || answer.address !== address) return { outcome: "unknown" };
+  forgetRegistrations(currentWalletFile);
+  if (isCurrent()) state.myAlias = name;
+  return { outcome: "registered" };
+}
+
+function describeRefusal(error: unknown): RegistrationResult {
+  const text = failureText(error);
+  const wording = WORDINGS.find(([words]) => words.test(text.toLowerCase()))?.[1];
+  if (!wording && /not_enough_money/i.test(text)) return { outcome: "noMoney" };
+  const reason = wording ?? OWN_REFUSALS[text] ?? text;
+  return { outcome: "refused", reason: reason || "Wallet RPC error." };
+}

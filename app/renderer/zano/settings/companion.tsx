@@ -1,0 +1,240 @@
+// The Zano Companion extension: whether it may use the open wallet, and what it needs for that. The secret
+// goes to the clipboard without passing through the page.
+import { COMPANION_STORE_URL } from "../../../bridge/build-settings.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
+import type { CompanionState } from "../../../bridge/records/zano.js";
+import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
+import { sayInRow } from "../../lib/settings/settings-note.js";
+import { SettingsRow, SwitchRow } from "../../lib/settings/settings.js";
+import type { ScanLoss } from "../../lib/sync/scan-loss.js";
+import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { $, copyText, flashButtonText } from "../../lib/ui/dom.js";
+import { TextField } from "../../lib/ui/fields.js";
+import { readProgramState } from "../backend/program-state.js";
+import { restartWallet } from "../backend/restart.js";
+import { mayCloseWallet } from "../session/close-question.js";
+import { currentSession, getSessionPassword, state } from "../state.js";
+import { setUiBusy } from "../views.js";
+
+interface PasswordQuestion {
+  title: string;
+  hint: string;
+  /** What a locked wallet is told in place of the question. */
+  locked: string;
+}
+
+const TURN_ON: PasswordQuestion = {
+  title: "Turn on Zano Companion",
+  hint: "Enter your wallet password to let the Zano Companion extension connect to this wallet.",
+  locked: "Unlock the wallet to turn on Zano Companion.",
+};
+const COPY_SECRET: PasswordQuestion = {
+  title: "Copy Companion secret",
+  hint: "Enter your wallet password to copy the Zano Companion secret.",
+  locked: "Unlock the wallet to copy the Zano Companion secret.",
+};
+const SCAN_LOSS: ScanLoss = {
+  action: "Turn on",
+  cost: "Turning on Zano Companion restarts the wallet, which would start that scan from the beginning.",
+};
+const SECRET_DIALOG_ID = "companionSecretDialog";
+
+const getToggle = () => $<HTMLInputElement>("companionToggle");
+
+export function CompanionCard() {
+  return (
+    <div class="card">
+      <SwitchRow
+        id="companionToggle"
+        title="Zano Companion"
+        text="Let the Zano Companion browser extension use the open wallet."
+        noteId="companionNote"
+        isHeldWhileBusy
+      />
+      <div id="companionDetails" hidden>
+        <div class="row cardBody">
+          <TextField
+            id="companionPort"
+            label="Wallet port"
+            class="mono"
+            readOnly
+            actions={
+              <button id="btnCopyCompanionPort" class="button compact" type="button">
+                Copy
+              </button>
+            }
+          />
+        </div>
+        <SettingsRow
+          title="Wallet secret"
+          text={
+            <>
+              Paste it into the extension, which you get from{" "}
+              <a href={COMPANION_STORE_URL} target="_blank">
+                its store page
+              </a>
+              .
+            </>
+          }
+        >
+          <button id="btnCopyCompanionSecret" class="button compact" type="button">
+            Copy
+          </button>
+          <button
+            id="btnRegenCompanionSecret"
+            class="button compact"
+            type="button"
+            data-busy-disable
+          >
+            New Secret
+          </button>
+        </SettingsRow>
+      </div>
+    </div>
+  );
+}
+
+export function initCompanion(): void {
+  getToggle().addEventListener("change", () => void change(getToggle().checked));
+  const portButton = $("btnCopyCompanionPort");
+  portButton.addEventListener("click", () => {
+    void copyText($<HTMLInputElement>("companionPort").value, portButton);
+  });
+  const secretButton = $("btnCopyCompanionSecret");
+  secretButton.addEventListener("click", () => void copySecret(secretButton));
+  $("btnRegenCompanionSecret").addEventListener("click", () => void replaceSecret());
+}
+
+/** What can't be read stays as it is shown. */
+export async function loadCompanionState(): Promise<void> {
+  const answer = await zano.companionGetState().catch(() => null);
+  if (answer?.ok) renderCompanionUi(answer);
+}
+
+function renderCompanionUi({ enabled, port }: CompanionState): void {
+  getToggle().checked = enabled;
+  $("companionDetails").hidden = !enabled;
+  $<HTMLInputElement>("companionPort").value = String(port ?? "");
+}
+
+const say = (text: string) => sayInRow("companionNote", text);
+const sayProblem = (text: string) => sayInRow("companionNote", text, { problem: true });
+const tellFailure = (error: unknown) => sayProblem(`Zano Companion: ${(error as Error).message}`);
+
+async function change(enabled: boolean): Promise<void> {
+  say("");
+  if (enabled && !(await mayTurnOn())) {
+    getToggle().checked = false;
+    return;
+  }
+  setUiBusy(true, enabled ? "Enabling Zano Companion…" : "Disabling Zano Companion…");
+  try {
+    const answer = await zano.companionSetEnabled(enabled);
+    if (!answer.ok) throw new Error(answer.error || "Failed to update Zano Companion");
+    renderCompanionUi(answer);
+    if (enabled) await activate();
+    else say("Zano Companion disabled.");
+  } catch (error) {
+    getToggle().checked = !enabled;
+    $("companionDetails").hidden = enabled;
+    tellFailure(error);
+  } finally {
+    setUiBusy(false);
+  }
+}
+
+/** It restarts the wallet, and is the user's to allow. */
+async function mayTurnOn(): Promise<boolean> {
+  if (getSessionPassword() && !(await mayCloseWallet(SCAN_LOSS))) return false;
+  return confirmCompanionPassword(TURN_ON);
+}
+
+async function confirmCompanionPassword({ locked, ...wording }: PasswordQuestion) {
+  if (!getSessionPassword()) {
+    sayProblem(locked);
+    return false;
+  }
+  const answer = await askPassword({
+    getPassword: getSessionPassword,
+    getWalletFile: () => state.currentWalletFile,
+    force: true,
+    ...wording,
+  });
+  if (answer === "busy") sayProblem(PASSWORD_PROMPT_BUSY_TEXT);
+  return answer === "yes";
+}
+
+/** What the extension talks to starts together with the wallet program. Never fails. */
+async function activate(): Promise<void> {
+  const backend = await readProgramState().catch(() => null);
+  const isLive = backend?.status === "running" || backend?.status === "starting";
+  const isCurrent = currentSession();
+  try {
+    if (isLive && getSessionPassword()) await restartWallet();
+  } catch (error) {
+    const reason = (error as Error).message.trim().split("\n", 1)[0];
+    return sayProblem(
+      `Zano Companion enabled, but the wallet did not start again: ${reason} It keeps trying, and Companion starts with it.`,
+    );
+  }
+  // The port that was set may have been taken.
+  await loadCompanionState();
+  say(
+    isLive && getSessionPassword() && isCurrent()
+      ? "Zano Companion enabled. Copy the wallet secret and paste it into the extension."
+      : "Zano Companion enabled. It activates when you unlock the wallet.",
+  );
+}
+
+async function copySecret(button: HTMLElement): Promise<void> {
+  say("");
+  try {
+    let answer = await zano.companionCopySecret();
+    if (!answer.ok && answer.error === AUTHORIZATION_REQUIRED_ERROR) {
+      if (!(await confirmCompanionPassword(COPY_SECRET))) return;
+      answer = await zano.companionCopySecret();
+    }
+    if (!answer.ok) throw new Error(answer.error);
+    flashButtonText(button, "Copied!", { variant: "success" });
+  } catch (error) {
+    flashButtonText(button, "Failed");
+    tellFailure(error);
+  }
+}
+
+/** It counts from the next request of the extension on. */
+async function replaceSecret(): Promise<void> {
+  const dialog = renderDialog(<SecretQuestion />, SECRET_DIALOG_ID);
+  if ((await ask(dialog, "")) !== "replace") return;
+  say("");
+  setUiBusy(true, "Regenerating wallet secret…");
+  try {
+    renderCompanionUi(await zano.companionRegenerate());
+    say("New wallet secret generated. Re-paste it into the extension.");
+  } catch (error) {
+    tellFailure(error);
+  } finally {
+    setUiBusy(false);
+  }
+}
+
+function SecretQuestion() {
+  return (
+    <Dialog
+      id={SECRET_DIALOG_ID}
+      title="Generate a new wallet secret?"
+      text="You'll need to re-paste it into the Zano Companion extension, and any currently connected sessions will stop working."
+      actions={
+        <>
+          <button class="button" value="">
+            Cancel
+          </button>
+          <button class="button primary" value="replace">
+            New Secret
+          </button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,167 @@
+// The plug-ins on this computer. Each is turned on and off here, and loads or not at the next start.
+import { Puzzle } from "lucide-static";
+import { render } from "preact";
+import type { DiscoveredPlugin } from "../../../bridge/records/application.js";
+import type { ScanLoss } from "../../lib/sync/scan-loss.js";
+import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { $ } from "../../lib/ui/dom.js";
+import { Icon } from "../../lib/ui/icon.js";
+import { mayCloseWallet } from "../session/close-question.js";
+
+/** What became of a switch of this list. */
+interface Outcome {
+  name: string;
+  text: string;
+  isProblem?: boolean;
+}
+
+const PRELOAD_DELAY_MS = 50;
+const RESTART_DIALOG_ID = "pluginRestartDialog";
+const SCAN_LOSS: ScanLoss = {
+  action: "Restart",
+  cost: "A restart stops the wallet, which would start that scan from the beginning next time.",
+};
+
+/** As received last. */
+let known: DiscoveredPlugin[] | undefined;
+/** The plug-in that is being turned on or off. */
+let changing = "";
+let outcome: Outcome | undefined;
+
+export function PluginsTab() {
+  return <div id="pluginsList" class="card" />;
+}
+
+/** So that the tab shows its list at once when it is opened for the first time. */
+export function initPluginsList(): void {
+  setTimeout(() => void load().catch(() => {}), PRELOAD_DELAY_MS);
+}
+
+/** For every visit to Settings. */
+export async function renderPluginsList(): Promise<void> {
+  outcome = undefined;
+  paint();
+  try {
+    await load();
+    paint();
+  } catch (error) {
+    if (!known) paint(`Failed to load plugins: ${(error as Error).message}`);
+  }
+}
+
+async function load(): Promise<void> {
+  known = await plugins.listAll();
+}
+
+function paint(text = "Loading plugins…"): void {
+  render(known ? <List plugins={known} /> : <Message text={text} />, $("pluginsList"));
+}
+
+function List({ plugins }: { plugins: DiscoveredPlugin[] }) {
+  if (!plugins.length) return <Message text="No plugins discovered." />;
+  return (
+    <>
+      {plugins.map((plugin) => (
+        <PluginRow key={plugin.name} {...plugin} />
+      ))}
+    </>
+  );
+}
+
+function Message({ text }: { text: string }) {
+  return <p class="emptyState muted">{text}</p>;
+}
+
+function PluginRow(plugin: DiscoveredPlugin) {
+  const { name, displayName, version, description, enabled, loadError, hasData } = plugin;
+  return (
+    <div class="row settingsRow">
+      <Icon of={Puzzle} />
+      <div class="rowText">
+        <h2>
+          {displayName} <span class="muted">v{version}</span> <Badge {...plugin} />
+        </h2>
+        {description && <p>{description}</p>}
+        {loadError && <p class="settingsRowNote problem">Load error: {loadError}</p>}
+        {hasData && <p>local data on disk</p>}
+        {outcome?.name === name && (
+          <p
+            class={outcome.isProblem ? "settingsRowNote problem" : "settingsRowNote"}
+            role="status"
+          >
+            {outcome.text}
+          </p>
+        )}
+      </div>
+      <input
+        class="switch"
+        type="checkbox"
+        role="switch"
+        aria-label={displayName}
+        title={`${enabled ? "Disable" : "Enable"} ${displayName}`}
+        // While it changes, it stands as the user has set it.
+        checked={enabled !== (changing === name)}
+        disabled={changing !== ""}
+        onChange={() => void change(plugin)}
+      />
+    </div>
+  );
+}
+
+function Badge({ enabled, loaded, loadError }: DiscoveredPlugin) {
+  if (loadError) return <span class="chip bad">Failed</span>;
+  return enabled === loaded ? null : <span class="chip warning">Restart required</span>;
+}
+
+async function change({ name, displayName, enabled: wasEnabled }: DiscoveredPlugin): Promise<void> {
+  const enabled = !wasEnabled;
+  const tell = (text: string, isProblem = false) => {
+    outcome = { name, text, isProblem };
+    paint();
+  };
+  outcome = undefined;
+  changing = name;
+  paint();
+  try {
+    await plugins.setEnabled(name, enabled);
+    await load();
+  } catch (error) {
+    changing = "";
+    return tell(`Failed to toggle ${displayName}: ${(error as Error).message}`, true);
+  }
+  changing = "";
+  paint();
+  const choice = enabled ? "enabled" : "disabled";
+  if (!(await mayRestart(displayName, choice))) {
+    return tell(`${displayName}: ${choice} — restart to apply.`);
+  }
+  try {
+    await zano.appRelaunch();
+  } catch (error) {
+    const reason = (error as Error).message;
+    tell(`Couldn't relaunch automatically (${reason}). Please quit and reopen the app.`, true);
+  }
+}
+
+async function mayRestart(displayName: string, choice: "enabled" | "disabled"): Promise<boolean> {
+  const dialog = renderDialog(
+    <Dialog
+      id={RESTART_DIALOG_ID}
+      title={`${choice === "enabled" ? "Enable" : "Disable"} ${displayName}?`}
+      text={`${displayName} has been ${choice}. Restart Zuderud Eviduv now so the change takes effect?`}
+      actions={
+        <>
+          <button class="button" value="">
+            Later
+          </button>
+          <button class="button primary" value="restart">
+            Restart now
+          </button>
+        </>
+      }
+    />,
+    RESTART_DIALOG_ID,
+  );
+  return (await ask(dialog, "restart")) === "restart" && mayCloseWallet(SCAN_LOSS);
+}

@@ -1,0 +1,139 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
+import type { AliasAnswer } from "../../../../app/bridge/records/zano.js";
+import {
+  earlierRegistrationWarning,
+  forgetRegistrations,
+} from "../../../../app/renderer/zano/alias/earlier-registrations.js";
+import { checkName } from "../../../../app/renderer/zano/alias/name-check.js";
+import { getMyAlias, ownsNoAlias } from "../../../../app/renderer/zano/alias/own-alias.js";
+import { submitRegistration } from "../../../../app/renderer/zano/alias/registration.js";
+import { currentSession, setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
+
+const WALLET = "/w/a.zan";
+const address = "ZxOwn";
+const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
+const free = { ok: false, notFound: true, error: "Not found" } as const;
+const holder = (owner: string) => ({ ok: true, alias: "", address: owner, comment: "" }) as const;
+
+/** What the wallet program answers; a text is an error. */
+let walletAnswer: object | string;
+let resolved: AliasAnswer;
+let owned: () => Promise<object>;
+let sent: unknown[];
+
+Object.assign(globalThis, {
+  zano: {
+    simplewalletState: async () => ({ status: "running" }),
+    async walletRpc({ method, params }: WalletRpcRequest) {
+      // Nothing else may use the wallet's money, or stop the wallet.
+      sent.push(method, params, state.sendInProgress);
+      if (typeof walletAnswer === "string") return { ok: false, error: walletAnswer };
+      return { ok: true, data: { result: walletAnswer } };
+    },
+    resolveAlias: async () => resolved,
+    getAliasReward: async () => ({ ok: true, reward: "110000000000" }),
+    getAliasByAddress: () => owned(),
+  },
+});
+
+beforeEach(() => {
+  sent = [];
+  walletAnswer = { tx_id: "ab" };
+  resolved = free;
+  owned = async () => ({ ok: true, aliases: [] });
+  setSessionPassword("secret");
+  forgetRegistrations(WALLET);
+  Object.assign(state, { currentWalletFile: WALLET, walletAddress: address, myAlias: null });
+});
+
+const register = (name = "marta-1", isCurrent = currentSession()) =>
+  submitRegistration({ name, address, isCurrent });
+
+test("a registration that nobody confirmed is never called failed, and warned about until the chain knows it", async () => {
+  const unconfirmed = [{}, "[SEND_OUTCOME_UNKNOWN] time-out"];
+  for (const answer of unconfirmed) {
+    walletAnswer = answer;
+    assert.deepEqual(await register(), { outcome: "unknown" });
+  }
+  assert.equal(
+    earlierRegistrationWarning(),
+    "An earlier registration of @marta-1 was not confirmed and may already have gone through. Check History before you register again.",
+  );
+  assert.equal((await checkName("marta-1")).status?.text, "@marta-1 may already be registered");
+  resolved = holder("ZxOther");
+  assert.deepEqual(await register("marta-2"), { outcome: "unknown" });
+  await register("marta-3");
+  assert.match(earlierRegistrationWarning(), /^Earlier .* of @marta-1, @marta-2 and @marta-3 were/);
+
+  state.currentWalletFile = "/w/b.zan";
+  assert.equal(earlierRegistrationWarning(), "");
+  state.currentWalletFile = WALLET;
+  resolved = holder(address);
+  assert.deepEqual(await register("marta-4"), { outcome: "registered" });
+  assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-4", ""]);
+});
+
+test("the wallet registers the name for its own address, and is asked for nothing else meanwhile", async () => {
+  assert.deepEqual(await register(), { outcome: "submitted", txId: "ab" });
+  const al = { alias: "marta-1", address, tracking_key: "", comment: "" };
+  assert.deepEqual(sent, ["register_alias", { al, authority_key: "" }, true]);
+  assert.equal(state.sendInProgress, false);
+  assert.equal(state.myAlias, "marta-1");
+
+  // The chain doesn't know it yet when the wallet is locked and unlocked.
+  state.myAlias = null;
+  await getMyAlias();
+  assert.match(earlierRegistrationWarning(), /@marta-1 was not confirmed/);
+  owned = async () => ({ ok: true, aliases: ["marta-1"] });
+  await getMyAlias();
+  assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-1", ""]);
+});
+
+test("nothing is registered once the session has ended in which it was confirmed", async () => {
+  const isCurrent = currentSession();
+  setSessionPassword();
+  setSessionPassword("secret");
+  const result = await register("marta-1", isCurrent);
+  assert.match((result as { reason: string }).reason, /^Nothing was sent because the wallet was/);
+  assert.deepEqual([sent, earlierRegistrationWarning()], [[], ""]);
+});
+
+test("a refusal is put in words, and older errors in the wallet's output are not taken for it", async () => {
+  const cases = [
+    ["This wallet already owns one", "This wallet already owns an alias."],
+    ["Alias name is already in use", "That alias is already taken on Zano."],
+    ["WALLET_RPC_ERROR_CODE_WRONG_ADDRESS - Wrong alias name", "Invalid alias format."],
+    ["Not enough funds", "Not enough unlocked ZANO to cover the burn + fee."],
+    ["The wallet is\nnot open", "The wallet is\nnot open"],
+    ["", "Wallet RPC error."],
+  ] as const;
+  for (const [error, reason] of cases) {
+    walletAnswer = error + tail("NOT_ENOUGH_MONEY, alias already exists");
+    assert.deepEqual(await register(), { outcome: "refused", reason });
+  }
+  walletAnswer = `WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: wallet2.cpp${tail("")}`;
+  assert.deepEqual(await register(), { outcome: "noMoney" });
+  assert.equal(earlierRegistrationWarning(), "");
+});
+
+test("a wallet whose alias could not be asked for doesn't count as one without", async () => {
+  for (const answer of [{ ok: false, error: "Daemon timeout." }, Promise.reject(new Error("No"))]) {
+    owned = async () => answer;
+    await getMyAlias();
+    assert.equal(ownsNoAlias(), false);
+  }
+  owned = async () => {
+    setSessionPassword("another");
+    return { ok: true, aliases: ["theirs"] };
+  };
+  await getMyAlias();
+  assert.deepEqual([state.myAlias, ownsNoAlias()], [null, false]);
+
+  owned = async () => ({ ok: true, aliases: [] });
+  await getMyAlias();
+  assert.equal(ownsNoAlias(), true);
+  setSessionPassword("another");
+  assert.equal(ownsNoAlias(), false);
+});
