@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SimplewalletState } from "../../../app/bridge/records/zano.js";
 import { openPage } from "../../support/renderer.js";
+import { NO_WALLETS } from "../../support/wallet-chooser.js";
 
 const CONFIG = { lastWalletPath: "/w/a.zan", daemonAddress: "own:1", theme: "dark", monero: {} };
 const fragileScan: SimplewalletState = {
@@ -17,7 +18,7 @@ async function open(backend: SimplewalletState, nodeAnswers = true): Promise<Pag
       configGet: CONFIG,
       configSet: CONFIG,
       walletFileExists: true,
-      listWallets: [],
+      listAllWallets: NO_WALLETS,
       simplewalletResolveExe: { resolved: "/bin/simplewallet", candidates: [] },
       simplewalletState: backend,
       simplewalletStart: { ok: true },

@@ -1,0 +1,31 @@
+// The ways from the top bar of any wallet page to another wallet.
+import type { Page } from "puppeteer-core";
+
+export const NO_WALLETS = { zano: [], monero: [], bitcoin: [], ethereum: [] };
+
+/** As soon as it is there. */
+async function click(page: Page, selector: string): Promise<void> {
+  const control = await page.waitForSelector(selector);
+  await control!.evaluate((element) => (element as HTMLElement).click());
+}
+
+/** Leads to the wallet's prompt. */
+export async function pickWallet(page: Page, walletFile: string): Promise<void> {
+  await click(page, "#btnWalletSwitch:enabled");
+  await click(page, `.walletMenu.open [title="${walletFile}"]`);
+}
+
+export async function showLauncher(page: Page): Promise<void> {
+  await click(page, "#btnWalletSwitch:enabled");
+  await click(page, ".walletMenu.open .walletMenuActions > :nth-child(2)");
+  await page.waitForSelector("#welcomeView[data-shows]:not(.hidden)");
+}
+
+/** Leads to the form for one more wallet of the page's network. */
+export async function openWalletForm(page: Page, action: "create" | "restore"): Promise<void> {
+  const chain = await page.$eval("html", ({ dataset }) => dataset.chain);
+  await click(page, "#btnWalletSwitch:enabled");
+  await click(page, ".walletMenu.open .walletMenuActions > :first-child");
+  await click(page, `#chainChoiceDialog[open] [value="${chain}"]`);
+  await click(page, `#walletActionDialog[open] [value="${action}"]`);
+}
