@@ -9,23 +9,30 @@ async function click(page: Page, selector: string): Promise<void> {
   await control!.evaluate((element) => (element as HTMLElement).click());
 }
 
+async function openSwitcher(page: Page): Promise<void> {
+  // By then the page has bound its buttons.
+  await page.waitForSelector(".view:not(.hidden)");
+  await click(page, "#btnWalletSwitch:enabled");
+  await page.waitForSelector(".walletMenu.open");
+}
+
 /** Leads to the wallet's prompt. */
 export async function pickWallet(page: Page, walletFile: string): Promise<void> {
-  await click(page, "#btnWalletSwitch:enabled");
-  await click(page, `.walletMenu.open [title="${walletFile}"]`);
+  await openSwitcher(page);
+  await click(page, `.walletMenu [title="${walletFile}"]`);
 }
 
 export async function showLauncher(page: Page): Promise<void> {
-  await click(page, "#btnWalletSwitch:enabled");
-  await click(page, ".walletMenu.open .walletMenuActions > :nth-child(2)");
+  await openSwitcher(page);
+  await click(page, ".walletMenuActions > :nth-child(2)");
   await page.waitForSelector("#welcomeView[data-shows]:not(.hidden)");
 }
 
 /** Leads to the form for one more wallet of the page's network. */
 export async function openWalletForm(page: Page, action: "create" | "restore"): Promise<void> {
   const chain = await page.$eval("html", ({ dataset }) => dataset.chain);
-  await click(page, "#btnWalletSwitch:enabled");
-  await click(page, ".walletMenu.open .walletMenuActions > :first-child");
+  await openSwitcher(page);
+  await click(page, ".walletMenuActions > :first-child");
   await click(page, `#chainChoiceDialog[open] [value="${chain}"]`);
   await click(page, `#walletActionDialog[open] [value="${action}"]`);
 }

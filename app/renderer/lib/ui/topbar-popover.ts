@@ -29,8 +29,8 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
   menu.role = "menu";
   menu.ariaLabel = ariaLabel;
   menu.hidden = true;
-  // Here no scrolling container cuts it off.
-  document.body.append(menu);
+  // No scrolling container cuts it off, and it can't be reached behind the unlock prompt.
+  (document.querySelector("main") ?? document.body).append(menu);
   button.ariaHasPopup = "menu";
   button.ariaExpanded = "false";
 
