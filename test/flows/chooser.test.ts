@@ -41,9 +41,6 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
   await page.locator("#welcomeWalletList ::-p-text(ethereum 1)").click();
   await waitForText(page, "#walletGoneDialog", "“ethereum 1” is gone");
   await page.keyboard.press("Enter");
-  await page.waitForFunction(
-    () => document.querySelectorAll("#welcomeWalletList li").length === 29,
-  );
 
   await page.click("#btnWalletSwitch");
   await page.waitForSelector(".walletMenu.open");
@@ -51,6 +48,9 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
   await page.locator(".walletMenu ::-p-text(zano 7)").click();
   await waitForText(page, "#walletGoneDialog", "“zano 7” is gone");
   await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    () => document.querySelectorAll("#welcomeWalletList li").length === 28,
+  );
 
   await pickWallet(page, fileOf("ethereum 2"));
   await page.waitForSelector("html[data-chain=ethereum] #unlockOverlay:not(.hidden)");

@@ -15,7 +15,7 @@ import { createRowKeys } from "../ui/row-keys.js";
 import { GroupsStrip } from "./groups-strip.js";
 import { LauncherSection } from "./launcher-section.js";
 import type { MenuAction } from "./more-menu.js";
-import { openPicked } from "./open-picked.js";
+import { openPicked, WALLET_GONE_EVENT } from "./open-picked.js";
 import { readWalletLists } from "./wallet-lists.js";
 
 export interface WelcomeLauncherOptions extends FormOpeners {
@@ -54,9 +54,11 @@ export function initWelcomeLauncher(options: WelcomeLauncherOptions): void {
   options.onViewShown((shown) => {
     if (shown === "welcome") void draw();
   });
-  addEventListener(GROUPS_CHANGED_EVENT, () => {
-    if (view.checkVisibility()) void draw();
-  });
+  for (const change of [GROUPS_CHANGED_EVENT, WALLET_GONE_EVENT]) {
+    addEventListener(change, () => {
+      if (view.checkVisibility()) void draw();
+    });
+  }
   container.addEventListener(
     "keydown",
     createRowKeys(() => [...container.querySelectorAll<HTMLElement>(".row:enabled")]),
@@ -99,10 +101,6 @@ function Launcher({ lists, lastWalletOf, groups, options, redraw }: LauncherProp
   const countOf = (chain: Chain) => lists[chain]?.length ?? 0;
   const chains = [ownChain!, ...otherChains.sort((a, b) => countOf(b) - countOf(a))];
 
-  async function pick(chain: Chain, walletFile: string): Promise<void> {
-    if (!(await openPicked({ chain, walletFile }))) await redraw();
-  }
-
   return (
     <>
       {groups.length > 0 && <GroupsStrip groups={groups} />}
@@ -124,7 +122,7 @@ function Launcher({ lists, lastWalletOf, groups, options, redraw }: LauncherProp
               },
               ...((chain === ownChain && options.extraActions) || []),
             ]}
-            onPick={(walletFile) => void pick(chain, walletFile)}
+            onPick={(walletFile) => void openPicked({ chain, walletFile })}
             onAdd={() => void addWalletOnChain(chain, options)}
             onRetry={() => void redraw()}
           />

@@ -13,6 +13,7 @@ import {
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
+import { SharingCard } from "../notes/sharing-card.js";
 
 const WALLET_ACTIONS = [
   {
@@ -73,6 +74,7 @@ export function SettingsView() {
         tabs={[
           { tab: "wallet", label: "Wallet", content: <WalletTab /> },
           { tab: "interface", label: "Interface", content: <InterfaceTab /> },
+          { tab: "plugins", label: "Plugins", content: <SharingCard /> },
           { tab: "log", label: "Log", content: <LogTab /> },
           { tab: "info", label: "Info", content: <InfoTab /> },
         ]}
