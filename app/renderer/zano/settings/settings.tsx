@@ -1,5 +1,6 @@
 import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
+import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
 import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
 import { Card } from "../../lib/ui/card.js";
@@ -114,6 +115,7 @@ function WalletTab() {
           noteId="spendConfirmNote"
         />
         <AutoLockRow />
+        <CrossChainUnlockRow />
         <RememberAddressesRow />
       </div>
     </>
