@@ -15,6 +15,7 @@ import type {
   VaultCacheAnswer,
   VaultTakeResult,
   WalletEntry,
+  WalletLists,
 } from "./records/application.js";
 import type {
   AddressCheck,
@@ -108,7 +109,7 @@ export interface RequestChannels {
     { selectedChain: string; walletFile?: string },
     { ok: true; selectedChain: Chain }
   >;
-  "app:listAllWallets": Request<void, Record<Chain, WalletEntry[]>>;
+  "app:listAllWallets": Request<void, WalletLists>;
   /** To be awaited before another network's page object is asked for anything. */
   "app:loadNetwork": Request<{ chain: Chain }, void>;
 

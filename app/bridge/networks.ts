@@ -17,6 +17,8 @@ interface NetworkTraits {
   tagline: string;
   /** For someone who chooses among the networks. */
   description: string;
+  /** What its wallets hold. */
+  assets: string;
   /** The application's mark in the network's colours, the coin's own, and that on a coloured ground. */
   logo: string;
   coinMark: string;
@@ -45,6 +47,7 @@ export const NETWORKS = {
     defaultWallet: "wallet.zan",
     tagline: "Private qUSD on Zano",
     description: "Confidential assets and home of Q Dollar (qUSD).",
+    assets: "ZANO and qUSD",
     logo: "zuderud-eviduv.svg",
     coinMark: "zano-logo.svg",
     coinGlyph: "zano-icon-white.svg",
@@ -63,6 +66,7 @@ export const NETWORKS = {
     defaultWallet: "wallet",
     tagline: "Private Monero wallet",
     description: "Battle-tested privacy, private by default.",
+    assets: "XMR",
     logo: "zuderud-eviduv-orange.svg",
     coinMark: "xmr.png",
     coinGlyph: "xmr.png",
@@ -81,6 +85,7 @@ export const NETWORKS = {
     defaultWallet: "",
     tagline: "Self-custodial Bitcoin wallet",
     description: "The original cryptocurrency. Transparent by design.",
+    assets: "BTC",
     logo: "zuderud-eviduv-bitcoin.svg",
     coinMark: "btc.svg",
     coinGlyph: "btc.svg",
@@ -99,6 +104,7 @@ export const NETWORKS = {
     defaultWallet: "",
     tagline: "Self-custodial Ethereum wallet",
     description: "Programmable money — ETH and ERC-20 tokens.",
+    assets: "ETH and ERC-20",
     logo: "zuderud-eviduv-ethereum.svg",
     coinMark: "eth.svg",
     coinGlyph: "eth.svg",

@@ -4,6 +4,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { findAccessibilityFaults } from "../support/accessibility.js";
 import { startApplication } from "../support/application.js";
+import { openWalletForm, showLauncher } from "../support/wallet-chooser.js";
 import { startZanoApplication, unlock, waitForText } from "../support/zano-application.js";
 
 /** What is wrong with what `page` shows now, in either theme. */
@@ -67,12 +68,16 @@ test("no view and no dialog of an open wallet has accessibility faults", async (
   await page.locator("#btnOpenSend").click();
   await visit("scanner", ".qrScanBtn");
   await page.keyboard.press("Escape");
-  await visit("wallets", "#btnWalletSwitch");
-  await page.click("#btnWelcomeCreate");
+  await page.click("#btnWalletSwitch");
+  await page.waitForSelector(".walletMenu.open");
+  await visit("switcher");
+  await page.keyboard.press("Escape");
+  await showLauncher(page);
+  await visit("launcher");
+  await openWalletForm(page, "create");
   await page.waitForSelector("#addWalletView:not(.hidden)");
   await visit("new wallet");
-  await page.click("#btnWalletSwitch");
-  await page.click("#btnWelcomeRestore");
+  await openWalletForm(page, "restore");
   await page.waitForSelector("#restoreWalletView:not(.hidden)");
   await visit("restored wallet");
   assert.deepEqual(faults, []);
@@ -83,7 +88,7 @@ test("after the unlock prompt the focus is on the heading of what shows", async 
   await page.waitForSelector("#unlockPassword", { visible: true });
   await page.click("#btnUnlockCancel");
   await page.waitForSelector("#welcomeView h1:focus");
-  await page.locator("#welcomeWalletList button").click();
+  await page.locator("#welcomeWalletList li button").click();
   await unlock(page);
   await page.waitForSelector("#walletView h1:focus");
 });

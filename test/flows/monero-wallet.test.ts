@@ -14,6 +14,7 @@ import { startMoneroApplication, walletFileIn } from "../support/monero-applicat
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
+import { openWalletForm } from "../support/wallet-chooser.js";
 
 const PASSWORD = "correct horse";
 const BLOCKS = "/getblocks.bin";
@@ -43,8 +44,8 @@ async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
 }
 
+/** In the form for it. */
 async function restore(page: Page, name: "alice" | "bob"): Promise<void> {
-  await page.locator("#btnWelcomeRestore").click();
   await fill(page, {
     restoreName: name,
     restoreSeed: WALLETS[name].seed,
@@ -102,7 +103,7 @@ test(
     await waitUntilSent(page);
     await monero.mine();
 
-    await page.click("#btnWalletSwitch");
+    await openWalletForm(page, "restore");
     await restore(page, "bob");
     await page.click("#navWallet");
     await waitForText(page, "#historyList", "+1.25 XMR");
@@ -157,6 +158,7 @@ test(
     behaviour.blocksPerReply = 10;
     behaviour.delaysMs = { [BLOCKS]: 200 };
     const first = await startMoneroApplication(t, { monero, dataFolder });
+    await first.page.locator("#btnWelcomeRestore").click();
     await restore(first.page, "alice");
     await until(() => countReplies() >= before + 5);
     behaviour.failing = { [BLOCKS]: "hangs" };

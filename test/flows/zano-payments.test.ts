@@ -9,6 +9,7 @@ import {
   unlocked,
   waitForText,
 } from "../support/zano-application.js";
+import { pickWallet } from "../support/wallet-chooser.js";
 
 const read = (page: Page, id: string) =>
   page.$eval(`#${id}`, (element) => (element as HTMLInputElement).value || element.textContent);
@@ -74,9 +75,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
 
   network.misbehave(wallet.address);
   network.mine(10);
-  await page.click("#btnWalletSwitch");
-  await waitForText(page, "#welcomeWalletList", "friend");
-  await page.click(`#welcomeWalletList [title="${friend.file}"]`);
+  await pickWallet(page, friend.file);
   await unlock(page);
   await unlocked(page);
   await waitForText(page, ".balanceCard", "qUSD19.5");

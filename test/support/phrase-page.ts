@@ -118,6 +118,8 @@ function installFakes(
     whatsNewSeenVersion: "",
     lastWalletPath: "",
     monero: {},
+    bitcoin: {},
+    ethereum: {},
     [chain]: { lastWalletPath: "", ...given.settings } as object,
     ...given.config,
   };
@@ -135,7 +137,7 @@ function installFakes(
     configGet: () => structuredClone(config),
     configSet({ [chain]: settings, ...change }: Partial<typeof config>) {
       Object.assign(config, change);
-      Object.assign(config[chain] as object, settings);
+      Object.assign(config[chain], settings);
       return structuredClone(config);
     },
     keptRead: () => ({}),
@@ -147,6 +149,13 @@ function installFakes(
     sessionClearAuthorization: () => ({ ok: true }),
     state: () => state,
     listWallets: () => [],
+    listAllWallets: () => ({
+      zano: [],
+      monero: [],
+      bitcoin: [],
+      ethereum: [],
+      [chain]: engine.answers.listWallets ?? [],
+    }),
     generateWallet: makeWallet,
     createWallet: makeWallet,
     restoreWallet: makeWallet,

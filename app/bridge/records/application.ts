@@ -25,6 +25,9 @@ export interface WalletEntry {
   walletFile: string;
 }
 
+/** A network whose wallets could not be read is missing: nobody knows whether it has any. */
+export type WalletLists = Partial<Record<Chain, WalletEntry[]>>;
+
 export interface FileDialogOptions {
   title?: string;
   defaultPath?: string;

@@ -1,5 +1,5 @@
-import { type Chain, CHAINS, toChain } from "../../bridge/networks.js";
-import type { WalletEntry } from "../../bridge/records/application.js";
+import { CHAINS, toChain } from "../../bridge/networks.js";
+import type { WalletLists } from "../../bridge/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { getUserDataPaths } from "../config/config.js";
 import { lockGroup } from "../groups/groups.js";
@@ -52,8 +52,15 @@ handle("app:showGetStarted", async () => {
 handle("app:openChain", (choice) => openChain(pages, choice));
 
 handle("app:listAllWallets", () => {
-  const lists = CHAINS.map((chain) => [chain, listWallets(chain)] as const);
-  return Object.fromEntries(lists) as Record<Chain, WalletEntry[]>;
+  const lists: WalletLists = {};
+  for (const chain of CHAINS) {
+    try {
+      lists[chain] = listWallets(chain);
+    } catch (error) {
+      console.warn(`[ipc] the ${chain} wallets can't be listed:`, error);
+    }
+  }
+  return lists;
 });
 
 handle("app:loadNetwork", ({ chain }) => loadNetwork(toChain(chain)));

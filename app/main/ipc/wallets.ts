@@ -3,7 +3,11 @@ import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
 import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
 
-handle("wallet:fileExists", (file) => typeof file === "string" && existsSync(file));
+// A Monero wallet can be restored from its keys file alone.
+handle(
+  "wallet:fileExists",
+  (file) => typeof file === "string" && [file, `${file}.keys`].some(existsSync),
+);
 
 handle("wallet:qr", ({ text }) => {
   const content = String(text ?? "").trim();

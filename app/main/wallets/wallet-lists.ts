@@ -1,4 +1,4 @@
-// The wallets of each chain that the user can choose from. A folder that can't be read is an empty one.
+// The wallets of each chain that the user can choose from.
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
 import { type Chain, NETWORKS } from "../../bridge/networks.js";
@@ -7,6 +7,7 @@ import { getConfig, getWalletsDir } from "../config/config.js";
 import { getLastWalletPath } from "./last-wallet.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
+/** Fails when the chain's folder is there and can't be read: nobody may take that for an empty one. */
 export function listWallets(chain: Chain): WalletEntry[] {
   const { walletFileEnding, hasWalletProgram } = NETWORKS[chain];
   const folder = getWalletsDir(chain);
@@ -29,8 +30,9 @@ function readFileNames(folder: string): string[] {
   try {
     const entries = readdirSync(folder, { withFileTypes: true });
     return entries.filter((entry) => entry.isFile()).map((entry) => entry.name);
-  } catch {
-    return [];
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
+    throw error;
   }
 }
 

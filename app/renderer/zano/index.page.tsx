@@ -1,10 +1,10 @@
 import { FileKey } from "lucide-static";
 import { ZANO_EXPLORER_URL } from "../../bridge/build-settings.js";
+import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { PaymentButtons } from "../lib/page/payment-buttons.js";
 import { WalletPage } from "../lib/page/wallet-page.js";
 import { MissingProgram } from "../lib/session/missing-program.js";
-import { WelcomeView } from "../lib/session/welcome-markup.js";
 import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
 import { View } from "../lib/ui/view.js";
 import { HistoryCard } from "./history/history-card.js";

@@ -1,10 +1,11 @@
 // The Zano page: what it binds, and how it finds the wallet that was open last.
 import type { WindowConfiguration } from "../../bridge/records/configuration.js";
+import { initWalletMenu } from "../lib/chooser/wallet-menu.js";
+import { initWelcomeLauncher } from "../lib/chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../lib/groups/groups-host.js";
 import { saveConfiguration } from "../lib/page/configuration.js";
 import { startWalletPage } from "../lib/page/start-wallet-page.js";
 import { applyRandomTagline } from "../lib/page/tagline.js";
-import { initWelcome } from "../lib/session/welcome.js";
 import { initSyncDetails } from "../lib/sync/sync-details.js";
 import { $ } from "../lib/ui/dom.js";
 import { initAlias } from "./alias/alias-surfaces.js";
@@ -17,7 +18,7 @@ import { initRescanUi } from "./backend/rescan.js";
 import { initMissingProgramStart, retrySyncNow } from "./backend/restart.js";
 import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
 import { initHistory } from "./history/controls.js";
-import { initNavigation } from "./navigation.js";
+import { initNavigation, mayShowWalletMenu } from "./navigation.js";
 import { initNotesSync } from "./notes/sync.js";
 import { initPluginHost } from "./plugin-host.js";
 import { initReceive } from "./receive/index.js";
@@ -38,6 +39,9 @@ import {
   setWelcomeReturnChain,
 } from "./wizards/index.js";
 
+const formOpeners = { onCreateHere: openCreateForm, onRestoreHere: openRestoreForm };
+const chooseFile = () => $("btnLoadWallet").click();
+
 void startWalletPage({
   chain: "zano",
   features: {
@@ -51,12 +55,17 @@ void startWalletPage({
       }),
     navigation: initNavigation,
     nodeSwitch: initNodeSwitch,
-    welcome: () =>
-      initWelcome({
+    walletMenu: () =>
+      initWalletMenu({
+        ...formOpeners,
+        showWelcome: () => switchView("welcome"),
+        mayOpen: mayShowWalletMenu,
+      }),
+    launcher: () =>
+      initWelcomeLauncher({
+        ...formOpeners,
         onViewShown,
-        listWallets: zano.listWallets,
-        getLastWallet: (config) => config.lastWalletPath,
-        openWallet: openWalletFromLauncher,
+        extraActions: [{ label: "Open Wallet File", onPick: chooseFile }],
       }),
     wizards: initWizards,
     seedViews: initSeedViews,
@@ -88,7 +97,7 @@ void startWalletPage({
   welcomeActions: {
     create: openCreateForm,
     restore: openRestoreForm,
-    open: () => $("btnLoadWallet").click(),
+    open: chooseFile,
   },
   setWelcomeReturnChain,
   async afterFirstView(config) {

@@ -1,23 +1,26 @@
 // The sidebar: from view to view, and to the wallet that was open last.
+import { askBeforeSwitch } from "../lib/page/chain-switch.js";
 import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import { initPaymentButtons } from "../lib/page/payment-buttons.js";
+import { WALLET_CHANGE } from "../lib/sync/scan-loss.js";
 import { $ } from "../lib/ui/dom.js";
 import { refreshWallet } from "./backend/auto-refresh.js";
+import { mayCloseWallet } from "./session/close-question.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
 import { initSeedQuestion, mayLeaveSeedBackup } from "./session/seed-question.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
-import { switchView } from "./views.js";
+import { isSeedBackupShown, switchView } from "./views.js";
 import { loadPricesAndRender } from "./wallet/price-refresh.js";
 
 const ACTIONS = {
   navWallet: showWallet,
   navLock: () => (isUnlocked() ? lockWallet() : reopenLastWallet()),
-  btnWalletSwitch: showWallets,
 };
 
 export function initNavigation(): void {
   initSeedQuestion();
+  askBeforeSwitch(() => mayCloseWallet(WALLET_CHANGE));
   initPaymentButtons();
   for (const [id, action] of Object.entries(ACTIONS)) {
     $(id).addEventListener("click", () => void action());
@@ -32,8 +35,11 @@ function showWallet(): void {
   void loadPricesAndRender();
 }
 
-async function showWallets(): Promise<void> {
+/** A new seed gives way to the welcome view, which offers all that the menu does. */
+export async function mayShowWalletMenu(): Promise<boolean> {
+  if (!isSeedBackupShown()) return true;
   if (await mayLeaveSeedBackup()) switchView("welcome");
+  return false;
 }
 
 async function reopenLastWallet(): Promise<void> {

@@ -1,6 +1,6 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { existsSync } from "node:fs";
+import { existsSync, mkdirSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { inflateSync } from "node:zlib";
@@ -102,4 +102,18 @@ test("the camera has a switch only on some systems", async (t) => {
   assert.deepEqual(await request("camera:access"), { ok: true, status: "denied" });
   assert.equal((await request("camera:open-settings")).ok, true);
   assert.deepEqual(opened, ["ms-settings:privacy-webcam"]);
+});
+
+test("wallets that can't be read are missing, and not counted as none", async () => {
+  const { moneroWalletsDir, bitcoinWalletsDir } = getUserDataPaths();
+  mkdirSync(moneroWalletsDir, { recursive: true });
+  // Monero makes the rest of the wallet anew.
+  writeFileSync(path.join(moneroWalletsDir, "savings.keys"), "");
+  rmSync(bitcoinWalletsDir, { recursive: true, force: true });
+  symlinkSync(bitcoinWalletsDir, bitcoinWalletsDir);
+
+  const lists = await request("app:listAllWallets");
+  const walletFile = path.join(moneroWalletsDir, "savings");
+  assert.deepEqual(lists, { zano: [], monero: [{ name: "savings", walletFile }], ethereum: [] });
+  assert.equal(await request("wallet:fileExists", walletFile), true);
 });

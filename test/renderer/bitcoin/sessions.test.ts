@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { openBitcoinPage, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
+import { openWalletForm, pickWallet } from "../../support/wallet-chooser.js";
 
 const OTHER = "/wallets/Other.btcw";
 const WRONG = { error: "Wrong password (or corrupt wallet file)", code: "bad-password" };
@@ -59,11 +60,7 @@ async function openFirst(): Promise<Page> {
   return page;
 }
 
-/** From the open wallet to the prompt for the other one. */
-async function pickOther(page: Page): Promise<void> {
-  await page.click("#btnWalletSwitch");
-  await page.click(`#welcomeWalletList [title="${OTHER}"]`);
-}
+const pickOther = (page: Page) => pickWallet(page, OTHER);
 
 test("an unlocking that is cancelled opens nothing, and closes what has opened all the same", async () => {
   const page = await open();
@@ -88,7 +85,7 @@ test("an attempt that was cancelled doesn't touch the next one", async () => {
   await hold(page, "openWallet");
   await submit(page);
   await page.click("#btnCancelUnlock");
-  await page.click(`#welcomeWalletList [title="${OTHER}"]`);
+  await page.locator(`#welcomeWalletList [title="${OTHER}"]`).click();
   await submit(page);
   await answer(page, "openWallet", { error: "The wallet was closed while it was opening" });
   assert.equal(await look(page), "Other? Verifying password…");
@@ -236,7 +233,8 @@ test("the master password of the last group opens its wallets with their own", a
 });
 
 async function fillCreateForm(page: Page): Promise<void> {
-  await page.click("#btnWelcomeCreate");
+  await openWalletForm(page, "create");
+  await page.waitForSelector("#addWalletView:not(.hidden)");
   await page.type("#createPassword", PASSWORD);
   await page.click("#btnCreateConfirm");
   assert.equal(await page.$eval("#createLog", (log) => log.textContent), "Passwords do not match.");
@@ -276,7 +274,6 @@ test("a new wallet is made once, opened, and shows its phrase", async () => {
 
 test("a name that is taken leaves the open wallet open", async () => {
   const page = await openFirst();
-  await page.click("#btnWalletSwitch");
   await fillCreateForm(page);
   const error = "A Bitcoin wallet with that name already exists";
   await page.evaluate((text) => void (engine.answers.generateWallet = { error: text }), error);
@@ -306,7 +303,6 @@ test("a lock while the new phrase is on its way keeps it off the screen", async 
 
 test("a lock while a new wallet's file is written leaves the page locked", async () => {
   const page = await openFirst();
-  await page.click("#btnWalletSwitch");
   await fillCreateForm(page);
   await hold(page, "generateWallet");
   await page.click("#btnCreateConfirm");
@@ -321,13 +317,15 @@ test("a lock while a new wallet's file is written leaves the page locked", async
 test("a phrase is restored as it is meant, and leaves the form with its view", async () => {
   const page = await open("");
   await page.waitForSelector("#welcomeView:not(.hidden)");
-  await page.click("#btnWelcomeRestore");
+  await openWalletForm(page, "restore");
+  await page.waitForSelector("#restoreWalletView:not(.hidden)");
   const phrase = () => page.$eval("#restoreSeed", (field) => (field as HTMLTextAreaElement).value);
   await page.type("#restoreSeed", "abandon");
   await page.click("#btnCancelRestore");
   assert.equal(await phrase(), "");
 
-  await page.click("#btnWelcomeRestore");
+  await openWalletForm(page, "restore");
+  await page.waitForSelector("#restoreWalletView:not(.hidden)");
   await page.type("#restorePassword", PASSWORD);
   await page.type("#restorePassword2", PASSWORD);
   const cases: [typed: string, problem: string][] = [

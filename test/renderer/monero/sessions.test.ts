@@ -13,6 +13,7 @@ import {
   WALLET,
 } from "../../support/monero-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
+import { openWalletForm, pickWallet } from "../../support/wallet-chooser.js";
 
 const OTHER = "/wallets/other";
 const LOADING = ["openWallet", "createWallet", "restoreWallet", "closeWallet"];
@@ -37,14 +38,20 @@ const callOf = (page: Page, name: string) =>
   page.evaluate((given) => engine.calls.findLast(([method]) => method === given)?.[1], name);
 
 async function pickOther(page: Page): Promise<void> {
-  await click(page, "btnWalletSwitch");
-  await page.click(`#welcomeWalletList [title="${OTHER}"]`);
+  await pickWallet(page, OTHER);
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", PASSWORD);
   await click(page, "btnUnlock");
 }
 
-async function fillForm(page: Page, form: "create" | "restore", name: string): Promise<void> {
-  await click(page, form === "create" ? "btnWelcomeCreate" : "btnWelcomeRestore");
+async function fillForm(
+  page: Page,
+  form: "create" | "restore",
+  name: string,
+  seed = SEED,
+): Promise<void> {
+  await openWalletForm(page, form);
+  await page.waitForSelector(`#${form}Name`, { visible: true });
   for (const [field, value] of [
     ["Name", name],
     ["Password", PASSWORD],
@@ -52,7 +59,7 @@ async function fillForm(page: Page, form: "create" | "restore", name: string): P
   ] as const) {
     await page.type(`#${form}${field}`, value);
   }
-  if (form === "restore") await page.type("#restoreSeed", SEED);
+  if (form === "restore") await page.type("#restoreSeed", seed);
   await click(page, form === "create" ? "btnCreateConfirm" : "btnRestoreConfirm");
 }
 
@@ -75,14 +82,11 @@ test("nothing unlocks the page after a lock, whatever it waited for, and no secr
     for (const wait of waits) {
       const where = `${name}, ${wait}`;
       const page = await openFirst();
-      await page.evaluate(async (method) => {
+      await page.evaluate((method) => {
         // Nothing is known of the node any more.
         const later = Date.now() + 60_000;
         Date.now = () => later;
-        document.getElementById("btnWalletSwitch")!.click();
         engine.calls.length = 0;
-        // The list of wallets is shown before.
-        await new Promise((resolve) => setTimeout(resolve, 50));
         engine.held.push(method);
       }, wait);
       await enter(page);
@@ -152,9 +156,7 @@ test("a name that is taken and a seed that can't be right leave the open wallet 
   await fillForm(page, "create", "other");
   await page.waitForSelector("#createLog.error");
   assert.equal(await text(page, "createLog"), "A Monero wallet with that name already exists");
-  await click(page, "btnWelcomeRestore");
-  await page.type("#restoreSeed", "more ");
-  await fillForm(page, "restore", "old");
+  await fillForm(page, "restore", "old", `more ${SEED}`);
   await page.waitForSelector("#restoreLog.error");
   assert.deepEqual(await calls(page, LOADING), ["openWallet"]);
   await click(page, "btnCancelRestore");
@@ -181,8 +183,9 @@ test("a new wallet shows its seed and keys at once, which are gone when the pane
 
 test("a restored wallet owes a scan from its height on", async () => {
   const page = await openMoneroPage({ answers: { listWallets } });
-  await click(page, "btnWelcomeRestore");
-  await page.type("#restoreHeight", "3200000");
+  await page.$eval("#restoreHeight", (field) => {
+    (field as HTMLInputElement).value = "3200000";
+  });
   await fillForm(page, "restore", "old");
   await page.waitForSelector("#accountView:not(.hidden)");
   assert.deepEqual(await callOf(page, "restoreWallet"), {

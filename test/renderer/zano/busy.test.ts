@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { openPage } from "../../support/renderer.js";
+import { NO_WALLETS, showLauncher } from "../../support/wallet-chooser.js";
 
 declare global {
   /** Ends the system's file dialog. */
@@ -12,6 +13,8 @@ const CONFIG = {
   daemonAddress: "own:1",
   theme: "dark",
   monero: {},
+  bitcoin: {},
+  ethereum: {},
   autoLockMinutes: 5,
 };
 
@@ -23,7 +26,7 @@ async function openFileDialog() {
       configSet: CONFIG,
       walletFileExists: true,
       getPaths: { walletsDir: "/w" },
-      listWallets: [{ name: "b", walletFile: "/w/b.zan" }],
+      listAllWallets: { ...NO_WALLETS, zano: [{ name: "b", walletFile: "/w/b.zan" }] },
       simplewalletResolveExe: { resolved: "/bin/simplewallet", candidates: [] },
       simplewalletState: { status: "running" },
       simplewalletStop: { ok: true },
@@ -50,9 +53,9 @@ async function openFileDialog() {
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", "secret\n");
   await page.waitForSelector("#unlockOverlay.hidden");
-  await page.click("#btnWalletSwitch");
-  await page.waitForSelector("#welcomeWalletList li");
-  await page.click("#btnLoadWallet");
+  await showLauncher(page);
+  await page.click('[aria-label="Zano wallet options"]');
+  await page.locator(".topbarMenu.open ::-p-text(Open Wallet File)").click();
   await page.waitForSelector("body.busy");
   return page;
 }

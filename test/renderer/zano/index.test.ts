@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { findAccessibilityFaults, openPage } from "../../support/renderer.js";
+import { NO_WALLETS } from "../../support/wallet-chooser.js";
 
 const WALLET = "/home/anna/savings.zan";
 const DEFAULT_WALLET = "/home/anna/wallets/wallet.zan";
@@ -22,7 +23,7 @@ const open = ({ config, walletFileExists = true, storage }: Start) =>
       getPaths: { walletPath: DEFAULT_WALLET },
       walletFileExists,
       simplewalletState: { status: "stopped" },
-      listWallets: [],
+      listAllWallets: NO_WALLETS,
     },
   });
 

@@ -3,8 +3,17 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SimplewalletState } from "../../../app/bridge/records/zano.js";
 import { openPage } from "../../support/renderer.js";
+import { NO_WALLETS, pickWallet } from "../../support/wallet-chooser.js";
 
-const CONFIG = { lastWalletPath: "/w/a.zan", daemonAddress: "own:1", theme: "dark", monero: {} };
+const CONFIG = {
+  lastWalletPath: "/w/a.zan",
+  daemonAddress: "own:1",
+  theme: "dark",
+  monero: {},
+  bitcoin: {},
+  ethereum: {},
+};
+const SAVINGS = { name: "savings", walletFile: "/w/savings.btcw" };
 const fragileScan: SimplewalletState = {
   status: "running",
   isScanning: true,
@@ -17,7 +26,7 @@ async function open(backend: SimplewalletState, nodeAnswers = true): Promise<Pag
       configGet: CONFIG,
       configSet: CONFIG,
       walletFileExists: true,
-      listWallets: [],
+      listAllWallets: { ...NO_WALLETS, bitcoin: [SAVINGS] },
       simplewalletResolveExe: { resolved: "/bin/simplewallet", candidates: [] },
       simplewalletState: backend,
       simplewalletStart: { ok: true },
@@ -72,7 +81,8 @@ test("without an open wallet Settings are in reach, and a file dialog that fails
   await page.click("#btnUnlockCancel");
   // The keyboard goes on where the user looks.
   assert.equal(await page.evaluate(() => document.activeElement!.id), "welcomeHeading");
-  await page.click("#btnLoadWallet");
+  await page.locator('[aria-label="Zano wallet options"]').click();
+  await page.locator(".topbarMenu.open ::-p-text(Open Wallet File)").click();
   await page.waitForSelector("#welcomeNote ::-p-text(openFileDialog was refused)");
 
   await page.click("#btnWelcomeSettings");
@@ -98,10 +108,16 @@ test("the arrows move the wallet to another node, if there is one", async () => 
 test("a switch that would lose a scan is asked about first", async () => {
   const page = await open(fragileScan);
   await unlock(page);
+  const stay = async () => {
+    await page.waitForSelector("#scanLossDialog[open]");
+    await page.keyboard.press("Enter");
+    await page.waitForSelector("#scanLossDialog:not([open])");
+  };
+  await pickWallet(page, SAVINGS.walletFile);
+  await stay();
+  assert.equal(await count(page, "openChain"), 0);
   await page.click("#sidebarSwitchNode");
-  await page.waitForSelector("#scanLossDialog[open]");
-  await page.keyboard.press("Enter");
-  await page.waitForSelector("#scanLossDialog:not([open])");
+  await stay();
   assert.equal(await count(page, "simplewalletStop"), 0);
 
   await page.click("#sidebarSwitchNode");

@@ -1,12 +1,11 @@
 // From a group to one of its wallets.
-import { type Chain, CHAINS, toChain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../bridge/networks.js";
 import type { GroupMemberView, MemberTarget } from "../../../bridge/records/groups.js";
 import { switchChain } from "../page/chain-switch.js";
-import { readConfiguration } from "../page/configuration.js";
+import { chainsFromHere, currentChain } from "../page/current-chain.js";
+import { readLastWallets } from "../page/last-wallets.js";
 import { memberKey } from "./group-status.js";
 import { groupsUiHost } from "./groups-host.js";
-
-const currentChain = () => toChain(document.documentElement.dataset.chain);
 
 /** On this page or on that of its network. */
 export async function openWallet({ chain, walletFile }: MemberTarget): Promise<void> {
@@ -21,22 +20,13 @@ export async function openWallet({ chain, walletFile }: MemberTarget): Promise<v
 export async function openGroupEntryWallet(members: readonly GroupMemberView[]): Promise<boolean> {
   const present = members.filter(({ exists }) => exists);
   const lastWallets = await readLastWallets();
-  const chains = [currentChain(), ...CHAINS.filter((chain) => chain !== currentChain())];
   const entry =
-    chains
+    chainsFromHere()
       .map((chain) => findMember(present, chain, lastWallets(chain)))
       .find((member) => member !== undefined) ?? present[0];
   if (!entry) return false;
   await openWallet(entry);
   return true;
-}
-
-async function readLastWallets(): Promise<(chain: Chain) => string> {
-  const config = await readConfiguration().catch(() => null);
-  return (chain) => {
-    const path = chain === "zano" ? config?.lastWalletPath : config?.[chain].lastWalletPath;
-    return path?.trim() ?? "";
-  };
 }
 
 function findMember(members: GroupMemberView[], chain: Chain, walletFile: string) {

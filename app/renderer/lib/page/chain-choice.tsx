@@ -1,19 +1,20 @@
 // The two questions on the way to another wallet: on which network, and whether it is a new one.
 import { ChevronRight, KeyRound, WalletMinimal } from "lucide-static";
 import type { ComponentChildren } from "preact";
-import { type Chain, CHAINS, isChain, NETWORKS, toChain } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, isChain, NETWORKS } from "../../../bridge/networks.js";
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { Icon } from "../ui/icon.js";
 import { assetUrl } from "./asset-url.js";
 import { switchChainWithIntent } from "./chain-switch.js";
+import { currentChain } from "./current-chain.js";
 
 type WalletAction = "create" | "restore";
 
 /** How the page opens its own forms. */
 export interface FormOpeners {
-  onCreateHere: () => Promise<void>;
-  onRestoreHere: () => Promise<void>;
+  onCreateHere: () => unknown;
+  onRestoreHere: () => unknown;
 }
 
 const ACTIONS = [
@@ -118,10 +119,20 @@ export async function chooseWalletAction(
   return (await ask(dialog, "create")) as WalletAction | "back" | "";
 }
 
+/** On this page or on that of the network. */
+export async function openWalletForm(
+  action: WalletAction,
+  chain: Chain,
+  openers: FormOpeners,
+): Promise<void> {
+  if (chain !== currentChain()) return switchChainWithIntent(chain, action);
+  await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
+}
+
 /** For a control that names the network. */
 export async function addWalletOnChain(chain: Chain, openers: FormOpeners): Promise<void> {
   const action = await chooseWalletAction(chain);
-  if (action && action !== "back") await run(action, chain, openers);
+  if (action && action !== "back") await openWalletForm(action, chain, openers);
 }
 
 /** For a control that names nothing. */
@@ -132,7 +143,7 @@ export async function addWalletWithChainChoice(openers: FormOpeners): Promise<vo
     const chain = await chooseCreateChain();
     const action = chain && (await chooseWalletAction(chain, { canGoBack: true }));
     if (!chain || !action) return;
-    if (action !== "back") return run(action, chain, openers);
+    if (action !== "back") return openWalletForm(action, chain, openers);
   }
 }
 
@@ -158,20 +169,11 @@ function Option({ value, name, description, children }: OptionProps) {
   );
 }
 
-function currentChain(): Chain {
-  return toChain(document.documentElement.dataset.chain);
-}
-
-async function run(action: WalletAction, chain: Chain, openers: FormOpeners): Promise<void> {
-  if (chain !== currentChain()) return switchChainWithIntent(chain, action);
-  await (action === "create" ? openers.onCreateHere() : openers.onRestoreHere());
-}
-
 /** When in doubt there are some: then the user is asked, and not held to the page that is open. */
 async function hasNoWallets(): Promise<boolean> {
   try {
     const wallets = await zano.listAllWallets();
-    return CHAINS.every((chain) => wallets[chain].length === 0);
+    return CHAINS.every((chain) => wallets[chain]?.length === 0);
   } catch {
     return false;
   }

@@ -22,9 +22,23 @@ const RETURN_KEY = "qw.returnChain";
 const SWAP_KEY = "qw.swapIntent";
 const SWAP_INTENT_TTL_MS = 5 * 60_000;
 
+let mayLeave: (() => Promise<boolean>) | undefined;
+
+/** For a page that has something to ask before its wallet is closed. */
+export function askBeforeSwitch(question: () => Promise<boolean>): void {
+  mayLeave = question;
+}
+
 /** `walletFile` becomes the chain's last-used wallet, so that its page opens on it. Never throws. */
-export async function switchChain(chain: Chain, walletFile?: string): Promise<void> {
+export function switchChain(chain: Chain, walletFile?: string): Promise<void> {
+  return leaveFor(chain, walletFile);
+}
+
+/** `leaveNote` isn't called when the user stays. */
+async function leaveFor(chain: Chain, walletFile?: string, leaveNote?: () => void): Promise<void> {
   try {
+    if (mayLeave && !(await mayLeave())) return;
+    leaveNote?.();
     await coverPage();
     announceTransition();
     await zano.openChain(chain, walletFile);
@@ -37,9 +51,10 @@ export async function switchChain(chain: Chain, walletFile?: string): Promise<vo
 /** The arriving page starts with `action`, and its Cancel leads back here. */
 export async function switchChainWithIntent(chain: Chain, action: WelcomeAction): Promise<void> {
   const origin = document.documentElement.dataset.chain || "zano";
-  const noted = writeItem(WELCOME_KEY, `${chain}:${action}`);
-  if (noted && origin !== chain) writeItem(RETURN_KEY, `${chain}:${origin}`);
-  await switchChain(chain);
+  await leaveFor(chain, undefined, () => {
+    const noted = writeItem(WELCOME_KEY, `${chain}:${action}`);
+    if (noted && origin !== chain) writeItem(RETURN_KEY, `${chain}:${origin}`);
+  });
 }
 
 export function consumeWelcomeIntent(chain: Chain): string {
@@ -55,8 +70,9 @@ export async function switchChainWithSwapIntent(
   intent: SwapIntent,
   walletFile?: string,
 ): Promise<void> {
-  writeItem(SWAP_KEY, JSON.stringify({ ...intent, chain, ts: Date.now() }));
-  await switchChain(chain, walletFile);
+  await leaveFor(chain, walletFile, () => {
+    writeItem(SWAP_KEY, JSON.stringify({ ...intent, chain, ts: Date.now() }));
+  });
 }
 
 export function consumeSwapIntent(chain: Chain): SwapIntent | null {

@@ -2,7 +2,10 @@
 // it and from view to view, and the start.
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { initWalletMenu } from "../chooser/wallet-menu.js";
+import { initWelcomeLauncher } from "../chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../groups/groups-host.js";
+import { createWalletWithChainChoice } from "../page/chain-choice.js";
 import { startWalletPage, type WalletPageStart } from "../page/start-wallet-page.js";
 import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
 import { $ } from "../ui/dom.js";
@@ -15,7 +18,6 @@ import {
   type WalletSessionsOptions,
 } from "./wallet-sessions.js";
 import { createWalletWizards } from "./wallet-wizards.js";
-import { initWelcome, type WelcomeOptions } from "./welcome.js";
 
 type FormView = "addWallet" | "restoreWallet";
 type SharedView = "welcome" | "account" | "receive" | FormView;
@@ -30,7 +32,7 @@ export interface SessionPage<Secret extends string>
   chain: Exclude<Chain, "zano">;
   state: WalletHolder;
   session: Session;
-  engine: WalletSessionsOptions["engine"] & Pick<WelcomeOptions, "listWallets">;
+  engine: WalletSessionsOptions["engine"];
   views: {
     switchView: (view: SharedView) => void;
     onViewShown: (listener: (view: string) => void) => void;
@@ -49,12 +51,11 @@ export interface SessionPage<Secret extends string>
 const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navLock"];
 
 export function startSessionPage<Secret extends string>(page: SessionPage<Secret>): Promise<void> {
-  const { chain, state, session, engine, features } = page;
+  const { chain, state, session, features } = page;
   const { switchView, onViewShown } = page.views;
   const { isUnlocked, isWalletOpen } = session;
   const showWallet = () => switchView("account");
   const showWelcome = () => switchView("welcome");
-  const getLastWallet = (config: WindowConfiguration) => config[chain].lastWalletPath;
 
   const secretForms = createSecretForms(page.formSecrets);
   const sessions = createWalletSessions({
@@ -73,6 +74,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
 
   const openCreateForm = () => openForm("addWallet", "create");
   const openRestoreForm = () => openForm("restoreWallet", "restore");
+  const formOpeners = { onCreateHere: openCreateForm, onRestoreHere: openRestoreForm };
 
   function renderWallet(): Promise<void> {
     return catchUpAfter(page.renderWallet());
@@ -96,15 +98,15 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
       navLock: sessions.lockWallet,
       btnOpenReceive: () => switchView("receive"),
-      btnWalletSwitch: showWelcome,
-      btnWelcomeCreate: openCreateForm,
+      btnWelcomeCreate: () => createWalletWithChainChoice(openCreateForm),
       btnWelcomeRestore: openRestoreForm,
       btnSettingsRestoreWallet: openRestoreForm,
       btnCancelAddWallet: cancelWalletWizard,
       btnCancelRestore: cancelWalletWizard,
       welcomeBack: leaveWelcome,
     };
-    for (const [id, action] of Object.entries(actions)) $(id).addEventListener("click", action);
+    for (const [id, action] of Object.entries(actions))
+      $(id).addEventListener("click", () => void action());
     session.onSessionChange(() => {
       for (const id of NEEDS_WALLET) $(id).hidden = !isUnlocked();
     });
@@ -143,7 +145,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   }
 
   async function findLastWallet(config: WindowConfiguration | null): Promise<string> {
-    const walletFile = config ? getLastWallet(config).trim() : "";
+    const walletFile = config?.[chain].lastWalletPath.trim() ?? "";
     // No password opens a file that is gone.
     return walletFile && (await zano.walletFileExists(walletFile)) ? walletFile : "";
   }
@@ -153,13 +155,8 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     features: {
       groups: initGroups,
       navigation: initNavigation,
-      welcome: () =>
-        initWelcome({
-          onViewShown,
-          listWallets: engine.listWallets,
-          getLastWallet,
-          openWallet: sessions.openWalletFromLauncher,
-        }),
+      walletMenu: () => initWalletMenu({ ...formOpeners, showWelcome }),
+      launcher: () => initWelcomeLauncher({ ...formOpeners, onViewShown }),
       wizards: initWizards,
       unlock: sessions.initUnlock,
       ...features,

@@ -10,9 +10,11 @@ const REVEAL_BUTTONS = {
 
 export function initRevealFolder(reveal: () => Promise<unknown>): void {
   for (const [id, noteId] of Object.entries(REVEAL_BUTTONS)) {
-    $(id).addEventListener("click", () => {
-      sayInRow(noteId, "");
-      reveal().catch(({ message }: Error) => sayInRow(noteId, message, { problem: true }));
-    });
+    $(id).addEventListener("click", () => revealFolder(reveal, noteId));
   }
+}
+
+export function revealFolder(reveal: () => Promise<unknown>, noteId: string): void {
+  sayInRow(noteId, "");
+  reveal().catch(({ message }: Error) => sayInRow(noteId, message, { problem: true }));
 }

@@ -8,12 +8,12 @@ interface OpenPanel {
   close: () => void;
 }
 
-/** Keys and clicks for a panel that hangs open under its button. Answers how to stop watching them. */
+/** Keys, clicks and the focus for a panel that hangs open under its button. Answers how to stop watching them. */
 export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () => void {
   const watch = new AbortController();
   const options = { capture: true, signal: watch.signal };
 
-  const onPress = ({ target }: Event) => {
+  const leave = ({ target }: Event) => {
     if (!panel.contains(target as Node) && !button.contains(target as Node)) close();
   };
   const moveFocus = createRowKeys(rows);
@@ -27,7 +27,8 @@ export function watchOpenPanel({ button, panel, rows, close }: OpenPanel): () =>
     }
     moveFocus(event);
   };
-  document.addEventListener("pointerdown", onPress, options);
+  document.addEventListener("pointerdown", leave, options);
+  document.addEventListener("focusin", leave, options);
   document.addEventListener("keydown", onKey, options);
   return () => watch.abort();
 }

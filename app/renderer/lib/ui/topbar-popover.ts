@@ -14,9 +14,12 @@ export interface TopbarPopover {
   show: () => void;
   close: () => void;
   toggle: () => void;
+  /** For a button that leaves the page. */
+  remove: () => void;
 }
 
 const GAP_PX = 8;
+const WINDOW_MARGIN_PX = 12;
 const ROWS = ".topbarMenuSection, .topbarMenuItem:enabled";
 
 export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopover {
@@ -26,8 +29,10 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
   menu.role = "menu";
   menu.ariaLabel = ariaLabel;
   menu.hidden = true;
-  // Here no scrolling container cuts it off.
-  document.body.append(menu);
+  // No scrolling container cuts it off, and it can't be reached behind the unlock prompt.
+  (document.querySelector("main") ?? document.body).append(menu);
+  button.ariaHasPopup = "menu";
+  button.ariaExpanded = "false";
 
   let watch: AbortController | undefined;
   const isOpen = () => !menu.hidden;
@@ -36,10 +41,8 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
 
   function show(): void {
     if (isOpen()) return;
-    const { bottom, right } = button.getBoundingClientRect();
-    menu.style.top = `${Math.round(bottom + GAP_PX)}px`;
-    menu.style.right = `${Math.round(document.documentElement.clientWidth - right)}px`;
     menu.hidden = false;
+    place();
     // Without a style to start from it would be there at once.
     menu.getBoundingClientRect();
     menu.classList.add("open");
@@ -49,6 +52,24 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
     watch.signal.addEventListener("abort", watchOpenPanel({ button, panel: menu, rows, close }));
     addEventListener("resize", close, { signal: watch.signal });
     addEventListener("blur", close, { signal: watch.signal });
+    document.addEventListener("scroll", leaveWithButton, { capture: true, signal: watch.signal });
+  }
+
+  /** Below the button, or above it where the window ends too soon. */
+  function place(): void {
+    const { top, bottom, right } = button.getBoundingClientRect();
+    const { clientWidth, clientHeight } = document.documentElement;
+    const roomAbove = top - GAP_PX - WINDOW_MARGIN_PX;
+    const roomBelow = clientHeight - bottom - GAP_PX - WINDOW_MARGIN_PX;
+    menu.style.maxHeight = "";
+    const isBelow = menu.offsetHeight <= roomBelow || roomBelow >= roomAbove;
+    menu.style.maxHeight = `${Math.floor(isBelow ? roomBelow : roomAbove)}px`;
+    menu.style.top = `${Math.round(isBelow ? bottom + GAP_PX : top - GAP_PX - menu.offsetHeight)}px`;
+    menu.style.right = `${Math.round(clientWidth - right)}px`;
+  }
+
+  function leaveWithButton({ target }: Event): void {
+    if ((target as Node).contains(button)) close();
   }
 
   function close(): void {
@@ -59,5 +80,10 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
     watch?.abort();
   }
 
-  return { menu, isOpen, show, close, toggle: () => (isOpen() ? close() : show()) };
+  function remove(): void {
+    close();
+    menu.remove();
+  }
+
+  return { menu, isOpen, show, close, toggle: () => (isOpen() ? close() : show()), remove };
 }

@@ -4,7 +4,6 @@ import { startBackend } from "../backend/start.js";
 import { currentSession } from "../state.js";
 
 export const engine = {
-  listWallets: monero.listWallets,
   closeWallet: monero.closeWallet,
   async openWallet(wallet: LockedWallet): Promise<{ walletFile: string }> {
     const isCurrent = currentSession();

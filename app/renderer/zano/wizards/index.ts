@@ -1,4 +1,5 @@
 // The ways to a new wallet file, and out of their forms.
+import { createWalletWithChainChoice } from "../../lib/page/chain-choice.js";
 import { createWalletWizards } from "../../lib/session/wallet-wizards.js";
 import { $ } from "../../lib/ui/dom.js";
 import { secretForms } from "../session/secret-forms.js";
@@ -37,7 +38,7 @@ export function initWizards(): void {
   initRestoreWallet(restoreForm);
 
   const buttons = {
-    btnWelcomeCreate: openCreateForm,
+    btnWelcomeCreate: () => createWalletWithChainChoice(openCreateForm),
     btnWelcomeRestore: openRestoreForm,
     btnSettingsRestoreWallet: openRestoreForm,
     btnCancelAddWallet: wizards.cancelWalletWizard,

@@ -16,6 +16,7 @@ async function open(): Promise<Page> {
   await page.evaluate(() => {
     document.body.innerHTML = `
       <button id="button" style="position: fixed; top: 10px; right: 100px; height: 30px">Wallets</button>
+      <input style="position: fixed; top: 500px">
       <dialog>Not modal</dialog>`;
     const button = document.getElementById("button")!;
     globalThis.menu = popover.createTopbarPopover({ button, ariaLabel: "Wallets" });
@@ -44,6 +45,16 @@ test("the menu hangs under its button, which closes it again", async () => {
   await page.click("#button");
   assert.equal(await isOpen(page), false);
   assert.equal(await page.$eval("#button", (button) => button.ariaExpanded), "false");
+});
+
+test("a menu without room under its button hangs above it", async () => {
+  const page = await open();
+  await page.$eval("#button", (button) =>
+    button.setAttribute("style", "position: fixed; top: 700px"),
+  );
+  await page.click("#button");
+  const bottom = await page.evaluate(() => menu.menu.getBoundingClientRect().bottom);
+  assert.equal(Math.round(bottom), 692);
 });
 
 test("keys lead to the rows that can be used", async () => {
@@ -85,6 +96,7 @@ test("a press elsewhere, a new size and another window close the menu", async ()
     () => page.mouse.click(300, 500),
     () => page.setViewport({ width: 1000, height: 800 }),
     () => page.evaluate(() => dispatchEvent(new Event("blur"))),
+    () => page.focus("input"),
   ];
   for (const end of ends) {
     await page.evaluate(() => menu.show());

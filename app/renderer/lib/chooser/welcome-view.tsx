@@ -7,7 +7,6 @@ import {
   WalletMinimal,
 } from "lucide-static";
 import type { ComponentChildren } from "preact";
-import type { WalletEntry } from "../../../bridge/records/application.js";
 import { Icon } from "../ui/icon.js";
 
 interface WelcomeAction {
@@ -32,7 +31,7 @@ interface WelcomeViewProps {
   children?: ComponentChildren;
 }
 
-/** Shown while no wallet is open: the user's wallets, and the ways to one more. */
+/** Shown while no wallet is open: the user's wallets, or else the ways to a first one. */
 export function WelcomeView({ text, ownActions = [], children }: WelcomeViewProps) {
   return (
     <section id="welcomeView" class="view formView hidden">
@@ -41,19 +40,20 @@ export function WelcomeView({ text, ownActions = [], children }: WelcomeViewProp
           <Icon of={ArrowLeft} />
           Back
         </button>
+        <header>
+          <h1 id="welcomeHeading">Welcome to Zuderud Eviduv</h1>
+          <p id="welcomeSubtitle" class="muted">
+            {text}
+          </p>
+        </header>
         <button id="btnWelcomeSettings" class="button outline" type="button" data-busy-disable>
           <Icon of={Settings} />
           Settings
         </button>
       </div>
-      <header>
-        <h1 id="welcomeHeading">Welcome to Zuderud Eviduv</h1>
-        <p id="welcomeSubtitle" class="muted">
-          {text}
-        </p>
-      </header>
+      <p id="welcomeNote" class="error" role="alert" hidden />
       {children}
-      <ul id="welcomeWalletList" class="card" aria-label="Your wallets" hidden />
+      <div id="welcomeWalletList" role="group" aria-label="Your wallets by network" hidden />
       <div id="welcomeActions" class="card">
         {[...ACTIONS, ...ownActions, REVEAL].map(({ id, icon, label }) => (
           <button id={id} class="row" type="button" data-busy-disable>
@@ -65,39 +65,6 @@ export function WelcomeView({ text, ownActions = [], children }: WelcomeViewProp
           </button>
         ))}
       </div>
-      <p id="welcomeNote" class="error" role="alert" hidden />
     </section>
-  );
-}
-
-interface WelcomeWalletsProps {
-  wallets: WalletEntry[];
-  isLastUsed: (walletFile: string) => boolean;
-  onPick: (walletFile: string) => void;
-}
-
-/** The rows of `welcomeWalletList`. */
-export function WelcomeWallets({ wallets, isLastUsed, onPick }: WelcomeWalletsProps) {
-  return (
-    <>
-      {wallets.map(({ name, walletFile }) => (
-        <li key={walletFile}>
-          <button
-            class="row"
-            type="button"
-            title={walletFile}
-            data-busy-disable
-            onClick={() => onPick(walletFile)}
-          >
-            <span class="disc">
-              <Icon of={WalletMinimal} />
-            </span>
-            <span class="rowText rowTitle">{name}</span>
-            {isLastUsed(walletFile) && <span class="chip accent">Last used</span>}
-            <Icon of={ChevronRight} />
-          </button>
-        </li>
-      ))}
-    </>
   );
 }

@@ -1,0 +1,23 @@
+// Which networks the user has folded in the switcher, on whatever page.
+import type { Chain } from "../../../bridge/networks.js";
+import { readItem, writeItem } from "../page/page-storage.js";
+
+const COLLAPSED_LS_KEY = "qw.walletMenuCollapsed";
+
+export function isFolded(chain: Chain): boolean {
+  return readFolded().includes(chain);
+}
+
+export function setFolded(chain: Chain, folds: boolean): void {
+  const others = readFolded().filter((other) => other !== chain);
+  writeItem(COLLAPSED_LS_KEY, JSON.stringify(folds ? [...others, chain] : others));
+}
+
+function readFolded(): unknown[] {
+  try {
+    const saved: unknown = JSON.parse(readItem(COLLAPSED_LS_KEY));
+    return Array.isArray(saved) ? saved : [];
+  } catch {
+    return [];
+  }
+}

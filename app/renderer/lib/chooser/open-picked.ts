@@ -1,0 +1,21 @@
+import type { MemberTarget } from "../../../bridge/records/groups.js";
+import { openWallet } from "../groups/open-group-wallet.js";
+import { walletNameFromPath } from "../page/wallet-name.js";
+import { showNotice } from "../ui/notice.js";
+
+/** Raised on the window when a list still showed a wallet that is no longer there. */
+export const WALLET_GONE_EVENT = "zuderud-eviduv:wallet-gone";
+
+/** Opens a wallet from a list, or tells the user that its file is gone. */
+export async function openPicked({ chain, walletFile }: MemberTarget): Promise<void> {
+  // Its network's page would ask for the password of another wallet instead.
+  if (await zano.walletFileExists(walletFile).catch(() => true)) {
+    return openWallet({ chain, walletFile });
+  }
+  dispatchEvent(new Event(WALLET_GONE_EVENT));
+  showNotice({
+    id: "walletGoneDialog",
+    title: `“${walletNameFromPath(walletFile, chain)}” is gone`,
+    text: `Its file is no longer at ${walletFile}. Put it back there, or restore the wallet from its seed phrase.`,
+  });
+}

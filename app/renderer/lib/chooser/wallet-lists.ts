@@ -1,0 +1,15 @@
+import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
+import { isSameWalletFile } from "../session/same-wallet-file.js";
+
+/** Read anew each time: a wallet can be made or deleted at any time. Without an answer no network is known. */
+export function readWalletLists(): Promise<WalletLists> {
+  return zano.listAllWallets().catch(() => ({}));
+}
+
+/** By name, behind the one that the user is most likely to look for. */
+export function sortWallets(wallets: readonly WalletEntry[], firstFile: string): WalletEntry[] {
+  const rank = ({ walletFile }: WalletEntry) => Number(!isSameWalletFile(walletFile, firstFile));
+  return wallets.toSorted(
+    (a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name, undefined, { sensitivity: "base" }),
+  );
+}

@@ -1,0 +1,154 @@
+// The switcher under the Wallets button of the top bar: all wallets of the user, whatever page he is on.
+import { LayoutGrid, Plus, SlidersHorizontal } from "lucide-static";
+import { render } from "preact";
+import type { Chain } from "../../../bridge/networks.js";
+import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
+import type { ActiveGroup, MemberTarget } from "../../../bridge/records/groups.js";
+import { decorateWalletsButton, getActiveGroup, memberKey } from "../groups/group-status.js";
+import { openGroupsDialog } from "../groups/groups-dialog.js";
+import { groupsUiHost } from "../groups/groups-host.js";
+import {
+  addWalletOnChain,
+  addWalletWithChainChoice,
+  type FormOpeners,
+} from "../page/chain-choice.js";
+import { chainsFromHere, currentChain } from "../page/current-chain.js";
+import { walletNameFromPath } from "../page/wallet-name.js";
+import { $ } from "../ui/dom.js";
+import { Icon } from "../ui/icon.js";
+import { createTopbarPopover } from "../ui/topbar-popover.js";
+import { GroupBanner } from "./group-banner.js";
+import { MenuRow } from "./menu-row.js";
+import { MenuSection } from "./menu-section.js";
+import { openPicked } from "./open-picked.js";
+import { readWalletLists, sortWallets } from "./wallet-lists.js";
+
+export interface WalletMenuOptions extends FormOpeners {
+  showWelcome: () => void;
+  /** Answers false when the page has something else to show first. */
+  mayOpen?: () => Promise<boolean>;
+}
+
+/** Called once at the start of a page, which has told the wallet groups before what they can do with it. */
+export function initWalletMenu(options: WalletMenuOptions): void {
+  const button = $<HTMLButtonElement>("btnWalletSwitch");
+  const popover = createTopbarPopover({ button, menuClass: "walletMenu", ariaLabel: "Wallets" });
+
+  async function draw(): Promise<void> {
+    const [lists, group] = await Promise.all([readWalletLists(), getActiveGroup()]);
+    void decorateWalletsButton();
+    const close = () => {
+      popover.close();
+      button.focus();
+    };
+    render(<WalletMenu {...{ lists, group, options, close }} redraw={draw} />, popover.menu);
+  }
+
+  async function toggle(): Promise<void> {
+    if (popover.isOpen()) return popover.close();
+    if (options.mayOpen && !(await options.mayOpen())) return;
+    button.focus();
+    // Begins at the top again.
+    render(null, popover.menu);
+    await draw();
+    // Meanwhile the page may have been locked, or the user may have gone on.
+    if (document.activeElement === button && !button.disabled) popover.show();
+  }
+
+  button.addEventListener("click", () => void toggle());
+  void decorateWalletsButton();
+}
+
+interface WalletMenuProps {
+  lists: WalletLists;
+  group: ActiveGroup | null;
+  options: WalletMenuOptions;
+  close: () => void;
+  /** With what has changed meanwhile. */
+  redraw: () => Promise<void>;
+}
+
+function WalletMenu({ lists, group, options, close, redraw }: WalletMenuProps) {
+  const ownChain = currentChain();
+  const openFile = findOpenWallet();
+  const openKey = openFile && memberKey(ownChain, openFile);
+  const grouped = new Set(
+    group?.members.map((member) => memberKey(member.chain, member.walletFile)),
+  );
+  const isGrouped = (chain: Chain) => (wallet: WalletEntry) =>
+    grouped.has(memberKey(chain, wallet.walletFile));
+
+  function pick({ chain, walletFile }: MemberTarget): void {
+    close();
+    // Its view stays as it is, with all that was typed there.
+    const isInView = !document.body.classList.contains("welcomeMode");
+    if (memberKey(chain, walletFile) === openKey && isInView) return;
+    void openPicked({ chain, walletFile });
+  }
+
+  const leaveFor = (action: () => unknown) => () => {
+    close();
+    void action();
+  };
+  const nameOf = ({ chain, walletFile }: MemberTarget) =>
+    lists[chain]?.find(
+      (wallet) => memberKey(chain, wallet.walletFile) === memberKey(chain, walletFile),
+    )?.name ?? walletNameFromPath(walletFile, chain);
+
+  return (
+    <>
+      {group && (
+        <GroupBanner
+          group={group}
+          currentKey={openKey}
+          nameOf={nameOf}
+          onPick={pick}
+          onManage={leaveFor(() => openGroupsDialog({ view: "manage" }))}
+          onLocked={() => void redraw()}
+        />
+      )}
+      <div class="walletMenuNetworks">
+        {chainsFromHere().map((chain) => {
+          const free = lists[chain]?.filter((wallet) => !isGrouped(chain)(wallet));
+          const isOwn = chain === ownChain;
+          return (
+            <MenuSection
+              key={chain}
+              chain={chain}
+              wallets={free && isOwn ? sortWallets(free, openFile) : free}
+              hasGrouped={lists[chain]?.some(isGrouped(chain)) ?? false}
+              currentFile={isOwn ? openFile : ""}
+              onPick={(walletFile) => pick({ chain, walletFile })}
+              onAdd={leaveFor(() => addWalletOnChain(chain, options))}
+              onRetry={() => void redraw()}
+            />
+          );
+        })}
+      </div>
+      <div class="walletMenuActions">
+        <MenuRow
+          class="accent"
+          mark={<Icon of={Plus} />}
+          label="Add Wallet"
+          onClick={leaveFor(() => addWalletWithChainChoice(options))}
+        />
+        <MenuRow
+          mark={<Icon of={SlidersHorizontal} />}
+          label="Manage Wallets"
+          onClick={leaveFor(options.showWelcome)}
+        />
+        <MenuRow
+          mark={<Icon of={LayoutGrid} />}
+          label="Wallet Groups"
+          onClick={leaveFor(() => openGroupsDialog({ view: "list" }))}
+        />
+      </div>
+    </>
+  );
+}
+
+/** The page may also be on a wallet that is locked, which can be picked like any other. */
+function findOpenWallet(): string {
+  const { hasActiveSession, getCurrentWalletFile } = groupsUiHost();
+  return hasActiveSession() ? getCurrentWalletFile() : "";
+}

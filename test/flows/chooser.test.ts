@@ -1,0 +1,58 @@
+// Thirty wallets on four networks, and the ways to each of them.
+import assert from "node:assert/strict";
+import { rmSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import manifest from "../../package.json" with { type: "json" };
+import { CHAINS, NETWORKS } from "../../app/bridge/networks.js";
+import { startApplication } from "../support/application.js";
+import { pickWallet } from "../support/wallet-chooser.js";
+import { waitForText } from "../support/zano-application.js";
+
+const WALLETS_PER_CHAIN = { zano: 12, monero: 8, bitcoin: 7, ethereum: 3 };
+
+test("one wallet among thirty opens by one click, and one that is gone says so", async (t) => {
+  const files = CHAINS.flatMap((chain) =>
+    Array.from({ length: WALLETS_PER_CHAIN[chain] }, (_, index) => {
+      const { walletsFolder, walletFileEnding } = NETWORKS[chain];
+      return path.join("Zuderud Eviduv", walletsFolder, `${chain} ${index}${walletFileEnding}`);
+    }),
+  );
+  const { page, dataFolder } = await startApplication(t, {
+    config: {
+      selectedChain: "bitcoin",
+      _networkSelectionSeen: true,
+      whatsNewSeenVersion: manifest.version,
+      bitcoin: { network: "signet", electrumServers: [{ host: "127.0.0.1", port: 1 }] },
+    },
+    files: Object.fromEntries(files.map((file) => [file, "locked"])),
+  });
+  const devTools = await page.createCDPSession();
+  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  const fileOf = (name: string) =>
+    path.join(
+      dataFolder,
+      files.find((file) => path.parse(file).name === name)!,
+    );
+
+  await page.waitForSelector(".launcherNetworks");
+  assert.equal((await page.$$("#welcomeWalletList li")).length, 30);
+  rmSync(fileOf("ethereum 1"));
+  await page.locator("#welcomeWalletList ::-p-text(ethereum 1)").click();
+  await waitForText(page, "#walletGoneDialog", "“ethereum 1” is gone");
+  await page.keyboard.press("Enter");
+
+  await page.click("#btnWalletSwitch");
+  await page.waitForSelector(".walletMenu.open");
+  rmSync(fileOf("zano 7"));
+  await page.locator(".walletMenu ::-p-text(zano 7)").click();
+  await waitForText(page, "#walletGoneDialog", "“zano 7” is gone");
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    () => document.querySelectorAll("#welcomeWalletList li").length === 28,
+  );
+
+  await pickWallet(page, fileOf("ethereum 2"));
+  await page.waitForSelector("html[data-chain=ethereum] #unlockOverlay:not(.hidden)");
+  await waitForText(page, "#unlockWalletLabel", "ethereum 2");
+});

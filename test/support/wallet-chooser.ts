@@ -1,0 +1,38 @@
+// The ways from the top bar of any wallet page to another wallet.
+import type { Page } from "puppeteer-core";
+
+export const NO_WALLETS = { zano: [], monero: [], bitcoin: [], ethereum: [] };
+
+/** As soon as it is there. */
+async function click(page: Page, selector: string): Promise<void> {
+  const control = await page.waitForSelector(selector);
+  await control!.evaluate((element) => (element as HTMLElement).click());
+}
+
+async function openSwitcher(page: Page): Promise<void> {
+  // By then the page has bound its buttons.
+  await page.waitForSelector(".view:not(.hidden)");
+  await click(page, "#btnWalletSwitch:enabled");
+  await page.waitForSelector(".walletMenu.open");
+}
+
+/** Leads to the wallet's prompt. */
+export async function pickWallet(page: Page, walletFile: string): Promise<void> {
+  await openSwitcher(page);
+  await click(page, `.walletMenu [title="${walletFile}"]`);
+}
+
+export async function showLauncher(page: Page): Promise<void> {
+  await openSwitcher(page);
+  await click(page, ".walletMenuActions > :nth-child(2)");
+  await page.waitForSelector("#welcomeView[data-shows]:not(.hidden)");
+}
+
+/** Leads to the form for one more wallet of the page's network. */
+export async function openWalletForm(page: Page, action: "create" | "restore"): Promise<void> {
+  const chain = await page.$eval("html", ({ dataset }) => dataset.chain);
+  await openSwitcher(page);
+  await click(page, ".walletMenuActions > :first-child");
+  await click(page, `#chainChoiceDialog[open] [value="${chain}"]`);
+  await click(page, `#walletActionDialog[open] [value="${action}"]`);
+}
