@@ -6,7 +6,7 @@ import { readConfiguration } from "../page/configuration.js";
 import { memberKey } from "./group-status.js";
 import { groupsUiHost } from "./groups-host.js";
 
-const currentChain = () => toChain(document.documentElement.dataset.chain);
+export const currentChain = () => toChain(document.documentElement.dataset.chain);
 
 /** On this page or on that of its network. */
 export async function openWallet({ chain, walletFile }: MemberTarget): Promise<void> {

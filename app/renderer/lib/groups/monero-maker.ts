@@ -1,0 +1,91 @@
+// Makes a Monero wallet without opening it on a page. The wallet program that does it holds the wallet afterwards,
+// and may have to be started first.
+import { createLogger } from "../logger.js";
+import { currentChain } from "./open-group-wallet.js";
+
+interface NamedWallet {
+  name: string;
+  password: string;
+}
+
+const log = createLogger("wizard");
+
+export const isNameTaken = (error: unknown) => /already exists/i.test((error as Error).message);
+
+export function createMoneroMaker(signal: AbortSignal) {
+  let starting: Promise<void> | null = null;
+  /** It didn't run before, as far as is known. */
+  let isProgramOwn = false;
+  let mayHoldWallet = false;
+  /** Names of wallets that may have been made although no answer said so. */
+  const unsure = new Set<string>();
+
+  /** Also during a start, which it waits for. */
+  function start(): Promise<void> {
+    starting ??= startProgram().finally(() => (starting = null));
+    return starting;
+  }
+
+  async function startProgram(): Promise<void> {
+    await zano.loadNetwork("monero");
+    signal.throwIfAborted();
+    const wasOwn = isProgramOwn;
+    isProgramOwn = true;
+    const answer = await monero.start();
+    if (!answer.ok) throw new Error("Unable to start monero-wallet-rpc");
+    isProgramOwn = wasOwn || !answer.reusedExisting;
+  }
+
+  async function create({ name, password }: NamedWallet): Promise<{ walletFile: string }> {
+    const wallet = { filename: name, password };
+    const left = unsure.has(name) && (await monero.openWallet(wallet).catch(() => null));
+    signal.throwIfAborted();
+    if (left) return left;
+    try {
+      return await monero.createWallet(wallet);
+    } catch (error) {
+      if (!isNameTaken(error)) unsure.add(name);
+      throw error;
+    }
+  }
+
+  return {
+    /** Starts the program before it is needed. Whoever needs it hears of a failure. */
+    prepare: () => void start().catch(() => {}),
+
+    async make(wallet: NamedWallet): Promise<{ walletFile: string }> {
+      const askedAt = performance.now();
+      await start();
+      signal.throwIfAborted();
+      const startedAt = performance.now();
+      mayHoldWallet = true;
+      const { walletFile } = await create(wallet);
+      signal.throwIfAborted();
+      const createdAt = performance.now();
+      await monero.closeWallet().catch(() => {});
+      mayHoldWallet = false;
+      const steps = {
+        start: startedAt - askedAt,
+        create: createdAt - startedAt,
+        close: performance.now() - createdAt,
+      };
+      log.info(
+        `monero: ${Object.entries(steps)
+          .map(([step, ms]) => `${step} ${Math.round(ms)}ms`)
+          .join(" · ")}`,
+      );
+      return { walletFile };
+    },
+
+    /**
+     * Leaves the program as it was found. All is asked at once, so that it comes before whatever the user opens
+     * next.
+     */
+    async end(): Promise<void> {
+      // Monero's own page keeps it for the next unlock.
+      const isUnneeded = isProgramOwn && currentChain() !== "monero";
+      if (isUnneeded) await monero.stop().catch(() => {});
+      else if (mayHoldWallet) await monero.closeWallet().catch(() => {});
+    },
+  };
+}
