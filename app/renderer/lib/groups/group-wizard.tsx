@@ -81,25 +81,27 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     }
   }
 
+  const findFailed = () => wallets.filter(({ status }) => status === "failed");
+
   function showSummary(): void {
-    const failed = wallets.filter(({ status }) => status === "failed");
-    const finishWith = (next: () => void) => async () => {
-      if (signal.aborted) return;
-      await end();
-      // The page may have been locked meanwhile.
-      if (isClosed) return;
-      options.onFinished({ failed: failed.length });
-      next();
-    };
     show(
       <Summary
         groupName={groupName}
         wallets={wallets}
-        onRetry={() => void makeAll(failed)}
-        onReview={finishWith(options.showManage)}
-        onOpen={finishWith(options.openEntryWallet)}
+        onRetry={() => void makeAll(findFailed())}
+        onReview={() => void finish(options.showManage)}
+        onOpen={() => void finish(options.openEntryWallet)}
       />,
     );
+  }
+
+  async function finish(next: () => void): Promise<void> {
+    if (signal.aborted) return;
+    await end();
+    // The page may have been locked meanwhile.
+    if (isClosed) return;
+    options.onFinished({ failed: findFailed().length });
+    next();
   }
 
   async function end(): Promise<void> {

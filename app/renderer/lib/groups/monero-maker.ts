@@ -49,43 +49,38 @@ export function createMoneroMaker(signal: AbortSignal) {
     }
   }
 
+  async function make(wallet: NamedWallet): Promise<{ walletFile: string }> {
+    const askedAt = performance.now();
+    await start();
+    signal.throwIfAborted();
+    const startedAt = performance.now();
+    mayHoldWallet = true;
+    const { walletFile } = await create(wallet);
+    signal.throwIfAborted();
+    const createdAt = performance.now();
+    await monero.closeWallet().catch(() => {});
+    mayHoldWallet = false;
+    const steps = [startedAt - askedAt, createdAt - startedAt, performance.now() - createdAt];
+    const [started, created, closed] = steps.map(Math.round);
+    log.info(`monero: start ${started}ms · create ${created}ms · close ${closed}ms`);
+    return { walletFile };
+  }
+
+  /**
+   * Leaves the program as it was found. All is asked at once, so that it comes before whatever the user opens
+   * next.
+   */
+  async function end(): Promise<void> {
+    // Monero's own page keeps it for the next unlock.
+    const isUnneeded = isProgramOwn && currentChain() !== "monero";
+    if (isUnneeded) await monero.stop().catch(() => {});
+    else if (mayHoldWallet) await monero.closeWallet().catch(() => {});
+  }
+
   return {
     /** Starts the program before it is needed. Whoever needs it hears of a failure. */
     prepare: () => void start().catch(() => {}),
-
-    async make(wallet: NamedWallet): Promise<{ walletFile: string }> {
-      const askedAt = performance.now();
-      await start();
-      signal.throwIfAborted();
-      const startedAt = performance.now();
-      mayHoldWallet = true;
-      const { walletFile } = await create(wallet);
-      signal.throwIfAborted();
-      const createdAt = performance.now();
-      await monero.closeWallet().catch(() => {});
-      mayHoldWallet = false;
-      const steps = {
-        start: startedAt - askedAt,
-        create: createdAt - startedAt,
-        close: performance.now() - createdAt,
-      };
-      log.info(
-        `monero: ${Object.entries(steps)
-          .map(([step, ms]) => `${step} ${Math.round(ms)}ms`)
-          .join(" · ")}`,
-      );
-      return { walletFile };
-    },
-
-    /**
-     * Leaves the program as it was found. All is asked at once, so that it comes before whatever the user opens
-     * next.
-     */
-    async end(): Promise<void> {
-      // Monero's own page keeps it for the next unlock.
-      const isUnneeded = isProgramOwn && currentChain() !== "monero";
-      if (isUnneeded) await monero.stop().catch(() => {});
-      else if (mayHoldWallet) await monero.closeWallet().catch(() => {});
-    },
+    make,
+    end,
   };
 }
