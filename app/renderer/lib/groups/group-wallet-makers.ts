@@ -54,6 +54,7 @@ async function makeZanoWallet({ name, password }: GroupWallet, signal: AbortSign
   signal.throwIfAborted();
   if (!walletFile) throw new Error("Couldn't resolve the Zano wallets folder.");
   await zano.walletGenerate({ walletFile, password });
+  signal.throwIfAborted();
   // The other networks note it themselves.
   await saveConfiguration({ lastWalletPath: walletFile }).catch(() => {});
   return { walletFile };
