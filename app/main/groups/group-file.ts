@@ -78,8 +78,10 @@ function readNames(folder: string): string[] {
       .filter((entry) => entry.isFile() && isFileOf(GROUP_FILE, entry.name))
       .map(({ name }) => name)
       .sort((a, b) => a.localeCompare(b));
-  } catch {
-    return [];
+  } catch (error) {
+    // Without a group there is no folder. In one that can't be read there may be some.
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
+    throw error;
   }
 }
 

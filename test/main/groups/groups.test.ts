@@ -1,6 +1,14 @@
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { linkSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import {
+  linkSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/config/config.js";
@@ -139,4 +147,13 @@ test("a file that was tampered with doesn't open, and nothing but a group can be
   const { file: active } = await createGroup("Gone");
   assert.deepEqual(await request("groups:delete", { file: active }), { ok: true });
   assert.equal(getConfig().lastGroupFile, "");
+});
+
+test("groups that can't be read don't count as none", async () => {
+  renameSync(groupsDir, `${groupsDir}-kept`);
+  assert.deepEqual(await request("groups:list"), { ok: true, groups: [] });
+  writeFileSync(groupsDir, "");
+  await assert.rejects(request("groups:list"));
+  rmSync(groupsDir);
+  renameSync(`${groupsDir}-kept`, groupsDir);
 });

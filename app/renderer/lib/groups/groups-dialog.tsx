@@ -1,4 +1,23 @@
+// The one dialog in which wallet groups are made, unlocked and managed. Each view is drawn from fresh answers
+// of the main process.
+import type { ComponentChildren, TargetedEvent, VNode } from "preact";
 import type { Chain } from "../../../bridge/networks.js";
+import type { WalletEntry } from "../../../bridge/records/application.js";
+import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import { renderDialog } from "../ui/built-dialog.js";
+import { find } from "../ui/dom.js";
+import { getActiveGroup } from "./group-status.js";
+import { openGroupEntryWallet } from "./open-group-wallet.js";
+import { AddWalletView } from "./views/add-wallet-view.js";
+import { ChangePasswordView } from "./views/change-password-view.js";
+import { CreateView } from "./views/create-view.js";
+import { DeleteView } from "./views/delete-view.js";
+import { GROUPS_DIALOG_ID, type GroupsView, type GroupsViewActions } from "./views/groups-view.js";
+import { ListView } from "./views/list-view.js";
+import { ManageView } from "./views/manage-view.js";
+import { RenameView } from "./views/rename-view.js";
+import { UnlockView } from "./views/unlock-view.js";
+import { WizardView } from "./views/wizard-view.js";
 
 export type GroupsDialogOptions =
   | { view?: "list" | "manage" }
@@ -11,5 +30,111 @@ export type GroupsDialogOptions =
       intent?: "manage" | "open";
     };
 
+/** Counts what the dialog has shown: what belongs to an earlier view leads nowhere any more. */
+let shown = 0;
+
 /** Shows the Wallet Groups dialog on one of its views. */
-export function openGroupsDialog(_options: GroupsDialogOptions = {}): void {}
+export function openGroupsDialog(options: GroupsDialogOptions = {}): void {
+  const dialog = draw(null);
+  if (!dialog.open) dialog.showModal();
+  void leaveFor({ view: "list", ...options }, shown);
+}
+
+/** From one view to another. The first stays until the next one knows what to show. */
+async function leaveFor(view: GroupsView, from: number): Promise<void> {
+  if (!isShown(from)) return;
+  const content = await compose(view, createActions(from + 1));
+  if (isShown(from)) draw(content);
+}
+
+async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VNode> {
+  switch (view.view) {
+    case "list":
+      return <ListView {...actions} groups={await readGroups()} />;
+    case "create":
+      return <CreateView {...actions} {...view} />;
+    case "unlock":
+      return <UnlockView {...actions} {...view} />;
+    case "manage": {
+      const group = await getActiveGroup();
+      if (!group) return compose({ view: "list" }, actions);
+      return <ManageView {...actions} {...view} group={group} />;
+    }
+    case "addWallet":
+      return <AddWalletView {...actions} {...view} wallets={await readWallets()} />;
+    case "rename":
+      return <RenameView {...actions} {...view} />;
+    case "changePassword":
+      return <ChangePasswordView {...actions} />;
+    case "delete":
+      return <DeleteView {...actions} {...view} />;
+    case "wizard":
+      return <WizardView {...actions} {...view} />;
+  }
+}
+
+function createActions(own: number): GroupsViewActions {
+  const close = () => {
+    if (isShown(own)) findDialog()!.close();
+  };
+  return {
+    show: (next) => leaveFor(next, own),
+    close,
+    openEntryWallet() {
+      if (isShown(own)) void openEntryWallet();
+    },
+  };
+}
+
+function isShown(view: number): boolean {
+  return view === shown && findDialog()!.open;
+}
+
+function findDialog(): HTMLDialogElement | null {
+  return find<HTMLDialogElement>(GROUPS_DIALOG_ID);
+}
+
+async function openEntryWallet(): Promise<void> {
+  findDialog()!.close();
+  const group = await getActiveGroup();
+  const isOpening = group !== null && (await openGroupEntryWallet(group.members));
+  // There the user sees why.
+  if (!isOpening) openGroupsDialog({ view: "manage" });
+}
+
+function draw(content: VNode | null): HTMLDialogElement {
+  shown += 1;
+  const dialog = renderDialog(<GroupsDialog>{content}</GroupsDialog>, GROUPS_DIALOG_ID);
+  const field = dialog.querySelector<HTMLElement>("[autofocus]");
+  if (field) field.focus();
+  else if (!dialog.contains(document.activeElement)) dialog.focus();
+  return dialog;
+}
+
+function GroupsDialog({ children }: { children: ComponentChildren }) {
+  return (
+    <dialog
+      id={GROUPS_DIALOG_ID}
+      aria-label="Wallet Groups"
+      tabIndex={-1}
+      closedBy="any"
+      onClose={forget}
+    >
+      {children}
+    </dialog>
+  );
+}
+
+/** Passwords may have been typed. The dialog can be open again by the time that it hears of its closing. */
+function forget({ currentTarget }: TargetedEvent<HTMLDialogElement>): void {
+  if (!currentTarget.open) draw(null);
+}
+
+async function readGroups(): Promise<GroupListEntry[] | null> {
+  const answer = await zano.groupsList().catch(() => null);
+  return answer && answer.groups;
+}
+
+function readWallets(): Promise<Partial<Record<Chain, WalletEntry[]>>> {
+  return zano.listAllWallets().catch(() => ({}));
+}

@@ -1,0 +1,90 @@
+import { useLayoutEffect, useState } from "preact/hooks";
+import { type Chain, CHAINS, NETWORKS, toChain } from "../../../../bridge/networks.js";
+import type { WalletEntry } from "../../../../bridge/records/application.js";
+import type { ActiveGroup } from "../../../../bridge/records/groups.js";
+import { assetUrl } from "../../page/asset-url.js";
+import { resetSilentUnlockAttempts } from "../../session/cross-chain-unlock.js";
+import { $ } from "../../ui/dom.js";
+import { showDropdown } from "../../ui/dropdown.js";
+import { SecretField, SelectField } from "../../ui/fields.js";
+import { memberKey } from "../group-status.js";
+import { reasonText } from "../refusal-text.js";
+import { type FormMessage, type FormValues, GroupForm } from "./group-form.js";
+import type { GroupsViewActions } from "./groups-view.js";
+
+interface AddWalletViewProps extends GroupsViewActions {
+  group: ActiveGroup;
+  /** Without those of a network where they couldn't be read. */
+  wallets: Partial<Record<Chain, WalletEntry[]>>;
+}
+
+const NETWORK_OPTIONS = CHAINS.map((chain) => ({
+  value: chain,
+  label: NETWORKS[chain].name,
+  icon: assetUrl(NETWORKS[chain].coinMark),
+}));
+
+export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
+  const [chain, setChain] = useState(() => toChain(document.documentElement.dataset.chain));
+
+  useLayoutEffect(() => showDropdown($("groupWalletChain"), NETWORK_OPTIONS, chain), [chain]);
+  useLayoutEffect(() => showWallets(wallets[chain], chain, group), [chain]);
+
+  async function add({ password }: FormValues): Promise<FormMessage | void> {
+    const wallet = { chain, walletFile: chosenWallet(), password: password! };
+    const answer = await zano.groupsAddMember(wallet).catch(() => null);
+    if (answer?.ok) {
+      resetSilentUnlockAttempts();
+      return show({ view: "manage" });
+    }
+    if (answer?.reason === "bad-password") {
+      return { text: "That is not this wallet's password.", field: "password" };
+    }
+    return { text: reasonText(answer, "Couldn't add the wallet.") };
+  }
+
+  return (
+    <GroupForm
+      title="Add a Wallet"
+      onBack={() => show({ view: "manage" })}
+      action="Add to Group"
+      pendingAction="Verifying…"
+      check={({ password }) => {
+        if (!chosenWallet()) return { text: "Pick a wallet to add." };
+        if (!password) return { text: "Enter this wallet's password.", field: "password" };
+      }}
+      send={add}
+    >
+      <div onChange={() => setChain(toChain($("groupWalletChain").dataset.value))}>
+        <SelectField id="groupWalletChain" label="Network" />
+      </div>
+      <SelectField id="groupWalletFile" label="Wallet" />
+      <SecretField
+        id="groupWalletPassword"
+        name="password"
+        label="This wallet's password"
+        autocomplete="off"
+      />
+    </GroupForm>
+  );
+}
+
+function chosenWallet(): string {
+  return $("groupWalletFile").dataset.value ?? "";
+}
+
+/** Offers those that the group doesn't have yet. `undefined` stands for a list that couldn't be read. */
+function showWallets(
+  wallets: WalletEntry[] | undefined,
+  chain: Chain,
+  { members }: ActiveGroup,
+): void {
+  const taken = new Set(members.map((member) => memberKey(member.chain, member.walletFile)));
+  const options = (wallets ?? [])
+    .filter(({ walletFile }) => !taken.has(memberKey(chain, walletFile)))
+    .map(({ name, walletFile }) => ({ value: walletFile, label: name, title: walletFile }));
+  const dropdown = $("groupWalletFile");
+  if (options[0]) return showDropdown(dropdown, options, options[0].value);
+  const label = wallets ? "No wallets to add on this network" : "These wallets couldn't be read";
+  showDropdown(dropdown, [{ value: "", label }], "", { isDisabled: true });
+}

@@ -1,0 +1,86 @@
+import type { ComponentChildren, TargetedSubmitEvent } from "preact";
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
+import { DialogForm } from "../../ui/dialog.js";
+import { GROUPS_DIALOG_ID } from "./groups-view.js";
+import { useRequest } from "./use-request.js";
+
+/** What keeps the form from being sent, or came of it. */
+export interface FormMessage {
+  text: string;
+  /** The name of the field to mend. */
+  field?: string;
+  /** What was typed there can only be typed anew. */
+  isFieldEmptied?: boolean;
+  /** Nothing is wrong: the user is asked to go on. */
+  isQuestion?: boolean;
+}
+
+/** By the fields' names. A checkbox is there while it is ticked. */
+export type FormValues = Readonly<Record<string, string>>;
+
+interface GroupFormProps {
+  title: ComponentChildren;
+  text?: ComponentChildren;
+  /** Of the button that leads back. */
+  back?: string;
+  onBack: () => unknown;
+  /** Of the button that sends the form, and what it says meanwhile. */
+  action: string;
+  pendingAction?: string;
+  isDangerous?: boolean;
+  check?: (values: FormValues) => FormMessage | undefined;
+  /** Answers why nothing was changed, or leads to another view. */
+  send: (values: FormValues) => Promise<FormMessage | void>;
+  children?: ComponentChildren;
+}
+
+/** A view with something to fill in or to confirm. */
+export function GroupForm(props: GroupFormProps) {
+  const { title, text, back = "Cancel", onBack, action, pendingAction = action } = props;
+  const { isBusy, request } = useRequest();
+  const [message, setMessage] = useState<FormMessage>();
+  const form = useRef<HTMLFormElement | null>(null);
+
+  useLayoutEffect(() => {
+    if (isBusy || !message?.field) return;
+    const field = form.current!.elements.namedItem(message.field) as HTMLInputElement;
+    if (message.isFieldEmptied) field.value = "";
+    field.focus();
+  }, [message, isBusy]);
+
+  async function submit(event: TargetedSubmitEvent<HTMLFormElement>): Promise<void> {
+    event.preventDefault();
+    form.current = event.currentTarget;
+    const values = Object.fromEntries(new FormData(form.current)) as FormValues;
+    const obstacle = props.check?.(values);
+    setMessage(obstacle);
+    if (obstacle) return;
+    await request(async () => setMessage((await props.send(values)) ?? undefined));
+  }
+
+  return (
+    <fieldset disabled={isBusy} onInput={() => setMessage(undefined)}>
+      <DialogForm
+        id={GROUPS_DIALOG_ID}
+        title={title}
+        text={text}
+        onSubmit={(event) => void submit(event)}
+        actions={
+          <>
+            <button class="button" type="button" onClick={() => void onBack()}>
+              {back}
+            </button>
+            <button class={props.isDangerous ? "button danger" : "button primary"}>
+              {isBusy ? pendingAction : action}
+            </button>
+          </>
+        }
+      >
+        {props.children}
+        <p class={message?.isQuestion ? "messageLine" : "messageLine error"} role="alert">
+          {message?.text}
+        </p>
+      </DialogForm>
+    </fieldset>
+  );
+}

@@ -1,0 +1,23 @@
+import type { Chain } from "../../../../bridge/networks.js";
+import type { ActiveGroup } from "../../../../bridge/records/groups.js";
+
+export const GROUPS_DIALOG_ID = "groupsDialog";
+
+/** What the dialog shows, with what came of the view before. */
+export type GroupsView =
+  | { view: "list" }
+  | { view: "create"; defaultChains?: readonly Chain[] }
+  | { view: "unlock"; file: string; name: string; intent?: "manage" | "open" }
+  | { view: "manage"; isNew?: boolean }
+  | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
+  | { view: "wizard"; groupName: string; masterPassword: string; chains: readonly Chain[] };
+
+/** Where a view leads. Nothing happens any more once the user has left the view: an answer can be late. */
+export interface GroupsViewActions {
+  /** Ends when the next view is there. */
+  show: (next: GroupsView) => Promise<void>;
+  /** For whatever opens a wallet, too: the dialog would lie above the wallet's prompt. */
+  close: () => void;
+  /** Opens one of the unlocked group's wallets. */
+  openEntryWallet: () => void;
+}

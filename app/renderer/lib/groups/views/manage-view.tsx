@@ -1,0 +1,156 @@
+import { LayoutGrid, Plus, X } from "lucide-static";
+import { useState } from "preact/hooks";
+import type { ActiveGroup, GroupMemberView } from "../../../../bridge/records/groups.js";
+import { NetworkMark } from "../../page/network-mark.js";
+import { walletNameFromPath } from "../../page/wallet-name.js";
+import { DialogForm } from "../../ui/dialog.js";
+import { IconButton } from "../../ui/icon-button.js";
+import { Icon } from "../../ui/icon.js";
+import { memberKey, notifyGroupsChanged } from "../group-status.js";
+import { openWallet } from "../open-group-wallet.js";
+import { reasonText } from "../refusal-text.js";
+import { GroupOptions } from "./group-options.js";
+import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
+import { useRequest } from "./use-request.js";
+
+interface ManageViewProps extends GroupsViewActions {
+  group: ActiveGroup;
+  /** Made a moment ago. */
+  isNew?: boolean;
+}
+
+const ADD_WALLETS = "Add your wallets below — each is added with its own current password.";
+
+/** The unlocked group and its wallets. */
+export function ManageView({ group, isNew, show, close }: ManageViewProps) {
+  const { members } = group;
+  const { isBusy, request } = useRequest();
+  const [problem, setProblem] = useState("");
+
+  function remove({ chain, walletFile }: GroupMemberView): void {
+    setProblem("");
+    void request(async () => {
+      const answer = await zano.groupsRemoveMember({ chain, walletFile }).catch(() => null);
+      if (answer?.ok) await show({ view: "manage" });
+      else setProblem(reasonText(answer, "Couldn't remove the wallet."));
+    });
+  }
+
+  function lock(): void {
+    setProblem("");
+    void request(async () => {
+      const answer = await zano.groupsLock().catch(() => null);
+      notifyGroupsChanged();
+      if (answer?.ok) close();
+      else setProblem("The group could not be locked and may still be unlocked. Try again.");
+    });
+  }
+
+  function open(member: GroupMemberView): void {
+    close();
+    void openWallet(member);
+  }
+
+  return (
+    <fieldset disabled={isBusy}>
+      <DialogForm
+        id={GROUPS_DIALOG_ID}
+        title={
+          <span class="groupName">
+            <Icon of={LayoutGrid} />
+            {group.name}
+          </span>
+        }
+        text={isNew ? `Group created. ${ADD_WALLETS}` : describe(members.length)}
+        actions={
+          <>
+            <button class="button aside" type="button" onClick={() => void show({ view: "list" })}>
+              All Groups
+            </button>
+            <button class="button" type="button" onClick={lock}>
+              Lock Group
+            </button>
+            <button class="button primary">Close</button>
+          </>
+        }
+      >
+        <GroupOptions onChoose={(view) => void show({ view, group })} />
+        <ul class="card">
+          {members.map((member) => (
+            <MemberRow
+              key={memberKey(member.chain, member.walletFile)}
+              member={member}
+              onOpen={() => open(member)}
+              onRemove={() => remove(member)}
+            />
+          ))}
+          {members.length === 0 && !isNew && (
+            <li class="row muted">No wallets in this group yet.</li>
+          )}
+          <li>
+            <button
+              class="row muted"
+              type="button"
+              onClick={() => void show({ view: "addWallet", group })}
+            >
+              <Icon of={Plus} />
+              Add a Wallet…
+            </button>
+          </li>
+        </ul>
+        {problem && (
+          <p class="error" role="alert">
+            {problem}
+          </p>
+        )}
+      </DialogForm>
+    </fieldset>
+  );
+}
+
+interface MemberRowProps {
+  member: GroupMemberView;
+  onOpen: () => void;
+  onRemove: () => void;
+}
+
+function MemberRow({ member, onOpen, onRemove }: MemberRowProps) {
+  const { chain, walletFile, exists, verified } = member;
+  const name = walletNameFromPath(walletFile, chain);
+  return (
+    <li class="memberRow">
+      <button class="row" type="button" title={walletFile} disabled={!exists} onClick={onOpen}>
+        <NetworkMark chain={chain} isAlone />
+        <span class="rowTitle">{name}</span>
+        {!exists && (
+          <span
+            class="chip bad"
+            title="The wallet file was moved or deleted. Remove it here, or put the file back — the group itself is fine."
+          >
+            missing
+          </span>
+        )}
+        {!verified && (
+          <span
+            class="chip warning"
+            title="The stored password will be confirmed the first time this wallet unlocks."
+          >
+            unconfirmed
+          </span>
+        )}
+      </button>
+      <IconButton
+        icon={X}
+        label={`Remove ${name} from group`}
+        hint="Remove from group (the wallet itself is not deleted)"
+        onClick={onRemove}
+      />
+    </li>
+  );
+}
+
+function describe(count: number): string {
+  if (count === 0) return ADD_WALLETS;
+  const wallets = count === 1 ? "1 wallet unlocks" : `${count} wallets unlock`;
+  return `${wallets} with this group's master password.`;
+}

@@ -1,0 +1,60 @@
+import { LayoutGrid } from "lucide-static";
+import { resetSilentUnlockAttempts } from "../../session/cross-chain-unlock.js";
+import { SecretField } from "../../ui/fields.js";
+import { Icon } from "../../ui/icon.js";
+import { notifyGroupsChanged } from "../group-status.js";
+import { reasonText } from "../refusal-text.js";
+import { type FormMessage, type FormValues, GroupForm } from "./group-form.js";
+import type { GroupsViewActions } from "./groups-view.js";
+
+interface UnlockViewProps extends GroupsViewActions {
+  file: string;
+  name: string;
+  intent?: "manage" | "open";
+}
+
+export function UnlockView({ file, name, intent, show, openEntryWallet }: UnlockViewProps) {
+  async function unlock({ password }: FormValues): Promise<FormMessage | void> {
+    const answer = await zano.groupsUnlock({ file, password: password! }).catch(() => null);
+    notifyGroupsChanged();
+    if (!answer?.ok) {
+      const isWrong = answer?.reason === "bad-password";
+      const text = isWrong
+        ? "Wrong master password."
+        : reasonText(answer, "Couldn't unlock the group.");
+      return { text, field: "password", isFieldEmptied: true };
+    }
+    resetSilentUnlockAttempts();
+    if (intent === "open") openEntryWallet();
+    else await show({ view: "manage" });
+  }
+
+  return (
+    <GroupForm
+      title="Unlock Group"
+      text={
+        <span class="groupName">
+          <Icon of={LayoutGrid} />
+          {name}
+        </span>
+      }
+      back="Back"
+      onBack={() => show({ view: "list" })}
+      action="Unlock"
+      pendingAction="Unlocking…"
+      check={({ password }) =>
+        password ? undefined : { text: "Enter the master password.", field: "password" }
+      }
+      send={unlock}
+    >
+      <SecretField
+        id="groupPassword"
+        name="password"
+        label="Master password"
+        autocomplete="current-password"
+        hint="Forgot the master password? Your wallets are unaffected — each still opens with its own password."
+        autofocus
+      />
+    </GroupForm>
+  );
+}

@@ -1,0 +1,22 @@
+import { useLayoutEffect, useRef, useState } from "preact/hooks";
+
+/** For a view that waits for one answer at a time. While it `isBusy`, none of its controls may be used. */
+export function useRequest() {
+  const [isBusy, setBusy] = useState(false);
+  const focused = useRef<HTMLElement | null>(null);
+  // What is disabled loses the focus.
+  useLayoutEffect(() => {
+    if (!isBusy) focused.current?.focus();
+  }, [isBusy]);
+
+  async function request(send: () => Promise<unknown>): Promise<void> {
+    focused.current = document.activeElement as HTMLElement | null;
+    setBusy(true);
+    try {
+      await send();
+    } finally {
+      setBusy(false);
+    }
+  }
+  return { isBusy, request };
+}

@@ -1,0 +1,191 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { openBitcoinModules } from "../../../support/bitcoin-page.js";
+import type * as modules from "./groups-modules.js";
+
+declare const groups: typeof modules;
+declare global {
+  /** What the dialog finds on its page, and the wallets that it has opened there. */
+  var host: { isUnlocked: boolean; canLock: boolean; opened: string[] };
+}
+
+const wallet = {
+  chain: "bitcoin",
+  walletFile: "/wallets/Savings.btcw",
+  verified: true,
+  addedAt: 1,
+};
+const group = {
+  ok: true,
+  active: true,
+  file: "/groups/Personal.qwgroup",
+  name: "Personal",
+  members: [{ ...wallet, exists: true }],
+};
+const entry = { file: group.file, name: group.name, updatedAt: 1, active: false };
+const locked = { ok: true, active: false };
+
+let page: Page;
+
+beforeEach(async () => {
+  page = await openBitcoinModules("../lib/groups/groups-modules.ts", "groups", {
+    answers: { groupsList: { ok: true, groups: [entry] }, groupsStatus: group },
+    config: { ethereum: {} },
+  });
+  await page.evaluate(() => {
+    globalThis.host = { isUnlocked: false, canLock: true, opened: [] };
+    groups.initGroupsUiHost({
+      openWalletHere: (file) => host.opened.push(file),
+      getCurrentWalletFile: () => "",
+      hasActiveSession: () => host.isUnlocked,
+      lockWallet() {
+        engine.calls.push(["lockWallet"]);
+        host.isUnlocked = !host.canLock;
+      },
+    });
+  });
+});
+
+type Options = Parameters<typeof modules.openGroupsDialog>[0];
+
+const open = (options?: Options) =>
+  page.evaluate((given) => groups.openGroupsDialog(given), options);
+const answerWith = (answers: Record<string, unknown>) =>
+  page.evaluate((given) => void Object.assign(engine.answers, given), answers);
+const calls = () => page.evaluate(() => engine.calls.map(([method]) => method));
+
+/** A button by what it says or by its tooltip. */
+const click = (name: string) =>
+  page.locator(`#groupsDialog ::-p-aria([name="${name}"][role="button"])`).click();
+
+/** Waits until the dialog says this. */
+async function sees(text: string): Promise<void> {
+  await page.waitForFunction(
+    (wanted) => {
+      const dialog = document.querySelector<HTMLDialogElement>("#groupsDialog");
+      return dialog?.open && dialog.innerText.includes(wanted);
+    },
+    { polling: "mutation" },
+    text,
+  );
+}
+
+async function fillNewGroup(): Promise<void> {
+  await sees("New Wallet Group");
+  await page.type("#newGroupName", " Family ");
+  await page.type("#newGroupPassword", "master");
+  await page.type("#newGroupConfirmation", "master");
+}
+
+test("what failed is told, and the group stays in sight", async () => {
+  await open({ view: "manage" });
+  await sees("1 wallet unlocks with this group's master password.");
+  await click("Lock Group");
+  await sees("The group could not be locked and may still be unlocked. Try again.");
+  await click("Remove Savings from group");
+  await sees("Couldn't remove the wallet.");
+
+  await click("Group options");
+  await page.click("#groupsDialog [role=menuitem]:last-child");
+  await sees("Delete the group Personal?");
+  // The group was locked meanwhile, and is asked for a password that nobody was.
+  await answerWith({ groupsDelete: { ok: false, reason: "bad-password" }, groupsStatus: locked });
+  await click("Delete Group");
+  await sees("The group is locked. Unlock it again.");
+  await click("Cancel");
+  await click("Personal Unlock");
+  await sees("Unlock Group");
+});
+
+test("groups that can't be read don't count as none", async () => {
+  await answerWith({ groupsList: { error: "refused" } });
+  await open();
+  await sees("Your wallet groups couldn't be read.");
+  await answerWith({ groupsList: { ok: true, groups: [] } });
+  await open();
+  await sees("No groups yet.");
+});
+
+test("an unlock opens a wallet only while its dialog is open", async () => {
+  const unlock = { view: "unlock", file: group.file, name: group.name, intent: "open" } as const;
+  await answerWith({ groupsUnlock: group });
+  for (const isClosed of [true, false]) {
+    await page.evaluate(() => (engine.held = ["groupsUnlock"]));
+    await open(unlock);
+    await sees("Unlock Group");
+    await page.type("#groupPassword", "master");
+    await page.keyboard.press("Enter");
+    await sees("Unlocking…");
+    await page.evaluate((closes) => {
+      if (closes) document.querySelector<HTMLDialogElement>("#groupsDialog")!.close();
+      engine.answer("groupsUnlock");
+    }, isClosed);
+  }
+  await page.waitForFunction(() => host.opened.length > 0);
+  assert.deepEqual(await page.evaluate(() => host.opened), [wallet.walletFile]);
+  assert.equal(await page.$("#groupsDialog[open]"), null);
+
+  await answerWith({ groupsStatus: { ...group, members: [{ ...wallet, exists: false }] } });
+  await page.evaluate(() => (engine.held = []));
+  await open(unlock);
+  await sees("Unlock Group");
+  await page.type("#groupPassword", "master");
+  await page.keyboard.press("Enter");
+  await sees("missing");
+});
+
+test("a closed dialog keeps no password, and one that was opened again keeps its own", async () => {
+  const field = "input#newGroupPassword";
+  await open({ view: "create" });
+  await fillNewGroup();
+  await page.keyboard.press("Escape");
+  await page.waitForFunction(() => !document.querySelector("#groupsDialog")!.hasChildNodes());
+
+  await open({ view: "create" });
+  await fillNewGroup();
+  await page.evaluate(async () => {
+    document.querySelector<HTMLDialogElement>("#groupsDialog")!.close();
+    groups.openGroupsDialog({ view: "create" });
+    await new Promise(requestAnimationFrame);
+  });
+  assert.equal(await page.$eval(field, (input) => input.value), "");
+  await page.type(field, "typed anew");
+  assert.equal(await page.$eval(field, (input) => input.value), "typed anew");
+});
+
+test("new wallets are made once the open one is locked, and never behind a closed dialog", async () => {
+  await page.evaluate(() => Object.assign(host, { isUnlocked: true, canLock: false }));
+  await open({ view: "create", defaultChains: ["ethereum"] });
+  await fillNewGroup();
+  await click("Create Group");
+  await sees("This locks the wallet that's currently open. Click again to continue.");
+  await page.click("#groupsDialog [name=zano]");
+  await sees("\nCreate Group");
+  await click("Create Group");
+  await click("Lock & Create Group");
+  await sees("Couldn't lock the current wallet. Lock it manually, then try again.");
+  assert.ok(!(await calls()).includes("groupsCreate"));
+
+  await answerWith({ groupsCreate: group });
+  await page.evaluate(() => {
+    host.canLock = true;
+    engine.held = ["groupsCreate"];
+    engine.calls = [];
+  });
+  await click("Lock & Create Group");
+  await sees("Creating…");
+  assert.deepEqual(await page.evaluate(() => engine.calls), [
+    ["lockWallet"],
+    ["groupsCreate", { name: "Family", password: "master" }],
+  ]);
+  const left = await page.evaluate(async () => {
+    const dialog = document.querySelector<HTMLDialogElement>("#groupsDialog")!;
+    dialog.close();
+    engine.answer("groupsCreate");
+    // Before the dialog itself hears of it.
+    await new Promise((done) => dialog.addEventListener("close", done, { capture: true }));
+    return dialog.querySelector("h2")?.textContent;
+  });
+  assert.equal(left, "New Wallet Group");
+});
