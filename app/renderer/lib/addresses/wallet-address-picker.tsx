@@ -1,9 +1,9 @@
 // Offers the user's own addresses beside the field for where a swap pays out to.
 import { Wallet } from "lucide-static";
 import { render } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import type { KnownWalletAddress } from "../../../bridge/records/configuration.js";
-import { ChainMark } from "../page/chain-mark.js";
+import { assetUrl } from "../page/asset-url.js";
 import { fillField } from "../ui/fill-field.js";
 import { AddressMenu } from "./address-menu.js";
 
@@ -29,7 +29,11 @@ export function AddressPicker({ input, entries }: AddressPickerProps) {
     address,
     title: name || shorten(address),
     shortAddress: shorten(address),
-    mark: <ChainMark chain={chain} />,
+    mark: (
+      <span class="walletMark" data-chain={chain}>
+        <img src={assetUrl(NETWORKS[chain].coinGlyph)} alt="" />
+      </span>
+    ),
   }));
   return (
     <AddressMenu

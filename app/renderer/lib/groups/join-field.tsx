@@ -4,7 +4,6 @@ import type { GroupListEntry, MemberWallet } from "../../../bridge/records/group
 import { resetSilentUnlockAttempts } from "../session/cross-chain-unlock.js";
 import { $, setText } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
-import { SecretField, SelectField } from "../ui/fields.js";
 import { Icon } from "../ui/icon.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import {
@@ -19,7 +18,7 @@ import { reasonText } from "./refusal-text.js";
 export type JoinedGroup = Pick<GroupListEntry, "file" | "name">;
 
 export interface GroupJoinFieldOptions {
-  /** As in the markup. */
+  /** As for `GroupJoinField`. */
   form: string;
   /** That of the form. Each time it is shown, the field begins anew. */
   view: string;
@@ -43,17 +42,6 @@ const NO_GROUP: DropdownOption = {
   title: "Keep this wallet on its own",
 };
 const ADD_FAILURE = "Couldn't add the wallet to the group.";
-
-/** `form` begins the ids. */
-export function GroupJoinField({ form }: { form: string }) {
-  return (
-    <fieldset id={`${form}GroupField`} data-busy-disable hidden>
-      <SelectField id={`${form}Group`} label="Wallet group" />
-      <SecretField id={`${form}GroupPassword`} label="Group master password" />
-      <p id={`${form}GroupHint`} class="hint" />
-    </fieldset>
-  );
-}
 
 export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinController {
   const { form, view } = options;

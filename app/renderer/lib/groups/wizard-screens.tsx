@@ -1,7 +1,7 @@
 import { Check, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
-import { ChainMark } from "../page/chain-mark.js";
+import { NetworkMark } from "../page/network-mark.js";
 import { Icon } from "../ui/icon.js";
 
 /** One of the wallets that the wizard is to make. */
@@ -93,7 +93,7 @@ interface ScreenProps {
 function Screen({ title, text, children }: ScreenProps) {
   return (
     <>
-      <div class="dialogHeader">
+      <div class="dialogHeader" role="status">
         <h2>{title}</h2>
         <p>{text}</p>
       </div>
@@ -114,15 +114,17 @@ function Row({ wallet: { chain, status }, text, problem }: RowProps) {
   return (
     <li data-status={status}>
       <div class="row">
-        <ChainMark chain={chain} />
+        <NetworkMark chain={chain} />
         <span class="rowText">
           <span class="rowTitle">{NETWORKS[chain].name}</span>
           {problem && <span class="rowExplanation">{problem}</span>}
         </span>
-        {text}
-        {isActive && <span class="spinner" />}
-        {status === "done" && <Icon of={Check} />}
-        {status === "failed" && <Icon of={X} />}
+        <span class="wizardStatus">
+          {text}
+          {isActive && <span class="spinner" />}
+          {status === "done" && <Icon of={Check} />}
+          {status === "failed" && <Icon of={X} />}
+        </span>
       </div>
     </li>
   );

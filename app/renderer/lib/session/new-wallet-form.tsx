@@ -1,7 +1,7 @@
 // The forms for a wallet that is new or restored, as far as the networks have them in common. `initNewWallets`
 // drives them.
 import type { ComponentChildren } from "preact";
-import { GroupJoinField } from "../groups/join-field.js";
+import { GroupJoinField } from "../groups/join-field-markup.js";
 import { SecretField, TextField } from "../ui/fields.js";
 import { FormView } from "../ui/view.js";
 

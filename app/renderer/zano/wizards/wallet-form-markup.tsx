@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { GroupJoinField } from "../../lib/groups/join-field.js";
+import { GroupJoinField } from "../../lib/groups/join-field-markup.js";
 import { MissingProgram } from "../../lib/session/missing-program.js";
 import { SecretField, TextField } from "../../lib/ui/fields.js";
 import { FormView } from "../../lib/ui/view.js";
