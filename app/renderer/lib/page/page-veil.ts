@@ -6,8 +6,6 @@ const TRANSITION_KEY = "qw.pageTransition";
 /** A little longer than the style sheet's fade, so that the veil is opaque at the end. */
 const COVER_MS = 200;
 
-const root = document.documentElement;
-
 export function announceTransition(): void {
   writeItem(TRANSITION_KEY, "1");
 }
@@ -18,13 +16,13 @@ export function takeTransition(): boolean {
 
 export async function coverPage(): Promise<void> {
   if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
-  root.classList.add("pageLeaving");
+  document.documentElement.classList.add("pageLeaving");
   await new Promise((resolve) => setTimeout(resolve, COVER_MS));
 }
 
 /** The next page didn't come: shows this one again. */
 export function uncoverPage(): void {
-  root.classList.remove("pageLeaving");
+  document.documentElement.classList.remove("pageLeaving");
   takeTransition();
 }
 
