@@ -74,14 +74,20 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
 }
 
 function createActions(own: number): GroupsViewActions {
+  const show = (next: GroupsView) => leaveFor(next, own);
   const close = () => {
     if (isShown(own)) findDialog()!.close();
   };
   return {
-    show: (next) => leaveFor(next, own),
+    show,
     close,
-    openEntryWallet() {
-      if (isShown(own)) void openEntryWallet();
+    async openEntryWallet() {
+      const members = (await getActiveGroup())?.members ?? [];
+      // There the user sees why none can be opened.
+      if (!members.some(({ exists }) => exists)) return show({ view: "manage" });
+      if (!isShown(own)) return;
+      close();
+      await openGroupEntryWallet(members);
     },
   };
 }
@@ -92,14 +98,6 @@ function isShown(view: number): boolean {
 
 function findDialog(): HTMLDialogElement | null {
   return find<HTMLDialogElement>(GROUPS_DIALOG_ID);
-}
-
-async function openEntryWallet(): Promise<void> {
-  findDialog()!.close();
-  const group = await getActiveGroup();
-  const isOpening = group !== null && (await openGroupEntryWallet(group.members));
-  // There the user sees why.
-  if (!isOpening) openGroupsDialog({ view: "manage" });
 }
 
 function draw(content: VNode | null): HTMLDialogElement {

@@ -75,13 +75,15 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
         placeholder="e.g. Personal"
         autofocus
       />
-      <SecretField id="newGroupPassword" name="password" label="Master password" />
-      <SecretField id="newGroupConfirmation" name="confirmation" label="Confirm password" />
+      <div class="fieldPairs">
+        <SecretField id="newGroupPassword" name="password" label="Master password" />
+        <SecretField id="newGroupConfirmation" name="confirmation" label="Confirm password" />
+      </div>
       <div class="field" role="group" aria-labelledby="newGroupChains">
         <span id="newGroupChains" class="label">
           Also create new wallets now (optional)
         </span>
-        <div class="chainBoxes" onChange={() => setLockAgreed(false)}>
+        <div class="fieldPairs" onChange={() => setLockAgreed(false)}>
           {CHAINS.map((chain) => (
             <label key={chain} class="checkLine">
               <input type="checkbox" name={chain} defaultChecked={defaultChains.includes(chain)} />

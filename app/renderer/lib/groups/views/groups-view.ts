@@ -19,5 +19,5 @@ export interface GroupsViewActions {
   /** For whatever opens a wallet, too: the dialog would lie above the wallet's prompt. */
   close: () => void;
   /** Opens one of the unlocked group's wallets. */
-  openEntryWallet: () => void;
+  openEntryWallet: () => Promise<void>;
 }

@@ -25,8 +25,7 @@ export function UnlockView({ file, name, intent, show, openEntryWallet }: Unlock
       return { text, field: "password", isFieldEmptied: true };
     }
     resetSilentUnlockAttempts();
-    if (intent === "open") openEntryWallet();
-    else await show({ view: "manage" });
+    await (intent === "open" ? openEntryWallet() : show({ view: "manage" }));
   }
 
   return (

@@ -24,7 +24,7 @@ export function WizardView(props: WizardViewProps) {
       masterPassword,
       chains,
       onFinished: letClose,
-      openEntryWallet,
+      openEntryWallet: () => void openEntryWallet(),
       showManage: () => void show({ view: "manage" }),
     });
     return () => {
