@@ -4,6 +4,7 @@ import { render, type VNode } from "preact";
 import { type Chain, CHAINS } from "../../../bridge/networks.js";
 import { resetSilentUnlockAttempts } from "../session/cross-chain-unlock.js";
 import { addNewWallet } from "./add-new-wallet.js";
+import { notifyGroupsChanged } from "./group-status.js";
 import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
 import { Progress, Summary, type WizardWallet } from "./wizard-screens.js";
 
@@ -20,18 +21,14 @@ export interface GroupWizardOptions {
   showManage: () => void;
 }
 
-/** The order in which the wallets of a group are made. */
-export function wizardChainOrder(chains: readonly Chain[]): Chain[] {
-  return CHAINS.filter((chain) => chains.includes(chain));
-}
-
 /**
  * Begins at once. `cleanup` ends the run early, for a dialog that was closed: nothing more is made or shown, and
  * what was made stays.
  */
 export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Promise<void> } {
   const { container, groupName, masterPassword: password } = options;
-  const wallets = wizardChainOrder(options.chains).map((chain): WizardWallet => ({
+  const chains = CHAINS.filter((chain) => options.chains.includes(chain));
+  const wallets = chains.map((chain): WizardWallet => ({
     chain,
     status: "pending",
     walletFile: "",
@@ -109,6 +106,8 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     await makers.end();
     // Each new wallet's password is known now.
     resetSilentUnlockAttempts();
+    // The page behind the dialog may list them.
+    notifyGroupsChanged();
   }
 
   void makeAll(wallets);

@@ -12,10 +12,8 @@ import {
   GROUPS_CHANGED_EVENT,
   notifyGroupsChanged,
 } from "./group-status.js";
-import { showJoinNotice } from "./join-notice.js";
+import { type JoinedGroup, showJoinNotice } from "./join-notice.js";
 import { reasonText } from "./refusal-text.js";
-
-export type JoinedGroup = Pick<GroupListEntry, "file" | "name">;
 
 export interface GroupJoinFieldOptions {
   /** As for `GroupJoinField`. */

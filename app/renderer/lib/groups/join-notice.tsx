@@ -6,7 +6,8 @@ import { Icon } from "../ui/icon.js";
 import { getActiveGroup } from "./group-status.js";
 import { openGroupsDialog } from "./groups-dialog.js";
 
-type Group = Pick<GroupListEntry, "file" | "name">;
+/** A group that a new wallet was to join. */
+export type JoinedGroup = Pick<GroupListEntry, "file" | "name">;
 
 const DURATION_MS = 30_000;
 /** Whoever writes down the new wallet's seed sees no notice behind it. */
@@ -16,7 +17,7 @@ let host: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Takes the place of the notice before. */
-export function showJoinNotice(group: Group, problem: string): void {
+export function showJoinNotice(group: JoinedGroup, problem: string): void {
   host ??= document.body.appendChild(document.createElement("div"));
   render(<JoinNotice group={group} problem={problem} />, host);
   waitForReader();
@@ -35,7 +36,7 @@ function dismiss(): void {
   render(null, host!);
 }
 
-async function manage({ file, name }: Group): Promise<void> {
+async function manage({ file, name }: JoinedGroup): Promise<void> {
   dismiss();
   const isUnlocked = (await getActiveGroup())?.file === file;
   openGroupsDialog(
@@ -43,7 +44,7 @@ async function manage({ file, name }: Group): Promise<void> {
   );
 }
 
-function JoinNotice({ group, problem }: { group: Group; problem: string }) {
+function JoinNotice({ group, problem }: { group: JoinedGroup; problem: string }) {
   return (
     <div class="joinNotice" role="alert">
       <Icon of={LayoutGrid} />

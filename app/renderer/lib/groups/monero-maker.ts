@@ -17,7 +17,7 @@ export function createMoneroMaker(signal: AbortSignal) {
   /** It didn't run before, as far as is known. */
   let isProgramOwn = false;
   let mayHoldWallet = false;
-  /** Names of wallets that may have been made although no answer said so. */
+  /** Names that were free, and whose wallets may have been made although no answer said so. */
   const unsure = new Set<string>();
 
   /** Also during a start, which it waits for. */
@@ -39,12 +39,13 @@ export function createMoneroMaker(signal: AbortSignal) {
   async function create({ name, password }: NamedWallet): Promise<{ walletFile: string }> {
     const wallet = { filename: name, password };
     const left = unsure.has(name) && (await monero.openWallet(wallet).catch(() => null));
-    signal.throwIfAborted();
     if (left) return left;
+    const isFree = (await monero.listWallets()).every((known) => known.name !== name);
+    signal.throwIfAborted();
     try {
       return await monero.createWallet(wallet);
     } catch (error) {
-      if (!isNameTaken(error)) unsure.add(name);
+      if (isFree && !isNameTaken(error)) unsure.add(name);
       throw error;
     }
   }

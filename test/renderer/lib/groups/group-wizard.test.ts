@@ -40,7 +40,7 @@ before(async () => {
 async function start(given: Run): Promise<void> {
   await page.evaluate(({ groupName = "Family", chains, answers = {}, ...run }) => {
     document.documentElement.dataset.chain = run.page ?? "bitcoin";
-    document.body.innerHTML = "<div id=wizard></div>";
+    document.body.innerHTML = "<button id=btnWalletSwitch></button><div id=wizard></div>";
     let { held } = run;
     globalThis.wizardRun = { calls: [], cleanup: async () => {} };
     const note = (call: string) => void wizardRun.calls.push(call);
@@ -53,6 +53,7 @@ async function start(given: Run): Promise<void> {
       start: () => ({ ok: true, reusedExisting: false }),
       generateWallet: make,
       createWallet: make,
+      listWallets: () => [],
       openWallet: make,
       groupsAddMember: () => ({ ok: true }),
     };
@@ -158,7 +159,7 @@ test("a retry goes on where each network has failed, and makes no wallet twice",
   await clear();
   await press("Review Group");
   await called("manage");
-  assert.deepEqual(await calls(), ["monero.stop", "finished 0", "manage"]);
+  assert.deepEqual(await calls(), ["monero.stop", "zano.groupsStatus", "finished 0", "manage"]);
 });
 
 test("a closed dialog ends the run at once, and nothing that was under way goes on", async () => {
@@ -177,16 +178,18 @@ test("a closed dialog ends the run at once, and nothing that was under way goes 
     await page.waitForFunction(() => wizardRun.release);
     await called("monero.start");
     const after = await page.evaluate(async () => {
-      const screen = document.body.innerHTML;
+      const readScreen = () => document.getElementById("wizard")!.innerHTML;
+      const screen = readScreen();
       wizardRun.calls = [];
       void wizardRun.cleanup();
       const atOnce = [...wizardRun.calls];
       wizardRun.release!();
       // Whatever would follow has only promises to wait for.
       await new Promise((resolve) => setTimeout(resolve));
-      // The group that is unlocked by then would refuse it.
-      const calls = wizardRun.calls.filter((call) => !call.startsWith("zano.groupsUpdateMember"));
-      return { atOnce, calls, isSameScreen: document.body.innerHTML === screen };
+      // Neither makes a difference to the group that is unlocked by then.
+      const harmless = /groups(UpdateMember|Status)/;
+      const calls = wizardRun.calls.filter((call) => !harmless.test(call));
+      return { atOnce, calls, isSameScreen: readScreen() === screen };
     });
     assert.deepEqual(after, { atOnce: ended, calls: ended, isSameScreen: true }, held);
   }
