@@ -106,6 +106,7 @@ async function provideEthereum({ ethereumWalletsDir }) {
     },
     env: providePriceBrowser(ethereum.services),
     notes: [
+      `Operator's proxy ${ethereum.services.url}: with QW_PROXY_BASE set to it, another profile shares its notes here`,
       `Ethereum endpoints ${ethereum.endpoints.map(({ url }) => url).join(" ")}, a block every ${BLOCK_MS / 1000} s`,
       ...wallets.map(({ file, address }) => `${file}, password ${PASSWORD}\n  ${address}`),
     ],

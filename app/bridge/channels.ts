@@ -38,6 +38,7 @@ import type {
 } from "./records/configuration.js";
 import type {
   ContactFields,
+  ContactList,
   ContactRecord,
   ContactsExportAnswer,
   ImportPreviewAnswer,
@@ -159,7 +160,7 @@ export interface RequestChannels {
   /** The unlocked group needs no password. */
   "groups:delete": Request<{ file: string; password?: string }, { ok: true } | GroupRefusal>;
 
-  "contacts:list": Request<void, ContactRecord[]>;
+  "contacts:list": Request<void, ContactList>;
   "contacts:add": Request<Partial<ContactFields>, ContactRecord>;
   "contacts:update": Request<{ id: string; patch?: Partial<ContactFields> }, ContactRecord>;
   "contacts:remove": Request<string, { ok: boolean }>;

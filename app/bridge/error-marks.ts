@@ -1,6 +1,9 @@
 // What went wrong, in a form that both ends know. A failure crosses the bridge with its `code` beside its
 // sentence. The marks here are older than that, and stand in the message itself.
 
+/** The code of a wallet that doesn't open with the password given. */
+export const WRONG_PASSWORD_CODE = "bad-password";
+
 /** The node is still on the chain that the network has left. */
 export const NODE_OUTDATED_TOKEN = "[ZANO_NODE_OUTDATED]";
 export const WRONG_PASSWORD_TOKEN = "[ZANO_WRONG_PASSWORD]";

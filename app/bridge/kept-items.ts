@@ -2,6 +2,7 @@
 // takes no other key from a page.
 export const KEPT_KEYS = [
   "zuderud_eviduv_tx_notes",
+  "zuderud_eviduv_shared_notes",
   "zuderud_eviduv_tx_recipients",
   "zuderud_eviduv_unknown_sends",
   "zuderud_eviduv_bitcoin_tx_notes",

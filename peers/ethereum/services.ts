@@ -1,8 +1,10 @@
-// The services around the wallet: the operator's proxy with its history, prices, and pictures of tokens.
+// The services around the wallet: the operator's proxy with its history and shared notes, prices, and
+// pictures of tokens.
 import { once } from "node:events";
 import { createServer, type RequestListener, type ServerResponse } from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
+import { createNotesServer } from "../notes-server/index.js";
 import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
 
@@ -35,6 +37,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     dai: 1,
   };
   const requests: string[] = [];
+  const notes = createNotesServer();
 
   async function answer(path: string, query: URLSearchParams): Promise<unknown> {
     const priced = (names: string | null) =>
@@ -74,8 +77,10 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   }
 
   const listener: RequestListener = (request, response) => {
+    const isNotes = request.url!.startsWith("/notes/");
+    const served = isNotes ? notes.answer(request, response) : serve(request.url!, response);
     // The node may have been stopped.
-    serve(request.url!, response).catch(() => response.destroy());
+    served.catch(() => response.destroy());
   };
   const identity = { key: CERTIFICATE, cert: CERTIFICATE };
   const servers = [createServer(listener), createTlsServer(identity, listener)];
@@ -91,6 +96,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     prices,
     /** The paths that were asked for, with their queries. */
     requests,
+    notes,
     /** In place of the usual one: finds every outside service here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);

@@ -57,7 +57,7 @@ test("a payment arrives, a lost one is asked about before it is repeated, and to
   await page.type("#pwdConfirmInput", PASSWORD);
   await page.keyboard.press("Enter");
   await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.waitForSelector("#sendStatusDialog:not([open])");
+  await page.locator("#btnSaveRecipientDismiss").click();
   await waitForText(page, "#sendLog", "Sent");
   assert.equal(await read(page, "sendAddress"), "");
 

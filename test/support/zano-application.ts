@@ -4,7 +4,7 @@ import type { TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
 import manifest from "../../package.json" with { type: "json" };
 import { startZanoNetwork } from "../../peers/zano-network.js";
-import { startApplication } from "./application.js";
+import { startApplication, type Application } from "./application.js";
 import { freePort } from "./free-port.js";
 import { temporaryFolder } from "./temporary-folder.js";
 
@@ -28,13 +28,24 @@ export async function startZanoApplication(
   // Before the application ends, its wallet program needs the node.
   t.after(() => network.stop());
 
+  const application = await startOnWallet(t, network, wallet.file, { config, command });
+  return { ...application, network, wallet, folder };
+}
+
+/** Opens another profile on a locked wallet of the same network. */
+export async function startOnWallet(
+  t: Pick<TestContext, "after">,
+  network: Awaited<ReturnType<typeof startZanoNetwork>>,
+  walletFile: string,
+  { config = {}, command }: { config?: object; command?: string[] } = {},
+): Promise<Application> {
   const settings = {
     selectedChain: "zano",
     whatsNewSeenVersion: manifest.version,
     _networkSelectionSeen: true,
     daemonAddress: network.nodeAddress,
     autoSelectNode: false,
-    lastWalletPath: wallet.file,
+    lastWalletPath: walletFile,
     simplewalletExePath: network.program,
     walletRpcBindPort: await freePort(),
     ...config,
@@ -43,7 +54,7 @@ export async function startZanoApplication(
   // The windows of tests that run side by side take the focus from each other.
   const devTools = await application.page.createCDPSession();
   await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
-  return { ...application, network, wallet, folder };
+  return application;
 }
 
 /** Waits until an element that is on screen says `text`. */

@@ -24,6 +24,8 @@ interface Outside {
   /** By method: what it fails with. */
   refusals: Record<string, string>;
   plugins: PluginEntry[];
+  /** Of the open wallet, when its notes are shared. */
+  notes: { enabled?: boolean; author?: string };
   /** What the user picks in the system's file dialog. */
   chosenFiles: string[];
 }
@@ -79,6 +81,18 @@ export async function openSettingsPage({
         },
         openFileDialog: () => ({ filePaths: outside.chosenFiles }),
         sessionVerify: () => ({ ok: true }),
+        getPaths: () => ({ userData: "/home/ben/.config/wallet" }),
+        keptRead: () => ({}),
+        keptWrite: () => {},
+        notesStatus: () => ({ ok: true, keysReady: true, contactsSync: true, ...outside.notes }),
+        notesEnable: ({ author }: { author: string }) => {
+          outside.notes = { enabled: true, author };
+          return { ok: true };
+        },
+        notesDisable() {
+          outside.notes = { ...outside.notes, enabled: false };
+          return { ok: true };
+        },
         walletRescan: () => new Promise<void>((resolve) => (globalThis.endRescan = resolve)),
         walletRpc: () => ({ ok: false, error: "Not here" }),
       };
@@ -113,6 +127,7 @@ export async function openSettingsPage({
       nodes: {},
       refusals: {},
       plugins: [],
+      notes: {},
       chosenFiles: [],
       ...given,
       config: {
@@ -134,6 +149,8 @@ export async function openSettingsPage({
   await loadModule(page, "../../test/renderer/zano/settings-modules.ts", "settingsPage");
   await page.evaluate(
     async (walletFile, password) => {
+      await settingsPage.loadKeptItems();
+      settingsPage.initNotesSync();
       settingsPage.state.currentWalletFile = walletFile;
       settingsPage.setSessionPassword(password);
       settingsPage.initSettings();

@@ -75,7 +75,8 @@ export interface NotesSyncEntry {
   enabled: boolean;
   author: string;
   deviceId: string;
-  contactsSync: boolean;
+  /** Missing until the user has decided whether to share the contact book too. */
+  contactsSync?: boolean;
   updatedAt: number;
 }
 

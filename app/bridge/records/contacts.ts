@@ -11,6 +11,15 @@ export interface ContactRecord {
   updatedAt: number;
 }
 
+/** By name, and those without one last. */
+export interface ContactList {
+  contacts: ContactRecord[];
+  /** Some are missing, because their file is damaged. It stays as it is until a contact changes. */
+  isDamaged: boolean;
+  /** Where the damaged file is kept that a change has replaced since the application's start, or "". */
+  damagedCopy: string;
+}
+
 /** What the user gives for a contact. */
 export interface ContactFields {
   name: string;

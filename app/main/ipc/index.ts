@@ -11,6 +11,7 @@ await loadAreas("./ipc", {
   wallets: () => import("./wallets.js"),
   camera: () => import("./camera.js"),
   dialogs: () => import("./dialogs.js"),
+  contacts: () => import("../contacts/requests.js"),
   prices: () => import("./prices.js"),
 });
 

@@ -1,16 +1,70 @@
-// Notes of a Zano wallet are shared under keys made from its view secret. They live here, in memory only.
+// Notes of a Zano wallet are shared under keys made from its view secret, so that every holder of its
+// seed has them and nobody else. They live here, in memory only.
+import { hkdfSync } from "node:crypto";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
+import { clearBackoff } from "./backoff.js";
 
-interface NotesKeys {
+export interface NotesKeys {
+  /** Encrypts the records and makes their ids. */
   encKey: Uint8Array;
+  /** Names the wallet's records on the server, which can't tell the wallet from it. */
+  bucketId: string;
+  /** Proves to the server who may write there. */
+  writeToken: string;
 }
 
+// Another text in any of these would part this version's users from all others.
+const HKDF_SALT = "zuderud-eviduv-notes";
+const LABELS = { encKey: "record-key-v1", bucketId: "bucket-id-v1", writeToken: "write-token-v1" };
+const KEY_BYTES = 32;
+
 const keysByWallet = new Map<string, NotesKeys>();
+let wipes = 0;
+
+export function storeKeys(walletFile: string, viewSecret: string): void {
+  const keys = deriveKeysFromViewSecret(viewSecret);
+  const wallet = normalizeWalletPath(walletFile);
+  keysByWallet.get(wallet)?.encKey.fill(0);
+  keysByWallet.set(wallet, keys);
+}
+
+export function hasKeys(walletFile: string): boolean {
+  return keysByWallet.has(normalizeWalletPath(walletFile));
+}
+
+/** Fails without them. To be asked again after every wait, which a lock may have ended. */
+export function requireKeys(walletFile: string): NotesKeys {
+  const keys = keysByWallet.get(normalizeWalletPath(walletFile));
+  if (!keys) throw new Error("notes keys are not derived for this wallet");
+  return keys;
+}
 
 /** Forgets the keys of one wallet, and tells whether there were any, or those of every wallet. */
 export function wipeKeys(walletFile?: string): boolean {
+  wipes += 1;
   const wallets = walletFile ? [normalizeWalletPath(walletFile)] : [...keysByWallet.keys()];
   for (const wallet of wallets) keysByWallet.get(wallet)?.encKey.fill(0);
   const wiped = wallets.filter((wallet) => keysByWallet.delete(wallet));
+  clearBackoff(walletFile);
   return !walletFile || wiped.length > 0;
+}
+
+/** Whether anybody has had keys forgotten since: those being made at that time must not be kept. */
+export function watchForWipes(): () => boolean {
+  const before = wipes;
+  return () => wipes !== before;
+}
+
+export function deriveKeysFromViewSecret(viewSecret: string): NotesKeys {
+  if (!/^[0-9a-f]{64}$/i.test(viewSecret)) throw new Error("view secret must be 64 hex characters");
+  const material = Buffer.from(viewSecret, "hex");
+  const derive = (label: string) =>
+    Buffer.from(hkdfSync("sha256", material, HKDF_SALT, label, KEY_BYTES));
+  const keys = {
+    encKey: derive(LABELS.encKey),
+    bucketId: derive(LABELS.bucketId).toString("hex"),
+    writeToken: derive(LABELS.writeToken).toString("hex"),
+  };
+  material.fill(0);
+  return keys;
 }

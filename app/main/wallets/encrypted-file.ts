@@ -2,6 +2,7 @@
 import { randomBytes, scryptSync } from "node:crypto";
 import { readFileSync } from "node:fs";
 import path from "node:path";
+import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
 import { type Chain, NETWORKS } from "../../bridge/networks.js";
 import { writeFileAtomic } from "../atomic-file.js";
 import {
@@ -49,7 +50,7 @@ export type WalletStoreErrorCode =
   | "bad-format"
   | "bad-version"
   | "empty-password"
-  | "bad-password";
+  | typeof WRONG_PASSWORD_CODE;
 
 export class WalletStoreError extends Error {
   override readonly name = "WalletStoreError";
@@ -102,7 +103,7 @@ export function checkFilePassword(kind: FileKind, file: string, password: string
     loadEncryptedFile(kind, file, password);
     return { status: "verified" };
   } catch (error) {
-    const isWrong = error instanceof WalletStoreError && error.code === "bad-password";
+    const isWrong = error instanceof WalletStoreError && error.code === WRONG_PASSWORD_CODE;
     return isWrong
       ? { status: "bad-password" }
       : { status: "error", error: (error as Error).message };
@@ -176,7 +177,10 @@ export function openEncryptedFile(
   }
   if (content !== undefined) return { content, key, label };
   const { passwordName = "password", noun } = kind;
-  throw new WalletStoreError("bad-password", `Wrong ${passwordName} (or corrupt ${noun} file)`);
+  throw new WalletStoreError(
+    WRONG_PASSWORD_CODE,
+    `Wrong ${passwordName} (or corrupt ${noun} file)`,
+  );
 }
 
 /** Undefined for a file that can't be read or was never labelled. */

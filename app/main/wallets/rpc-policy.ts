@@ -155,7 +155,13 @@ export function configChangeRefusal(
   if (change.companionEnabled && !current.companionEnabled) {
     return "config:set: Zano Companion is turned on from its own setting";
   }
-  for (const key of ["companionSecret", "crashUploadUrl", "zavarPartnerProxyBase"] as const) {
+  for (const key of [
+    "companionSecret",
+    "crashUploadUrl",
+    "zavarPartnerProxyBase",
+    // Tells the other holders of a wallet who wrote a note.
+    "notesSync",
+  ] as const) {
     if (isChanged(key)) return `config:set: ${key} can't be changed from the app window`;
   }
 

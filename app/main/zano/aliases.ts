@@ -4,11 +4,11 @@ import { ALIAS_FALLBACK_NODES } from "../../bridge/build-settings.js";
 import { fetchWhole } from "../../bridge/fetch-whole.js";
 import type { Failure } from "../../bridge/records/application.js";
 import type { AliasAnswer, AliasRewardAnswer } from "../../bridge/records/zano.js";
+import { ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
 import { getConfig } from "../config/config.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
 import { recentNodeProbe } from "./install/compatibility.js";
 
-const ALIAS_RE = /^[a-z0-9.-]{1,25}$/;
 const NODE_TIMEOUT_MS = 6_000;
 const NODE_PROBE_TIMEOUT_MS = 3_000;
 
@@ -76,7 +76,7 @@ export async function getAliasesByAddress(
 /** Null for what can't be an alias. */
 function toAlias(text: unknown): string | null {
   const alias = textOf(text).trim().replace(/^@/, "").toLowerCase();
-  return ALIAS_RE.test(alias) ? alias : null;
+  return ZANO_ALIAS_RE.test(alias) ? alias : null;
 }
 
 /** The first answer counts, whatever it says. A node is only checked when its turn comes. */

@@ -2,6 +2,9 @@
 // standard input: other users of the machine can read a command line.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { copyFile, rm } from "node:fs/promises";
+import path from "node:path";
+import { getUserDataPaths } from "../config/config.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
@@ -144,16 +147,25 @@ export async function runSimplewalletCommand(run: WalletCommand): Promise<string
 /** The same for a caller that makes its own of a failure. */
 export async function runWalletCommand(run: WalletCommand): Promise<OneShotResult> {
   const { walletFile, daemonAddress, command, stdinLines } = run;
-  const result = await runOneShot({
-    args: [
-      `--wallet-file=${walletFile}`,
-      `--daemon-address=${daemonAddress}`,
-      "--no-refresh",
-      `--command=${command}`,
-    ],
-    input: stdinLines,
-    timeout: { ms: COMMAND_TIMEOUT_MS },
-  });
+  // The program saves the wallet when it ends. In the wallet's own file that would undo what the program
+  // that has it open saved meanwhile, such as whom a payment went to.
+  const copy = path.join(getUserDataPaths().userData, `one-shot.zan.${process.pid}.tmp`);
+  let result: OneShotResult;
+  try {
+    await copyFile(walletFile, copy);
+    result = await runOneShot({
+      args: [
+        `--wallet-file=${copy}`,
+        `--daemon-address=${daemonAddress}`,
+        "--no-refresh",
+        `--command=${command}`,
+      ],
+      input: stdinLines,
+      timeout: { ms: COMMAND_TIMEOUT_MS },
+    });
+  } finally {
+    await rm(copy, { force: true });
+  }
   if (result.timedOut) {
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);
   }

@@ -31,6 +31,7 @@ void startSessionPage({
   setConnectionPhase,
   prepareUnlock,
   findObstacle: findSilentNode,
+  initOwnParts: initNodeCheck,
   resetOwnParts: resetNodeCheck,
   formSecrets: NEW_WALLET_SECRETS,
   createMakers: createWalletMakers,
@@ -38,7 +39,6 @@ void startSessionPage({
   features: {
     sidebar: initNavigation,
     fastestNode: chooseFastestNode,
-    nodeCheck: initNodeCheck,
     walletDisplay: initWalletDisplay,
     accounts: initAccounts,
     history: initHistory,

@@ -1,6 +1,7 @@
 import { type Chain, toChain } from "../../bridge/networks.js";
 import { readConfiguration } from "../lib/page/configuration.js";
 import { leaveStartPage } from "../lib/page/page-veil.js";
+import { initAutoLock } from "../lib/session/auto-lock.js";
 
 const root = document.documentElement;
 const backButton = document.getElementById("networkBack") as HTMLButtonElement;
@@ -23,6 +24,14 @@ document.addEventListener("keydown", (event) => {
   if (event.key !== "ArrowDown" && event.key !== "ArrowUp") return;
   event.preventDefault();
   moveFocus(event.key === "ArrowDown" ? 1 : -1);
+});
+// Passwords of wallets can still be kept for the change to another network.
+const forgetPasswords = () => zano.sessionClearVault();
+initAutoLock({
+  getMinutes: async () => (await readConfiguration()).autoLockMinutes,
+  isUnlocked: () => false,
+  onLock: forgetPasswords,
+  forgetPasswords,
 });
 void start();
 

@@ -17,6 +17,7 @@ import { initMissingProgramStart, retrySyncNow } from "./backend/restart.js";
 import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
 import { initHistory } from "./history/controls.js";
 import { initNavigation } from "./navigation.js";
+import { initNotesSync } from "./notes/sync.js";
 import { initPluginHost } from "./plugin-host.js";
 import { initReceive } from "./receive/index.js";
 import { initSeedViews } from "./seed/index.js";
@@ -61,6 +62,7 @@ void startWalletPage({
     unlock: initUnlock,
     lock: initLock,
     history: initHistory,
+    notesSync: initNotesSync,
     send: initSend,
     receive: initReceive,
     settings: initSettings,

@@ -1,13 +1,20 @@
 // What the ways into a wallet and out of it know of each other.
 import { createUnlockAttempts } from "../lib/session/unlock-attempts.js";
 import { unlockOverlay } from "./session/unlock-prompt.js";
+import { state } from "./state.js";
 
 export const unlockState = {
   /** When the preflight last had a good answer from the node, in epoch milliseconds. */
   lastPreflightOkAt: 0,
 };
 
-export const { attemptUnlock, endUnlock, isUnlockInProgress } = createUnlockAttempts(unlockOverlay);
+export const { initAttempts, unlockSilently, endUnlock, isUnlockInProgress } = createUnlockAttempts(
+  {
+    chain: "zano",
+    overlay: unlockOverlay,
+    getWalletFile: () => state.currentWalletFile,
+  },
+);
 
 let warmups = 0;
 

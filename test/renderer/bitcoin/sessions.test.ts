@@ -5,7 +5,7 @@ import type { Page } from "puppeteer-core";
 import { openBitcoinPage, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
 
 const OTHER = "/wallets/Other.btcw";
-const WRONG = { error: "Wrong password (or corrupt wallet file)" };
+const WRONG = { error: "Wrong password (or corrupt wallet file)", code: "bad-password" };
 
 const wallets = [WALLET, OTHER].map((walletFile) => ({
   name: walletFile.slice("/wallets/".length, -".btcw".length),
@@ -13,10 +13,10 @@ const wallets = [WALLET, OTHER].map((walletFile) => ({
 }));
 
 /** The page as it is after a start: the last wallet waits for its password. */
-const open = (lastWalletPath = WALLET) =>
+const open = (lastWalletPath = WALLET, answers = {}) =>
   openBitcoinPage({
     config: { bitcoin: { lastWalletPath, electrumServers: [], autoSelectNode: true } },
-    answers: { listWallets: wallets },
+    answers: { listWallets: wallets, ...answers },
   });
 
 /** What the user sees. */
@@ -41,6 +41,9 @@ const answer = (page: Page, method: string, value?: unknown) =>
   page.evaluate((...given) => engine.answer(...given), method, value);
 const waitForCall = (page: Page, method: string) =>
   page.waitForFunction((name) => engine.calls.some(([called]) => called === name), {}, method);
+
+const readPassword = (page: Page) =>
+  page.$eval("#unlockPassword", (field) => (field as HTMLInputElement).value);
 
 async function submit(page: Page, password = PASSWORD): Promise<void> {
   await page.type("#unlockPassword", password);
@@ -133,6 +136,103 @@ test("a lock empties the page, and ends every password that the main process kno
   assert.equal((await calls(page, "sessionForget", "closeWallet")).length, 2);
   await submit(page);
   await page.waitForSelector("#unlockOverlay.hidden");
+});
+
+/** What the main process keeps for every wallet. */
+const KEPT = { ok: true, password: PASSWORD, exact: false };
+const setAnswers = (page: Page, answers: object) =>
+  page.evaluate((given) => void Object.assign(engine.answers, given), answers);
+
+test("a kept password opens the last wallet, and each one that is picked", async () => {
+  const page = await open(WALLET, { sessionTake: KEPT });
+  await page.waitForSelector("#navLock:not([hidden])");
+  assert.equal(await look(page), "accountView (savings is open)");
+  await hold(page, "openWallet");
+  await pickOther(page);
+  await waitForCall(page, "sessionCache");
+  assert.equal(await look(page), "Other? Unlocking automatically…");
+  assert.equal(await readPassword(page), "");
+  await answer(page, "openWallet");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.deepEqual(
+    await calls(page, "sessionCache"),
+    [WALLET, OTHER].map((walletFile) => [
+      "sessionCache",
+      { chain: "bitcoin", walletFile, password: PASSWORD },
+    ]),
+  );
+});
+
+test("a kept password is forgotten for a wallet only when that has refused it", async () => {
+  const page = await open(WALLET, { sessionTake: KEPT, openWallet: { error: "The disk is full" } });
+  await page.waitForSelector("#unlockLog.error");
+  assert.equal(await look(page), "savings? The disk is full");
+  assert.deepEqual(await calls(page, "sessionEvict"), []);
+  await setAnswers(page, { openWallet: WRONG, sessionEvict: { ok: true } });
+  await page.click("#btnUnlock");
+  await waitForCall(page, "sessionEvict");
+  assert.equal(await look(page), "savings?");
+  assert.deepEqual(await calls(page, "sessionCache"), []);
+});
+
+test("a kept password comes too late for who types, cancels or locks", async () => {
+  const page = await open("");
+  const pick = () => page.click(`#welcomeWalletList [title="${OTHER}"]`);
+  await page.waitForSelector("#welcomeWalletList [title]");
+  await hold(page, "sessionTake", "openWallet");
+  await pick();
+  await page.type("#unlockPassword", "mine");
+  await answer(page, "sessionTake", KEPT);
+  assert.equal(await look(page), "Other?");
+  await page.click("#btnCancelUnlock");
+  await pick();
+  await page.click("#btnCancelUnlock");
+  await answer(page, "sessionTake", KEPT);
+  assert.equal(await look(page), "welcomeView");
+  const lock = () => page.evaluate(() => document.getElementById("navLock")!.click());
+  await pick();
+  await lock();
+  await answer(page, "sessionTake", KEPT);
+  assert.equal(await look(page), "Other?");
+  assert.deepEqual(await calls(page, "openWallet"), []);
+
+  await page.click("#btnCancelUnlock");
+  await pick();
+  await answer(page, "sessionTake", KEPT);
+  await waitForCall(page, "openWallet");
+  await lock();
+  await answer(page, "openWallet");
+  assert.equal(await look(page), "Other?");
+  assert.deepEqual(await calls(page, "sessionCache"), []);
+});
+
+test("the master password of the last group opens its wallets with their own", async () => {
+  const group = { ok: true, active: true, file: "/groups/family", name: "Family", members: [] };
+  const page = await openBitcoinPage({
+    config: { lastGroupFile: group.file, bitcoin: { lastWalletPath: WALLET } },
+    answers: {
+      groupsStatus: { ok: true, active: false },
+      groupsUnlock: group,
+      sessionTake: { ok: false, reason: "disabled" },
+      openWallet: { error: "The disk is full" },
+    },
+  });
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  await page.type("#unlockPassword", "master");
+  await setAnswers(page, { sessionTake: { ...KEPT, exact: true } });
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#unlockLog.error");
+  assert.deepEqual(await calls(page, "groupsUnlock", "openWallet"), [
+    ["groupsUnlock", { file: group.file, password: "master" }],
+    ["openWallet", { walletFile: WALLET, password: PASSWORD }],
+  ]);
+
+  // The master password would be none of the wallet's, now that the group is unlocked.
+  assert.equal(await readPassword(page), "");
+  await setAnswers(page, { groupsStatus: group, openWallet: { walletFile: WALLET } });
+  await page.click("#btnUnlock");
+  await page.waitForSelector("#unlockOverlay.hidden");
+  assert.equal(await look(page), "accountView (savings is open)");
 });
 
 async function fillCreateForm(page: Page): Promise<void> {

@@ -73,6 +73,22 @@ test("a node that doesn't answer is replaced where the wallet is unlocked", asyn
   await page.waitForSelector("#unlockOverlay.hidden");
 });
 
+test("a password that is kept waits for a node that answers", async () => {
+  const settings = { lastWalletPath: WALLET, daemonAddress: SILENT, autoSelectNode: false };
+  const kept = { ok: true, password: PASSWORD, exact: true };
+  const page = await open(settings, { getinfo: { ok: false }, sessionTake: kept });
+  await page.waitForSelector("#unlockLog.error");
+  await page.evaluate((alive) => {
+    engine.answers.getinfo = alive;
+    engine.held = ["openWallet"];
+  }, ALIVE);
+  await page.click(".assetOption:nth-of-type(2)");
+  await waitForText(page, "unlockLog", `Node changed to ${seoul}. Unlocking automatically…`);
+  await page.waitForFunction(() => engine.calls.some(([method]) => method === "openWallet"));
+  await page.evaluate(() => engine.answer("openWallet"));
+  await page.waitForSelector("#unlockOverlay.hidden");
+});
+
 test("an address of the user's own is taken in the prompt without unlocking anything", async () => {
   const page = await open({ lastWalletPath: WALLET, daemonAddress: publicNode });
   await page.waitForSelector("#unlockOverlay:not(.hidden)");

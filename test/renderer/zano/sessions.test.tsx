@@ -237,7 +237,7 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
       bridge.calls.filter((call) => /^(session|simplewalletSt(art|op))/.test(call)),
     );
   };
-  assert.deepEqual(await lock(false), ["sessionClearAuthorization"]);
+  assert.deepEqual(await lock(false), ["sessionClearVault", "sessionClearAuthorization"]);
 
   // The program is sending a payment.
   await page.evaluate(() => {
@@ -250,7 +250,49 @@ test("a lock ends every payment's authorization, and a hard one the wallet progr
   assert.equal((await look()).password, "first password");
   await page.evaluate(() => (session.state.sendInProgress = false));
 
-  assert.deepEqual(await lock(true), ["simplewalletStop", "sessionForget"]);
+  assert.deepEqual(await lock(true), ["sessionClearVault", "simplewalletStop", "sessionForget"]);
+});
+
+test("a password that is kept opens the wallet, and outlasts a node that is away", async () => {
+  const pick = () => page.evaluate((file) => session.openWalletFromLauncher(file), SECOND);
+  const kept = { ok: true, password: "kept one", exact: false };
+  await set({ answers: { sessionTake: kept, daemonGetinfo: { ok: false, outdated: true } } });
+  await pick();
+  await page.waitForSelector("#unlockHint.error");
+  assert.equal(await page.$eval("input#unlockPassword", (field) => field.value), "");
+
+  // Another node has been set meanwhile.
+  await set({ answers: { daemonGetinfo: { ok: true } }, held: ["simplewalletStart"] });
+  await page.click("#btnUnlock");
+  await called("simplewalletStart");
+  assert.deepEqual(await calls("sessionCache"), []);
+  await push({ status: "starting", passwordVerified: false });
+  await push({ status: "starting", passwordVerified: true });
+  assert.deepEqual(await look(), {
+    shows: "walletView",
+    hint: "",
+    wallet: SECOND,
+    password: "kept one",
+  });
+  // Its first scan goes on for minutes, and the user to another network.
+  assert.deepEqual(await calls("sessionCache"), [
+    `sessionCache ${JSON.stringify({ chain: "zano", walletFile: SECOND, password: "kept one" })}`,
+  ]);
+  assert.deepEqual(await calls("sessionEvict"), []);
+});
+
+test("a kept password that the wallet refuses is tried once, and nobody is blamed for it", async () => {
+  await set({
+    answers: {
+      sessionTake: { ok: true, password: "kept one", exact: false },
+      sessionEvict: { ok: true },
+      simplewalletStart: { error: "[ZANO_WRONG_PASSWORD] Password is not correct." },
+    },
+  });
+  await page.evaluate((file) => session.openWalletFromLauncher(file), SECOND);
+  await called("sessionEvict");
+  assert.deepEqual(await look(), { ...locked, wallet: SECOND });
+  assert.deepEqual(await calls("sessionCache"), []);
 });
 
 test("a start that can't succeed leads to where that can be changed", async () => {

@@ -225,6 +225,45 @@ test("payments need the password until it was given once more", async () => {
   assert.match(await textOf(locked, "spendConfirmNote"), /^Unlock the wallet first/);
 });
 
+test("notes are shared under a name, and only by who knows the wallet's password", async () => {
+  const page = await openSettingsPage({ refusals: { notesEnable: "The disk is full" } });
+  const row = async () => {
+    await settle(page);
+    const isOn = await page.$eval("input#notesSyncToggle", ({ checked, disabled }) => {
+      return disabled ? "held" : checked;
+    });
+    return [isOn, await textOf(page, "notesSyncHint")];
+  };
+  const enable = async () => {
+    await page.click("#notesSyncToggle");
+    await page.waitForSelector("#notesSyncAuthor", { visible: true });
+    await retype(page, "notesSyncAuthor", " Ben \n");
+    await page.waitForSelector("#pwdConfirmInput", { visible: true });
+    await page.type("#pwdConfirmInput", `${PASSWORD}\n`);
+  };
+  await openTab(page, "plugins");
+  assert.deepEqual(await row(), [false, ""]);
+
+  await page.click("#notesSyncToggle");
+  const field = await page.waitForSelector("#notesSyncAuthor", { visible: true });
+  assert.equal(await field!.evaluate((input) => (input as HTMLInputElement).value), "ben");
+  await retype(page, "notesSyncAuthor", " \n");
+  assert.match(await textOf(page, "notesSyncDialogError"), /^Enter a display name/);
+  await page.keyboard.press("Escape");
+  assert.deepEqual(await row(), [false, ""]);
+  assert.equal(await count(page, "notesEnable"), 0);
+
+  await enable();
+  assert.deepEqual(await row(), [false, "Couldn't enable shared notes: The disk is full"]);
+  await page.evaluate(() => (outside.refusals = {}));
+  await enable();
+  assert.deepEqual(await row(), [true, "Sharing notes and contacts as “Ben”."]);
+  await page.click("#notesSyncToggle");
+  assert.deepEqual(await row(), [false, ""]);
+  await page.evaluate(() => settingsPage.setSessionPassword(null));
+  assert.deepEqual(await row(), ["held", "Unlock wallet first to change this."]);
+});
+
 test("the log's buttons follow the wallet program", async () => {
   const page = await openSettingsPage();
   await openTab(page, "log");
@@ -293,7 +332,7 @@ test("the theme is kept, whichever control changes it", async () => {
 for (const theme of ["dark", "light"]) {
   test(`Settings are accessible in the ${theme} theme`, async () => {
     const page = await openSettingsPage({ theme });
-    for (const tab of ["wallet", "interface", "log", "info"]) {
+    for (const tab of ["wallet", "interface", "plugins", "log", "info"]) {
       await openTab(page, tab);
       assert.deepEqual(await findAccessibilityFaults(page), [], tab);
     }

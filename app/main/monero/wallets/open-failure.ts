@@ -1,6 +1,7 @@
 // Why a wallet didn't open. The wallet program has one answer for every reason, and names the reason only in
 // what it prints.
 import { setTimeout as sleep } from "node:timers/promises";
+import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 
@@ -9,8 +10,8 @@ const OUTPUT_DELAY_MS = 50;
 const ONE_ANSWER = /^failed to open wallet$/i;
 const REASON = /^.*THROW EXCEPTION: .*$/gm;
 
-const WORDINGS: [RegExp, text: string][] = [
-  [/invalid_password/, "Wrong password."],
+const WORDINGS: [RegExp, text: string, code?: string][] = [
+  [/invalid_password/, "Wrong password.", WRONG_PASSWORD_CODE],
   [
     /is_keys_file_locked/,
     "This wallet is open in another program. Close it there, then try again.",
@@ -25,6 +26,7 @@ export async function explainOpenFailure(error: Error): Promise<never> {
   if (!isAnswered(error) || !ONE_ANSWER.test(error.message)) throw error;
   await sleep(OUTPUT_DELAY_MS);
   const reason = getMoneroState().stdoutTail?.match(REASON)?.at(-1) ?? "";
-  const text = WORDINGS.find(([words]) => words.test(reason))?.[1] ?? UNKNOWN_REASON_TEXT;
-  throw new Error(text, { cause: error });
+  const wording = WORDINGS.find(([words]) => words.test(reason));
+  const [, text = UNKNOWN_REASON_TEXT, code] = wording ?? [];
+  throw Object.assign(new Error(text, { cause: error }), { code });
 }

@@ -7,4 +7,5 @@ await loadAreas("./zano/requests", {
   rescan: () => import("./rescan.js"),
   node: () => import("./node.js"),
   companion: () => import("./companion.js"),
+  notes: () => import("./notes.js"),
 });

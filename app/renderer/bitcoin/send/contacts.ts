@@ -1,16 +1,19 @@
 // The Bitcoin page's contact book.
 import { createContactBook } from "../../lib/contacts/contact-book.js";
 import type { CheckContactAddress } from "../../lib/contacts/contact-dialog.js";
+import { createContactStore } from "../../lib/contacts/contact-store.js";
 
 const UPPER_CASE_BECH32 = /^(BC1|TB1)[AC-HJ-NP-Z02-9]{11,87}$/;
 const ADDRESS = /^([13][1-9A-HJ-NP-Za-km-z]{25,34}|(bc1|tb1)[ac-hj-np-z02-9]{11,87})$/;
 
 export const initContacts = () =>
   createContactBook({
-    storageKey: "zuderud_eviduv_bitcoin_contacts",
+    store: createContactStore({
+      storageKey: "zuderud_eviduv_bitcoin_contacts",
+      isSame: (one, other) => normalizeAddress(one) === normalizeAddress(other),
+    }),
     neverAskKey: "zuderud_eviduv_bitcoin_save_recipient_never",
     anAddress: "a Bitcoin address",
-    isSame: (one, other) => normalizeAddress(one) === normalizeAddress(other),
     checkAddress,
   });
 

@@ -41,7 +41,7 @@ export function SendView() {
           footnote="The exact fee is computed when you preview the transaction — what you approve is exactly what is broadcast. Sends signal RBF, so a stuck transaction's fee can be bumped later."
         />
       </div>
-      <ContactBookCard network="Bitcoin" />
+      <ContactBookCard contents="Bitcoin addresses" />
     </View>
   );
 }
@@ -57,7 +57,10 @@ export function SendDialogs() {
         ]}
       />
       <SendStatusDialog network="Bitcoin" />
-      <ContactDialog network="Bitcoin" addressForms={ADDRESS_FORMS} />
+      <ContactDialog
+        addressLabel="Bitcoin address"
+        placeholder={`${ADDRESS_FORMS} Bitcoin address`}
+      />
     </>
   );
 }

@@ -1,12 +1,13 @@
 import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
-import { isUnlocked } from "../state.js";
+import { session, state } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 import { initServers, probeServers, showServers } from "./servers.js";
 
 export function initSettings(): void {
   initWalletSettings({
     engine: bitcoin,
-    isUnlocked,
+    session,
+    state,
     switchView,
     onViewShown,
     showOwnRows(config) {

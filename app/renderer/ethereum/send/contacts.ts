@@ -1,17 +1,20 @@
 // The Ethereum page's contact book.
 import { createContactBook } from "../../lib/contacts/contact-book.js";
 import type { CheckContactAddress } from "../../lib/contacts/contact-dialog.js";
+import { createContactStore } from "../../lib/contacts/contact-store.js";
 
 const ADDRESS = /^0x[0-9a-f]{40}$/i;
 const ENS_NAME = /\.eth$/i;
 
 export const initContacts = () =>
   createContactBook({
-    storageKey: "zuderud_eviduv_ethereum_contacts",
+    store: createContactStore({
+      storageKey: "zuderud_eviduv_ethereum_contacts",
+      // The case is only a checksum (EIP-55).
+      isSame: (one, other) => one.toLowerCase() === other.toLowerCase(),
+    }),
     neverAskKey: "zuderud_eviduv_ethereum_save_recipient_never",
     anAddress: "an Ethereum address",
-    // The case is only a checksum (EIP-55).
-    isSame: (one, other) => one.toLowerCase() === other.toLowerCase(),
     checkAddress,
   });
 

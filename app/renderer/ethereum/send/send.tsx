@@ -42,7 +42,7 @@ export function SendView() {
           footnote="The maximum fee is frozen when you preview the transaction — what you approve is the most it can ever cost. The actual fee at inclusion is usually lower; the difference stays in your wallet."
         />
       </div>
-      <ContactBookCard network="Ethereum" />
+      <ContactBookCard contents="Ethereum addresses" />
     </View>
   );
 }
@@ -62,7 +62,7 @@ export function SendDialogs() {
         <p id="confirmGasNote" class="hint" hidden />
       </SendConfirmDialog>
       <SendStatusDialog network="Ethereum" />
-      <ContactDialog network="Ethereum" addressForms="0x…" />
+      <ContactDialog addressLabel="Ethereum address" placeholder="0x… Ethereum address" />
     </>
   );
 }

@@ -3,7 +3,7 @@ import { saveChoice } from "../../lib/settings/saved-choice.js";
 import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/rows.js";
-import { isUnlocked } from "../state.js";
+import { isUnlocked, session, state } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 
 const spamFilterRow = { noteId: "spamFilterNote", show: showSpamFilter };
@@ -11,7 +11,8 @@ const spamFilterRow = { noteId: "spamFilterNote", show: showSpamFilter };
 export function initSettings(): void {
   initWalletSettings({
     engine: eth,
-    isUnlocked,
+    session,
+    state,
     switchView,
     onViewShown,
     showOwnRows: showSpamFilter,

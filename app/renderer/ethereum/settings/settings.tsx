@@ -1,5 +1,6 @@
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
 import { PhraseWalletActions } from "../../lib/phrase-wallet/phrase-wallet-actions.js";
+import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
 import { SwitchRow } from "../../lib/settings/settings.js";
 import { View } from "../../lib/ui/view.js";
@@ -13,6 +14,7 @@ export function SettingsView() {
       <PhraseWalletActions chain="ethereum" />
       <div class="card">
         <AutoLockRow />
+        <CrossChainUnlockRow />
         <SwitchRow
           id="spamFilterToggle"
           title="Token spam filter"

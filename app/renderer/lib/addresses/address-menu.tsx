@@ -8,6 +8,8 @@ import { setAddressTip } from "./address-tip.js";
 
 export interface AddressOption {
   address: string;
+  /** What goes into the field in place of the address. */
+  typed?: string;
   title: string;
   /** The address as it stands below the title. */
   shortAddress: string;
@@ -24,8 +26,8 @@ interface AddressMenuProps {
   label: string;
   options: AddressOption[];
   /** Asked whenever the panel opens. */
-  isSelected: (address: string) => boolean;
-  onChoose: (address: string) => void;
+  isSelected: (text: string) => boolean;
+  onChoose: (text: string) => void;
 }
 
 export function AddressMenu(props: AddressMenuProps) {
@@ -40,9 +42,9 @@ export function AddressMenu(props: AddressMenuProps) {
     return watchOpenPanel({ button: opener, panel, rows, close: () => setOpen(false) });
   }, [isOpen]);
 
-  function choose(address: string): void {
+  function choose(text: string): void {
     setOpen(false);
-    onChoose(address);
+    onChoose(text);
   }
 
   return (
@@ -66,13 +68,10 @@ export function AddressMenu(props: AddressMenuProps) {
         aria-label={label}
         hidden={!isOpen}
       >
-        {options.map((option) => (
-          <Option
-            {...option}
-            isSelected={isSelected(option.address)}
-            onChoose={() => choose(option.address)}
-          />
-        ))}
+        {options.map(({ typed, ...option }) => {
+          const text = typed ?? option.address;
+          return <Option {...option} isSelected={isSelected(text)} onChoose={() => choose(text)} />;
+        })}
       </div>
     </>
   );

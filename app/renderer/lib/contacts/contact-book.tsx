@@ -1,26 +1,31 @@
 // The contact book below the Send form, and what of it shows elsewhere: the list beside the address field,
 // and the question whether to keep a new recipient.
-import { render } from "preact";
+import { render, type ComponentChildren } from "preact";
 import { Card } from "../ui/card.js";
 import { $ } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
 import { createContactDialog, type ContactDialogOptions } from "./contact-dialog.js";
-import { ContactPicker, ContactRows } from "./contact-rows.js";
-import { createContactStore, type Contact, type ContactStoreOptions } from "./contact-store.js";
+import { ContactPicker, ContactRows, type BookMessage } from "./contact-rows.js";
+import type { Contact } from "./contact-store.js";
+import { recipientOf } from "./contact-texts.js";
 import { askToSaveRecipient } from "./save-recipient.js";
 
-export interface ContactBookOptions
-  extends ContactStoreOptions, Omit<ContactDialogOptions, "store" | "onSaved"> {
+export interface ContactBookOptions extends Omit<ContactDialogOptions, "onSaved"> {
   /** Where the page keeps that the user doesn't want to be asked about new recipients. */
   neverAskKey: string;
 }
 
-const DAMAGED_TEXT =
-  "Your contacts can't be read: the file that holds them is damaged. It is kept as it is until you add a contact, and a copy of it afterwards.";
+interface ContactBookCardProps {
+  /** What the network's contacts are, as in "Bitcoin addresses". */
+  contents: string;
+  /** Buttons in front of the one that adds a contact. */
+  children?: ComponentChildren;
+}
+
 const NOT_DELETED_TEXT =
   "The contact could not be deleted. Make sure that this computer's disk has free space, then try again.";
 
-export function ContactBookCard({ network }: { network: string }) {
+export function ContactBookCard({ contents, children }: ContactBookCardProps) {
   return (
     <Card
       id="contactBook"
@@ -28,7 +33,8 @@ export function ContactBookCard({ network }: { network: string }) {
       isFlush
       actions={
         <>
-          <p class="hint">Save {network} addresses to send in one tap.</p>
+          <p class="hint">Save {contents} to send in one tap.</p>
+          {children}
           <button id="btnAddContact" class="button outline compact" type="button">
             Add contact
           </button>
@@ -42,22 +48,21 @@ export function ContactBookCard({ network }: { network: string }) {
 
 /** Called once at the start of a page whose Send form has the fields `sendAddress` and `sendAmount`. */
 export function createContactBook(options: ContactBookOptions) {
-  const store = createContactStore(options);
-  const openDialog = createContactDialog({ ...options, store, onSaved: repaint });
-  const { anAddress } = options;
+  const { store, anAddress } = options;
+  const openDialog = createContactDialog({ ...options, onSaved: () => repaint() });
   const addressField = $<HTMLInputElement>("sendAddress");
-  let problem = "";
 
-  function repaint(): void {
+  /** A message stays until the book is painted again. */
+  function repaint(message?: BookMessage): void {
     const contacts = store.getContacts();
-    const actions = { send: ({ address }: Contact) => fill(address), edit: openDialog, remove };
+    const send = (contact: Contact) => fill(recipientOf(contact));
     render(
       <ContactRows
         contacts={contacts}
         emptyText={`No contacts yet. Add ${anAddress} to send to it in one tap.`}
-        notice={describeDamage()}
-        problem={problem}
-        actions={actions}
+        notice={store.describeFault()}
+        message={message}
+        actions={{ send, edit: openDialog, remove: (contact) => void remove(contact) }}
       />,
       $("contactBookList"),
     );
@@ -65,42 +70,35 @@ export function createContactBook(options: ContactBookOptions) {
     render(
       <ContactPicker
         contacts={contacts}
-        isSelected={(address) => store.isSame(address, addressField.value.trim())}
+        isSelected={(recipient) => store.isSame(recipient, addressField.value.trim())}
         onChoose={fill}
       />,
       $("sendContactPicker"),
     );
   }
 
-  function describeDamage(): string {
-    if (store.isDamaged()) return DAMAGED_TEXT;
-    const copy = store.getDamagedCopy();
-    return (
-      copy && `Your earlier contacts could not be read. Their damaged file was kept as ${copy}.`
-    );
-  }
-
-  function fill(address: string): void {
-    fillField(addressField, address);
+  function fill(recipient: string): void {
+    fillField(addressField, recipient);
     const amount = $<HTMLInputElement>("sendAmount");
     (amount.value ? addressField : amount).focus();
   }
 
   async function remove({ id }: Contact): Promise<void> {
-    problem = await store.removeContact(id).then(
-      () => "",
-      () => NOT_DELETED_TEXT,
-    );
-    repaint();
+    try {
+      await store.removeContact(id);
+      repaint();
+    } catch {
+      repaint({ text: NOT_DELETED_TEXT, isProblem: true });
+    }
   }
 
   /** After a payment. */
-  async function promptSaveRecipient(address: string): Promise<void> {
+  async function promptSaveRecipient(address: string, name = ""): Promise<void> {
     if (!address || store.findContactByAddress(address)) return;
-    if (await askToSaveRecipient(address, options.neverAskKey)) openDialog({ name: "", address });
+    if (await askToSaveRecipient(address, options.neverAskKey)) openDialog({ name, address });
   }
 
   $("btnAddContact").addEventListener("click", () => openDialog());
   repaint();
-  return { promptSaveRecipient };
+  return { promptSaveRecipient, repaint };
 }

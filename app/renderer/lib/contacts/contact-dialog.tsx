@@ -1,37 +1,39 @@
 // Adds a contact, or edits one. The dialog closes once the contact is kept.
+import type { ComponentChildren } from "preact";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
-import { MAX_NAME_LENGTH, type Contact, type ContactStore } from "./contact-store.js";
+import { MAX_NAME_LENGTH, type ContactFields, type ContactStore } from "./contact-store.js";
+import { recipientOf } from "./contact-texts.js";
 
 export interface ContactDialogProps {
   /** As in "Bitcoin address". */
-  network: string;
-  /** How the network's addresses begin. */
-  addressForms: string;
+  addressLabel: string;
+  placeholder: string;
+  /** Stands in the address field, behind its text. */
+  addressStatus?: ComponentChildren;
 }
 
 /** Checks an address as typed, and answers it as it is to be kept. */
 export type CheckContactAddress = (
   text: string,
-) => Promise<{ ok: true; address: string } | { ok: false; reason: string }>;
+) => Promise<({ ok: true } & Omit<ContactFields, "name">) | { ok: false; reason: string }>;
 
 export interface ContactDialogOptions {
   store: ContactStore;
   /** As in "a Bitcoin address". */
   anAddress: string;
   checkAddress: CheckContactAddress;
+  /** The dialog's fields are filled. */
+  onOpen?: (draft: ContactDraft) => void;
   /** The book has another contact now. */
   onSaved: () => void;
 }
 
 /** What the dialog begins with. A contact is edited, and anything else is added. */
-export type ContactDraft = Pick<Contact, "name" | "address"> & { id?: string };
+export type ContactDraft = ContactFields & { id?: string };
 
-const NOT_KEPT_TEXT =
-  "Your contact could not be saved. Make sure that this computer's disk has free space, then try again.";
-
-export function ContactDialog({ network, addressForms }: ContactDialogProps) {
+export function ContactDialog({ addressLabel, placeholder, addressStatus }: ContactDialogProps) {
   return (
     <Dialog
       id="contactDialog"
@@ -56,9 +58,10 @@ export function ContactDialog({ network, addressForms }: ContactDialogProps) {
       />
       <TextField
         id="contactAddressInput"
-        label={`${network} address`}
+        label={addressLabel}
         class="mono"
-        placeholder={`${addressForms} ${network} address`}
+        placeholder={placeholder}
+        actions={addressStatus}
         autocapitalize="off"
         messageId="contactDialogError"
       />
@@ -78,12 +81,13 @@ export function createContactDialog(options: ContactDialogOptions) {
     if (dialog.open) return;
     draft = content;
     nameField.value = content.name;
-    addressField.value = content.address;
+    addressField.value = recipientOf(content);
     setText($("contactDialogTitle"), content.id ? "Edit contact" : "Add contact");
     setText($("btnContactSave"), content.id ? "Save changes" : "Add contact");
     showProblem("");
     setSaving(false);
     dialog.showModal();
+    options.onOpen?.(content);
     nameField.focus();
   }
 
@@ -112,14 +116,12 @@ export function createContactDialog(options: ContactDialogOptions) {
     const check = await checkAddress(text).catch(() => ({ ok: false as const, reason: "" }));
     if (closed.aborted) return "";
     if (!check.ok) return check.reason || `That doesn't look like ${anAddress}.`;
-    const { address } = check;
-    const known = store.findContactByAddress(address);
-    if (known && known.id !== id) return "That address is already in your contacts.";
+    const { address, alias } = check;
     try {
-      if (id) await store.editContact({ id, name, address });
-      else await store.addContact({ name, address });
-    } catch {
-      return NOT_KEPT_TEXT;
+      if (id) await store.editContact({ id, name, address, alias });
+      else await store.addContact({ name, address, alias });
+    } catch (error) {
+      return (error as Error).message || "Could not save contact.";
     }
     onSaved();
     return "";
@@ -140,6 +142,7 @@ export function createContactDialog(options: ContactDialogOptions) {
       void submit();
     });
   }
+  addressField.addEventListener("input", () => showProblem(""));
   $("btnContactSave").addEventListener("click", () => void submit());
   return open;
 }

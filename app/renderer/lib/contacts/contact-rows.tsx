@@ -6,11 +6,18 @@ import { setAddressTip } from "../addresses/address-tip.js";
 import { IconButton } from "../ui/icon-button.js";
 import { Icon } from "../ui/icon.js";
 import type { Contact } from "./contact-store.js";
+import { explainTitle, initialOf, recipientOf, titleOf } from "./contact-texts.js";
 
 export interface ContactActions {
   send: (contact: Contact) => void;
   edit: (contact: Contact) => void;
   remove: (contact: Contact) => void;
+}
+
+/** How the last action on the book went. */
+export interface BookMessage {
+  text: string;
+  isProblem: boolean;
 }
 
 interface ContactRowsProps {
@@ -19,36 +26,33 @@ interface ContactRowsProps {
   emptyText: string;
   /** What the user has to know of the whole book. */
   notice: string;
-  problem: string;
+  message?: BookMessage;
   actions: ContactActions;
 }
 
 interface ContactPickerProps {
   contacts: Contact[];
-  isSelected: (address: string) => boolean;
-  onChoose: (address: string) => void;
+  /** Both take what is typed to pay the contact. */
+  isSelected: (recipient: string) => boolean;
+  onChoose: (recipient: string) => void;
 }
 
-const SHORTEST_CUT = 16;
-const END_CHARS = 8;
 /** How long a second click deletes. */
 const ARMED_MS = 2600;
 
-export function shortenAddress(address: string): string {
-  if (address.length <= SHORTEST_CUT) return address;
-  return `${address.slice(0, END_CHARS)}…${address.slice(-END_CHARS)}`;
-}
-
-export function ContactRows({ contacts, emptyText, notice, problem, actions }: ContactRowsProps) {
+export function ContactRows({ contacts, emptyText, notice, message, actions }: ContactRowsProps) {
   return (
     <>
       {notice && <p class="notice">{notice}</p>}
-      {problem && (
-        <p class="notice" role="alert">
-          {problem}
+      {message && (
+        <p
+          class={message.isProblem ? "notice" : "bookMessage"}
+          role={message.isProblem ? "alert" : "status"}
+        >
+          {message.text}
         </p>
       )}
-      {contacts.length === 0 && (
+      {contacts.length === 0 && !notice && (
         <div class="emptyState muted">
           <Icon of={BookUser} />
           <p>{emptyText}</p>
@@ -66,8 +70,9 @@ export function ContactRows({ contacts, emptyText, notice, problem, actions }: C
 export function ContactPicker({ contacts, ...picker }: ContactPickerProps) {
   const options = contacts.map((contact) => ({
     address: contact.address,
+    typed: recipientOf(contact),
     title: titleOf(contact),
-    shortAddress: shortenAddress(contact.address),
+    shortAddress: explainTitle(contact),
     mark: <Avatar contact={contact} />,
   }));
   return (
@@ -94,7 +99,7 @@ function ContactRow({ contact, actions }: { contact: Contact; actions: ContactAc
         <span class="rowText">
           <span class="rowTitle">{titleOf(contact)}</span>
           <span ref={text} class="rowExplanation mono">
-            {shortenAddress(address)}
+            {explainTitle(contact)}
           </span>
         </span>
         <button class="button compact" type="button" onClick={() => actions.send(contact)}>
@@ -132,16 +137,10 @@ function DeleteButton({ onDelete }: { onDelete: () => void }) {
   );
 }
 
-function Avatar({ contact: { name, address } }: { contact: Contact }) {
-  // Whole characters: an emoji is two units of a text.
-  const [initial = "?"] = name.trim() || address.replace(/^0x(?=.)/i, "");
+function Avatar({ contact }: { contact: Contact }) {
   return (
     <span class="disc" aria-hidden="true">
-      {initial.toUpperCase()}
+      {initialOf(contact)}
     </span>
   );
-}
-
-function titleOf({ name, address }: Contact): string {
-  return name || shortenAddress(address);
 }

@@ -8,11 +8,35 @@ export const MAX_NAME_LENGTH = 80;
 
 const ID_BYTES = 8;
 
-export interface Contact {
-  id: string;
+/** What the user gives for a contact. */
+export interface ContactFields {
   /** May be empty. */
   name: string;
+  /** May be empty where there is an alias. */
   address: string;
+  /** Without its at sign, or "". Only where a network has aliases. */
+  alias?: string;
+}
+
+export interface Contact extends ContactFields {
+  id: string;
+}
+
+/** Changes fail with a message for the user, and then nothing has changed. */
+export interface ContactStore {
+  /** Whether two texts name the same recipient. */
+  isSame: (one: string, other: string) => boolean;
+  getContacts: () => Contact[];
+  findContactByAddress: (address: string) => Contact | undefined;
+  addContact: (fields: ContactFields) => Promise<void>;
+  /** One that was deleted meanwhile stays deleted. */
+  editContact: (contact: Contact) => Promise<void>;
+  removeContact: (id: string) => Promise<void>;
+  /** What the user has to know of the whole book, or "". */
+  describeFault: () => string;
+}
+
+interface StoredContact extends Contact {
   /** In epoch milliseconds, as the next one. */
   createdAt: number;
   updatedAt: number;
@@ -24,38 +48,45 @@ export interface ContactStoreOptions {
   isSame?: (one: string, other: string) => boolean;
 }
 
-export type ContactStore = ReturnType<typeof createContactStore>;
+const NOT_KEPT_TEXT =
+  "Your contact could not be saved. Make sure that this computer's disk has free space, then try again.";
+const DAMAGED_TEXT =
+  "Your contacts can't be read: the file that holds them is damaged. It is kept as it is until you add a contact, and a copy of it afterwards.";
+
+/** `copy` is the damaged file once a change has taken its place, or "". */
+export function describeDamage(isDamaged: boolean, copy: string): string {
+  if (isDamaged) return DAMAGED_TEXT;
+  return copy && `Your earlier contacts could not be read. Their damaged file was kept as ${copy}.`;
+}
 
 export function createContactStore({
   storageKey,
   isSame = (one, other) => one === other,
-}: ContactStoreOptions) {
+}: ContactStoreOptions): ContactStore {
   const book = createKeptRecord<unknown>(storageKey, (entries) => {
     const contacts = entries.get("contacts");
     return Array.isArray(contacts) && contacts.every(isContact);
   });
 
   /** In the order in which they were added. */
-  function getContacts(): Contact[] {
+  function getContacts(): StoredContact[] {
     const contacts = book.read().get("contacts");
     return Array.isArray(contacts) ? contacts.filter(isContact) : [];
   }
 
-  function findContactByAddress(address: string): Contact | undefined {
+  function findContactByAddress(address: string): StoredContact | undefined {
     return getContacts().find((contact) => isSame(contact.address, address));
   }
 
-  /** Like every change, it answers once it is on the disk, and nothing has changed when it fails. */
-  function addContact({ name, address }: Pick<Contact, "name" | "address">): Promise<void> {
+  function addContact({ name, address }: ContactFields): Promise<void> {
     const now = Date.now();
     const contact = { id: makeId(), name, address, createdAt: now, updatedAt: now };
-    return change((contacts) => [...contacts, contact]);
+    return keep(contact, (contacts) => [...contacts, contact]);
   }
 
-  /** One that was deleted meanwhile stays deleted. */
-  function editContact({ id, name, address }: Pick<Contact, "id" | "name" | "address">) {
-    const edited = { name, address, updatedAt: Date.now() };
-    return change((contacts) =>
+  function editContact({ id, name, address }: Contact): Promise<void> {
+    const edited = { id, name, address, updatedAt: Date.now() };
+    return keep(edited, (contacts) =>
       contacts.map((contact) => (contact.id === id ? { ...contact, ...edited } : contact)),
     );
   }
@@ -64,11 +95,22 @@ export function createContactStore({
     return change((contacts) => contacts.filter((contact) => contact.id !== id));
   }
 
-  function change(edit: (contacts: Contact[]) => Contact[]): Promise<void> {
-    return book.change((entries) => {
-      entries.set("version", 1);
-      entries.set("contacts", edit(getContacts()));
-    });
+  async function keep({ id, address }: Contact, edit: Parameters<typeof change>[0]): Promise<void> {
+    const known = findContactByAddress(address);
+    if (known && known.id !== id) throw new Error("That address is already in your contacts.");
+    await change(edit);
+  }
+
+  /** Answers once it is on the disk. */
+  async function change(edit: (contacts: StoredContact[]) => StoredContact[]): Promise<void> {
+    try {
+      await book.change((entries) => {
+        entries.set("version", 1);
+        entries.set("contacts", edit(getContacts()));
+      });
+    } catch (cause) {
+      throw new Error(NOT_KEPT_TEXT, { cause });
+    }
   }
 
   return {
@@ -78,12 +120,11 @@ export function createContactStore({
     addContact,
     editContact,
     removeContact,
-    isDamaged: book.isDamaged,
-    getDamagedCopy: book.getDamagedCopy,
+    describeFault: () => describeDamage(book.isDamaged(), book.getDamagedCopy()),
   };
 }
 
-function isContact(value: unknown): value is Contact {
+function isContact(value: unknown): value is StoredContact {
   const { id, name, address } = (value ?? {}) as Partial<Contact>;
   return [id, name, address].every((text) => typeof text === "string");
 }

@@ -3,7 +3,7 @@ import { setAddressTip } from "../addresses/address-tip.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
-import { shortenAddress } from "./contact-rows.js";
+import { shortenAddress } from "./contact-texts.js";
 
 const ID = "saveRecipientDialog";
 

@@ -47,7 +47,7 @@ export function initTxNoteDialog(onSessionChange: (listener: () => void) => void
 /** Closes once the note is kept; one that can't be kept stays in its field. */
 export function openTxNoteDialog(
   txId: string,
-  { getTxNote, setTxNote }: TxNotes,
+  { getTxNote, setTxNote, describeReaders }: TxNotes,
   onSave: () => void,
 ): void {
   if (!txId) return;
@@ -72,6 +72,7 @@ export function openTxNoteDialog(
     else showProblem(NOT_KEPT_TEXT);
   }
 
+  setText(dialog.querySelector(".dialogHeader p"), describeReaders?.() ?? PRIVATE_NOTE_HINT);
   field.value = note;
   $("btnTxNoteSave").onclick = () => void save(field.value);
   $("btnTxNoteRemove").onclick = () => void save("");

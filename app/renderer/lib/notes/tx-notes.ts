@@ -7,46 +7,35 @@ export const MAX_NOTE_LENGTH = 200;
 
 export const PRIVATE_NOTE_HINT = "Private and stored only on this device — never sent on-chain.";
 
-interface TxNotesOptions {
-  /** All pages share what is kept, so each has its own. */
-  storageKey: KeptKey;
-  /** For a page that keeps with each note which wallet wrote it. */
-  getWalletFile?: () => string;
-}
-
-interface WrittenNote {
-  note: string;
-  walletFile: string;
-}
-
-/** A text alone is a note whose wallet was not written down. */
-type StoredNote = WrittenNote | string;
-
-export type TxNotes = ReturnType<typeof createTxNotes>;
-
-export function createTxNotes({ storageKey, getWalletFile }: TxNotesOptions) {
-  /** By transaction. */
-  const notes = createKeptRecord<StoredNote>(storageKey);
-
-  function getTxNote(txId: string): string {
-    const stored = notes.read().get(txId);
-    const note = typeof stored === "object" ? stored?.note : stored;
-    return typeof note === "string" ? note : "";
-  }
-
+export interface TxNotes {
+  /** Answers "" where there is none. */
+  getTxNote: (txId: string) => string;
   /**
    * An empty text removes the note. Answers once the change is on the disk; when it can't be kept, it fails
    * and the note is as before.
    */
-  async function setTxNote(
-    txId: string,
-    text: string,
-    walletFile = getWalletFile?.(),
-  ): Promise<void> {
-    const note = text.trim().slice(0, MAX_NOTE_LENGTH);
+  setTxNote: (txId: string, text: string) => Promise<void>;
+  /** Says who can read a note. Without it only the user can. */
+  describeReaders?: () => string;
+}
+
+export const cleanNote = (text: string) => text.trim().slice(0, MAX_NOTE_LENGTH);
+
+/** All pages share what is kept, so each has a key of its own. */
+export function createTxNotes({ storageKey }: { storageKey: KeptKey }): TxNotes {
+  /** By transaction. */
+  const notes = createKeptRecord<string>(storageKey);
+
+  function getTxNote(txId: string): string {
+    const note = notes.read().get(txId);
+    return typeof note === "string" ? note : "";
+  }
+
+  async function setTxNote(txId: string, text: string): Promise<void> {
+    const note = cleanNote(text);
     if (!txId || note === getTxNote(txId)) return;
     await notes.change((changed) => {
-      if (note) changed.set(txId, walletFile === undefined ? note : { note, walletFile });
+      if (note) changed.set(txId, note);
       else changed.delete(txId);
     });
   }

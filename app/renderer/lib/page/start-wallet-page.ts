@@ -2,6 +2,7 @@
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { initAutoLock } from "../session/auto-lock.js";
+import { vaultClear } from "../session/cross-chain-unlock.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
@@ -63,12 +64,24 @@ function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
     scrollLock: initDialogScrollLock,
     updater: initUpdaterUi,
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: isIdle }),
-    autoLock: () => initAutoLock({ getMinutes, isUnlocked, canLock: isIdle, onLock: lockWallet }),
+    autoLock: () =>
+      initAutoLock({
+        getMinutes,
+        isUnlocked,
+        canLock: isIdle,
+        onLock: lockWallet,
+        forgetPasswords,
+      }),
   };
 }
 
 async function getMinutes(): Promise<number> {
   return (await readConfiguration()).autoLockMinutes;
+}
+
+/** A dialog may show the phrases of a group's new wallets, to be written down in peace. */
+function forgetPasswords(): void {
+  if (!document.querySelector("dialog[open]")) vaultClear();
 }
 
 async function showFirstView(

@@ -28,10 +28,12 @@ interface RecipientFieldProps {
   placeholder: string;
   /** The id of a line that says more about what is typed. */
   hintId?: string;
+  /** Stands in the field, behind its text. */
+  status?: ComponentChildren;
 }
 
 /** Whom to pay: typed, scanned, or picked from the contacts. */
-export function RecipientField({ placeholder, hintId }: RecipientFieldProps) {
+export function RecipientField({ placeholder, hintId, status }: RecipientFieldProps) {
   return (
     <TextField
       id="sendAddress"
@@ -41,6 +43,7 @@ export function RecipientField({ placeholder, hintId }: RecipientFieldProps) {
       placeholder={placeholder}
       autocapitalize="off"
       aria-describedby={hintId}
+      actions={status}
     />
   );
 }

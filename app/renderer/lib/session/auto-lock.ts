@@ -5,14 +5,18 @@ export interface AutoLockOptions {
   /** Holds the lock back while something must not be cut off. */
   canLock?: () => boolean;
   onLock: () => unknown;
+  /** For a page left alone without an open wallet: the passwords of others can still be kept. */
+  forgetPasswords: () => unknown;
 }
 
 const TICK_MS = 15_000;
 const USER_INPUT = ["pointerdown", "keydown", "wheel", "mousemove"];
 
 /** Locks the open wallet once the user has left the window alone for the minutes set. */
-export function initAutoLock({ getMinutes, isUnlocked, canLock, onLock }: AutoLockOptions): void {
+export function initAutoLock(options: AutoLockOptions): void {
+  const { getMinutes, isUnlocked, canLock, onLock, forgetPasswords } = options;
   let lastInputAt = Date.now();
+  let lastLockedAt = 0;
   const restart = () => {
     lastInputAt = Date.now();
   };
@@ -28,12 +32,14 @@ export function initAutoLock({ getMinutes, isUnlocked, canLock, onLock }: AutoLo
   async function tick(): Promise<void> {
     const minutes = Number(await getMinutes());
     if (!(minutes > 0)) return;
-    // The clock stays fresh while locked, so that an unlocked wallet isn't locked again at once.
-    if (!isUnlocked()) return restart();
+    const wasUnlocked = isUnlocked();
+    if (!wasUnlocked) lastLockedAt = Date.now();
     if (canLock && !canLock()) return;
-    if (Date.now() - lastInputAt < minutes * 60_000) return;
+    // A wallet that has opened just now isn't locked again at once.
+    const idleSince = wasUnlocked ? Math.max(lastInputAt, lastLockedAt) : lastInputAt;
+    if (Date.now() - idleSince < minutes * 60_000) return;
     restart();
-    await onLock();
+    await (wasUnlocked ? onLock() : forgetPasswords());
   }
   // After a failed question or a failed lock the next tick tries again.
   setInterval(() => void tick().catch(() => {}), TICK_MS);

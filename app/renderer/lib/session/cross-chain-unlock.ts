@@ -1,23 +1,32 @@
 // The passwords that the main process keeps for a change between wallets: whoever has typed the password
-// of one wallet isn't asked again for each of the others.
+// of one wallet isn't asked again for each of the others. On the page such a password lives only as long as
+// the attempt that uses it.
 import type { Chain } from "../../../bridge/networks.js";
+import type { MemberTarget } from "../../../bridge/records/groups.js";
+import { notifyGroupsChanged } from "../groups/group-status.js";
+import type { UnlockOutcome } from "./unlock-attempts.js";
 
 export interface SilentUnlockOptions {
-  chain: Chain;
-  walletFile: string;
+  wallet: MemberTarget;
   /** The prompt waits for this very wallet, and nobody has typed anything. */
   promptReady: () => boolean;
-  /** The page's own way to unlock, with this password in place of the field's. */
-  unlock: (password: string) => Promise<unknown>;
-  isUnlocked: () => boolean;
-  /** False when something else than the password kept the wallet closed. */
-  wasTested?: () => boolean;
+  unlock: (password: string) => Promise<UnlockOutcome>;
   /** Puts the prompt back as it was: the user never typed what was refused. */
-  onRejected?: () => void;
+  onRejected: () => void;
 }
 
-/** Wallets that were tried once; a pick or new passwords arm them again. */
-const attemptedWallets = new Set<string>();
+/** Tries the password that is kept for the wallet. Answers false when there was none to try. */
+export async function silentUnlock(options: SilentUnlockOptions): Promise<boolean> {
+  const { wallet, promptReady, unlock, onRejected } = options;
+  const kept = await zano.sessionTake(wallet).catch(() => null);
+  if (!kept?.ok || !promptReady()) return false;
+  if ((await unlock(kept.password)) === "refused") {
+    // It would be tried again each time.
+    zano.sessionEvict(wallet).catch(() => {});
+    onRejected();
+  }
+  return true;
+}
 
 /** Offers a password that has just opened the wallet. */
 export function vaultCache(chain: Chain, walletFile: string, password: string): void {
@@ -29,10 +38,5 @@ export function vaultCache(chain: Chain, walletFile: string, password: string): 
 
 /** Locks an unlocked wallet group, too. */
 export function vaultClear(): void {
-  zano.sessionClearVault().catch(() => {});
-}
-
-/** For new passwords in the vault. */
-export function resetSilentUnlockAttempts(): void {
-  attemptedWallets.clear();
+  zano.sessionClearVault().then(notifyGroupsChanged, () => {});
 }

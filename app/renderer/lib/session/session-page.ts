@@ -25,7 +25,7 @@ export interface SessionPage<Secret extends string>
     Pick<WalletPageStart, "features" | "isIdle" | "afterFirstView">,
     Pick<
       WalletSessionsOptions,
-      "setConnectionPhase" | "resetOwnParts" | "prepareUnlock" | "findObstacle"
+      "setConnectionPhase" | "initOwnParts" | "resetOwnParts" | "prepareUnlock" | "findObstacle"
     > {
   chain: Exclude<Chain, "zano">;
   state: WalletHolder;

@@ -1,28 +1,77 @@
-// One attempt to unlock at a time, with the prompt's controls held meanwhile.
-import type { UnlockOverlay } from "./unlock-overlay.js";
+// How the unlock prompt comes to a password, typed or kept by the main process, and one attempt at a time to
+// open the wallet with it.
+import type { Chain } from "../../../bridge/networks.js";
+import { tryGroupMasterPassword } from "../groups/master-password.js";
+import { silentUnlock } from "./cross-chain-unlock.js";
+import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
 
-export function createUnlockAttempts(overlay: UnlockOverlay) {
-  let attempt: AbortController | null = null;
+/** "stopped": something else than the password kept the wallet closed. "ended": nobody waits for it any more. */
+export type UnlockOutcome = "opened" | "refused" | "stopped" | "ended";
 
+export interface UnlockAttemptsOptions {
+  chain: Chain;
+  overlay: UnlockOverlay;
+  /** The wallet that the prompt is for. */
+  getWalletFile: () => string;
+}
+
+export interface UnlockWay extends Omit<UnlockActions, "unlock"> {
   /**
-   * Never fails, and does nothing while another attempt runs. The signal that `openWallet` gets is aborted
-   * as soon as the attempt is over: from then on it must change nothing, and its failure is nobody's.
+   * The signal is aborted as soon as the attempt is over: from then on it must change nothing, and its failure
+   * is nobody's.
    */
-  async function attemptUnlock(
-    password: string,
-    openWallet: (signal: AbortSignal) => Promise<void>,
-    onFailure: (error: unknown) => void,
-  ): Promise<void> {
-    if (attempt) return;
-    // It would cost a wallet that is still open behind the prompt its session.
-    if (!password) return overlay.refusePassword("Password required.");
+  openWallet: (password: string, signal: AbortSignal) => Promise<UnlockOutcome>;
+  tellFailure: (error: unknown) => UnlockOutcome;
+}
+
+export type UnlockAttempts = ReturnType<typeof createUnlockAttempts>;
+
+export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAttemptsOptions) {
+  let attempt: AbortController | null = null;
+  /** A lock also ends the wait for a password that is kept. */
+  let endings = 0;
+  let way: UnlockWay;
+
+  function initAttempts(given: UnlockWay): void {
+    way = given;
+    overlay.initUnlockOverlay({ ...given, unlock: submit });
+  }
+
+  async function submit(typed: string): Promise<void> {
+    if (typed) return void (await attemptUnlock(typed, "Verifying password…"));
+    if (await unlockSilently()) return;
+    // What has been typed meanwhile waits for an Ok of its own.
+    if (overlay.isWaiting()) overlay.refusePassword("Password required.");
+  }
+
+  /** Called whenever the prompt comes up for a wallet. Answers false when no password is kept for it. */
+  function unlockSilently(progress = "Unlocking automatically…"): Promise<boolean> {
+    const walletFile = getWalletFile();
+    const endingsBefore = endings;
+    const isSame = () => getWalletFile() === walletFile && endings === endingsBefore;
+    return silentUnlock({
+      wallet: { chain, walletFile },
+      promptReady: () => isSame() && overlay.isWaiting(),
+      unlock: (password) => attemptUnlock(password, progress),
+      onRejected: () => overlay.showMessage(""),
+    });
+  }
+
+  async function attemptUnlock(password: string, progress: string): Promise<UnlockOutcome> {
+    if (attempt) return "ended";
     attempt = new AbortController();
     const { signal } = attempt;
     overlay.holdControls();
+    overlay.showMessage(progress);
     try {
-      await openWallet(signal);
+      const wallet = { chain, walletFile: getWalletFile(), password };
+      const own = await tryGroupMasterPassword(wallet, signal);
+      signal.throwIfAborted();
+      // From now on it is kept: for a second attempt Ok is enough.
+      if (own) overlay.clearPassword();
+      return await way.openWallet(own ?? password, signal);
     } catch (error) {
-      if (!signal.aborted) onFailure(error);
+      return signal.aborted ? "ended" : way.tellFailure(error);
     } finally {
       if (!signal.aborted) endUnlock();
     }
@@ -30,6 +79,7 @@ export function createUnlockAttempts(overlay: UnlockOverlay) {
 
   /** Called by everything that takes the wallet away from the attempt under way. */
   function endUnlock(): void {
+    endings += 1;
     if (!attempt) return;
     const ended = attempt;
     attempt = null;
@@ -37,5 +87,5 @@ export function createUnlockAttempts(overlay: UnlockOverlay) {
     overlay.freeControls();
   }
 
-  return { attemptUnlock, endUnlock, isUnlockInProgress: () => attempt !== null };
+  return { initAttempts, unlockSilently, endUnlock, isUnlockInProgress: () => attempt !== null };
 }

@@ -66,9 +66,19 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     $(ids.message).classList.toggle("error", tone === "error");
   }
 
+  /** For the user, who hasn't begun to type. */
+  function isWaiting(): boolean {
+    const isShown = !$("unlockOverlay").classList.contains("hidden");
+    return isShown && !passwordField().disabled && !passwordField().value;
+  }
+
+  function clearPassword(): void {
+    passwordField().value = "";
+  }
+
   /** For a password that is no use: the next one is typed into an empty field. */
   function refusePassword(problem: string): void {
-    passwordField().value = "";
+    clearPassword();
     passwordField().focus();
     showMessage(problem, "error");
   }
@@ -96,7 +106,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
   }
 
   function reset(): void {
-    passwordField().value = "";
+    clearPassword();
     revealPassword(false);
     showMessage("");
     resetOwnParts?.();
@@ -107,6 +117,8 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
     showUnlockOverlay,
     hideUnlockOverlay,
     showMessage,
+    isWaiting,
+    clearPassword,
     refusePassword,
     holdControls,
     freeControls,

@@ -1,11 +1,17 @@
 // The sessions of a page's wallets. The open wallet stays the page's own until somebody has typed the password
 // of another one.
+import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
+import { vaultCache } from "./cross-chain-unlock.js";
 import { queueNewsAfterUnlock } from "./news-after-unlock.js";
 import { isSameWalletFile } from "./same-wallet-file.js";
 import type { Session, WalletHolder } from "./session.js";
-import { createUnlockAttempts } from "./unlock-attempts.js";
+import {
+  createUnlockAttempts,
+  type UnlockAttempts,
+  type UnlockOutcome,
+} from "./unlock-attempts.js";
 import { createUnlockOverlay } from "./unlock-overlay.js";
 import { createWalletLock } from "./wallet-lock.js";
 
@@ -30,7 +36,9 @@ export interface WalletSessionsOptions {
   renderWallet: () => Promise<void>;
   showWallet: () => void;
   showWelcome: () => void;
-  /** Puts back what only this page's prompt has, each time the prompt comes or goes. */
+  /** Binds what only this page's prompt has. `unlockSilently` tries a password that is kept once more. */
+  initOwnParts?: (unlockSilently: UnlockAttempts["unlockSilently"]) => void;
+  /** Puts it back each time the prompt comes or goes. */
   resetOwnParts?: () => void;
   /** What can be made ready while the password is typed. It may close a wallet, so none is open. */
   prepareUnlock?: () => void;
@@ -39,8 +47,6 @@ export interface WalletSessionsOptions {
 }
 
 export type WalletSessions = ReturnType<typeof createWalletSessions>;
-
-const WRONG_PASSWORD = /bad-password|incorrect password|wrong password|decrypt/i;
 
 export function createWalletSessions(options: WalletSessionsOptions) {
   const { chain, state, session, engine, showWallet, showWelcome } = options;
@@ -56,7 +62,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     },
     resetOwnParts: options.resetOwnParts,
   });
-  const { attemptUnlock, endUnlock, isUnlockInProgress } = createUnlockAttempts(overlay);
+  const { initAttempts, unlockSilently, endUnlock, isUnlockInProgress } = createUnlockAttempts({
+    chain,
+    overlay,
+    getWalletFile: getPromptedFile,
+  });
   const { lockPage, lockToWelcome } = createWalletLock({
     endUnlock,
     setSessionPassword: session.setSessionPassword,
@@ -72,7 +82,9 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     showWelcome: switchWallet,
   });
 
-  const getPromptedFile = () => promptedFile || state.currentWalletFile;
+  function getPromptedFile(): string {
+    return promptedFile || state.currentWalletFile;
+  }
 
   /** Nobody waits for it: the screen changes first, and the main process keeps the order of the requests. */
   function closeWallet(): void {
@@ -94,7 +106,8 @@ export function createWalletSessions(options: WalletSessionsOptions) {
       const { walletFile } = await open(wallet);
       if (isCurrent()) {
         state.currentWalletFile = walletFile;
-        return session.setSessionPassword(wallet.password);
+        session.setSessionPassword(wallet.password);
+        return vaultCache(chain, walletFile, wallet.password);
       }
       // It had not begun to open when it was closed.
       if (opening === openings) closeWallet();
@@ -106,22 +119,31 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     }
   }
 
-  async function unlockWallet(password: string, signal: AbortSignal): Promise<void> {
-    overlay.showMessage("Verifying password…");
+  function initUnlock(): void {
+    initAttempts({ openWallet: unlockWallet, tellFailure, cancel, switchWallet });
+    options.initOwnParts?.(unlockSilently);
+  }
+
+  async function unlockWallet(password: string, signal: AbortSignal): Promise<UnlockOutcome> {
     const obstacle = await options.findObstacle?.(signal);
     signal.throwIfAborted();
-    if (obstacle) return overlay.showMessage(obstacle, "error");
+    if (obstacle) {
+      overlay.showMessage(obstacle, "error");
+      return "stopped";
+    }
     await openWallet({ walletFile: getPromptedFile(), password });
     hidePrompt();
     showWallet();
     queueNewsAfterUnlock(session.isUnlocked);
     void options.renderWallet();
+    return "opened";
   }
 
-  function tellFailure(error: unknown): void {
-    const { message } = error as Error;
-    const isWrong = WRONG_PASSWORD.test(message);
+  function tellFailure(error: unknown): UnlockOutcome {
+    const { message, code } = error as Error & { code?: string };
+    const isWrong = code === WRONG_PASSWORD_CODE;
     overlay.showMessage(isWrong ? "Incorrect password. Please try again." : message, "error");
+    return isWrong ? "refused" : "stopped";
   }
 
   function hidePrompt(): void {
@@ -136,6 +158,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     showWallet();
     overlay.showUnlockOverlay();
     if (!session.isUnlocked()) options.prepareUnlock?.();
+    void unlockSilently();
   }
 
   /** A wallet picked from the user's wallets. */
@@ -165,13 +188,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   }
 
   return {
-    initUnlock: () =>
-      overlay.initUnlockOverlay({
-        unlock: (password) =>
-          attemptUnlock(password, (signal) => unlockWallet(password, signal), tellFailure),
-        cancel,
-        switchWallet,
-      }),
+    initUnlock,
     promptForWallet,
     openWalletFromLauncher,
     openWallet,

@@ -3,6 +3,7 @@ import type { WindowConfiguration } from "../../../bridge/records/configuration.
 import { saveConfiguration } from "../page/configuration.js";
 import { $, flashButtonText } from "../ui/dom.js";
 import { showDropdown } from "../ui/dropdown.js";
+import { initCrossChainUnlock, type OpenWallet, showCrossChainUnlock } from "./cross-chain-row.js";
 import { saveChoice } from "./saved-choice.js";
 import { SelectRow, SwitchRow } from "./settings.js";
 
@@ -45,19 +46,22 @@ export function RememberAddressesRow() {
 
 export function showSecurityRows(config: WindowConfiguration): void {
   showAutoLock(config);
+  showCrossChainUnlock(config);
   showRememberAddresses(config);
 }
 
 interface SecurityRowsOptions {
+  wallet: OpenWallet;
   /** For a page with a line of messages: what a choice has changed. */
   tell?: (text: string) => void;
 }
 
-export function initSecurityRows({ tell }: SecurityRowsOptions = {}): void {
+export function initSecurityRows({ wallet, tell }: SecurityRowsOptions): void {
   const autoLock = $("autoLockSelect");
   autoLock.addEventListener("change", () => {
     void saveChoice(autoLockRow, { autoLockMinutes: Number(autoLock.dataset.value) });
   });
+  initCrossChainUnlock(wallet);
 
   const toggle = $<HTMLInputElement>("rememberAddressesToggle");
   toggle.addEventListener("change", () => void rememberAddresses(toggle.checked, tell));

@@ -3,6 +3,7 @@ import type { WindowConfiguration } from "../../../bridge/records/configuration.
 import { showAppVersion } from "../page/app-version-row.js";
 import { readConfiguration } from "../page/configuration.js";
 import { initThemeControls } from "../page/theme-controls.js";
+import type { Session, WalletHolder } from "../session/session.js";
 import { $, setText } from "../ui/dom.js";
 import { refreshUpdaterStatus } from "../updates/updater-ui.js";
 import { initRevealFolder } from "./reveal-folder.js";
@@ -11,7 +12,8 @@ import { initSecurityRows, showSecurityRows } from "./security-rows.js";
 interface WalletSettings {
   /** The page's bridge object. */
   engine: { revealWalletsFolder: () => Promise<unknown> };
-  isUnlocked: () => boolean;
+  session: Pick<Session, "isUnlocked" | "getSessionPassword">;
+  state: WalletHolder;
   switchView: (view: "settings" | "welcome") => void;
   onViewShown: (listener: (view: string) => void) => void;
   /** Brings the page's own rows in line, each time the view opens. */
@@ -19,13 +21,13 @@ interface WalletSettings {
 }
 
 export function initWalletSettings(options: WalletSettings): void {
-  const { engine, isUnlocked, switchView, onViewShown, showOwnRows } = options;
+  const { engine, session, state, switchView, onViewShown, showOwnRows } = options;
 
   async function enterSettings(): Promise<void> {
     // It spoke of the last visit.
     tellInSettings("");
     const row = $<HTMLButtonElement>("btnViewSeed");
-    row.disabled = !isUnlocked();
+    row.disabled = !session.isUnlocked();
     row.title = row.disabled ? "Unlock the wallet first to view its seed phrase." : "";
     void showAppVersion();
     void refreshUpdaterStatus();
@@ -36,7 +38,13 @@ export function initWalletSettings(options: WalletSettings): void {
 
   initThemeControls();
   initRevealFolder(engine.revealWalletsFolder);
-  initSecurityRows({ tell: tellInSettings });
+  initSecurityRows({
+    wallet: {
+      getPassword: session.getSessionPassword,
+      getWalletFile: () => state.currentWalletFile,
+    },
+    tell: tellInSettings,
+  });
   for (const id of ["navSettings", "btnWelcomeSettings"]) {
     $(id).addEventListener("click", () => switchView("settings"));
   }

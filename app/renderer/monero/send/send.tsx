@@ -33,7 +33,7 @@ export function SendView() {
           footnote="Network fee is estimated by monero-wallet-rpc when the transaction is submitted."
         />
       </div>
-      <ContactBookCard network="Monero" />
+      <ContactBookCard contents="Monero addresses" />
     </View>
   );
 }
@@ -43,7 +43,10 @@ export function SendDialogs() {
     <>
       <SendConfirmDialog rows={[{ label: "Network fee", value: FEE_TEXT }]} />
       <SendStatusDialog network="Monero" />
-      <ContactDialog network="Monero" addressForms={ADDRESS_FORMS} />
+      <ContactDialog
+        addressLabel="Monero address"
+        placeholder={`${ADDRESS_FORMS} Monero address`}
+      />
     </>
   );
 }

@@ -14,8 +14,8 @@ const PROBE_REFRESH_MS = 5_000;
 /** The next attempt goes to it without a question. */
 let silentNode = "";
 
-export function initNodeCheck(): void {
-  unlockNodePicker.init(forgetSilentNode);
+export function initNodeCheck(unlockSilently: (progress: string) => Promise<boolean>): void {
+  unlockNodePicker.init({ onPicked: forgetSilentNode, unlockSilently });
   const field = $<HTMLInputElement>("unlockPassword");
   field.addEventListener("input", () => {
     if (!getFreshProbe(PROBE_REFRESH_MS)) void probeDaemon();

@@ -19,12 +19,17 @@ const { nodes, probeNode } = knownNodes;
 const getPanel = () => $("unlockNodePicker");
 const isOpen = () => !getPanel().hidden;
 
-let onPicked = () => {};
+interface PickerOptions {
+  /** Hears of every choice that is saved. */
+  onPicked: () => void;
+  unlockSilently: (progress: string) => Promise<boolean>;
+}
+
+let options: PickerOptions;
 
 export const unlockNodePicker = {
-  /** The listener hears of every choice that is saved. */
-  init(listener: () => void): void {
-    onPicked = listener;
+  init(given: PickerOptions): void {
+    options = given;
     $("btnUnlockChangeNode").addEventListener("click", () => {
       if (isOpen()) close();
       else open();
@@ -55,17 +60,20 @@ function setOpen(isShown: boolean): void {
 /** Back to the password. An attempt that runs goes on with the node that it began with. */
 function finish(address: string): void {
   forgetDaemonProbe();
-  onPicked();
+  options.onPicked();
   // The prompt may have gone meanwhile, and its messages with it.
   if (!isOpen()) return;
   close();
   const field = $<HTMLInputElement>("unlockPassword");
   const isUnlocking = $<HTMLButtonElement>("btnUnlock").disabled;
   const next = field.value ? "Click Ok to unlock." : "Enter your wallet password to unlock.";
-  setText($("unlockLog"), `Node changed to ${address}. ${isUnlocking ? "" : next}`.trim());
+  const change = `Node changed to ${address}.`;
+  setText($("unlockLog"), `${change} ${isUnlocking ? "" : next}`.trim());
   $("unlockLog").classList.remove("error");
   field.focus();
-  if (!isUnlocking) prewarmMoneroBackend();
+  if (isUnlocking) return;
+  prewarmMoneroBackend();
+  void options.unlockSilently(`${change} Unlocking automatically…`);
 }
 
 function NodePicker({ onSaved }: { onSaved: (address: string) => void }) {

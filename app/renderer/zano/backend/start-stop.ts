@@ -4,6 +4,7 @@ import type { SimplewalletStartOptions } from "../../../bridge/records/zano.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { vaultCache } from "../../lib/session/cross-chain-unlock.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import {
   getSessionPassword,
@@ -82,6 +83,7 @@ export async function startWalletRpc(
   if (!answer.ok) tell("Stop requested.");
   if (!answer.ok || !isCurrent()) return STOPPED;
   state.currentWalletFile = walletFile;
+  vaultCache("zano", walletFile, password);
   return { ok: true };
 }
 

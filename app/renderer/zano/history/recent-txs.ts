@@ -16,17 +16,22 @@ export interface BatchOptions {
   /** How many to skip, counting also those that are left out. */
   offset: number;
   /** The answer is to tell the wallet's height. */
-  withHeight: boolean;
+  withHeight?: boolean;
+  count?: number;
+  /** Without it, as the user has set it. */
+  withMined?: boolean;
 }
 
 /** One page's worth, and more when more are unconfirmed: the program leaves out none of those. */
-export async function fetchRecentTxs({ offset, withHeight }: BatchOptions): Promise<RecentTxs> {
+export async function fetchRecentTxs(options: BatchOptions): Promise<RecentTxs> {
+  const { offset, withHeight = false, count = HISTORY_PAGE_SIZE } = options;
+  const { withMined = !state.hideMiningTxs } = options;
   const method = methodInUse;
   const request = {
-    count: HISTORY_PAGE_SIZE,
+    count,
     offset,
     order: "FROM_END_TO_BEGIN",
-    exclude_mining_txs: state.hideMiningTxs,
+    exclude_mining_txs: !withMined,
     exclude_unconfirmed: false,
     update_provision_info: withHeight,
   };
@@ -38,13 +43,17 @@ export async function fetchRecentTxs({ offset, withHeight }: BatchOptions): Prom
     if (method === OLDER_METHOD || !isUnknown) throw error;
     log.warn(`${METHOD} unavailable on this binary — falling back to v2`);
     methodInUse = OLDER_METHOD;
-    return fetchRecentTxs({ offset, withHeight });
+    return fetchRecentTxs(options);
   }
 }
 
 /** Where the transfers begin that follow those of an answer. */
-export function getNextOffset({ last_item_index }: RecentTxs, offset: number): number {
-  if (last_item_index === undefined) return offset + HISTORY_PAGE_SIZE;
+export function getNextOffset(
+  { last_item_index }: RecentTxs,
+  offset: number,
+  count = HISTORY_PAGE_SIZE,
+): number {
+  if (last_item_index === undefined) return offset + count;
   // 0 too in an answer from beyond the last transfer, which must not lead back to the newest.
   return Math.max(last_item_index, offset) + 1;
 }

@@ -6,7 +6,7 @@ import { isWalletUnread } from "../backend/program-state.js";
 import { state } from "../state.js";
 import { historyFiltersActive } from "./filters.js";
 import { TxDetails } from "./tx-details.js";
-import { withCurrentNote, type HistoryTxModel } from "./tx-model.js";
+import { withCurrentNotes, type HistoryTxModel } from "./tx-model.js";
 
 const DIRECTIONS = { sent: "out", received: "in", stake: "in" } as const;
 const TONES = { Failed: "bad", Pending: "warning", Confirmed: undefined } as const;
@@ -32,14 +32,13 @@ function getEmptyText(): string {
 }
 
 function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
-  const model = withCurrentNote(transaction);
-  const { type, note, message } = model;
+  const model = withCurrentNotes(transaction);
+  const { type } = model;
   return (
     <HistoryRow
       direction={type === "swap" ? type : DIRECTIONS[type]}
       title={model.typeLabel}
-      // Labelled, so that a stranger's message can't pass for the user's note.
-      note={note || (message && `Message: ${message}`)}
+      note={describeNote(model)}
       status={model.statusText}
       tone={TONES[model.statusLabel]}
       amount={<span title={model.amountText}>{describeAmount(model)}</span>}
@@ -49,6 +48,13 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
       <TxDetails model={model} advanced={advanced} onNoteSaved={redrawHistory} />
     </HistoryRow>
   );
+}
+
+/** Labelled, so that nobody else's words can pass for the user's note. */
+function describeNote({ note, coHolderNotes, message }: HistoryTxModel): string {
+  const [newest] = coHolderNotes;
+  if (note || !newest) return note || (message && `Message: ${message}`);
+  return `${newest.author}: ${newest.note}`;
 }
 
 function describeAmount({ type, amountText, swapFromText, swapToText }: HistoryTxModel) {

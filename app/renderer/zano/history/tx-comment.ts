@@ -30,6 +30,11 @@ export function isUnreadableComment(raw: unknown): boolean {
 /** A received message as it can be shown, or "". */
 export function cleanIncomingComment(raw: unknown): string {
   if (typeof raw !== "string" || isUnreadableComment(raw)) return "";
+  return cleanForeignText(raw, MAX_INCOMING, MAX_INCOMING_LINES);
+}
+
+/** Somebody else's text as it can be shown. */
+export function cleanForeignText(raw: string, maxLength: number, maxLines: number): string {
   const lines = raw
     .replace(LINE_BREAK, "\n")
     .replace(UNSAFE, "")
@@ -39,9 +44,9 @@ export function cleanIncomingComment(raw: unknown): string {
     .replace(/\n{3,}/g, "\n\n")
     .trim()
     .split("\n");
-  const text = lines.slice(0, MAX_INCOMING_LINES).join("\n");
-  if (lines.length <= MAX_INCOMING_LINES && text.length <= MAX_INCOMING) return text;
-  return `${cut(text, MAX_INCOMING - 1).trimEnd()}…`;
+  const text = lines.slice(0, maxLines).join("\n");
+  if (lines.length <= maxLines && text.length <= maxLength) return text;
+  return `${cut(text, maxLength - 1).trimEnd()}…`;
 }
 
 /** The message repeats the wallet's own note. */

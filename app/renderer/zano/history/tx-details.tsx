@@ -8,9 +8,9 @@ import {
   type AdvancedSection,
 } from "../../lib/history/tx-details.js";
 import { Summary } from "../../lib/ui/summary.js";
+import { txNotes } from "../notes/own-notes.js";
 import { messageMatchesNote } from "./tx-comment.js";
 import type { HistoryTxModel } from "./tx-model.js";
-import { txNotes } from "./tx-notes.js";
 
 interface TxDetailsProps {
   model: HistoryTxModel;
@@ -34,12 +34,26 @@ export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
         ]}
       />
       <NoteDetail txId={txHash} notes={txNotes} onSave={onNoteSaved} />
+      <CoHolderNotes {...model} />
       <Message {...model} />
       <Advanced {...advanced}>
         <CopyableDetail title="Transaction hash" text={txHash} copyLabel="Copy hash" />
         <CopyableDetail title="Explorer URL" text={explorerUrl} copyLabel="Copy explorer link" />
       </Advanced>
     </>
+  );
+}
+
+function CoHolderNotes({ coHolderNotes }: HistoryTxModel) {
+  if (!coHolderNotes.length) return null;
+  return (
+    <Detail title="Notes from other seed holders">
+      {coHolderNotes.map(({ author, note }) => (
+        <p key={author}>
+          <b>{author}</b> {note}
+        </p>
+      ))}
+    </Detail>
   );
 }
 

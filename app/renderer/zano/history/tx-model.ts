@@ -3,6 +3,9 @@ import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
+import { findContactByAddress } from "../contacts/contact-list.js";
+import { getTxNote } from "../notes/own-notes.js";
+import { getCoHolderNotes, type CoHolderNote } from "../notes/shared-notes.js";
 import { state } from "../state.js";
 import {
   getResultWalletHeight,
@@ -15,7 +18,6 @@ import {
   type Transfer,
 } from "./transfer.js";
 import { cleanIncomingComment, isUnreadableComment } from "./tx-comment.js";
-import { getTxNote } from "./tx-notes.js";
 import { getSentRecipient } from "./tx-recipients.js";
 
 const TYPE_LABELS = {
@@ -45,12 +47,14 @@ export interface HistoryTxModel {
   txHash: string;
   explorerUrl: string;
   note: string;
+  /** Of the wallet's other holders, newest first. */
+  coHolderNotes: CoHolderNote[];
   /** The one that travelled with the payment. */
   message: string;
   /** The message was encrypted for another wallet. */
   messageUnreadable: boolean;
   assetIds: string[];
-  /** In lower case, without the note, which can change. */
+  /** In lower case, without the notes, which can change. */
   searchTextBase: string;
   searchText: string;
 }
@@ -77,12 +81,15 @@ const isZano = ({ assetId }: Leg) => assetId === ZANO_ASSET_ID;
 const toSearchText = (texts: (string | undefined)[]) =>
   texts.filter(Boolean).join(" ").toLowerCase();
 
-/** The model with the transaction's note as it now is. */
-export function withCurrentNote(
-  model: Omit<HistoryTxModel, "note" | "searchText">,
+/** The model with the transaction's notes as they now are. */
+export function withCurrentNotes(
+  model: Omit<HistoryTxModel, "note" | "coHolderNotes" | "searchText">,
 ): HistoryTxModel {
   const note = getTxNote(model.txHash);
-  return { ...model, note, searchText: toSearchText([model.searchTextBase, note]) };
+  const coHolderNotes = getCoHolderNotes(model.txHash);
+  const others = coHolderNotes.flatMap(({ author, note }) => [author, note]);
+  const searchText = toSearchText([model.searchTextBase, note, ...others]);
+  return { ...model, note, coHolderNotes, searchText };
 }
 
 /** `answer` is the one that listed the transfer. */
@@ -92,7 +99,7 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
   const type = getType(transfer, legs);
   const { label, address, searchTexts } = getHistoryCounterparty(transfer, !!legs[0]?.isIncome);
   const message = cleanIncomingComment(comment);
-  return withCurrentNote({
+  return withCurrentNotes({
     key: getTransferKey(transfer),
     type,
     typeLabel: TYPE_LABELS[type],
@@ -140,7 +147,7 @@ function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
   const address = transfer.remote_addresses?.[0] || remembered?.address || "";
   const alias = (transfer.remote_aliases?.[0] || remembered?.alias || "").replace(/^@/, "");
   const contact =
-    (address && state.contacts.find((entry) => entry.address === address)) ||
+    findContactByAddress(address) ||
     (alias && state.contacts.find((entry) => entry.alias === alias)) ||
     undefined;
 

@@ -1,6 +1,7 @@
 // The payment in full, for a last look.
 import { $, setText } from "../../lib/ui/dom.js";
 import { sendNoteHint } from "../history/tx-comment.js";
+import { isSharing } from "../notes/status.js";
 import { describeWorth } from "../wallet/asset-price.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 import { confirmSendText, type SendPlan } from "./plan.js";
@@ -22,7 +23,8 @@ export function paintConfirmation(plan: SendPlan): void {
   $("confirmNoteField").toggleAttribute("hidden", !note);
   setText($("confirmNote"), note);
   setText($("confirmNoteLabel"), plan.comment ? "Note (sent to recipient)" : "Note (private)");
-  setOptionalText("confirmNoteReach", plan.comment && sendNoteHint({ toRecipient: true }));
+  const reach = sendNoteHint({ toRecipient: true, seedSync: isSharing() });
+  setOptionalText("confirmNoteReach", plan.comment && reach);
 }
 
 function setOptionalText(id: string, text: string): void {

@@ -1,5 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import {
@@ -12,8 +13,11 @@ import {
 import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
+import { initContacts } from "../contacts/contact-book.js";
+import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
-import { getSessionPassword, state } from "../state.js";
+import { onNotesStatusChanged } from "../notes/status.js";
+import { getSessionPassword, isUnlocked, state } from "../state.js";
 import { switchView } from "../views.js";
 import { describeWorth } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
@@ -41,11 +45,15 @@ const readField = () => ({
 const refreshLatestHistory = () => void refreshHistory(0).catch(() => {});
 
 export function initSend(): void {
+  const { promptSaveRecipient } = initContacts();
   const page = createSendPage({
     repaintForm: repaintSendForm,
-    afterSent() {
+    afterSent({ destStandard, aliasLabel }) {
       void loadPricesAndRender();
       refreshLatestHistory();
+      if (isUnlocked() && STANDARD_ZANO_ADDRESS_RE.test(destStandard)) {
+        void promptSaveRecipient(destStandard, aliasLabel.replace(/^@/, ""));
+      }
     },
     afterUnknown() {
       refreshBalance().catch(() => {});
@@ -57,8 +65,11 @@ export function initSend(): void {
 
   on("btnOpenSend", "click", openSend);
   on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
-  attachQrScan(getInput("sendAddress"), () => ({ network: "ZANO", kind: "send" }));
+  for (const id of ["sendAddress", "contactAddressInput"]) {
+    attachQrScan(getInput(id), () => ({ network: "ZANO", kind: "send" }));
+  }
   on("sendNoteToRecipient", "change", paintSendNoteHint);
+  onNotesStatusChanged(paintSendNoteHint);
   on("sendView", "input", page.edited);
   on("sendAssetSelect", "change", () => {
     page.edited();
@@ -145,6 +156,7 @@ function openSend(): void {
   repaintSendForm();
   getInput("sendAddress").focus();
   refreshBalance().catch(() => {});
+  void loadContacts();
 }
 
 /** An address and an amount stay when the user looks at another view and comes back. */

@@ -1,9 +1,13 @@
+import { ContactBookCard } from "../../lib/contacts/contact-book.js";
+import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
 import { MAX_NOTE_LENGTH } from "../../lib/notes/tx-notes.js";
 import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
+import { RecipientField } from "../../lib/send/send-fields.js";
 import { Card } from "../../lib/ui/card.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { View } from "../../lib/ui/view.js";
+import { ImportExportButtons } from "../contacts/import-export.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 
 const FEE = "0.01 ZANO";
@@ -19,6 +23,9 @@ export function SendView() {
         <SendForm />
         <SendSummary />
       </div>
+      <ContactBookCard contents="addresses and @aliases">
+        <ImportExportButtons />
+      </ContactBookCard>
     </View>
   );
 }
@@ -34,19 +41,25 @@ export function SendDialogs() {
         ]}
       />
       <SendStatusDialog network="Zano" />
+      <ContactDialog
+        addressLabel="Address or alias"
+        placeholder="Zx… or @alias"
+        addressStatus={<AliasStatus id="contactAliasStatus" />}
+      />
     </>
   );
+}
+
+function AliasStatus({ id }: { id: string }) {
+  return <span id={id} class="chip aliasStatus" role="status" hidden />;
 }
 
 function SendForm() {
   return (
     <div class="card cardBody">
-      <TextField
-        id="sendAddress"
-        label="To address"
-        class="mono"
+      <RecipientField
         placeholder="Zx… or iZ… or @alias"
-        actions={<span id="sendAliasStatus" class="chip aliasStatus" role="status" hidden />}
+        status={<AliasStatus id="sendAliasStatus" />}
       />
       <SelectField id="sendAssetSelect" label="Asset" />
       <TextField

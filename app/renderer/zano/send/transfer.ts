@@ -1,11 +1,12 @@
 // Pays a plan, once all that can be checked without paying has been checked.
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { FEE_ATOMIC, MIXIN } from "../constants.js";
-import { setTxNote } from "../history/tx-notes.js";
 import { recordSentRecipient } from "../history/tx-recipients.js";
+import { setTxNote } from "../notes/own-notes.js";
 import { state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
@@ -20,8 +21,6 @@ export interface SentPayment {
   /** The standard address behind an integrated one, or the address itself. */
   destStandard: string;
 }
-
-const STANDARD_ZANO_ADDRESS_RE = /^Zx[1-9A-HJ-NP-Za-km-z]{90,120}$/;
 
 const log = createLogger("send");
 

@@ -10,7 +10,7 @@ import {
   setSessionPassword,
   state,
 } from "../state.js";
-import { endUnlock } from "../unlock-state.js";
+import { endUnlock, unlockSilently } from "../unlock-state.js";
 import { switchView } from "../views.js";
 import { renderHeaderBalanceFromCache } from "../wallet/balances/header.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
@@ -52,11 +52,12 @@ export function bindWallet(walletFile: string): void {
   renderSidebarAccountCard();
 }
 
-/** Shows a wallet that is locked, and asks for its password. */
+/** Shows a wallet that is locked, and asks for its password unless that is kept. */
 export function promptForWallet(walletFile: string): void {
   bindWallet(walletFile);
   switchView("wallet");
   showUnlockOverlay();
+  void unlockSilently();
   void refreshLockButtonState();
   void prewarmStartupCache();
 }

@@ -1,13 +1,15 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
+import { vaultCache } from "../../lib/session/cross-chain-unlock.js";
 import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import type { UnlockOutcome } from "../../lib/session/unlock-attempts.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";
 import { readProgramState } from "../backend/program-state.js";
 import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/start-stop.js";
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
-import { attemptUnlock, endUnlock } from "../unlock-state.js";
+import { endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
 import { PAYMENT_OUT_TEXT } from "./close-question.js";
 import { lockPage } from "./lock.js";
@@ -35,11 +37,6 @@ let cancelStart: (() => void) | null = null;
 
 const tellLog = (line: string) => appendLog($("logArea"), line);
 
-/** Opens the page's wallet, by its running program where there is one. Never fails. */
-export function unlockAndAutoStart(password: string): Promise<void> {
-  return attemptUnlock(password, (signal) => openWallet(password, signal), reportUnexpected);
-}
-
 /** Ends the attempt under way. A program that was not started by it goes on. */
 export function cancelUnlock(): void {
   if (cancelStart) return cancelStart();
@@ -47,34 +44,46 @@ export function cancelUnlock(): void {
   showMessage("");
 }
 
-/** After every wait the attempt may be over: its signal then ends it with an error. */
-async function openWallet(password: string, signal: AbortSignal): Promise<void> {
+/**
+ * Opens the page's wallet, by its running program where there is one. After every wait the attempt may be over:
+ * its signal then ends it with an error.
+ */
+export async function openWallet(password: string, signal: AbortSignal): Promise<UnlockOutcome> {
   hideSettings();
-  showMessage("Verifying password…");
   const hasProgram = await checkProgram();
   signal.throwIfAborted();
   if (!hasProgram) {
     offerSettings();
-    return showMessage("");
+    return stop("");
   }
   const problem = await findNodeProblem(signal);
   if (problem) {
     offerChangeNode();
-    return showMessage(problem, "error");
+    return stop(problem);
   }
 
   showMessage("Verifying password…");
   const verdict = await verifyRunningWallet(password);
   signal.throwIfAborted();
-  if (verdict === "wrong") return refusePassword(WRONG_PASSWORD);
+  if (verdict === "wrong") {
+    refusePassword(WRONG_PASSWORD);
+    return "refused";
+  }
   if (verdict === "unknown") {
     // The program that sends it would have to give way.
-    if (state.sendInProgress) return showMessage(PAYMENT_OUT_TEXT, "error");
+    if (state.sendInProgress) return stop(PAYMENT_OUT_TEXT);
     return openWithNewProgram(password, signal);
   }
   setSessionPassword(password);
-  showWallet();
+  showWallet(password);
   queuePostUnlockWarmup();
+  return "opened";
+}
+
+/** What was typed stays, for another attempt. */
+function stop(problem: string): UnlockOutcome {
+  showMessage(problem, "error");
+  return "stopped";
 }
 
 /** A soft lock has left the wallet program running: it is asked nothing, only its password compared. */
@@ -88,7 +97,7 @@ async function verifyRunningWallet(password: string): Promise<"right" | "wrong" 
   return answer && "reason" in answer && answer.reason === "wrong_password" ? "wrong" : "unknown";
 }
 
-async function openWithNewProgram(password: string, signal: AbortSignal): Promise<void> {
+async function openWithNewProgram(password: string, signal: AbortSignal): Promise<UnlockOutcome> {
   let isOpen = false;
   const progress = new AbortController();
   signal.addEventListener("abort", () => {
@@ -99,7 +108,7 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     if (isOpen) return;
     isOpen = true;
     progress.abort();
-    showWallet();
+    showWallet(password);
   };
 
   // From here on the program of an earlier wallet gives way: the new session ends the way back to it.
@@ -119,24 +128,32 @@ async function openWithNewProgram(password: string, signal: AbortSignal): Promis
     if (answer?.ok) {
       open();
       queuePostUnlockWarmup();
-    } else if (!isOpen) {
-      setSessionPassword();
-      showMessage("");
+      return "opened";
     }
+    if (isOpen) return "ended";
+    setSessionPassword();
+    showMessage("");
+    return "ended";
   } catch (error) {
     signal.throwIfAborted();
     // The program was cancelled, and has its own way to say so.
-    if (!getSessionPassword()) return showMessage("");
+    if (!getSessionPassword()) {
+      showMessage("");
+      return "ended";
+    }
     if (isOpen) lockPage();
     else setSessionPassword();
     refusePassword(describeFailure(error));
-    if (isWrongPasswordError(error)) return;
+    if (isWrongPasswordError(error)) return "refused";
     offerSettings();
     tellLog(`unlock failed: ${(error as Error).message}`);
+    return "stopped";
   }
 }
 
-function showWallet(): void {
+function showWallet(password: string): void {
+  // The start may go on for minutes, and the user to another network meanwhile.
+  vaultCache("zano", state.currentWalletFile, password);
   hideUnlockOverlay();
   clearSleepDisconnectNotice();
   showUnlockedWallet();
@@ -187,9 +204,11 @@ function describeProgress(record: SimplewalletState): string | null {
   return `Syncing… height ${syncHeight.toLocaleString()}${transfers}`;
 }
 
-function reportUnexpected(error: unknown): void {
+/** For what nobody expected. */
+export function tellFailure(error: unknown): UnlockOutcome {
   console.error("[unlock] unexpected failure:", error);
   tellLog(`unlock failed unexpectedly: ${(error as Error).message}`);
+  return "stopped";
 }
 
 function describeFailure(error: unknown): string {

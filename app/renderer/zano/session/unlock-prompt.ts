@@ -14,14 +14,8 @@ export const unlockOverlay = createUnlockOverlay({
   resetOwnParts,
 });
 
-export const {
-  initUnlockOverlay,
-  showUnlockOverlay,
-  hideUnlockOverlay,
-  showMessage,
-  refusePassword,
-  showCancelling,
-} = unlockOverlay;
+export const { showUnlockOverlay, hideUnlockOverlay, showMessage, refusePassword, showCancelling } =
+  unlockOverlay;
 
 let skipsNodeCheck = false;
 

@@ -1,14 +1,14 @@
 // The buttons of the unlock prompt.
 import { $ } from "../../lib/ui/dom.js";
-import { isUnlockInProgress } from "../unlock-state.js";
+import { initAttempts, isUnlockInProgress } from "../unlock-state.js";
 import { setSettingsActiveTab, switchView } from "../views.js";
 import { initMissingProgram } from "./missing-program.js";
 import { leaveUnlockPrompt, switchWallet } from "./open-wallet.js";
-import { cancelUnlock, unlockAndAutoStart } from "./unlock-attempt.js";
-import { hideUnlockOverlay, initUnlockOverlay } from "./unlock-prompt.js";
+import { cancelUnlock, openWallet, tellFailure } from "./unlock-attempt.js";
+import { hideUnlockOverlay } from "./unlock-prompt.js";
 
 export function initUnlock(): void {
-  initUnlockOverlay({ unlock: unlockAndAutoStart, cancel, switchWallet });
+  initAttempts({ openWallet, tellFailure, cancel, switchWallet });
   $("btnUnlockChangeNode").addEventListener("click", showSettings);
   initMissingProgram();
 }

@@ -1,6 +1,9 @@
 // The work that follows an unlock: what the wallet view shows, and then what there is to tell the user.
 import { queueNewsAfterUnlock } from "../../lib/session/news-after-unlock.js";
+import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
+import { offerContactsSync } from "../notes/contacts-question.js";
+import { syncNotes } from "../notes/sync.js";
 import { isUnlocked } from "../state.js";
 import { beginWarmup } from "../unlock-state.js";
 import { showBaseAddress } from "../wallet/address.js";
@@ -15,7 +18,8 @@ export function queuePostUnlockWarmup(): void {
 /** Asks the wallet program for all that the wallet view shows. */
 export async function loadWallet(): Promise<void> {
   const isWanted = beginWarmup();
-  await Promise.allSettled([showBaseAddress(), refreshBalance()]);
+  await Promise.allSettled([showBaseAddress(), refreshBalance(), loadContacts()]);
   if (!isWanted()) return;
   await Promise.allSettled([loadPricesAndRender(), refreshHistory(0)]);
+  if (isWanted()) void syncNotes().then(offerContactsSync);
 }

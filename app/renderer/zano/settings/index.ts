@@ -5,6 +5,7 @@ import { initThemeControls } from "../../lib/page/theme-controls.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshUpdaterStatus } from "../../lib/updates/updater-ui.js";
 import { paintExeOverride } from "../backend/program.js";
+import { initSharingCard } from "../notes/sharing-card.js";
 import { getSessionPassword, state } from "../state.js";
 import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
@@ -27,6 +28,7 @@ export function initSettings(): void {
   initSecurity();
   initBackendControls();
   initWalletFiles();
+  initSharingCard();
 
   for (const id of ["navSettings", "btnWelcomeSettings"]) {
     $(id).addEventListener("click", () => switchView("settings"));

@@ -7,6 +7,10 @@ import { $ } from "../../lib/ui/dom.js";
 import { refreshLockButtonState } from "../session/lock.js";
 import { getSessionPassword, state } from "../state.js";
 
+const openWallet = {
+  getPassword: getSessionPassword,
+  getWalletFile: () => state.currentWalletFile,
+};
 const LOCKED = "Unlock the wallet first. Turning this off asks for its password.";
 
 const hardLockRow = { noteId: "hardLockNote", show: showHardLock };
@@ -25,7 +29,7 @@ export function initSecurity(): void {
   hardLock.addEventListener("change", () => void changeHardLock(hardLock.checked));
   const spendConfirm = getSwitch("spendConfirmToggle");
   spendConfirm.addEventListener("change", () => void changeSpendConfirm(spendConfirm.checked));
-  initSecurityRows();
+  initSecurityRows({ wallet: openWallet });
 }
 
 function showHardLock({ hardLock }: WindowConfiguration): void {
@@ -45,8 +49,7 @@ async function changeSpendConfirm(spendConfirm: boolean): Promise<void> {
   if (!spendConfirm) {
     if (!getSessionPassword()) return refuseChoice(spendConfirmRow, LOCKED);
     const answer = await askPassword({
-      getPassword: getSessionPassword,
-      getWalletFile: () => state.currentWalletFile,
+      ...openWallet,
       force: true,
       title: "Turn off password confirmation",
       hint: "Enter your wallet password to let payments go out without it.",

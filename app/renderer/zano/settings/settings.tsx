@@ -1,5 +1,6 @@
 import { AutoNodeRow } from "../../lib/nodes/auto-node.js";
 import { AppVersionRow } from "../../lib/page/app-version-row.js";
+import { CrossChainUnlockRow } from "../../lib/settings/cross-chain-row.js";
 import { AutoLockRow, RememberAddressesRow } from "../../lib/settings/security-rows.js";
 import { ActionRow, SettingsRow, SettingsTabs, SwitchRow } from "../../lib/settings/settings.js";
 import { Card } from "../../lib/ui/card.js";
@@ -13,6 +14,7 @@ import {
   DEFAULT_RPC_BIND_IP,
   DEFAULT_RPC_BIND_PORT,
 } from "../constants.js";
+import { SharingCard } from "../notes/sharing-card.js";
 
 const WALLET_ACTIONS = [
   {
@@ -73,6 +75,7 @@ export function SettingsView() {
         tabs={[
           { tab: "wallet", label: "Wallet", content: <WalletTab /> },
           { tab: "interface", label: "Interface", content: <InterfaceTab /> },
+          { tab: "plugins", label: "Plugins", content: <SharingCard /> },
           { tab: "log", label: "Log", content: <LogTab /> },
           { tab: "info", label: "Info", content: <InfoTab /> },
         ]}
@@ -112,6 +115,7 @@ function WalletTab() {
           noteId="spendConfirmNote"
         />
         <AutoLockRow />
+        <CrossChainUnlockRow />
         <RememberAddressesRow />
       </div>
     </>

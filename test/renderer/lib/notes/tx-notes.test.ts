@@ -10,7 +10,7 @@ beforeEach(() => startWithKeptItems());
 const open = () => createTxNotes({ storageKey: KEY });
 const stored = () => keptOnDisk.read(KEY);
 
-test("a page that doesn't tell its wallets apart keeps each note as a text", async () => {
+test("a note is kept trimmed and cut, until it is emptied", async () => {
   const notes = open();
   await notes.setTxNote("ab", `  ${"x".repeat(250)}`);
   await notes.setTxNote("cd", " Rent ");

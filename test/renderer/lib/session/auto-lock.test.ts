@@ -4,12 +4,12 @@ import { setImmediate } from "node:timers/promises";
 import { initAutoLock } from "../../../../app/renderer/lib/session/auto-lock.js";
 
 const MINUTE_MS = 60_000;
-const page = { minutes: 5, isUnlocked: true, canLock: true, locks: 0 };
+const page = { minutes: 5, isUnlocked: true, canLock: true, locks: 0, forgotten: 0 };
 let idleFor: (ms: number) => Promise<void>;
 let input: (event: string, details?: object) => void;
 
 beforeEach((t) => {
-  Object.assign(page, { minutes: 5, isUnlocked: true, canLock: true, locks: 0 });
+  Object.assign(page, { minutes: 5, isUnlocked: true, canLock: true, locks: 0, forgotten: 0 });
   assert.ok("mock" in t);
   t.mock.timers.enable({ apis: ["setInterval", "Date"] });
   const window = new EventTarget();
@@ -34,6 +34,7 @@ beforeEach((t) => {
       page.locks += 1;
       throw new Error("The lock failed");
     },
+    forgetPasswords: () => (page.forgotten += 1),
   });
 });
 
@@ -59,6 +60,14 @@ test("the user's input and a locked wallet keep the clock fresh", async () => {
   page.isUnlocked = true;
   await idleFor(4 * MINUTE_MS);
   assert.equal(page.locks, 0);
+});
+
+test("without an open wallet the passwords that are kept for others go after the same time", async () => {
+  page.isUnlocked = false;
+  await idleFor(5 * MINUTE_MS - 15_000);
+  assert.equal(page.forgotten, 0);
+  await idleFor(15_000);
+  assert.deepEqual([page.forgotten, page.locks], [1, 0]);
 });
 
 test("a window that opens over a resting pointer is no input, a turned wheel is", async () => {

@@ -42,7 +42,7 @@ beforeEach(async () => {
       engine: {
         async openWallet({ walletFile }) {
           const problem = await new Promise((done) => (wallets.answer = done));
-          if (problem) throw new Error(problem as string);
+          if (problem) throw Object.assign(new Error(problem as string), { code: problem });
           return { walletFile };
         },
         closeWallet: async () => {},
@@ -125,7 +125,7 @@ test("one attempt runs at a time, and what a lock has ended neither opens nor co
   await unlock("secret");
   assert.match(await look(), /^first: Unlocking…/);
   assert.equal(await page.$$eval("#unlockCard :disabled", (held) => held.length), 3);
-  await answer("Wrong password");
+  await answer("bad-password");
   assert.equal(await look(), "first: Ok Incorrect password. Please try again.");
   for (const problem of [undefined, "The wallet was closed while it was opening"]) {
     await unlock("secret");

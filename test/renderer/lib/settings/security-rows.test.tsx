@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { renderToString } from "preact-render-to-string";
+import { CrossChainUnlockRow } from "../../../../app/renderer/lib/settings/cross-chain-row.js";
 import {
   AutoLockRow,
   RememberAddressesRow,
@@ -21,12 +22,16 @@ test("a page tells what a choice has changed only once it is saved", async () =>
     async (markup) => {
       document.body.innerHTML = markup;
       globalThis.told = [];
-      securityRows.initSecurityRows({ tell: (text) => told.push(text) });
+      securityRows.initSecurityRows({
+        wallet: { getPassword: () => null, getWalletFile: () => "" },
+        tell: (text) => told.push(text),
+      });
       securityRows.showSecurityRows(await zano.configGet());
     },
     renderToString(
       <>
         <AutoLockRow />
+        <CrossChainUnlockRow />
         <RememberAddressesRow />
       </>,
     ),

@@ -6,4 +6,5 @@ export {
   refreshHistoryAuto,
 } from "../../../../app/renderer/zano/history/refresh.js";
 export { renderHistoryModels } from "../../../../app/renderer/zano/history/rows.js";
+export { refreshNotesStatus } from "../../../../app/renderer/zano/notes/status.js";
 export * from "../../../../app/renderer/zano/state.js";

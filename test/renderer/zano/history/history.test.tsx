@@ -76,6 +76,7 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
             if (!kept) throw new Error("ENOSPC");
             kept[key] = text;
           },
+          notesStatus: async () => ({ ok: true, enabled: false }),
           simplewalletState: async () => ({ status: "running" }),
           walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
             program.calls.push({ method, params });
@@ -449,6 +450,44 @@ test("a note is kept with the wallet that wrote it, and shown at once", async ()
   await page.click("#history [title='Edit private note']");
   await page.evaluate(() => zanoHistory.setSessionPassword(null));
   assert.equal(await page.$("#txNoteDialog[open]"), null);
+});
+
+test("the notes of other holders have their names, can be found, and are no markup", async () => {
+  const toNotes = (...notes: string[][]) =>
+    Object.fromEntries(
+      notes.map(([author, note], updatedAt) => [
+        `device-${updatedAt}`,
+        { author, note, updatedAt },
+      ]),
+    );
+  const notes = {
+    "hash-1": toNotes(["Ann", "Rent"], ["Ben", "<b>Paid</b>"]),
+    "hash-2": toNotes(["Ann", "Food"]),
+  };
+  const page = await open(makeTransfers(3), {
+    [NOTES_KEY]: JSON.stringify({ "hash-2": "My own" }),
+    zuderud_eviduv_shared_notes: JSON.stringify({ family: { cursor: 2, notes } }),
+  });
+  await page.evaluate(async () => {
+    const status = { ok: true, enabled: true, walletKey: "family" };
+    Object.assign(zano, { notesStatus: async () => status });
+    await zanoHistory.refreshNotesStatus();
+  });
+  await refresh(page, 0);
+  const lines = await page.$$eval("#history .rowText .rowExplanation", (found) =>
+    found.map(({ textContent }) => textContent),
+  );
+  assert.deepEqual(lines, ["Ben: <b>Paid</b>", "My own"]);
+  await openRow(page, 1);
+  const others = await page.$$eval("#history .labelled", (blocks) => blocks[1]!.textContent);
+  assert.equal(others, "Notes from other seed holders Ben <b>Paid</b>Ann Rent");
+  await page.type("#historySearchInput", "ann fo");
+  await page.waitForFunction(() => document.querySelectorAll("#history > li").length === 1);
+  assert.equal((await look(page)).rows, "2");
+  await page.click("#history button");
+  await page.click("#history [title='Edit private note']");
+  const hint = await page.$eval("#txNoteDialog .dialogHeader p", (line) => line.textContent);
+  assert.match(hint, /^End-to-end encrypted and shared with anyone holding/);
 });
 
 test("a refresh that fails brings the rows back, and can't be asked for again at once", async () => {

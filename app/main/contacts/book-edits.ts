@@ -1,0 +1,87 @@
+// The steps that changes of the contact book are made of. Each one queues what the other holders of the
+// user's wallets need to follow it.
+import { randomBytes } from "node:crypto";
+import type { ContactFields, ContactRecord } from "../../bridge/records/contacts.js";
+import { getConfig } from "../config/config.js";
+import { walletKeyHash } from "../wallets/wallet-path.js";
+import type { ContactBook } from "./book-file.js";
+import { contactKey } from "./contact-fields.js";
+
+/** Of a change that was made elsewhere. */
+export interface ChangeOrigin {
+  stamp: number;
+  /** The wallet whose other holders know the change already. */
+  wallet?: string;
+}
+
+const ID_BYTES = 8;
+
+/** Whether the book may not hold both. */
+export function isSameContact(contact: ContactRecord, { address, alias }: ContactFields): boolean {
+  return address ? contact.address === address : contact.alias === alias;
+}
+
+export function insertContact(
+  book: ContactBook,
+  fields: ContactFields,
+  origin?: ChangeOrigin,
+): ContactRecord {
+  const key = contactKey(fields);
+  const stamp = origin?.stamp ?? stampAfter(book.deletedKeys[key]);
+  const id = `c_${randomBytes(ID_BYTES).toString("hex")}`;
+  const contact = { id, ...fields, createdAt: stamp, updatedAt: stamp };
+  book.contacts.push(contact);
+  delete book.deletedKeys[key];
+  queueForWallets(book, key, stamp, origin?.wallet);
+  return contact;
+}
+
+/** Where that changes the contact's key, the other holders have to delete the former one. */
+export function rewriteContact(
+  book: ContactBook,
+  contact: ContactRecord,
+  fields: ContactFields,
+  origin?: ChangeOrigin,
+): void {
+  const formerKey = contactKey(contact);
+  const key = contactKey(fields);
+  const stamp = origin?.stamp ?? stampAfter(contact.updatedAt, book.deletedKeys[key]);
+  Object.assign(contact, fields, { updatedAt: stamp });
+  if (key !== formerKey) deleteContact(book, formerKey, { stamp });
+  delete book.deletedKeys[key];
+  queueForWallets(book, key, stamp, origin?.wallet);
+}
+
+/** The key may be of a contact that this book never had. */
+export function deleteContact(book: ContactBook, key: string, origin?: ChangeOrigin): void {
+  const contact = findByKey(book, key);
+  const stamp = origin?.stamp ?? stampAfter(contact?.updatedAt);
+  book.contacts = book.contacts.filter((other) => other !== contact);
+  book.deletedKeys[key] = stamp;
+  queueForWallets(book, key, stamp, origin?.wallet);
+}
+
+export function findByKey(book: ContactBook, key: string): ContactRecord | undefined {
+  return book.contacts.find((contact) => contactKey(contact) === key);
+}
+
+export function queueForWallet(
+  book: ContactBook,
+  wallet: string,
+  key: string,
+  stamp: number,
+): void {
+  (book.sync[wallet] ??= { dirty: {} }).dirty[key] = stamp;
+}
+
+function queueForWallets(book: ContactBook, key: string, stamp: number, except?: string): void {
+  for (const [walletFile, { enabled, contactsSync }] of Object.entries(getConfig().notesSync)) {
+    const wallet = walletKeyHash(walletFile);
+    if (enabled && contactsSync && wallet !== except) queueForWallet(book, wallet, key, stamp);
+  }
+}
+
+/** Above all earlier stamps, even when the clock was set back. */
+function stampAfter(...earlier: (number | undefined)[]): number {
+  return Math.max(Date.now(), ...earlier.map((stamp = 0) => stamp + 1));
+}

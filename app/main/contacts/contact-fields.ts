@@ -1,0 +1,48 @@
+// What a contact may hold, whoever gave it: the user, a file or another holder of a wallet.
+import { createHash } from "node:crypto";
+import type { ContactFields } from "../../bridge/records/contacts.js";
+import { STANDARD_ZANO_ADDRESS_RE, ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
+
+/** In UTF-16 units, as a text field counts. */
+const MAX_NAME_LENGTH = 80;
+
+/** Kept, because a merge asks for the key of every contact with each record that it gets. */
+const keysByIdentity = new Map<string, string>();
+
+/** Answers the fields as they are kept, or fails with a message for the user. */
+export function normalizeContact(input: unknown): ContactFields {
+  const given = (input ?? {}) as Partial<Record<keyof ContactFields, unknown>>;
+  const name = textOf(given.name).slice(0, MAX_NAME_LENGTH).trim();
+  const address = textOf(given.address);
+  const alias = textOf(given.alias).replace(/^@/, "").toLowerCase();
+  if (address && !STANDARD_ZANO_ADDRESS_RE.test(address)) throw new Error("Invalid Zano address.");
+  if (alias && !ZANO_ALIAS_RE.test(alias)) {
+    throw new Error("Invalid alias (use a-z, 0-9, dots and hyphens, up to 25 characters).");
+  }
+  if (!address && !alias) throw new Error("A contact needs an address or an alias.");
+  return { name, address, alias };
+}
+
+/** Null for what can't be a contact. */
+export function readContactFields(input: unknown): ContactFields | null {
+  try {
+    return normalizeContact(input);
+  } catch {
+    return null;
+  }
+}
+
+/** Names a contact to other holders of a wallet. The address decides, where there is one. */
+export function contactKey({ address, alias }: Pick<ContactFields, "address" | "alias">): string {
+  const identity = address ? `addr:${address}` : `alias:${alias.toLowerCase()}`;
+  let key = keysByIdentity.get(identity);
+  if (!key) {
+    key = createHash("sha256").update(identity).digest("hex");
+    keysByIdentity.set(identity, key);
+  }
+  return key;
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value.trim() : "";
+}

@@ -1,0 +1,119 @@
+// The contact book of the Zano wallets, and what of it the other holders of a wallet have yet to get.
+import type { ContactFields, ContactRecord } from "../../bridge/records/contacts.js";
+import {
+  deleteContact,
+  findByKey,
+  insertContact,
+  isSameContact,
+  queueForWallet,
+  rewriteContact,
+} from "./book-edits.js";
+import { changeBook, readBook } from "./book-file.js";
+import { contactKey, normalizeContact } from "./contact-fields.js";
+import { mergeContact, type SharedContact } from "./merge.js";
+
+export { contactKey, type SharedContact };
+
+const BATCH_SIZE = 15;
+
+/** By name, and those without one last. */
+export function listContacts(): ContactRecord[] {
+  const sortText = ({ name, address, alias }: ContactRecord) =>
+    (name || address || alias).toLowerCase();
+  return readBook().contacts.toSorted(
+    (a, b) => Number(!a.name) - Number(!b.name) || sortText(a).localeCompare(sortText(b)),
+  );
+}
+
+/** Like every change, it fails with a message for the user, and then nothing has changed. */
+export function addContact(input: Partial<ContactFields>): ContactRecord {
+  const fields = normalizeContact(input);
+  return changeBook((book) => {
+    if (book.contacts.some((contact) => isSameContact(contact, fields))) {
+      throw new Error("That contact is already saved.");
+    }
+    return insertContact(book, fields);
+  });
+}
+
+export function updateContact(id: string, patch: Partial<ContactFields>): ContactRecord {
+  return changeBook((book) => {
+    const contact = book.contacts.find((other) => other.id === id);
+    if (!contact) throw new Error("Contact not found.");
+    const fields = normalizeContact({ ...contact, ...patch });
+    if (book.contacts.some((other) => other !== contact && isSameContact(other, fields))) {
+      throw new Error("Another contact already uses that address.");
+    }
+    rewriteContact(book, contact, fields);
+    return contact;
+  });
+}
+
+export function removeContact(id: string): { ok: boolean } {
+  return changeBook((book) => {
+    const contact = book.contacts.find((other) => other.id === id);
+    if (contact) deleteContact(book, contactKey(contact));
+    return { ok: contact !== undefined };
+  });
+}
+
+/** What the wallet's other holders get next, as it is now. */
+export function takeDirtyBatch(wallet: string, limit = BATCH_SIZE): SharedContact[] {
+  return changeBook((book) => {
+    const { dirty = {} } = book.sync[wallet] ?? {};
+    const batch: SharedContact[] = [];
+    for (const key of Object.keys(dirty)) {
+      if (batch.length >= limit) break;
+      const contact = findByKey(book, key);
+      const deletedAt = book.deletedKeys[key];
+      if (contact) {
+        const { name, address, alias, updatedAt } = contact;
+        batch.push({ key, name, address, alias, updatedAt, deleted: false });
+      } else if (deletedAt) {
+        batch.push({ key, name: "", address: "", alias: "", updatedAt: deletedAt, deleted: true });
+      } else delete dirty[key];
+    }
+    return batch;
+  });
+}
+
+/** What has changed since the batch was taken stays queued. */
+export function ackDirtyBatch(wallet: string, pushed: SharedContact[]): void {
+  changeBook((book) => {
+    const { dirty = {} } = book.sync[wallet] ?? {};
+    for (const { key, updatedAt } of pushed) {
+      if ((dirty[key] ?? Infinity) <= updatedAt) delete dirty[key];
+    }
+  });
+}
+
+export function dirtyCount(wallet: string): number {
+  return Object.keys(readBook().sync[wallet]?.dirty ?? {}).length;
+}
+
+/** For a wallet that begins to share the contact book. Answers how much is queued. */
+export function seedAllDirty(wallet: string): number {
+  return changeBook((book) => {
+    const stamps = [
+      ...book.contacts.map((contact) => [contactKey(contact), contact.updatedAt] as const),
+      ...Object.entries(book.deletedKeys),
+    ];
+    for (const [key, stamp] of stamps) queueForWallet(book, wallet, key, stamp);
+    return stamps.length;
+  });
+}
+
+export function clearWalletSync(wallet: string): void {
+  changeBook((book) => void delete book.sync[wallet]);
+}
+
+/** Merges what the other holders of the wallet have sent, and answers how many contacts that changed. */
+export function applyRemoteContacts(
+  contacts: SharedContact[],
+  wallet: string,
+): { changed: number } {
+  return changeBook((book) => {
+    const merged = contacts.filter((contact) => mergeContact(book, contact, wallet));
+    return { changed: merged.length };
+  });
+}

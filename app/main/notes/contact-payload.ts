@@ -1,0 +1,20 @@
+// A contact as it is encrypted. There is one record of it for all holders of a wallet.
+import { readContactFields } from "../contacts/contact-fields.js";
+import type { SharedContact } from "../contacts/store.js";
+import { isHex, isStamp } from "./note-payload.js";
+
+export interface ContactPayload extends SharedContact {
+  /** Notes have none, which keeps contacts from versions that know only notes. */
+  kind: "contact";
+}
+
+/** The contact in its one form, or null for anything else. */
+export function validateContactPayload(value: unknown): ContactPayload | null {
+  const given = Object(value) as Record<keyof ContactPayload, unknown>;
+  const { kind, key, updatedAt } = given;
+  if (kind !== "contact" || !isHex(key, 64) || !isStamp(updatedAt)) return null;
+  const deleted = given.deleted === true;
+  const fields = deleted ? { name: "", address: "", alias: "" } : readContactFields(given);
+  const stamp = Number(updatedAt);
+  return fields && { kind, key: key.toLowerCase(), ...fields, updatedAt: stamp, deleted };
+}

@@ -1,0 +1,41 @@
+// A note as it is encrypted.
+import type { SharedNote } from "../../bridge/records/notes.js";
+
+export type NotePayload = Omit<SharedNote, "seq">;
+
+export const MAX_NOTE_CHARS = 200;
+export const MAX_AUTHOR_CHARS = 24;
+
+/**
+ * The note in its one form, or null for anything else. Whoever holds the wallet may have written what
+ * comes in, with any program.
+ */
+export function validateNotePayload(value: unknown): NotePayload | null {
+  const { txHash, author, deviceId, note, updatedAt, deleted } = Object(value) as Record<
+    keyof NotePayload,
+    unknown
+  >;
+  if (!isHex(txHash, 64) || !isHex(deviceId, 16)) return null;
+  if (!isText(author, MAX_AUTHOR_CHARS) || !isText(note, MAX_NOTE_CHARS)) return null;
+  if (!isStamp(updatedAt)) return null;
+  return {
+    txHash: txHash.toLowerCase(),
+    author,
+    deviceId: deviceId.toLowerCase(),
+    note: deleted === true ? "" : note,
+    updatedAt: Number(updatedAt),
+    deleted: deleted === true,
+  };
+}
+
+export function isHex(value: unknown, digits: number): value is string {
+  return typeof value === "string" && value.length === digits && /^[0-9a-f]+$/i.test(value);
+}
+
+export function isText(value: unknown, maxChars: number): value is string {
+  return typeof value === "string" && value.length <= maxChars;
+}
+
+export function isStamp(value: unknown): boolean {
+  return Number.isFinite(Number(value)) && Number(value) > 0;
+}

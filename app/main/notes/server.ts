@@ -1,0 +1,129 @@
+// Takes a wallet's records to the notes server and back.
+import { fetchWhole } from "../../bridge/fetch-whole.js";
+import type { SharedNote } from "../../bridge/records/notes.js";
+import { getConfig } from "../config/config.js";
+import { backoffRemainingMs, clearBackoff, growBackoff } from "./backoff.js";
+import type { ContactPayload } from "./contact-payload.js";
+import { NotesError } from "./error.js";
+import { requireKeys } from "./keys.js";
+import { decryptRecord, type NotesRecord } from "./records.js";
+
+interface PulledRecords {
+  notes: SharedNote[];
+  contacts: ContactPayload[];
+  /** From where to go on the next time. */
+  cursor: number;
+}
+
+/** What the server takes at once. */
+export const MAX_RECORDS_PER_PUSH = 15;
+const PULL_PAGE_LIMIT = 100;
+/** Enough for all that the server keeps of a wallet. */
+const MAX_PULL_PAGES = 60;
+const HTTP_TIMEOUT_MS = 10_000;
+const MAX_REASON_CHARS = 200;
+
+/** What a retry can't change. */
+const REFUSALS: Partial<Record<number, string>> = {
+  403: "bad_token",
+  404: "unavailable",
+  409: "bucket_full",
+};
+
+/** Answers the server's count of changes afterwards. A record that it has under the same id is replaced. */
+export async function pushRecords(walletFile: string, records: NotesRecord[]): Promise<number> {
+  const { cursor } = await ask(walletFile, { push: records });
+  return cursor;
+}
+
+/** Everything after `since`. When a page fails, the whole pull does. */
+export async function pullRecords(walletFile: string, since: number): Promise<PulledRecords> {
+  const pulled: PulledRecords = { notes: [], contacts: [], cursor: since };
+  for (let page = 0; page < MAX_PULL_PAGES; page++) {
+    const { hasMore, cursor, ...answer } = await ask(walletFile, { since: pulled.cursor });
+    const records = Array.isArray(answer.records) ? (answer.records as unknown[]) : [];
+    for (const record of records) {
+      const { seq, blob } = Object(record) as Record<string, unknown>;
+      const payload = decryptRecord(walletFile, blob);
+      if (payload && "kind" in payload) pulled.contacts.push(payload);
+      else if (payload) pulled.notes.push({ ...payload, seq: Number(seq) || 0 });
+    }
+    const hasMoved = cursor > pulled.cursor;
+    if (hasMoved) pulled.cursor = cursor;
+    // A server that promises more without getting any further would be asked in vain.
+    if (hasMore !== true || !records.length || !hasMoved) break;
+  }
+  return pulled;
+}
+
+interface ServerAnswer {
+  cursor: number;
+  records?: unknown;
+  hasMore?: unknown;
+}
+
+async function ask(
+  walletFile: string,
+  request: { push: NotesRecord[] } | { since: number },
+): Promise<ServerAnswer> {
+  const { bucketId, writeToken } = requireKeys(walletFile);
+  if (backoffRemainingMs(walletFile) > 0) {
+    const code = "backoff";
+    throw new NotesError("notes sync is backing off after a server error", { code });
+  }
+  const isPush = "push" in request;
+  const query = isPush ? "" : `?since=${request.since}&limit=${PULL_PAGE_LIMIT}`;
+  const response = await fetchWhole(
+    `${proxyBase()}/notes/${bucketId}${query}`,
+    { timeoutMs: HTTP_TIMEOUT_MS },
+    {
+      method: isPush ? "POST" : "GET",
+      headers: {
+        "Content-Type": "application/json",
+        ...(isPush && { "x-notes-write-token": writeToken }),
+      },
+      ...(isPush && { body: JSON.stringify({ records: request.push }) }),
+      // The token is for this server only.
+      redirect: "error",
+    },
+  ).catch((error: unknown) => {
+    throw failAndWait(walletFile, `unreachable: ${describeCause(error)}`, "network");
+  });
+  const answer = await readAnswer(walletFile, response);
+  clearBackoff(walletFile);
+  // After a lock meanwhile no record can be read any more, and all would count as read.
+  requireKeys(walletFile);
+  return answer;
+}
+
+async function readAnswer(walletFile: string, response: Response): Promise<ServerAnswer> {
+  const { status, ok } = response;
+  if (status === 429) throw failAndWait(walletFile, "429", "rate_limited");
+  if (status >= 500) throw failAndWait(walletFile, String(status), "server_error");
+  const answer = Object(await response.json().catch(() => null)) as Record<string, unknown>;
+  if (!ok) {
+    const reason = typeof answer.error === "string" ? answer.error : "request failed";
+    const message = `notes server ${status}: ${reason.slice(0, MAX_REASON_CHARS)}`;
+    throw new NotesError(message, { code: REFUSALS[status] ?? "bad_request" });
+  }
+  const cursor = Number(answer.cursor ?? NaN);
+  if (Number.isSafeInteger(cursor)) return { ...answer, cursor };
+  // The login page of a hotel's network is a success too, and would pass for records that were stored.
+  throw failAndWait(walletFile, "unreachable: something else answered", "network");
+}
+
+/** For failures that may pass. */
+function failAndWait(walletFile: string, problem: string, code: string): NotesError {
+  growBackoff(walletFile);
+  return new NotesError(`notes server ${problem}`, { code });
+}
+
+function proxyBase(): string {
+  return getConfig().zavarPartnerProxyBase.trim().replace(/\/+$/, "");
+}
+
+/** Without the address that was asked, which names the wallet's records. */
+function describeCause(error: unknown): string {
+  const { cause, message } = error as Error;
+  return (cause as NodeJS.ErrnoException | undefined)?.code ?? message;
+}

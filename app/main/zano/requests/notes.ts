@@ -1,0 +1,275 @@
+// Notes, and the contact book, shared with the other holders of a Zano wallet. Any script of a page may ask,
+// so everything that guards them is checked here. Who wrote a note never comes from the page, and contacts
+// never pass through it.
+import { randomBytes } from "node:crypto";
+import type { NotesSyncEntry } from "../../../bridge/records/configuration.js";
+import type { NotesFailure, OwnNote } from "../../../bridge/records/notes.js";
+import { getConfig, setConfig } from "../../config/config.js";
+import {
+  ackDirtyBatch,
+  applyRemoteContacts,
+  clearWalletSync,
+  dirtyCount,
+  seedAllDirty,
+  takeDirtyBatch,
+} from "../../contacts/store.js";
+import { handle } from "../../handle.js";
+import { NotesError } from "../../notes/error.js";
+import { hasKeys, storeKeys, watchForWipes, wipeKeys } from "../../notes/keys.js";
+import { isHex, MAX_AUTHOR_CHARS, MAX_NOTE_CHARS } from "../../notes/note-payload.js";
+import { encryptContactRecord, encryptNoteRecord } from "../../notes/records.js";
+import { MAX_RECORDS_PER_PUSH, pullRecords, pushRecords } from "../../notes/server.js";
+import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
+import { normalizeWalletPath, walletKeyHash } from "../../wallets/wallet-path.js";
+import { current, has, verify } from "../../wallets/wallet-session.js";
+import {
+  parseSimplewalletKeyPair,
+  runExclusiveOneShot,
+  runSimplewalletCommand,
+} from "../one-shot.js";
+
+const NOTES_PULL_MIN_INTERVAL_MS = 5_000;
+const NO_ENTRY = { enabled: false, author: "", deviceId: "", updatedAt: 0 };
+const NO_SESSION = "wallet is not the active session";
+
+/** When the notes of each wallet last came in. */
+const pulledAt = new Map<string, number>();
+
+handle("notes:status", ({ walletFile: given }) => {
+  const walletFile = toText(given);
+  if (!walletFile) return { ok: false, error: "missing walletFile" };
+  const { enabled, author, deviceId, contactsSync } = notesConfigEntry(walletFile);
+  return {
+    ok: true,
+    enabled,
+    author,
+    deviceId,
+    keysReady: hasKeys(walletFile),
+    walletKey: walletKeyHash(walletFile),
+    contactsSync: contactsSync === true,
+    contactsPrompt: enabled && contactsSync === undefined,
+  };
+});
+
+handle(
+  "notes:enable",
+  answering(async ({ walletFile: given, password, author: givenAuthor }) => {
+    const walletFile = requireSession(given);
+    validatePasswordForSimplewallet(password);
+    const author = cleanAuthor(givenAuthor);
+    if (!author) throw new Error("author name is required");
+    requirePassword(walletFile, password);
+    await deriveNotesKeys(walletFile, password);
+    const known = notesConfigEntry(walletFile).deviceId;
+    const deviceId = isHex(known, 16) ? known : randomBytes(8).toString("hex");
+    const walletKey = walletKeyHash(walletFile);
+    // Where the book can't be had now, the user is asked about it later.
+    const contactsSync = tryContacts(() => seedAllDirty(walletKey)) !== undefined || undefined;
+    saveEntry(walletFile, { enabled: true, author, deviceId, contactsSync });
+    return { ok: true, author, deviceId, walletKey };
+  }),
+);
+
+handle(
+  "notes:disable",
+  answering(async ({ walletFile: given }) => {
+    const walletFile = requireSession(given);
+    saveEntry(walletFile, { enabled: false });
+    wipeKeys(walletFile);
+    tryContacts(() => clearWalletSync(walletKeyHash(walletFile)));
+    return { ok: true };
+  }),
+);
+
+handle(
+  "notes:setContactsSync",
+  answering(async ({ walletFile: given, enabled }) => {
+    const walletFile = requireSession(given);
+    requireEnabled(walletFile);
+    const walletKey = walletKeyHash(walletFile);
+    const contactsSync = enabled === true;
+    if (contactsSync) seedAllDirty(walletKey);
+    saveEntry(walletFile, { contactsSync });
+    if (!contactsSync) tryContacts(() => clearWalletSync(walletKey));
+    return { ok: true, contactsSync };
+  }),
+);
+
+handle(
+  "notes:unlockDerive",
+  answering(async ({ walletFile: given, password }) => {
+    const walletFile = requireSession(given);
+    requireEnabled(walletFile);
+    validatePasswordForSimplewallet(password);
+    requirePassword(walletFile, password);
+    if (!hasKeys(walletFile)) await deriveNotesKeys(walletFile, password);
+    return { ok: true };
+  }),
+);
+
+handle(
+  "notes:push",
+  answering(async ({ walletFile: given, notes }) => {
+    const { walletFile, author, deviceId } = requireSharing(given);
+    if (!Array.isArray(notes) || notes.length < 1 || notes.length > MAX_RECORDS_PER_PUSH) {
+      throw new Error(`notes must be an array of 1..${MAX_RECORDS_PER_PUSH}`);
+    }
+    const records = notes
+      .map(readOwnNote)
+      .map((note) => encryptNoteRecord(walletFile, { ...note, author, deviceId }));
+    return { ok: true, cursor: await pushRecords(walletFile, records) };
+  }),
+);
+
+/** One batch; the page asks again while something remains. */
+handle(
+  "notes:pushContacts",
+  answering(async ({ walletFile: given }) => {
+    const { walletFile, contactsSync } = requireSharing(given);
+    if (!contactsSync) throw new Error("contact sync is not enabled for this wallet");
+    const walletKey = walletKeyHash(walletFile);
+    const batch = takeDirtyBatch(walletKey, MAX_RECORDS_PER_PUSH);
+    if (batch.length > 0) {
+      const records = batch.map((contact) => encryptContactRecord(walletFile, contact));
+      await pushRecords(walletFile, records);
+      ackDirtyBatch(walletKey, batch);
+    }
+    return { ok: true, pushed: batch.length, remaining: dirtyCount(walletKey) };
+  }),
+);
+
+handle(
+  "notes:pull",
+  answering(async ({ walletFile: given, since }) => {
+    const { walletFile } = requireSharing(given);
+    const wallet = normalizeWalletPath(walletFile);
+    if (performance.now() - (pulledAt.get(wallet) ?? -Infinity) < NOTES_PULL_MIN_INTERVAL_MS) {
+      throw new NotesError("throttled", { code: "throttled" });
+    }
+    const from = Number(since) > 0 && isFinite(since) ? Number(since) : 0;
+    const { notes, contacts, cursor } = await pullRecords(walletFile, from);
+    pulledAt.set(wallet, performance.now());
+    // Those that come in unshared are read again from the start when the user shares the book.
+    const isShared = contacts.length > 0 && notesConfigEntry(walletFile).contactsSync;
+    const merged = isShared
+      ? tryContacts(() => applyRemoteContacts(contacts, walletKeyHash(walletFile)))
+      : { changed: 0 };
+    return {
+      ok: true,
+      records: notes,
+      // What could not be merged has to come again.
+      cursor: merged ? cursor : from,
+      contactsChanged: merged?.changed ?? 0,
+    };
+  }),
+);
+
+/** Needs no session, since every lock asks for it, also one that has ended the session already. */
+handle("notes:lock", (request) => {
+  wipeKeys(toText(request?.walletFile));
+  return { ok: true };
+});
+
+/** The page's loop works in the background: it gets an answer, and never an exception. */
+function answering<Request, Answer>(task: (request: Request) => Promise<Answer>) {
+  return async (request: Request): Promise<Answer | NotesFailure> => {
+    try {
+      return await task(request);
+    } catch (error) {
+      const { message } = error as Error;
+      return { ok: false, error: message, ...(error instanceof NotesError && error.marks) };
+    }
+  };
+}
+
+function toText(given: unknown): string {
+  return typeof given === "string" ? given.trim() : "";
+}
+
+/** Answers the file of a wallet that is open, with its password proven. */
+function requireSession(given: unknown): string {
+  const walletFile = toText(given);
+  if (has({ chain: "zano", walletFile })) return walletFile;
+  const started = walletFile && current("zano")?.walletFile;
+  const isStarting = started && normalizeWalletPath(started) === normalizeWalletPath(walletFile);
+  throw new NotesError(NO_SESSION, isStarting ? { starting: true } : {});
+}
+
+function requireEnabled(walletFile: string): NotesSyncEntry {
+  const entry = notesConfigEntry(walletFile);
+  if (!entry.enabled) throw new Error("notes sync is not enabled for this wallet");
+  return entry;
+}
+
+function requireSharing(given: string): NotesSyncEntry & { walletFile: string } {
+  const walletFile = requireSession(given);
+  const entry = requireEnabled(walletFile);
+  if (!hasKeys(walletFile)) throw new Error("notes keys are not derived (unlock first)");
+  return { ...entry, walletFile };
+}
+
+/** A wrong password is told at once, and not after a run of the wallet program. */
+function requirePassword(walletFile: string, password: string): void {
+  const verdict = verify({ walletFile, password });
+  if (!verdict.ok) throw new Error("reason" in verdict ? verdict.reason : verdict.error);
+}
+
+async function deriveNotesKeys(walletFile: string, password: string): Promise<void> {
+  const wasWiped = watchForWipes();
+  function requireSameSession(): void {
+    requireSession(walletFile);
+    // A lock that keeps the wallet program running keeps the session too. After the next unlock the page
+    // may still be waiting for this answer.
+    if (wasWiped()) throw new NotesError(NO_SESSION, { starting: true });
+  }
+  await runExclusiveOneShot(async () => {
+    requireSameSession();
+    const output = await runSimplewalletCommand({
+      walletFile,
+      daemonAddress: getConfig().daemonAddress,
+      command: "viewkey",
+      stdinLines: [password, password],
+    });
+    const { secret } = parseSimplewalletKeyPair(output);
+    if (!secret) throw new Error("could not parse the view key from simplewallet output");
+    requireSameSession();
+    storeKeys(walletFile, secret);
+  });
+}
+
+/** A wallet that never shared its notes has an empty one. */
+function notesConfigEntry(walletFile: string): NotesSyncEntry {
+  return { ...NO_ENTRY, ...getConfig().notesSync[normalizeWalletPath(walletFile)] };
+}
+
+function saveEntry(walletFile: string, change: Partial<NotesSyncEntry>): void {
+  const entry = { ...notesConfigEntry(walletFile), ...change, updatedAt: Date.now() };
+  setConfig({ notesSync: { [normalizeWalletPath(walletFile)]: entry } });
+}
+
+/** Notes don't wait for a contact book that can't be read or saved. */
+function tryContacts<Result>(task: () => Result): Result | undefined {
+  try {
+    return task();
+  } catch (error) {
+    console.warn("[contacts-sync]", (error as Error).message);
+    return undefined;
+  }
+}
+
+function cleanAuthor(author: unknown): string {
+  return toText(author)
+    .replace(/\p{Cc}/gu, "")
+    .trim()
+    .slice(0, MAX_AUTHOR_CHARS);
+}
+
+function readOwnNote(given: OwnNote): OwnNote {
+  const txHash = String(given?.txHash).toLowerCase();
+  if (!isHex(txHash, 64)) throw new Error("bad txHash");
+  const deleted = given.deleted === true;
+  const note = deleted ? "" : String(given.note ?? "");
+  if (note.length > MAX_NOTE_CHARS) throw new Error("note too long");
+  if (!deleted && !note.trim()) throw new Error("empty note");
+  return { txHash, note, deleted, updatedAt: Number(given.updatedAt) || Date.now() };
+}

@@ -1,0 +1,101 @@
+// Whether the main process keeps the passwords of unlocked wallets, so that a change between wallets asks for
+// none.
+import { toChain } from "../../../bridge/networks.js";
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { readConfiguration, saveConfiguration } from "../page/configuration.js";
+import { vaultCache, vaultClear } from "../session/cross-chain-unlock.js";
+import {
+  askPassword,
+  PASSWORD_PROMPT_BUSY_TEXT,
+  type PasswordPromptOptions,
+} from "../session/password-confirm.js";
+import { $ } from "../ui/dom.js";
+import { showDropdown } from "../ui/dropdown.js";
+import { refuseChoice } from "./saved-choice.js";
+import { sayInRow } from "./settings-note.js";
+import { SelectRow } from "./settings.js";
+
+/** How Settings asks the user for the password of the open wallet. */
+export type OpenWallet = Required<Pick<PasswordPromptOptions, "getPassword" | "getWalletFile">>;
+
+const TITLE = "Keep unlocked across networks";
+const NEEDS_WALLET = "Unlock a wallet first. Turning this on asks for that wallet's password.";
+const NOT_CONFIRMED =
+  "Not turned on: the wallet did not accept the password confirmation. Try again.";
+
+const OPTIONS = [
+  { value: "never", label: "Off" },
+  { value: "session", label: "While app is open" },
+];
+
+const row = { noteId: "crossChainNote", show: showCrossChainUnlock };
+
+export function CrossChainUnlockRow() {
+  return (
+    <SelectRow
+      id="crossChainSelect"
+      title={TITLE}
+      text="After you unlock a wallet, switch to your wallets on other networks without retyping their passwords. Passwords are held in memory only and are forgotten when you lock, quit, or the wallet auto-locks. Applies to all networks."
+      noteId={row.noteId}
+    />
+  );
+}
+
+export function showCrossChainUnlock({ crossChainUnlock }: WindowConfiguration): void {
+  showDropdown(
+    $("crossChainSelect"),
+    OPTIONS,
+    crossChainUnlock === "session" ? "session" : "never",
+  );
+}
+
+export function initCrossChainUnlock(wallet: OpenWallet): void {
+  const select = $("crossChainSelect");
+  select.addEventListener("change", () => {
+    sayInRow(row.noteId, "");
+    void (select.dataset.value === "session" ? turnOn(wallet) : turnOff());
+  });
+}
+
+async function turnOff(): Promise<void> {
+  // At once, whether or not the choice can be saved.
+  vaultClear();
+  await save("never");
+}
+
+async function turnOn(wallet: OpenWallet): Promise<void> {
+  const { getPassword, getWalletFile } = wallet;
+  const config = await readConfiguration().catch(() => null);
+  if (config?.crossChainUnlock !== "session") {
+    if (!getPassword()) return refuseChoice(row, NEEDS_WALLET);
+    const answer = await askPassword({
+      ...wallet,
+      force: true,
+      title: TITLE,
+      hint: "Enter your wallet password to turn this on.",
+    });
+    if (answer !== "yes") {
+      return refuseChoice(row, answer === "busy" ? PASSWORD_PROMPT_BUSY_TEXT : "");
+    }
+    if (!(await save("session"))) return;
+  }
+  // The very next change of the network asks for nothing.
+  const chain = toChain(document.documentElement.dataset.chain);
+  vaultCache(chain, getWalletFile(), getPassword() ?? "");
+}
+
+async function save(crossChainUnlock: WindowConfiguration["crossChainUnlock"]): Promise<boolean> {
+  try {
+    await saveConfiguration({ crossChainUnlock });
+    return true;
+  } catch (error) {
+    await refuseChoice(row, whyNotSaved(error as Error));
+    return false;
+  }
+}
+
+function whyNotSaved({ message }: Error): string {
+  if (message.startsWith("authorization_required")) return NOT_CONFIRMED;
+  const reason = message.replace(/^config write failed: /, "") || "unknown error";
+  return `Could not save this setting: ${reason}`;
+}

@@ -1,0 +1,50 @@
+// Tells in the contact dialog, while the user types, whom the address field names. A contact gets both the
+// address and its alias where both are known.
+import { decodeChecked } from "../../../bridge/cn-checksum.js";
+import { STANDARD_ZANO_ADDRESS_RE, ZANO_ALIAS_RE } from "../../../bridge/zano-recipient.js";
+import type { CheckContactAddress, ContactDraft } from "../../lib/contacts/contact-dialog.js";
+import { recipientOf } from "../../lib/contacts/contact-texts.js";
+import { $ } from "../../lib/ui/dom.js";
+import { createRecipientLookup, type FoundRecipient } from "../recipient-lookup.js";
+
+const isStandardAddress = (text: string) =>
+  STANDARD_ZANO_ADDRESS_RE.test(text) && decodeChecked(text) !== null;
+
+const refuse = (reason: string) => ({ ok: false as const, reason });
+
+export function watchContactAddress() {
+  const nameField = $<HTMLInputElement>("contactNameInput");
+  const addressField = $<HTMLInputElement>("contactAddressInput");
+  let found: FoundRecipient | null = null;
+
+  const lookUp = createRecipientLookup({
+    statusId: "contactAliasStatus",
+    isAddress: isStandardAddress,
+    onFound(recipient) {
+      found = recipient;
+      if (recipient && !nameField.value.trim()) nameField.value = recipient.alias;
+    },
+    addressText: "Valid address",
+    otherText: "Zx… or @alias",
+  });
+
+  function onOpen(draft: ContactDraft): void {
+    lookUp(recipientOf(draft));
+    // An edit that leaves the address alone needs no answer.
+    if (draft.id) found = { alias: draft.alias ?? "", address: draft.address };
+  }
+
+  const checkAddress: CheckContactAddress = async (text) => {
+    if (!text.startsWith("@")) {
+      if (!isStandardAddress(text)) return refuse("That doesn't look like a Zano address.");
+      return { ok: true, address: text, alias: found?.address === text ? found.alias : "" };
+    }
+    const alias = text.slice(1).toLowerCase();
+    if (!ZANO_ALIAS_RE.test(alias)) return refuse("Aliases use a-z, 0-9, dots and hyphens only.");
+    if (found?.alias === alias && found.address) return { ok: true, ...found };
+    return refuse("Still resolving that alias — give it a second, or check the spelling.");
+  };
+
+  addressField.addEventListener("input", () => lookUp(addressField.value));
+  return { onOpen, checkAddress };
+}

@@ -1,0 +1,17 @@
+// The Zano page's contact book.
+import { createContactBook } from "../../lib/contacts/contact-book.js";
+import { watchContactAddress } from "./contact-address.js";
+import { contactStore, onContactsLoaded } from "./contact-list.js";
+import { initImportExport } from "./import-export.js";
+
+export function initContacts() {
+  const { promptSaveRecipient, repaint } = createContactBook({
+    store: contactStore,
+    neverAskKey: "zuderud_eviduv_save_recipient_never",
+    anAddress: "an address or @alias",
+    ...watchContactAddress(),
+  });
+  onContactsLoaded(() => repaint());
+  initImportExport(repaint);
+  return { promptSaveRecipient };
+}

@@ -1,0 +1,98 @@
+// Takes the contact book to another computer, as a file.
+import type { BookMessage } from "../../lib/contacts/contact-rows.js";
+import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { $ } from "../../lib/ui/dom.js";
+import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { currentSession } from "../state.js";
+import { afterChange, contactStore } from "./contact-list.js";
+
+const BUTTONS = { buttonIds: ["btnImportContacts", "btnExportContacts"] };
+const CONFLICT_DIALOG = "contactImportConflictDialog";
+
+const countContacts = (count: number) => `${count} contact${count === 1 ? "" : "s"}`;
+const told = (text: string): BookMessage => ({ text, isProblem: false });
+
+export function ImportExportButtons() {
+  return (
+    <>
+      <button id="btnImportContacts" class="button outline compact" type="button">
+        Import
+      </button>
+      <button id="btnExportContacts" class="button outline compact" type="button">
+        Export
+      </button>
+    </>
+  );
+}
+
+export function initImportExport(say: (message?: BookMessage) => void): void {
+  const bind = (id: string, verb: string, run: () => Promise<BookMessage | undefined>) =>
+    $(id).addEventListener("click", () => {
+      const action = async () => {
+        const problem = (error: Error) => ({
+          text: `${verb} failed: ${error.message || "unknown error"}`,
+          isProblem: true,
+        });
+        say(await run().catch(problem));
+      };
+      void runSingleFlight("contact-file", action, BUTTONS);
+    });
+  bind("btnExportContacts", "Export", exportContacts);
+  bind("btnImportContacts", "Import", importContacts);
+}
+
+/** Like an import, it answers nothing when the user thinks better of it. */
+async function exportContacts(): Promise<BookMessage | undefined> {
+  const isEmpty = !contactStore.getContacts().length && !contactStore.describeFault();
+  if (isEmpty) return told("No contacts to export yet.");
+  const answer = await zano.contactsExport();
+  if (answer.ok) return told(`Exported ${countContacts(answer.count)}.`);
+  if ("error" in answer) throw new Error(answer.error);
+}
+
+async function importContacts(): Promise<BookMessage | undefined> {
+  const isCurrent = currentSession();
+  const preview = await zano.contactsImportPreview();
+  if ("error" in preview) throw new Error(preview.error);
+  // A question would lie above the unlock prompt.
+  if (!preview.ok || !isCurrent()) return;
+  const { filePath, conflicts } = preview;
+  const choice = conflicts ? await askAboutConflicts(conflicts) : "keep";
+  if (!choice) return;
+  const answer = await zano.contactsImportCommit({
+    filePath,
+    replaceConflicts: choice === "replace",
+  });
+  if (!answer.ok) throw new Error(answer.error);
+  await afterChange();
+  const { added, replaced, skipped } = answer;
+  const rest = [replaced && `replaced ${replaced}`, skipped && `skipped ${skipped}`];
+  return told(`${[`Imported ${countContacts(added)}`, ...rest].filter(Boolean).join(", ")}.`);
+}
+
+/** Answers "" when the user closes the question. */
+function askAboutConflicts(count: number): Promise<string> {
+  const subject =
+    count === 1
+      ? "1 imported contact matches existing ones"
+      : `${count} imported contacts match existing ones`;
+  const dialog = (
+    <Dialog
+      id={CONFLICT_DIALOG}
+      title="Some contacts differ"
+      text={`${subject} but with different details. Keep your existing versions, or replace them with the imported ones?`}
+      actions={
+        <>
+          <button id="btnImportReplace" class="button" value="replace">
+            Replace with imported
+          </button>
+          <button id="btnImportKeepExisting" class="button primary" value="keep">
+            Keep existing
+          </button>
+        </>
+      }
+    />
+  );
+  return ask(renderDialog(dialog, CONFLICT_DIALOG), "keep");
+}

@@ -1,0 +1,70 @@
+// Asks for the name that the wallet's other holders see.
+import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
+import { Dialog } from "../../lib/ui/dialog.js";
+import { $, setText } from "../../lib/ui/dom.js";
+import { TextField } from "../../lib/ui/fields.js";
+import { MAX_AUTHOR_LENGTH } from "./shared-notes.js";
+
+const ID = "notesSyncDialog";
+const MISSING = "Enter a display name — co-holders see it next to your notes.";
+
+/** Answers "" when the user changes his mind. */
+export async function askForAuthor(lastAuthor = ""): Promise<string> {
+  const preset = lastAuthor || (await guessUserName());
+  const dialog = renderDialog(<AuthorDialog />, ID);
+  const field = $<HTMLInputElement>("notesSyncAuthor");
+  const readAuthor = () => field.value.trim().slice(0, MAX_AUTHOR_LENGTH);
+  field.value = preset;
+  showProblem("");
+  dialog.querySelector("form")!.onsubmit = (event) => {
+    if (readAuthor()) return;
+    event.preventDefault();
+    showProblem(MISSING);
+    field.focus();
+  };
+  const answer = ask(dialog, "enable");
+  field.select();
+  return (await answer) === "enable" ? readAuthor() : "";
+}
+
+function AuthorDialog() {
+  return (
+    <Dialog
+      id={ID}
+      title="Share notes with seed holders"
+      text="Everyone who holds this wallet’s seed and shares notes too will see yours."
+      actions={
+        <>
+          {/* Not the form's own, or Enter would press it. */}
+          <button class="button" type="button" onClick={() => $<HTMLDialogElement>(ID).close()}>
+            Cancel
+          </button>
+          <button id="btnNotesSyncEnable" class="button primary" value="enable">
+            Enable sync
+          </button>
+        </>
+      }
+    >
+      <TextField
+        id="notesSyncAuthor"
+        label="Display name shown next to your notes"
+        placeholder="Your name"
+        maxLength={MAX_AUTHOR_LENGTH}
+        messageId="notesSyncDialogError"
+      />
+    </Dialog>
+  );
+}
+
+function showProblem(text: string): void {
+  setText($("notesSyncDialogError"), text);
+  $("notesSyncDialogError").hidden = !text;
+}
+
+/** The user's folder mostly has his name. */
+async function guessUserName(): Promise<string> {
+  const paths = await zano.getPaths().catch(() => null);
+  const folder = /[\\/](?:Users|home)[\\/]([^\\/]+)/i;
+  const name = folder.exec(paths?.userData ?? "") ?? folder.exec(paths?.walletsDir ?? "");
+  return name?.[1]?.slice(0, MAX_AUTHOR_LENGTH) ?? "";
+}

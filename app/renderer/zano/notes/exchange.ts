@@ -1,0 +1,76 @@
+// The three things that are exchanged with a wallet's other holders. What fails is logged, and is tried
+// again with the next round.
+import type { NotesFailure } from "../../../bridge/records/notes.js";
+import { createLogger } from "../../lib/logger.js";
+import { getUnsentNotes, noteSent } from "./own-notes.js";
+import { keepReadRecords, type ReadRecords } from "./shared-notes.js";
+import type { SharedWallet } from "./shared-wallet.js";
+
+/** As many as a request may hold. */
+const BATCH_SIZE = 15;
+/** The server takes 20 requests a minute. */
+const BATCH_PAUSE_MS = 3500;
+
+const log = createLogger("notes-sync");
+
+interface Reading {
+  areNotesNew: boolean;
+  areContactsNew: boolean;
+}
+
+/** Answers null unless all has been read that there is. */
+export async function readOthers(
+  wallet: SharedWallet,
+  before: ReadRecords,
+): Promise<Reading | null> {
+  const { walletFile, contactsSync: hasContacts, isShared } = wallet;
+  // Contacts that came before they were wanted have been passed over.
+  const since = hasContacts && !before.hasContacts ? 0 : before.cursor;
+  const answer = await zano.notesPull({ walletFile, since });
+  if (!answer.ok) return skip("notes pull", answer);
+  if (!isShared()) return null;
+  const { records, cursor, contactsChanged } = answer;
+  const areNotesNew = await keepReadRecords(wallet, before, { records, cursor, hasContacts });
+  return { areNotesNew, areContactsNew: contactsChanged > 0 };
+}
+
+/** Tells how many of how many have been sent. */
+export async function sendNotes(
+  { walletFile, isShared }: SharedWallet,
+  tell: (sent: number, total: number) => void,
+): Promise<void> {
+  for (let sent = 0, unsent; (unsent = getUnsentNotes(walletFile)).length;) {
+    tell(sent, sent + unsent.length);
+    const notes = unsent.slice(0, BATCH_SIZE);
+    const answer = await zano.notesPush({ walletFile, notes });
+    if (!answer.ok) return void skip("notes push", answer);
+    // The server has them, whatever happened to the session.
+    await noteSent(notes);
+    sent += notes.length;
+    if (unsent.length > notes.length) await pause();
+    if (!isShared()) return;
+  }
+}
+
+/**
+ * Only after all was read: a contact has one record for all holders, and an old copy would take the place
+ * of a newer one.
+ */
+export async function sendContacts({ walletFile, isShared }: SharedWallet): Promise<void> {
+  for (let remaining = Infinity; remaining > 0;) {
+    const answer = await zano.notesPushContacts({ walletFile });
+    if (!answer.ok) return void skip("contacts push", answer);
+    if (answer.remaining >= remaining) return;
+    remaining = answer.remaining;
+    if (remaining) await pause();
+    if (!isShared()) return;
+  }
+}
+
+const pause = () => new Promise((resolve) => setTimeout(resolve, BATCH_PAUSE_MS));
+
+function skip(what: string, { error, code }: NotesFailure): null {
+  // Asked again too soon, which is nothing to worry about.
+  if (code !== "throttled") log.warn(`${what} skipped:`, error || code);
+  return null;
+}

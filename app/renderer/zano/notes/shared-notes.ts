@@ -1,0 +1,87 @@
+// What the wallet's other holders have noted, as far as it has been read.
+import type { SharedNote } from "../../../bridge/records/notes.js";
+import { MAX_NOTE_LENGTH } from "../../lib/notes/tx-notes.js";
+import { createKeptRecord } from "../../lib/page/kept-record.js";
+import { cleanForeignText } from "../history/tx-comment.js";
+import { getNotesStatus } from "./status.js";
+
+export interface CoHolderNote {
+  author: string;
+  /** Empty for one that was deleted: an older one that comes later must not bring it back. */
+  note: string;
+  updatedAt: number;
+}
+
+/** What has been read of a wallet's records. It changes as a whole, so nothing counts as read that isn't kept. */
+export interface ReadRecords {
+  /** The server's count of changes up to which all has been read. */
+  cursor: number;
+  /** Contacts were read, too. The main process keeps them. */
+  hasContacts: boolean;
+  /** By transaction, then by device. */
+  notes: Record<string, Record<string, CoHolderNote>>;
+}
+
+export const MAX_AUTHOR_LENGTH = 24;
+const MAX_NOTE_LINES = 20;
+
+/** By the key that the main process gives a wallet. */
+const wallets = createKeptRecord<ReadRecords>("zuderud_eviduv_shared_notes");
+
+/** Newest first, and only the last of each author. None while the wallet isn't shared. */
+export function getCoHolderNotes(txHash: string): CoHolderNote[] {
+  const status = getNotesStatus();
+  const byDevice = status?.enabled && getReadRecords(status.walletKey)?.notes[txHash];
+  const newest = new Map<string, CoHolderNote>();
+  for (const note of Object.values(byDevice || {})) {
+    const known = newest.get(note.author);
+    if (!known || note.updatedAt > known.updatedAt) newest.set(note.author, note);
+  }
+  return [...newest.values()]
+    .filter(({ note }) => note)
+    .sort((one, other) => other.updatedAt - one.updatedAt);
+}
+
+/** Undefined until `startReading`. */
+export const getReadRecords = (walletKey: string) => wallets.read().get(walletKey);
+
+export const startReading = (walletKey: string) =>
+  wallets.change((all) => all.set(walletKey, { cursor: 0, hasContacts: false, notes: {} }));
+
+export const forgetReadRecords = (walletKey: string) =>
+  wallets.change((all) => all.delete(walletKey));
+
+/**
+ * Adds what was read after `before`, without the notes of this computer's own device. Answers whether there
+ * is anything new to show.
+ */
+export async function keepReadRecords(
+  { walletKey, deviceId: ownDevice }: { walletKey: string; deviceId: string },
+  before: ReadRecords,
+  read: { records: SharedNote[]; cursor: number; hasContacts: boolean },
+): Promise<boolean> {
+  const { records, cursor, hasContacts } = read;
+  const isSame = cursor === before.cursor && hasContacts === before.hasContacts;
+  if (isSame && !records.length) return false;
+  let isAnyNew = false;
+  await wallets.change((all) => {
+    // The wallet isn't shared any more, or is read anew.
+    if (all.get(walletKey) !== before) return;
+    const notes = { ...before.notes };
+    for (const { txHash, deviceId, updatedAt, author, note, deleted } of records) {
+      const known = notes[txHash]?.[deviceId];
+      if (deviceId === ownDevice || (known && known.updatedAt >= updatedAt)) continue;
+      isAnyNew = true;
+      notes[txHash] = {
+        ...notes[txHash],
+        [deviceId]: {
+          author: cleanForeignText(author, MAX_AUTHOR_LENGTH, 1) || "Co-holder",
+          note: deleted ? "" : cleanForeignText(note, MAX_NOTE_LENGTH, MAX_NOTE_LINES),
+          updatedAt,
+        },
+      };
+    }
+    all.set(walletKey, { cursor, hasContacts, notes });
+  });
+  return isAnyNew;
+}

@@ -1,0 +1,59 @@
+// Begins and ends the sharing of the open wallet's notes. Each answers what went wrong, or "".
+import { currentSession, getSessionPassword, state } from "../state.js";
+import { forgetReadRecords } from "./shared-notes.js";
+import { getNotesStatus, refreshNotesStatus } from "./status.js";
+import { syncNotes } from "./sync.js";
+
+/** Answers once all has been exchanged that can be now. The rest follows by itself. */
+export async function startSharing(author: string): Promise<string> {
+  const { currentWalletFile: walletFile } = state;
+  const password = getSessionPassword();
+  if (!walletFile || !password) return "wallet is locked";
+  return attempt(async () => {
+    const isCurrent = currentSession();
+    const status = getNotesStatus() ?? (await refreshNotesStatus());
+    // Left from an earlier time, it would keep what was written since from being sent.
+    if (status) await forgetReadRecords(status.walletKey);
+    if (!isCurrent()) return "wallet is locked";
+    const answer = await zano.notesEnable({ walletFile, password, author });
+    if (!answer.ok) return answer.error || "enable failed";
+    await refreshNotesStatus();
+    await syncNotes();
+    return "";
+  });
+}
+
+export async function endSharing(): Promise<string> {
+  const { currentWalletFile: walletFile } = state;
+  if (!walletFile) return "no wallet open";
+  return attempt(async () => {
+    const status = getNotesStatus();
+    const answer = await zano.notesDisable({ walletFile });
+    if (!answer.ok) return answer.error || "disable failed";
+    // First, so that a round under way adds nothing to what is forgotten.
+    await refreshNotesStatus();
+    if (status) await forgetReadRecords(status.walletKey);
+    return "";
+  });
+}
+
+/** For a wallet whose notes are shared already. */
+export async function chooseContactsSync(enabled: boolean): Promise<string> {
+  const { currentWalletFile: walletFile } = state;
+  if (!walletFile) return "no wallet open";
+  return attempt(async () => {
+    const answer = await zano.notesSetContactsSync({ walletFile, enabled });
+    if (!answer.ok) return answer.error || "could not save the choice";
+    await refreshNotesStatus();
+    if (enabled) void syncNotes();
+    return "";
+  });
+}
+
+async function attempt(action: () => Promise<string>): Promise<string> {
+  try {
+    return await action();
+  } catch (error) {
+    return (error as Error).message || "unknown error";
+  }
+}

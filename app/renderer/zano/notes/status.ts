@@ -1,0 +1,37 @@
+// Whether the page's wallet shares its notes, as the main process has last told.
+import type { NotesStatus } from "../../../bridge/records/notes.js";
+import { createListeners } from "../../lib/listeners.js";
+import { currentSession, onSessionChange, state } from "../state.js";
+
+/** Null while it isn't known. */
+let status: NotesStatus | null = null;
+const listeners = createListeners<[]>("notes-sync");
+
+export const onNotesStatusChanged = listeners.add;
+export const getNotesStatus = () => status;
+export const isSharing = () => status?.enabled === true;
+
+/** Called once at the start of the page. */
+export function initNotesStatus(): void {
+  onSessionChange(() => {
+    setStatus(null);
+    void refreshNotesStatus();
+  });
+}
+
+/** A locked wallet has a status, too. One that can't be read stays as it was known. */
+export async function refreshNotesStatus(): Promise<NotesStatus | null> {
+  const { currentWalletFile: walletFile } = state;
+  if (!walletFile) return null;
+  const isCurrent = currentSession();
+  const answer = await zano.notesStatus({ walletFile }).catch(() => null);
+  if (!isCurrent()) return null;
+  if (answer?.ok) setStatus(answer);
+  return status;
+}
+
+function setStatus(next: NotesStatus | null): void {
+  const isSame = JSON.stringify(next) === JSON.stringify(status);
+  status = next;
+  if (!isSame) listeners.tell();
+}

@@ -1,0 +1,91 @@
+// Keeps the open wallet's notes, and the contact book, in step with whoever else holds the wallet.
+import { coalesced } from "../../lib/coalesced.js";
+import { createListeners } from "../../lib/listeners.js";
+import { createLogger } from "../../lib/logger.js";
+import { isWalletUnread } from "../backend/program-state.js";
+import { loadContacts, onContactsChanged } from "../contacts/contact-list.js";
+import { findInHistory } from "../history/find-in-history.js";
+import { refreshHistory } from "../history/refresh.js";
+import { redrawHistory } from "../history/rows.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
+import { readOthers, sendContacts, sendNotes } from "./exchange.js";
+import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
+import { getReadRecords, startReading } from "./shared-notes.js";
+import { openSharedWallet, type SharedWallet } from "./shared-wallet.js";
+import { getNotesStatus, initNotesStatus, onNotesStatusChanged } from "./status.js";
+
+const SYNC_EVERY_MS = 15_000;
+/** Somebody who has changed one note may go on to the next. */
+const SYNC_AFTER_CHANGE_MS = 2000;
+
+const log = createLogger("notes-sync");
+const steps = createListeners<[text: string]>("notes-sync");
+let changeTimer: ReturnType<typeof setTimeout> | undefined;
+
+/** The listener hears in words what is being done. */
+export const onSyncStep = steps.add;
+
+/** One round. Never fails, and never runs twice at a time: who asks meanwhile gets a round of his own. */
+export const syncNotes = coalesced(async () => {
+  try {
+    const wallet = await openSharedWallet();
+    if (wallet) await exchange(wallet);
+  } catch (error) {
+    log.warn("notes sync failed:", (error as Error).message);
+  }
+});
+
+/** Called once at the start of the page. */
+export function initNotesSync(): void {
+  initNotesStatus();
+  // Whose notes are shown depends on it.
+  onNotesStatusChanged(() => {
+    if (state.historyInitialized) redrawHistory();
+  });
+  onOwnNoteChanged(syncSoon);
+  onContactsChanged(() => {
+    if (getNotesStatus()?.contactsSync) syncSoon();
+  });
+  onSessionChange(() => {
+    clearTimeout(changeTimer);
+    if (!isUnlocked()) zano.notesLock().catch(() => {});
+  });
+  setInterval(() => void syncNotes(), SYNC_EVERY_MS);
+}
+
+function syncSoon(): void {
+  clearTimeout(changeTimer);
+  changeTimer = setTimeout(() => void syncNotes(), SYNC_AFTER_CHANGE_MS);
+}
+
+async function exchange(wallet: SharedWallet): Promise<void> {
+  const before = getReadRecords(wallet.walletKey) ?? (await begin(wallet));
+  if (!before) return;
+  steps.tell("Downloading shared notes…");
+  const news = await readOthers(wallet, before);
+  if (news?.areNotesNew && wallet.isShared()) showNewNotes();
+  if (news?.areContactsNew) await loadContacts();
+  await sendNotes(wallet, (sent, total) => steps.tell(`Uploading notes… ${sent}/${total}`));
+  if (!news || !wallet.contactsSync || !wallet.isShared()) return;
+  steps.tell("Syncing contact book…");
+  await sendContacts(wallet);
+}
+
+/** Queues what was written before the wallet was shared. The same file may have held another wallet then. */
+async function begin({ walletFile, walletKey, isShared }: SharedWallet) {
+  const noted = getNotedTransactions(walletFile);
+  // Its history may lack what it will hold.
+  if (noted.length && isWalletUnread()) return undefined;
+  steps.tell("Scanning transaction history…");
+  const own = await findInHistory(noted);
+  if (!isShared()) return undefined;
+  if (own.length) await queueNotes(own);
+  await startReading(walletKey);
+  return getReadRecords(walletKey);
+}
+
+function showNewNotes(): void {
+  redrawHistory();
+  // A note may be what the user looks for.
+  if (state.historySearch.trim()) refreshHistory().catch(() => {});
+}

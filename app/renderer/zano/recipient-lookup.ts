@@ -1,0 +1,140 @@
+// Finds whom an address field stands for while it is typed into: the address of an alias, or the alias of
+// an address. What was found is used for paying, so it never outlives the text that it was found for.
+import type { AliasAnswer } from "../../bridge/records/zano.js";
+import { ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
+import { setAddressTip } from "../lib/addresses/address-tip.js";
+import { createLogger } from "../lib/logger.js";
+import { $ } from "../lib/ui/dom.js";
+import { currentSession } from "./state.js";
+
+export interface FoundRecipient {
+  /** Without its at sign. */
+  alias: string;
+  address: string;
+}
+
+interface RecipientLookupOptions {
+  /** Of the chip in the field. */
+  statusId: string;
+  isAddress: (text: string) => boolean;
+  /** Gets null with every change of the text, and the recipient once both texts for it are known. */
+  onFound: (recipient: FoundRecipient | null) => void;
+  /** What the chip says of an address without an alias. Otherwise it hides. */
+  addressText?: string;
+  /** And of a text that is neither an address nor an alias. */
+  otherText?: string;
+}
+
+type AliasStatus = "idle" | "invalid" | "resolving" | "resolved" | "not-found" | "error";
+
+const DEBOUNCE_MS = 350;
+const CACHE_MAX = 200;
+const ADDRESS_END_CHARS = 4;
+
+const log = createLogger("alias");
+const addressByAlias = new Map<string, string>();
+/** An address without an alias has "". */
+const aliasByAddress = new Map<string, string>();
+
+/** Answers the function to call with every change of the field's text. */
+export function createRecipientLookup(options: RecipientLookupOptions) {
+  const { statusId, isAddress, onFound, addressText = "", otherText = "" } = options;
+  let calls = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function lookUp(text: string): void {
+    const recipient = text.trim();
+    clearTimeout(timer);
+    calls += 1;
+    onFound(null);
+    if (isAddress(recipient)) return lookUpAddress(recipient);
+    if (!recipient.startsWith("@")) return setStatus("idle", recipient && otherText);
+    const alias = recipient.slice(1).toLowerCase();
+    if (!alias) return setStatus("idle", "Type a name");
+    if (!ZANO_ALIAS_RE.test(alias)) return setStatus("invalid", "Invalid alias");
+    lookUpAlias(alias);
+  }
+
+  function lookUpAddress(address: string): void {
+    setStatus("resolved", addressText);
+    const known = aliasByAddress.get(address);
+    if (known !== undefined) return showAlias(known, address);
+    askLater(
+      () => zano.getAliasByAddress(address),
+      (answer) => {
+        if (!answer?.ok) return;
+        const alias = answer.aliases.find((name) => ZANO_ALIAS_RE.test(name)) ?? "";
+        remember(aliasByAddress, address, alias);
+        showAlias(alias, address);
+      },
+    );
+  }
+
+  function showAlias(alias: string, address: string): void {
+    if (!alias) return;
+    onFound({ alias, address });
+    setStatus("resolved", makeTip(`@${alias}`, address));
+  }
+
+  function lookUpAlias(alias: string): void {
+    const known = addressByAlias.get(alias);
+    if (known) return showAddress(alias, known);
+    setStatus("resolving", "Resolving…");
+    const use = (answer: AliasAnswer | null) => {
+      if (answer?.ok) {
+        log.debug("found", alias);
+        remember(addressByAlias, alias, answer.address);
+        showAddress(alias, answer.address);
+      } else if (answer?.notFound) setStatus("not-found", "Alias not found");
+      else setStatus("error", "Lookup failed");
+    };
+    askLater(() => zano.resolveAlias(alias), use);
+  }
+
+  function showAddress(alias: string, address: string): void {
+    onFound({ alias, address });
+    setStatus("resolved", "→ ", makeTip(shorten(address), address));
+  }
+
+  /** Asks when the typing pauses. An answer for another text, wallet or session is dropped. */
+  function askLater<Answer>(
+    request: () => Promise<Answer>,
+    use: (answer: Answer | null) => void,
+  ): void {
+    const call = calls;
+    const isCurrent = currentSession();
+    const ask = async () => {
+      const answer = await request().catch(() => null);
+      if (call === calls && isCurrent()) use(answer);
+    };
+    timer = setTimeout(() => void ask(), DEBOUNCE_MS);
+  }
+
+  /** The chip hides while it has nothing to say. */
+  function setStatus(status: AliasStatus, ...content: (Node | string)[]): void {
+    const chip = $(statusId);
+    chip.replaceChildren(...content);
+    chip.hidden = chip.textContent === "";
+    chip.dataset.state = status;
+  }
+
+  return lookUp;
+}
+
+function makeTip(text: string, address: string): HTMLElement {
+  const code = document.createElement("code");
+  code.textContent = text;
+  code.tabIndex = 0;
+  setAddressTip(code, address);
+  return code;
+}
+
+function remember(cache: Map<string, string>, key: string, value: string): void {
+  cache.delete(key);
+  cache.set(key, value);
+  if (cache.size > CACHE_MAX) cache.delete(cache.keys().next().value!);
+}
+
+function shorten(address: string): string {
+  return `${address.slice(0, ADDRESS_END_CHARS)}...${address.slice(-ADDRESS_END_CHARS)}`;
+}

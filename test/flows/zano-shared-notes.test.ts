@@ -1,0 +1,91 @@
+import assert from "node:assert/strict";
+import { copyFileSync } from "node:fs";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { startNotesServer } from "../../peers/notes-server/index.js";
+import {
+  PASSWORD,
+  startOnWallet,
+  startZanoApplication,
+  unlock,
+  unlocked,
+  waitForText,
+} from "../support/zano-application.js";
+
+async function openWallet({ page }: { page: Page }): Promise<Page> {
+  await unlock(page);
+  await unlocked(page);
+  await page.waitForSelector("#history .historyRow");
+  return page;
+}
+
+/** On the newest transaction. */
+async function writeNote(page: Page, text: string): Promise<void> {
+  await page.locator("#navWallet").click();
+  if (!(await page.$("#history .rowDetails"))) await page.locator("#history .historyRow").click();
+  await page.locator("#history [title='Edit private note']").click();
+  await page.waitForSelector("#txNoteDialog[open]");
+  await page.type("#txNoteInput", text);
+  await page.click("#btnTxNoteSave");
+  await waitForText(page, "#history .historyRow .rowExplanation", text);
+}
+
+async function saveContact(page: Page, name: string, address: string): Promise<void> {
+  await page.locator("#btnOpenSend").click();
+  await page.locator("#btnAddContact").click();
+  await page.waitForSelector("#contactDialog[open]");
+  await page.type("#contactNameInput", name);
+  await page.type("#contactAddressInput", address);
+  await page.click("#btnContactSave");
+  await waitForText(page, "#contactBookList", name);
+}
+
+async function shareNotes(page: Page, author: string): Promise<void> {
+  await page.locator("#navSettings").click();
+  await page.locator("#pluginsSettingsTab").click();
+  await page.locator("#notesSyncToggle:enabled").click();
+  await page.waitForSelector("#notesSyncDialog[open]");
+  await page.locator("#notesSyncAuthor").fill(author);
+  await page.keyboard.press("Enter");
+  await page.waitForSelector("#pwdConfirmDialog[open]");
+  await page.type("#pwdConfirmInput", PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#notesSyncHint", `Sharing notes and contacts as “${author}”.`);
+}
+
+test("two holders of a wallet see each other's notes and contacts, and the server sees none", async (t) => {
+  const server = await startNotesServer();
+  t.after(() => server.stop());
+  const config = { zavarPartnerProxyBase: server.url };
+  const application = await startZanoApplication(t, { config });
+  const { network, wallet } = application;
+  const friend = network.createWallet(`${wallet.file}.friend`, PASSWORD);
+  const copy = `${wallet.file}.copy.zan`;
+  copyFileSync(wallet.file, copy);
+  const other = startOnWallet(t, network, copy, { config }).then(openWallet);
+
+  const ann = await openWallet(application);
+  await writeNote(ann, "Rent for May");
+  await saveContact(ann, "Marta", friend.address);
+  await shareNotes(ann, "Ann");
+
+  const ben = await other;
+  await shareNotes(ben, "Ben");
+  await ben.locator("#navWallet").click();
+  await waitForText(ben, "#history .rowExplanation", "Ann: Rent for May");
+  await writeNote(ben, "Paid by Ben");
+  await waitForText(ben, "#history .rowDetails", "Ann Rent for May");
+  await ben.locator("#btnOpenSend").click();
+  await waitForText(ben, "#contactBookList", "Marta");
+
+  await ann.locator("#navWallet").click();
+  await waitForText(ann, "#history .rowDetails", "Ben Paid by Ben");
+
+  const records = [...server.buckets.values()].flatMap((bucket) => [...bucket.records.values()]);
+  assert.equal(records.length, 3);
+  const stored = records.map(({ blob }) => Buffer.from(blob, "base64").toString("latin1"));
+  const known = [...stored, ...server.buckets.keys(), ...server.requests].join();
+  for (const text of ["Rent", "Paid", "Ann", "Ben", "Marta", friend.address, "deviceId"]) {
+    assert.ok(!known.includes(text), text);
+  }
+});

@@ -1,0 +1,95 @@
+import { ALICE, BOB, describe, listContacts, newFolder, openBook } from "./book.js";
+import assert from "node:assert/strict";
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { desktop, type Desktop } from "../../../app/shell/index.js";
+import { request } from "../../support/request.js";
+
+const file = path.join(newFolder(), "contacts.json");
+
+function choose(filePath?: string): void {
+  const canceled = !filePath;
+  Object.assign(desktop, {
+    showSaveDialog: async () => ({ canceled, filePath }),
+    showOpenDialog: async () => ({ canceled, filePaths: filePath ? [filePath] : [] }),
+  } satisfies Partial<Desktop>);
+}
+
+const preview = () => request("contacts:importPreview");
+const commit = (replaceConflicts: boolean) =>
+  request("contacts:importCommit", { filePath: file, replaceConflicts });
+
+test("an exported book comes back whole", async () => {
+  openBook();
+  await request("contacts:add", { name: "Alice", address: ALICE });
+  await request("contacts:add", { name: "Bob", alias: "bob" });
+  const book = await listContacts();
+  choose();
+  assert.deepEqual(await request("contacts:export"), { ok: false, canceled: true });
+  assert.deepEqual(await preview(), { ok: false, canceled: true });
+  choose(file);
+  assert.deepEqual(await request("contacts:export"), { ok: true, filePath: file, count: 2 });
+  assert.doesNotMatch(readFileSync(file, "utf8"), /updatedAt|id"/);
+
+  openBook();
+  assert.deepEqual(await commit(false), { ok: true, added: 2, replaced: 0, skipped: 0 });
+  assert.deepEqual(await listContacts(), book);
+});
+
+test("an import changes what the user knows of, and replaces nothing unasked", async () => {
+  openBook();
+  choose(file);
+  await request("contacts:add", { name: "Al", alias: "al" });
+  await request("contacts:add", { name: "Alice", address: ALICE, alias: "al" });
+  await request("contacts:add", { name: "Bob", address: BOB });
+  writeFileSync(
+    file,
+    JSON.stringify([
+      { name: "Alicia", address: ALICE },
+      { name: "Another", address: ALICE },
+      { name: "Bob", address: BOB },
+      { name: "Albert", alias: "@AL" },
+      { name: "Carol", alias: "carol" },
+      { name: "Nobody" },
+      null,
+    ]),
+  );
+  const counts = { news: 1, exacts: 1, conflicts: 2, invalid: 3, total: 7 };
+  assert.deepEqual(await preview(), { ok: true, filePath: file, ...counts });
+  assert.equal((await listContacts()).length, 3);
+
+  assert.deepEqual(await commit(false), { ok: true, added: 1, replaced: 0, skipped: 6 });
+  assert.equal((await listContacts())[1], describe("Alice", "al", ALICE));
+  assert.deepEqual(await commit(true), { ok: true, added: 0, replaced: 2, skipped: 5 });
+  assert.deepEqual(await listContacts(), [
+    describe("Albert", "al"),
+    describe("Alicia", "", ALICE),
+    describe("Bob", "", BOB),
+    describe("Carol", "carol"),
+  ]);
+});
+
+test("a file that holds no contacts is refused", async () => {
+  openBook();
+  const text = (length: number) => JSON.stringify([]).padEnd(length);
+  const cases = [
+    [text(1024 * 1024), undefined],
+    [text(1024 * 1024 + 1), "That file is too large to be a contacts export."],
+    ["{", "Couldn't read that file — it isn't valid JSON."],
+    ["null", "Not a contacts file — expected { contacts: [ … ] }."],
+    [JSON.stringify(Array(1001).fill({ alias: "a" })), "Too many entries (max 1000)."],
+  ] as const;
+  choose(file);
+  for (const [content, error] of cases) {
+    writeFileSync(file, content);
+    for (const answer of [await preview(), await commit(true)]) {
+      assert.equal("error" in answer ? answer.error : undefined, error);
+    }
+  }
+  const folder = path.join(path.dirname(file), "folder");
+  mkdirSync(folder);
+  choose(folder);
+  assert.match(JSON.stringify(await preview()), /too large/);
+  assert.deepEqual(await listContacts(), []);
+});

@@ -1,0 +1,279 @@
+import { prepareNotesPage } from "../../../support/notes-page.js";
+import assert from "node:assert/strict";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync } from "node:fs";
+import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { Failure } from "../../../../app/bridge/records/application.js";
+import type { OwnNote } from "../../../../app/bridge/records/notes.js";
+import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
+import { backoffRemainingMs } from "../../../../app/main/notes/backoff.js";
+import { runExclusiveOneShot } from "../../../../app/main/zano/one-shot.js";
+import type { HttpFailure } from "../../../../peers/http-failure.js";
+import type { Bucket } from "../../../../peers/notes-server/index.js";
+import { request } from "../../../support/request.js";
+import { describe, listContacts, openBook } from "../../contacts/book.js";
+
+const hash = (digit: number) => String(digit).repeat(64);
+const note = (digit: number, text: string) => ({
+  txHash: hash(digit),
+  note: text,
+  updatedAt: 1_000 + digit,
+  deleted: false,
+});
+
+test("the holders of a wallet see each other's notes, and the server sees nothing", async (t) => {
+  const page = await prepareNotesPage(t);
+  const { wallet, server } = page;
+  const { walletFile } = wallet;
+  const saved = readFileSync(walletFile);
+  const { secret } = await request("wallet:showKeys", { ...wallet, power: "view" });
+  const ann = await page.enable(" An\nn ");
+  assert.ok(ann.ok && ann.author === "Ann");
+  const { deviceId, walletKey } = ann;
+  // Where it needs most bytes, a note makes the longer of the two records.
+  const notes = [note(1, "Rent for May"), note(2, "x"), note(3, "\x07".repeat(200))];
+  assert.deepEqual(await request("notes:push", { walletFile, notes }), { ok: true, cursor: 3 });
+  assert.ok(readFileSync(walletFile).equals(saved), "the wallet's file was changed");
+
+  const other = await page.openAsOther();
+  const bob = await page.enable("Bob", other);
+  assert.ok(bob.ok && bob.deviceId !== deviceId && bob.walletKey !== walletKey);
+  const own = { ...note(1, "Paid by Ann"), note: "gone", deleted: true };
+  await request("notes:push", { walletFile: other, notes: [own] });
+  await request("notes:push", { walletFile: other, notes: [own] });
+  assert.deepEqual(await request("notes:pull", { walletFile: other, since: 0 }), {
+    ok: true,
+    records: [
+      ...notes.map((sent, at) => ({ ...sent, author: "Ann", deviceId, seq: at + 1 })),
+      { ...own, note: "", author: "Bob", deviceId: bob.deviceId, seq: 5 },
+    ],
+    cursor: 5,
+    contactsChanged: 0,
+  });
+
+  const [[bucketId, bucket], ...others] = [...server.buckets] as [[string, Bucket]];
+  assert.equal(others.length, 0);
+  const records = [...bucket.records.values()];
+  const sizes = records.map(({ blob }) => Buffer.from(blob, "base64").length);
+  assert.deepEqual(sizes, [1052, 1052, 2044, 1052]);
+  const stored = records.map(
+    ({ recordId, blob }) => recordId + Buffer.from(blob, "base64").toString("latin1"),
+  );
+  const known = [bucketId, bucket.writeToken, ...stored, ...server.requests].join();
+  for (const word of ["Rent", "Ann", "Bob", hash(1), deviceId, walletKey, secret, "deleted"]) {
+    assert.ok(!known.includes(word), word);
+  }
+});
+
+test("contacts are shared the same way, and none is lost to a book that can't be had", async (t) => {
+  const page = await prepareNotesPage(t);
+  const { server, wallet } = page;
+  const { walletFile } = wallet;
+  await request("contacts:add", { name: "Grocer", address: wallet.address });
+  await request("contacts:add", { name: "Smith", alias: "smith" });
+  await page.enable("Ann");
+  const push = () => request("notes:pushContacts", { walletFile });
+  const pull = async () => {
+    page.pass(5_000);
+    const answer = await request("notes:pull", { walletFile, since: 0 });
+    assert.ok(answer.ok);
+    return [answer.records.length, answer.cursor, answer.contactsChanged];
+  };
+  const share = (enabled: boolean) => request("notes:setContactsSync", { walletFile, enabled });
+
+  server.behaviour.fails = { status: 403 };
+  assert.ok(!(await push()).ok);
+  delete server.behaviour.fails;
+  assert.deepEqual(await push(), { ok: true, pushed: 2, remaining: 0 });
+  assert.deepEqual(await push(), { ok: true, pushed: 0, remaining: 0 });
+  await request("notes:push", { walletFile, notes: [note(1, "Rent")] });
+  const stored = JSON.stringify([...server.buckets.values()].map(({ records }) => [...records]));
+  assert.ok(!/Grocer|smith|Zx/.test(stored));
+
+  // From here on as the other holder, whose book is empty.
+  const { notesSync, zavarPartnerProxyBase } = getConfig();
+  const { userData } = getUserDataPaths();
+  const book = openBook();
+  t.after(() => openBook(userData));
+  setConfig({ notesSync, zavarPartnerProxyBase });
+  t.mock.method(console, "warn", () => {});
+  mkdirSync(book);
+  assert.ok((await share(false)).ok);
+  assert.ok(!(await share(true)).ok);
+  rmdirSync(book);
+  assert.deepEqual(await pull(), [1, 3, 0]);
+  assert.ok(!(await push()).ok);
+  assert.deepEqual(await share(true), { ok: true, contactsSync: true });
+
+  // In the way of the book's new file.
+  const blocker = `${book}.${process.pid}.tmp`;
+  mkdirSync(blocker);
+  assert.deepEqual(await pull(), [1, 0, 0]);
+  rmdirSync(blocker);
+  assert.deepEqual(await pull(), [1, 3, 2]);
+  assert.deepEqual(await listContacts(), [
+    describe("Grocer", "", wallet.address),
+    describe("Smith", "smith"),
+  ]);
+  assert.deepEqual(await pull(), [1, 3, 0]);
+});
+
+test("a failing server is left alone for longer and longer, unless it only refuses", async (t) => {
+  const { wallet, server, enable, pass } = await prepareNotesPage(t);
+  const { walletFile } = wallet;
+  await enable("Ann");
+  const timeout = AbortSignal.timeout.bind(AbortSignal);
+  t.mock.method(AbortSignal, "timeout", (ms: number) => timeout(ms / 50));
+  const push = () => request("notes:push", { walletFile, notes: [note(1, "Rent")] });
+  const fail = async (fails?: HttpFailure) => {
+    server.behaviour.fails = fails;
+    const answer = await push();
+    return answer.ok ? "" : `${answer.code}: ${answer.error}`;
+  };
+
+  const cases: [HttpFailure, RegExp, number][] = [
+    [{ status: 403 }, /^bad_token: notes server 403: request failed$/, 0],
+    [{ status: 404 }, /^unavailable: /, 0],
+    [{ status: 409 }, /^bucket_full: /, 0],
+    [{ status: 400 }, /^bad_request: /, 0],
+    [{ status: 429 }, /^rate_limited: notes server 429$/, 15_000],
+    [{ status: 500 }, /^server_error: notes server 500$/, 15_000],
+    ["hangs", /^network: notes server unreachable: .*timeout/, 15_000],
+    ["stalls", /^network: /, 15_000],
+    ["resets", /^network: notes server unreachable: (ECONNRESET|UND_ERR_SOCKET)$/, 15_000],
+    [{ body: "<html>Welcome to our hotel</html>" }, /^network: /, 15_000],
+  ];
+  for (const [failure, answer, backoffMs] of cases) {
+    assert.match(await fail(failure), answer);
+    const remaining = backoffRemainingMs(walletFile);
+    assert.ok(remaining <= backoffMs && remaining >= backoffMs * 0.9, `${remaining} ms`);
+    pass(backoffMs);
+    assert.equal(await fail(), "");
+  }
+
+  for (const backoffMs of [15_000, 30_000, 60_000, 120_000, 120_000]) {
+    assert.match(await fail({ status: 502 }), /^server_error: /);
+    const asked = server.requests.length;
+    pass(backoffMs - 2_000);
+    assert.match(await fail(), /^backoff: /);
+    assert.equal(server.requests.length, asked);
+    pass(2_000);
+  }
+  await request("notes:lock");
+  assert.equal(backoffRemainingMs(walletFile), 0);
+});
+
+test("what a server loses, changes or makes up costs no other note", async (t) => {
+  const { wallet, server, enable, pass } = await prepareNotesPage(t);
+  const { walletFile } = wallet;
+  await enable("Ann");
+  const push = () =>
+    request("notes:push", { walletFile, notes: [1, 2, 3].map((digit) => note(digit, "Rent")) });
+  const pull = (since: number) => request("notes:pull", { walletFile, since });
+
+  server.behaviour.losesReplies = true;
+  assert.ok(!(await push()).ok);
+  delete server.behaviour.losesReplies;
+  pass(15_000);
+  assert.deepEqual(await push(), { ok: true, cursor: 6 });
+
+  Object.assign(server.behaviour, { claimsMore: true, tampersWith: [5] });
+  const answer = await pull(-1);
+  assert.ok(answer.ok);
+  assert.deepEqual([answer.cursor, ...answer.records.map(({ seq }) => seq)], [6, 4, 6]);
+  assert.equal(server.requests.filter((asked) => asked.startsWith("GET")).length, 2);
+
+  const throttled = { ok: false, error: "throttled", code: "throttled" };
+  assert.deepEqual(await pull(6), throttled);
+  pass(5_000);
+  server.behaviour.fails = { status: 404 };
+  assert.ok(!(await pull(6)).ok);
+  delete server.behaviour.fails;
+
+  // Without its keys the wallet would read nothing, and believe it had read all.
+  const pulling = pull(0);
+  await request("notes:lock");
+  assert.deepEqual(await pulling, {
+    ok: false,
+    error: "notes keys are not derived for this wallet",
+  });
+});
+
+test("a wallet that was left while its keys were made gets none", async (t) => {
+  const page = await prepareNotesPage(t);
+  const { walletFile, password } = page.wallet;
+  const isRunning = () =>
+    readdirSync(getUserDataPaths().userData).some((name) => name.startsWith("one-shot"));
+  const status = async () => {
+    const answer = await request("notes:status", { walletFile });
+    return answer.ok && [answer.enabled, answer.keysReady];
+  };
+  const refusal = { ok: false, error: "wallet is not the active session" };
+  const ways = [
+    // The page is locked, and the wallet program runs on.
+    { leave: () => request("notes:lock"), answer: { ...refusal, starting: true } },
+    { leave: () => page.openAsOther(), answer: refusal },
+  ];
+  for (const { leave, answer } of ways) {
+    const enabling = page.enable("Ann");
+    while (!isRunning()) await sleep(5);
+    await leave();
+    assert.deepEqual(await enabling, answer);
+    assert.deepEqual(await status(), [false, false]);
+  }
+  assert.ok(!isRunning());
+
+  const start = request("simplewallet:start", page.wallet);
+  while ((await request("simplewallet:state")).walletFile !== walletFile) await sleep(5);
+  const derive = () => request("notes:unlockDerive", { walletFile, password });
+  assert.deepEqual(await derive(), { ...refusal, starting: true });
+  await start;
+  await page.enable("Ann");
+  await request("notes:lock");
+  assert.deepEqual(await status(), [true, false]);
+  assert.deepEqual(await derive(), { ok: true });
+  assert.deepEqual(await status(), [true, true]);
+});
+
+test("only the open wallet's holder shares its notes, and only what can be a note", async (t) => {
+  const page = await prepareNotesPage(t);
+  const { walletFile, password } = page.wallet;
+  const good = note(1, "Rent");
+  const push = (...notes: object[]) =>
+    request("notes:push", { walletFile, notes: notes as OwnNote[] });
+  const error = async (answer: Promise<{ ok: true } | Failure>) => {
+    const settled = await answer;
+    return settled.ok ? "" : settled.error;
+  };
+  const enable = (change: object) =>
+    request("notes:enable", { walletFile, password, author: "Ann", ...change });
+  assert.equal(await error(push(good)), "notes sync is not enabled for this wallet");
+
+  // A wrong password is told before the wallet program is asked for anything.
+  let release = () => {};
+  const busy = runExclusiveOneShot(() => new Promise<void>((resolve) => (release = resolve)));
+  const refused: [object, string][] = [
+    [{ walletFile: `${walletFile}x` }, "wallet is not the active session"],
+    [{ password: "" }, "Missing password"],
+    [{ author: " \n" }, "author name is required"],
+    [{ password: "other" }, "wrong_password"],
+  ];
+  for (const [change, message] of refused) assert.equal(await error(enable(change)), message);
+  release();
+  await busy;
+
+  const first = await enable({});
+  await request("notes:disable", { walletFile });
+  assert.equal(await error(push(good)), "notes sync is not enabled for this wallet");
+  assert.deepEqual(await enable({}), first);
+
+  const bad: [object[], string][] = [
+    [[], "notes must be an array of 1..15"],
+    [Array<object>(16).fill(good), "notes must be an array of 1..15"],
+    [[good, { ...good, txHash: hash(1).slice(1) }], "bad txHash"],
+    [[{ ...good, note: "x".repeat(201) }], "note too long"],
+    [[{ ...good, note: " \n" }], "empty note"],
+  ];
+  for (const [notes, message] of bad) assert.equal(await error(push(...notes)), message);
+  assert.deepEqual(page.server.requests, []);
+});

@@ -1,0 +1,279 @@
+import "../../../support/blank-document.js";
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import type { OwnNote, SharedNote } from "../../../../app/bridge/records/notes.js";
+import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
+import {
+  getTxNote,
+  getUnsentNotes,
+  setTxNote,
+} from "../../../../app/renderer/zano/notes/own-notes.js";
+import { getCoHolderNotes } from "../../../../app/renderer/zano/notes/shared-notes.js";
+import { endSharing, startSharing } from "../../../../app/renderer/zano/notes/sharing.js";
+import { initNotesStatus } from "../../../../app/renderer/zano/notes/status.js";
+import { syncNotes } from "../../../../app/renderer/zano/notes/sync.js";
+import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
+
+const WALLET = "/wallets/family.zan";
+const OTHER_WALLET = "/wallets/own.zan";
+const DEVICE = "d0".repeat(8);
+const ANNS_DEVICE = "a1".repeat(8);
+const hash = (digit: number) => String(digit).repeat(64);
+
+interface MainProcess {
+  shared: Set<string>;
+  keysReady: boolean;
+  contactsSync: boolean;
+  /** What a method answers in place of its own answer. */
+  refusals: Record<string, object>;
+  /** Runs before a method answers. */
+  meanwhile: Record<string, () => unknown>;
+  /** All methods that were called, but for reading the status. */
+  calls: string[];
+  /** The notes of each request. */
+  pushed: OwnNote[][];
+  records: SharedNote[];
+  cursor: number;
+  /** Where each pull began. */
+  pulledFrom: number[];
+  history: string[];
+}
+
+let main: MainProcess;
+
+const methods: Record<string, (request: never) => unknown> = {
+  notesStatus: ({ walletFile }: { walletFile: string }) => ({
+    ok: true,
+    enabled: main.shared.has(walletFile),
+    author: "Ben",
+    deviceId: DEVICE,
+    keysReady: main.keysReady,
+    walletKey: walletFile,
+    contactsSync: main.contactsSync,
+    contactsPrompt: false,
+  }),
+  notesEnable({ walletFile }: { walletFile: string }) {
+    main.shared.add(walletFile);
+    return { ok: true };
+  },
+  notesDisable({ walletFile }: { walletFile: string }) {
+    main.shared.delete(walletFile);
+    return { ok: true };
+  },
+  notesUnlockDerive() {
+    main.keysReady = true;
+    return { ok: true };
+  },
+  notesPull({ since }: { since: number }) {
+    main.pulledFrom.push(since);
+    const records = main.records.filter(({ seq }) => seq > since);
+    return { ok: true, records, cursor: main.cursor, contactsChanged: 0 };
+  },
+  notesPush({ notes }: { notes: OwnNote[] }) {
+    main.pushed.push(notes);
+    return { ok: true, cursor: 1 };
+  },
+  notesPushContacts: () => ({ ok: true, pushed: 0, remaining: 0 }),
+  simplewalletState: () => ({ status: "running", walletHeight: 100 }),
+  walletRpc({ method, params }: WalletRpcRequest) {
+    assert.equal(method, "get_recent_txs_and_info3");
+    const { offset = 0 } = params as { offset?: number };
+    const transfers = main.history.slice(offset).map((tx_hash) => ({ tx_hash, height: 1 }));
+    const result = { transfers, total_transfers: main.history.length };
+    return { ok: true, data: { result } };
+  },
+};
+
+function respond(method: string) {
+  return async (request: never) => {
+    if (method !== "notesStatus") main.calls.push(method);
+    const answer = main.refusals[method] ?? methods[method]!(request);
+    await main.meanwhile[method]?.();
+    return answer;
+  };
+}
+
+initNotesStatus();
+
+/** A page on the unlocked wallet, which is shared. */
+beforeEach(async () => {
+  main = {
+    shared: new Set([WALLET]),
+    keysReady: true,
+    contactsSync: false,
+    refusals: {},
+    meanwhile: {},
+    calls: [],
+    pushed: [],
+    records: [],
+    cursor: 0,
+    pulledFrom: [],
+    history: [],
+  };
+  await startWithKeptItems();
+  Object.assign(
+    zano,
+    Object.fromEntries(Object.keys(methods).map((name) => [name, respond(name)])),
+  );
+  await open(WALLET);
+});
+
+async function open(walletFile: string): Promise<void> {
+  state.currentWalletFile = walletFile;
+  setSessionPassword("secret");
+}
+
+const pushedTexts = () => main.pushed.flat().map(({ note, deleted }) => (deleted ? null : note));
+const fromAnn = (seq: number, change: Partial<SharedNote> = {}): SharedNote => ({
+  txHash: hash(1),
+  deviceId: ANNS_DEVICE,
+  author: "Ann",
+  note: `Note ${seq}`,
+  updatedAt: seq,
+  deleted: false,
+  seq,
+  ...change,
+});
+
+test("only what was written under a wallet, on its own transactions, goes to its other holders", async () => {
+  main.shared.clear();
+  await setTxNote(hash(1), "Shared");
+  await setTxNote(hash(2), "Of a wallet that had this file before");
+  await setTxNote(hash(3), "Of my own wallet, which has paid this one", OTHER_WALLET);
+  await setTxNote("pending", "Of no hash yet");
+  await setTxNote(hash(5), "Deleted before anybody had it");
+  await setTxNote(hash(5), "");
+  const texts = { ...keptOnDisk.read("zuderud_eviduv_tx_notes"), [hash(4)]: "Of no known wallet" };
+  await startWithKeptItems({ zuderud_eviduv_tx_notes: JSON.stringify(texts) });
+  main.history = [1, 3, 4, 5].map(hash);
+
+  assert.equal(await startSharing("Ben"), "");
+  assert.deepEqual(pushedTexts(), ["Shared"]);
+  await syncNotes();
+  assert.equal(main.pushed.length, 1);
+  // The payment was still under way when the page went on to another wallet.
+  await open(OTHER_WALLET);
+  await setTxNote(hash(6), "Rent", WALLET);
+  await syncNotes();
+  assert.equal(main.pushed.length, 1);
+  await open(WALLET);
+  await syncNotes();
+  assert.deepEqual(pushedTexts(), ["Shared", "Rent"]);
+});
+
+test("a change reaches the others once, also one made while an older one is on its way", async () => {
+  await setTxNote(hash(1), "First");
+  main.refusals.notesPush = { ok: false, error: "notes server 500", code: "server_error" };
+  await syncNotes();
+  main.refusals = {};
+  main.meanwhile.notesPush = async () => {
+    main.meanwhile = {};
+    await setTxNote(hash(1), "Second");
+  };
+  await syncNotes();
+  await syncNotes();
+  assert.deepEqual(pushedTexts(), ["First", "Second"]);
+
+  // Also while the wallet isn't shared: the others still have the note.
+  assert.equal(await endSharing(), "");
+  await setTxNote(hash(1), "");
+  assert.equal(getTxNote(hash(1)), "");
+  await syncNotes();
+  assert.equal(main.pushed.length, 2);
+  main.history = [hash(1)];
+  await startSharing("Ben");
+  assert.deepEqual(pushedTexts(), ["First", "Second", null]);
+  const stamps = main.pushed.flat().map(({ updatedAt }) => updatedAt);
+  assert.deepEqual(stamps, [...new Set(stamps)].sort());
+  assert.deepEqual(getUnsentNotes(WALLET), []);
+});
+
+test("of each co-holder the last word counts, whatever order the records come in", async () => {
+  const other = "b2".repeat(8);
+  main.records = [
+    fromAnn(3, { note: `<b>Rent</b>\u202E${"x".repeat(300)}` }),
+    fromAnn(2),
+    fromAnn(4, { deviceId: other, author: " ", note: "No name" }),
+    fromAnn(5, { deviceId: DEVICE, author: "Ben", note: "My own" }),
+    fromAnn(6, { txHash: hash(2) }),
+  ];
+  main.cursor = 6;
+  await syncNotes();
+  const read = (digit = 1) =>
+    getCoHolderNotes(hash(digit)).map(({ author, note }) => [author, note]);
+  assert.deepEqual(read(), [
+    ["Co-holder", "No name"],
+    ["Ann", `<b>Rent</b>${"x".repeat(188)}…`],
+  ]);
+  // Her other computer has deleted the note since.
+  main.records = [fromAnn(7, { deviceId: "c3".repeat(8), note: "", deleted: true }), fromAnn(1)];
+  main.cursor = 7;
+  await syncNotes();
+  assert.deepEqual(read(), [["Co-holder", "No name"]]);
+  assert.deepEqual(read(2), [["Ann", "Note 6"]]);
+
+  await endSharing();
+  assert.deepEqual(read(2), []);
+  assert.deepEqual(keptOnDisk.read("zuderud_eviduv_shared_notes"), {});
+});
+
+test("nothing counts as read before it is kept, or after the wallet was left", async () => {
+  await syncNotes();
+  main.records = [fromAnn(1)];
+  main.cursor = 1;
+  keptOnDisk.isFull = true;
+  await syncNotes();
+  keptOnDisk.isFull = false;
+  main.meanwhile.notesPull = () => {
+    main.meanwhile = {};
+    return open(OTHER_WALLET);
+  };
+  await syncNotes();
+  await open(WALLET);
+  await syncNotes();
+  await syncNotes();
+  // Contacts that came before they were wanted are still to be read.
+  main.contactsSync = true;
+  await syncNotes();
+  await syncNotes();
+  assert.deepEqual(main.pulledFrom, [0, 0, 0, 0, 1, 0, 1]);
+  assert.equal(getCoHolderNotes(hash(1))[0]!.note, "Note 1");
+});
+
+test("a wallet that can't be reached is left alone, and one that isn't shared costs nothing", async () => {
+  const callsOf = async (rounds: number) => {
+    main.calls = [];
+    for (let round = 0; round < rounds; round++) await syncNotes();
+    return main.calls.filter((name) => name !== "simplewalletState");
+  };
+  main.keysReady = false;
+  main.refusals.notesUnlockDerive = { ok: false, error: "not yet", starting: true };
+  assert.deepEqual(await callsOf(2), ["notesUnlockDerive", "notesUnlockDerive"]);
+  main.refusals.notesUnlockDerive = { ok: false, error: "the program is missing" };
+  assert.deepEqual(await callsOf(2), ["notesUnlockDerive"]);
+  main.refusals = {};
+  assert.deepEqual(await callsOf(1), []);
+  await open(WALLET);
+  assert.deepEqual(await callsOf(1), ["notesUnlockDerive", "notesPull"]);
+
+  main.refusals.simplewalletState = { status: "starting" };
+  assert.deepEqual(await callsOf(1), []);
+  main.refusals = {};
+  main.shared.clear();
+  await open(WALLET);
+  assert.deepEqual(await callsOf(2), []);
+  setSessionPassword(null);
+  main.shared.add(WALLET);
+  assert.deepEqual(await callsOf(1), []);
+});
+
+test("a contact is sent only after those of the others were read", async () => {
+  main.contactsSync = true;
+  main.refusals.notesPull = { ok: false, error: "throttled", code: "throttled" };
+  await syncNotes();
+  assert.ok(!main.calls.includes("notesPushContacts"));
+  main.refusals = {};
+  await syncNotes();
+  assert.deepEqual(main.calls.slice(-2), ["notesPull", "notesPushContacts"]);
+});
