@@ -2,7 +2,6 @@
 // the place of the form that has made the group.
 import { render, type VNode } from "preact";
 import { type Chain, CHAINS } from "../../../bridge/networks.js";
-import { resetSilentUnlockAttempts } from "../session/cross-chain-unlock.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import { notifyGroupsChanged } from "./group-status.js";
 import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
@@ -104,8 +103,6 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
   async function end(): Promise<void> {
     run.abort();
     await makers.end();
-    // Each new wallet's password is known now.
-    resetSilentUnlockAttempts();
     // The page behind the dialog may list them.
     notifyGroupsChanged();
   }

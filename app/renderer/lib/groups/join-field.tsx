@@ -1,7 +1,6 @@
 // The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
 import { CircleMinus, LayoutGrid, Lock } from "lucide-static";
 import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
-import { resetSilentUnlockAttempts } from "../session/cross-chain-unlock.js";
 import { $, setText } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
 import { Icon } from "../ui/icon.js";
@@ -115,7 +114,6 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
       );
     }
     masterInput.value = "";
-    resetSilentUnlockAttempts();
     notifyGroupsChanged();
     return group;
   }
@@ -154,7 +152,6 @@ export async function joinNewWalletToGroup(
       ? await addNewWallet(wallet)
       : ({ ok: false, reason: "no-session" } as const);
     if (refusal) return showJoinNotice(group, reasonText(refusal, ADD_FAILURE));
-    resetSilentUnlockAttempts();
     notifyGroupsChanged();
   } catch {
     showJoinNotice(group, ADD_FAILURE);

@@ -3,7 +3,6 @@ import { type Chain, CHAINS, NETWORKS, toChain } from "../../../../bridge/networ
 import type { WalletEntry } from "../../../../bridge/records/application.js";
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
 import { assetUrl } from "../../page/asset-url.js";
-import { resetSilentUnlockAttempts } from "../../session/cross-chain-unlock.js";
 import { $ } from "../../ui/dom.js";
 import { showDropdown } from "../../ui/dropdown.js";
 import { SecretField, SelectField } from "../../ui/fields.js";
@@ -34,7 +33,6 @@ export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
     const wallet = { chain, walletFile: chosenWallet(), password: password! };
     const answer = await zano.groupsAddMember(wallet).catch(() => null);
     if (answer?.ok) {
-      resetSilentUnlockAttempts();
       return show({ view: "manage" });
     }
     if (answer?.reason === "bad-password") {

@@ -1,5 +1,4 @@
 import { LayoutGrid } from "lucide-static";
-import { resetSilentUnlockAttempts } from "../../session/cross-chain-unlock.js";
 import { SecretField } from "../../ui/fields.js";
 import { Icon } from "../../ui/icon.js";
 import { notifyGroupsChanged } from "../group-status.js";
@@ -24,7 +23,6 @@ export function UnlockView({ file, name, intent, show, openEntryWallet }: Unlock
         : reasonText(answer, "Couldn't unlock the group.");
       return { text, field: "password", isFieldEmptied: true };
     }
-    resetSilentUnlockAttempts();
     await (intent === "open" ? openEntryWallet() : show({ view: "manage" }));
   }
 
