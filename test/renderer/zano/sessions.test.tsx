@@ -384,14 +384,15 @@ test("the seed shows only to who has just confirmed the warning", async () => {
   assert.deepEqual(await shown(), { dialog: "none", words: 0, key: "" });
 });
 
-test("a new wallet doesn't take the page from one that was opened meanwhile", async () => {
+async function fillCreateForm({ answers, held }: Partial<Bridge>): Promise<void> {
   await set({
     answers: {
       getPaths: { walletsDir: "/wallets" },
       suggestNewWalletPath: "/wallets/new.zan",
       simplewalletStop: { ok: true },
+      ...answers,
     },
-    held: ["walletGenerate"],
+    held,
   });
   await page.evaluate(async () => {
     document.getElementById("unlockOverlay")!.classList.add("hidden");
@@ -400,7 +401,58 @@ test("a new wallet doesn't take the page from one that was opened meanwhile", as
   });
   await page.type("#addWalletName", "new");
   await page.type("#addWalletPassword", "correct-horse");
-  await page.type("#addWalletPassword2", "correct-horse\n");
+  await page.type("#addWalletPassword2", "correct-horse");
+}
+
+test("a new wallet joins the group that stays unlocked while the open one gives way", async () => {
+  await unlockFirst();
+  const group = { file: "/groups/Family.qwgroup", name: "Family" };
+  await fillCreateForm({
+    answers: {
+      groupsList: { groups: [{ ...group, active: false }] },
+      groupsStatus: { active: false },
+      walletGenerate: { output: "Generated" },
+      groupsAddMember: { ok: true },
+      walletShowSeed: { output: "voyage ".repeat(25) },
+    },
+    held: ["groupsUnlock"],
+  });
+  await page.waitForSelector("#addWalletGroupField:not([hidden])");
+  await page.click("#addWalletGroup button");
+  await page.click(`#addWalletGroup [data-value="${group.file}"]`);
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(() =>
+    document.getElementById("addWalletLog")!.textContent.startsWith("Enter the master"),
+  );
+  await page.waitForSelector("#addWalletGroupPassword:focus");
+  assert.equal((await look()).password, "first password");
+
+  await page.keyboard.type("master");
+  await page.keyboard.press("Enter");
+  await called("groupsUnlock");
+  await page.evaluate((active) => void (bridge.answers.groupsStatus = active), {
+    active: true,
+    ...group,
+  });
+  await answer("groupsUnlock", { ok: true, active: true });
+  await page.waitForSelector("#seedBackupView:not(.hidden)");
+  const steps = await page.evaluate(() =>
+    bridge.calls
+      .map((call) => call.split(" ")[0]!)
+      .filter((call) => /^(groups(Unlock|Add)|simplewalletStop|wallet[GS]|sessionCl)/.test(call)),
+  );
+  assert.deepEqual(steps, [
+    "groupsUnlock",
+    "simplewalletStop",
+    "walletGenerate",
+    "groupsAddMember",
+    "walletShowSeed",
+  ]);
+});
+
+test("a new wallet doesn't take the page from one that was opened meanwhile", async () => {
+  await fillCreateForm({ held: ["walletGenerate"] });
+  await page.keyboard.press("Enter");
   await called("walletGenerate");
   await page.evaluate((file) => session.promptForWallet(file), SECOND);
   await answer("walletGenerate", { output: "Generated" });

@@ -1,4 +1,11 @@
-import type { Chain } from "../../../bridge/networks.js";
+// Makes a wallet on each of the networks that the user has chosen for a new group, and adds it to the group, in
+// the place of the form that has made the group.
+import { render, type VNode } from "preact";
+import { type Chain, CHAINS } from "../../../bridge/networks.js";
+import { addNewWallet } from "./add-new-wallet.js";
+import { notifyGroupsChanged } from "./group-status.js";
+import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
+import { Progress, Summary, type WizardWallet } from "./wizard-screens.js";
 
 export interface GroupWizardOptions {
   /** Each screen replaces its whole content. */
@@ -13,7 +20,98 @@ export interface GroupWizardOptions {
   showManage: () => void;
 }
 
-/** Makes a wallet on each of the networks and adds it to the unlocked group. `cleanup` ends the run early. */
-export function runGroupWizard(_options: GroupWizardOptions): { cleanup: () => Promise<void> } {
-  return { cleanup: async () => {} };
+/**
+ * Begins at once. `cleanup` ends the run early, for a dialog that was closed: nothing more is made or shown, and
+ * what was made stays.
+ */
+export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Promise<void> } {
+  const { container, groupName, masterPassword: password } = options;
+  const chains = CHAINS.filter((chain) => options.chains.includes(chain));
+  const wallets = chains.map((chain): WizardWallet => ({
+    chain,
+    status: "pending",
+    walletFile: "",
+    error: "",
+  }));
+  const run = new AbortController();
+  const { signal } = run;
+  const name = walletNameFromGroupName(groupName);
+  const makers = createGroupWalletMakers({ name, password }, signal);
+  let isClosed = false;
+
+  function show(screen: VNode): void {
+    if (!signal.aborted) render(screen, container);
+  }
+
+  async function makeAll(wanted: WizardWallet[]): Promise<void> {
+    if (wanted.some(({ chain, walletFile }) => chain === "monero" && !walletFile)) {
+      makers.startMonero();
+    }
+    for (const wallet of wanted) {
+      await makeOne(wallet);
+      if (signal.aborted) return;
+    }
+    showSummary();
+  }
+
+  /** Goes on where it failed the last time: no wallet is made twice. */
+  async function makeOne(wallet: WizardWallet): Promise<void> {
+    const note = (change: Partial<WizardWallet>) => {
+      Object.assign(wallet, change);
+      show(<Progress wallets={wallets} />);
+    };
+    const { chain } = wallet;
+    try {
+      if (!wallet.walletFile) {
+        note({ status: "creating" });
+        wallet.walletFile = await makers.make(chain);
+        // A password that is kept after a lock would undo it.
+        signal.throwIfAborted();
+      }
+      note({ status: "adding" });
+      const refusal = await addNewWallet({ chain, walletFile: wallet.walletFile, password });
+      if (refusal) throw new Error(refusal.message || "Couldn't add the wallet to the group.");
+      note({ status: "done", error: "" });
+    } catch (error) {
+      note({ status: "failed", error: (error as Error).message });
+    }
+  }
+
+  const findFailed = () => wallets.filter(({ status }) => status === "failed");
+
+  function showSummary(): void {
+    show(
+      <Summary
+        groupName={groupName}
+        wallets={wallets}
+        onRetry={() => void makeAll(findFailed())}
+        onReview={() => void finish(options.showManage)}
+        onOpen={() => void finish(options.openEntryWallet)}
+      />,
+    );
+  }
+
+  async function finish(next: () => void): Promise<void> {
+    if (signal.aborted) return;
+    await end();
+    // The page may have been locked meanwhile.
+    if (isClosed) return;
+    options.onFinished({ failed: findFailed().length });
+    next();
+  }
+
+  async function end(): Promise<void> {
+    run.abort();
+    await makers.end();
+    // The page behind the dialog may list them.
+    notifyGroupsChanged();
+  }
+
+  void makeAll(wallets);
+  return {
+    async cleanup() {
+      isClosed = true;
+      if (!signal.aborted) await end();
+    },
+  };
 }

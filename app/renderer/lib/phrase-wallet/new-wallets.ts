@@ -1,7 +1,12 @@
 // Makes a wallet of a BIP39 phrase, new or restored, and opens it. The wallet that is open stays so until the
 // new one's file is there.
 import type { Chain } from "../../../bridge/networks.js";
-import { type NewWallet, readField, type WalletMakers } from "../session/new-wallets.js";
+import {
+  type MakerSteps,
+  type NewWallet,
+  readField,
+  type WalletMakers,
+} from "../session/new-wallets.js";
 import type { Session } from "../session/session.js";
 import type { WalletSessions } from "../session/wallet-sessions.js";
 import { $ } from "../ui/dom.js";
@@ -27,10 +32,13 @@ export function createPhraseWalletMakers(options: PhraseWalletsOptions): WalletM
 
   async function open(
     password: string,
+    { prepareGroup }: MakerSteps,
     write: () => Promise<{ walletFile: string }>,
   ): Promise<void> {
     const isCurrent = session.currentSession();
+    const joinGroup = await prepareGroup();
     const { walletFile } = await write();
+    await joinGroup(walletFile);
     try {
       if (!isCurrent()) throw new Error("The page was locked before it could be opened.");
       await sessions.openWallet({ walletFile, password });
@@ -42,17 +50,21 @@ export function createPhraseWalletMakers(options: PhraseWalletsOptions): WalletM
   }
 
   return {
-    create(wallet, tell) {
+    create(wallet, steps) {
       const passphrase = readField("createPassphrase");
       const words = readWordCount();
-      tell("Creating wallet…");
-      return open(wallet.password, () => engine.generateWallet({ ...wallet, passphrase, words }));
+      return open(wallet.password, steps, () => {
+        steps.tell("Creating wallet…");
+        return engine.generateWallet({ ...wallet, passphrase, words });
+      });
     },
-    async restore(wallet, tell) {
+    async restore(wallet, steps) {
       const passphrase = readField("restorePassphrase");
       const mnemonic = validateSeed(readField("restoreSeed"), chain);
-      tell("Restoring wallet…");
-      await open(wallet.password, () => engine.restoreWallet({ ...wallet, passphrase, mnemonic }));
+      await open(wallet.password, steps, () => {
+        steps.tell("Restoring wallet…");
+        return engine.restoreWallet({ ...wallet, passphrase, mnemonic });
+      });
     },
   };
 }

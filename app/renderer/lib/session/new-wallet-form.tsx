@@ -1,6 +1,7 @@
 // The forms for a wallet that is new or restored, as far as the networks have them in common. `initNewWallets`
 // drives them.
 import type { ComponentChildren } from "preact";
+import { GroupJoinField } from "../groups/join-field-markup.js";
 import { SecretField, TextField } from "../ui/fields.js";
 import { FormView } from "../ui/view.js";
 
@@ -53,6 +54,7 @@ export function NewWalletForm({ form, more, children }: NewWalletFormProps) {
       {children}
       <SecretField id={`${form}Password`} label="Set wallet password" />
       <SecretField id={`${form}Password2`} label="Confirm wallet password" />
+      <GroupJoinField form={form} />
       {more}
     </FormView>
   );

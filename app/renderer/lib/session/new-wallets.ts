@@ -1,4 +1,10 @@
 // Submits the forms for a new and for a restored wallet, and shows the wallet that comes of them.
+import type { Chain } from "../../../bridge/networks.js";
+import {
+  type GroupJoinFieldOptions,
+  joinNewWalletToGroup,
+  mountGroupJoinField,
+} from "../groups/join-field.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
 import { showNotice } from "../ui/notice.js";
 import type { Session, WalletHolder } from "./session.js";
@@ -11,14 +17,28 @@ export interface NewWallet {
   password: string;
 }
 
+/** What every form offers besides the wallet. */
+export interface MakerSteps {
+  tell: (progress: string) => void;
+  /**
+   * To be awaited once the form is known to be good, before anything is written. Answers what adds the wallet to
+   * the group that the form names, to be awaited before the wallet is shown.
+   */
+  prepareGroup: () => Promise<(walletFile: string) => Promise<void>>;
+}
+
 /**
  * Makes the wallet of a form, with what only this network asks for there, and opens it. Fails with what to
  * tell the user.
  */
-type WalletMaker = (wallet: NewWallet, tell: (progress: string) => void) => Promise<void>;
+type WalletMaker = (wallet: NewWallet, steps: MakerSteps) => Promise<void>;
 export type WalletMakers = Record<Form, WalletMaker>;
 
-export interface NewWalletsOptions {
+export interface NewWalletsOptions extends Pick<
+  GroupJoinFieldOptions,
+  "onViewShown" | "secretForms"
+> {
+  chain: Chain;
   state: WalletHolder;
   session: Pick<Session, "currentSession">;
   makers: WalletMakers;
@@ -33,13 +53,21 @@ export const readField = (id: string) => $<HTMLInputElement>(id).value;
 
 export function initNewWallets(options: NewWalletsOptions): void {
   const { state, session, makers, showWallet, renderWallet } = options;
+  const groupFields = {
+    create: mountGroupJoinField({ ...options, form: "create", view: "addWallet" }),
+    restore: mountGroupJoinField({ ...options, form: "restore", view: "restoreWallet" }),
+  };
 
   /** Answers the wallet once it is open, or null after telling what went wrong. */
   async function submit(form: Form): Promise<NewWallet | null> {
     const wallet = readWallet(form);
     if (!wallet) return null;
+    const steps: MakerSteps = {
+      tell: (progress) => tell(form, progress),
+      prepareGroup: () => prepareGroup(form, wallet.password),
+    };
     try {
-      await makers[form](wallet, (progress) => tell(form, progress));
+      await makers[form](wallet, steps);
     } catch (error) {
       refuse(form, (error as Error).message);
       return null;
@@ -48,6 +76,16 @@ export function initNewWallets(options: NewWalletsOptions): void {
     tell(form, "");
     void renderWallet(form);
     return wallet;
+  }
+
+  async function prepareGroup(form: Form, password: string) {
+    const isCurrent = session.currentSession();
+    const group = await groupFields[form].prepare();
+    if (!isCurrent()) throw new Error("The page was locked before the wallet was made.");
+    return (walletFile: string) => {
+      const wallet = { chain: options.chain, walletFile, password };
+      return joinNewWalletToGroup(group, wallet, (progress) => tell(form, progress));
+    };
   }
 
   async function createWallet(): Promise<void> {
@@ -71,7 +109,13 @@ export function initNewWallets(options: NewWalletsOptions): void {
     }
   }
 
-  const heldIds = ["btnCancelAddWallet", "btnCancelRestore", "btnWalletSwitch"];
+  const heldIds = [
+    "btnCancelAddWallet",
+    "btnCancelRestore",
+    "btnWalletSwitch",
+    "createGroupField",
+    "restoreGroupField",
+  ];
   initWizardSubmit({
     buttonId: "btnCreateConfirm",
     pendingLabel: "Creating…",

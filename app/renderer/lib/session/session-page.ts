@@ -134,8 +134,11 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       onSessionChange: session.onSessionChange,
     });
     initNewWallets({
+      chain,
       state,
       session,
+      secretForms,
+      onViewShown,
       makers: page.createMakers(sessions),
       showWallet,
       // A new wallet is asked for its seed, too.

@@ -1,7 +1,12 @@
 // Makes a new Monero wallet, or one from its seed phrase. The wallet program opens it in the same step, which
 // closes the wallet that was open.
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
-import { type NewWallet, readField, type WalletMakers } from "../../lib/session/new-wallets.js";
+import {
+  type MakerSteps,
+  type NewWallet,
+  readField,
+  type WalletMakers,
+} from "../../lib/session/new-wallets.js";
 import type { WalletSessions } from "../../lib/session/wallet-sessions.js";
 import { startBackend } from "../backend/start.js";
 import { markPendingFullScan } from "../rescan.js";
@@ -9,8 +14,7 @@ import { validateSeed } from "../seed/seed-phrase.js";
 import { currentSession, state } from "../state.js";
 import { readRestoreHeight } from "./restore-height.js";
 
-interface Steps {
-  tell: (progress: string) => void;
+interface Steps extends MakerSteps {
   progress: string;
   make: (wallet: { filename: string; password: string }) => Promise<OpenedMoneroWallet>;
 }
@@ -22,24 +26,27 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
     const isCurrent = currentSession();
     await refuseTakenName(name);
     if (!isCurrent()) throw new Error(LEFT_TEXT);
+    const joinGroup = await steps.prepareGroup();
     steps.tell("Starting Monero backend...");
     await openWallet({ walletFile: "", password }, async () => {
       const isWanted = currentSession();
       await startBackend();
       if (!isWanted()) throw new Error(LEFT_TEXT);
       steps.tell(steps.progress);
-      return steps.make({ filename: name, password });
+      const wallet = await steps.make({ filename: name, password });
+      await joinGroup(wallet.walletFile);
+      return wallet;
     });
   }
 
   return {
-    create: (wallet, tell) =>
-      open(wallet, { tell, progress: "Creating wallet...", make: monero.createWallet }),
-    async restore(wallet, tell) {
+    create: (wallet, steps) =>
+      open(wallet, { ...steps, progress: "Creating wallet...", make: monero.createWallet }),
+    async restore(wallet, steps) {
       const seed = validateSeed(readField("restoreSeed"));
       const restoreHeight = readRestoreHeight(readField("restoreHeight"));
       await open(wallet, {
-        tell,
+        ...steps,
         progress: "Restoring wallet...",
         make: (made) => monero.restoreWallet({ ...made, seed, restoreHeight }),
       });

@@ -51,11 +51,12 @@ async function createWallet(form: WalletForm): Promise<void> {
   if (!input || !checkPassword()) return;
   const { name, password } = input;
   await form.run("Creating wallet…", async () => {
-    const { walletFile, checkPage } = await form.makeRoom();
+    const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Generating new wallet…");
     const { output } = await zano.walletGenerate({ walletFile, password });
     checkPage();
     form.tell(output);
+    await joinGroup(password);
     await showSeedBackupForWallet({ walletFile, password, name });
     checkPage();
     bindWallet(walletFile);

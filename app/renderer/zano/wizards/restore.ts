@@ -32,10 +32,11 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   await form.run("Restoring wallet…", async () => {
     const { autoSelectNode, daemonAddress } = await readConfiguration();
     const fastestNode = autoSelectNode ? pickFastestNode().catch(() => null) : null;
-    const { walletFile, checkPage } = await form.makeRoom();
+    const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Restoring wallet…");
     const wallet = { walletFile, password, seedPhrase, seedPassphrase };
     const { output } = await zano.walletRestore(wallet);
+    await joinGroup(password);
     await markPendingFullScan(walletFile);
     await useNode(await fastestNode, daemonAddress);
     checkPage();

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from "preact";
+import { GroupJoinField } from "../../lib/groups/join-field-markup.js";
 import { MissingProgram } from "../../lib/session/missing-program.js";
 import { SecretField, TextField } from "../../lib/ui/fields.js";
 import { FormView } from "../../lib/ui/view.js";
@@ -53,6 +54,7 @@ export function WalletForm(props: WalletFormProps) {
         messageId={props.passwordMessageId}
       />
       <SecretField id={`${name}Password2`} label="Confirm wallet password" />
+      <GroupJoinField form={name} />
     </FormView>
   );
 }

@@ -1,5 +1,6 @@
 // What the forms for a new and for a restored wallet have in common: a name, a place for the wallet file,
 // a password, and a log of how it goes.
+import { joinNewWalletToGroup, mountGroupJoinField } from "../../lib/groups/join-field.js";
 import { validatePasswords } from "../../lib/session/wallet-wizards.js";
 import { WALLET_CHANGE } from "../../lib/sync/scan-loss.js";
 import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
@@ -8,7 +9,7 @@ import { mayCloseWallet } from "../session/close-question.js";
 import { teardownWalletSession } from "../session/lock.js";
 import { secretForms } from "../session/secret-forms.js";
 import { currentSession } from "../state.js";
-import { setUiBusy, switchView } from "../views.js";
+import { onViewShown, setUiBusy, switchView } from "../views.js";
 
 interface WalletFormOptions {
   view: "addWallet" | "restoreWallet";
@@ -22,12 +23,15 @@ interface Room {
   walletFile: string;
   /** To be called after every wait: fails once the page is on another wallet. */
   checkPage: () => void;
+  /** Adds the wallet, once it is made, to the group that the form names. */
+  joinGroup: (password: string) => Promise<void>;
 }
 
 export type WalletForm = ReturnType<typeof createWalletForm>;
 
 export function createWalletForm({ view, fileName, locationButtonId }: WalletFormOptions) {
   const log = $(`${view}Log`);
+  const groupField = mountGroupJoinField({ form: view, view, onViewShown, secretForms });
   const field = (part: string) => $<HTMLInputElement>(`${view}${part}`);
   const readName = () => field("Name").value.trim();
   let walletFile = "";
@@ -117,8 +121,11 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       }
     },
 
-    /** Closes the open wallet. */
+    /** Closes the open wallet, unless the group that the form names can't be unlocked. */
     async makeRoom(): Promise<Room> {
+      const isSameWallet = currentSession();
+      const group = await groupField.prepare();
+      if (!isSameWallet()) throw new Error("The page was locked before the wallet was made.");
       const closing = teardownWalletSession();
       const isCurrent = currentSession();
       await closing;
@@ -142,7 +149,12 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
         );
       }
       checkPage();
-      return { walletFile: freeFile, checkPage };
+      return {
+        walletFile: freeFile,
+        checkPage,
+        joinGroup: (password) =>
+          joinNewWalletToGroup(group, { chain: "zano", walletFile: freeFile, password }, tell),
+      };
     },
   };
 }

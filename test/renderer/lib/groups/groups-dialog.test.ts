@@ -154,6 +154,19 @@ test("a closed dialog keeps no password, and one that was opened again keeps its
   assert.equal(await page.$eval(field, (input) => input.value), "typed anew");
 });
 
+test("a master password that no new Zano wallet can have is refused only for one", async () => {
+  await open({ view: "create", defaultChains: ["zano"] });
+  await fillNewGroup();
+  for (const id of ["newGroupPassword", "newGroupConfirmation"]) await page.type(`#${id}`, " key");
+  await click("Create Group");
+  await sees("The password of a new Zano wallet can hold only");
+  assert.ok(!(await calls()).includes("groupsCreate"));
+  await answerWith({ groupsCreate: group });
+  await page.click("#groupsDialog [name=zano]");
+  await click("Create Group");
+  await page.waitForFunction(() => engine.calls.some(([method]) => method === "groupsCreate"));
+});
+
 test("new wallets are made once the open one is locked, and never behind a closed dialog", async () => {
   await page.evaluate(() => Object.assign(host, { isUnlocked: true, canLock: false }));
   await open({ view: "create", defaultChains: ["ethereum"] });

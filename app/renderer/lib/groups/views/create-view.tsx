@@ -1,5 +1,6 @@
 import { useState } from "preact/hooks";
 import { type Chain, CHAINS, NETWORKS } from "../../../../bridge/networks.js";
+import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../../bridge/zano-password.js";
 import { NetworkMark } from "../../page/network-mark.js";
 import { SecretField, TextField } from "../../ui/fields.js";
 import { notifyGroupsChanged } from "../group-status.js";
@@ -24,6 +25,10 @@ export function CreateView({ defaultChains = [], show }: CreateViewProps) {
     if (!password) return { text: "Enter a master password.", field: "password" };
     if (confirmation !== password) {
       return { text: "Passwords do not match.", field: "confirmation" };
+    }
+    // Its wallet has the master password, and no retry would help it.
+    if ("zano" in values && !NEW_PASSWORD.test(password)) {
+      return { text: NEW_PASSWORD_RULE, field: "password" };
     }
     if (isLockAgreed || !hasToLock(values)) return undefined;
     setLockAgreed(true);

@@ -1,0 +1,85 @@
+// Makes the wallets of a new group on whichever page is open, and leaves none of them open.
+import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { saveConfiguration } from "../page/configuration.js";
+import { createMoneroMaker, isNameTaken } from "./monero-maker.js";
+
+/** What every wallet of the group gets. */
+export interface GroupWallet {
+  name: string;
+  password: string;
+}
+
+const MAX_NAME_LENGTH = 80;
+/** The name itself, and the name with a number from 2 to 9. */
+const MAX_NAMES = 9;
+/** No network's wallets can have these in their names. */
+const FORBIDDEN = /[\p{Cc}/\\:*?"<>|]/gu;
+
+/** Once `signal` is given, nothing more is begun. */
+export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal) {
+  const moneroMaker = createMoneroMaker(signal);
+  const phrase = (name: string) => ({ ...wallet, name, words: 12 });
+
+  const makers: Record<Chain, () => Promise<{ walletFile: string }>> = {
+    zano: () => makeZanoWallet(wallet, signal),
+    monero: () =>
+      withFreeName(wallet.name, signal, (name) => moneroMaker.make({ ...wallet, name })),
+    bitcoin: () =>
+      withFreeName(wallet.name, signal, (name) => bitcoin.generateWallet(phrase(name))),
+    ethereum: () => withFreeName(wallet.name, signal, (name) => eth.generateWallet(phrase(name))),
+  };
+
+  return {
+    /** Answers the wallet's file. */
+    async make(chain: Chain): Promise<string> {
+      await zano.loadNetwork(chain);
+      signal.throwIfAborted();
+      return (await makers[chain]()).walletFile;
+    },
+    /** Takes its second or two while other wallets are made. */
+    startMonero: moneroMaker.prepare,
+    end: moneroMaker.end,
+  };
+}
+
+export function walletNameFromGroupName(groupName: string): string {
+  const name = groupName.replace(FORBIDDEN, " ").replace(/\s+/g, " ").trim();
+  // By characters: half a pair of surrogates would be no text.
+  const short = [...name].slice(0, MAX_NAME_LENGTH).join("");
+  return short.replace(/[. ]+$/, "") || "Group Wallet";
+}
+
+async function makeZanoWallet({ name, password }: GroupWallet, signal: AbortSignal) {
+  const walletFile = await findZanoPath(name + NETWORKS.zano.walletFileEnding);
+  signal.throwIfAborted();
+  if (!walletFile) throw new Error("Couldn't resolve the Zano wallets folder.");
+  await zano.walletGenerate({ walletFile, password });
+  signal.throwIfAborted();
+  // The other networks note it themselves.
+  await saveConfiguration({ lastWalletPath: walletFile }).catch(() => {});
+  return { walletFile };
+}
+
+async function findZanoPath(fileName: string): Promise<string> {
+  try {
+    const { walletsDir } = await zano.getPaths();
+    return await zano.suggestNewWalletPath(`${walletsDir}/${fileName}`);
+  } catch {
+    return "";
+  }
+}
+
+async function withFreeName<T>(
+  name: string,
+  signal: AbortSignal,
+  make: (name: string) => Promise<T>,
+): Promise<T> {
+  for (let number = 1; ; number++) {
+    try {
+      return await make(number === 1 ? name : `${name} ${number}`);
+    } catch (error) {
+      signal.throwIfAborted();
+      if (number === MAX_NAMES || !isNameTaken(error)) throw error;
+    }
+  }
+}

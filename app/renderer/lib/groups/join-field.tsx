@@ -1,0 +1,182 @@
+// The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
+import { CircleMinus, LayoutGrid, Lock } from "lucide-static";
+import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
+import { $, setText } from "../ui/dom.js";
+import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
+import { Icon } from "../ui/icon.js";
+import { addNewWallet } from "./add-new-wallet.js";
+import {
+  getActiveGroup,
+  getGroupsList,
+  GROUPS_CHANGED_EVENT,
+  notifyGroupsChanged,
+} from "./group-status.js";
+import { type JoinedGroup, showJoinNotice } from "./join-notice.js";
+import { reasonText } from "./refusal-text.js";
+
+export interface GroupJoinFieldOptions {
+  /** As for `GroupJoinField`. */
+  form: string;
+  /** That of the form. Each time it is shown, the field begins anew. */
+  view: string;
+  onViewShown: (listener: (view: string) => void) => void;
+  secretForms: { add: (view: string, field: Element) => void };
+}
+
+export interface GroupJoinController {
+  /**
+   * To be awaited before anything is written: unlocks the chosen group, and answers it, or null for none. Fails
+   * with what to tell the user.
+   */
+  prepare: () => Promise<JoinedGroup | null>;
+}
+
+const NONE = "";
+const NO_GROUP: DropdownOption = {
+  value: NONE,
+  label: "None",
+  icon: <Icon of={CircleMinus} />,
+  title: "Keep this wallet on its own",
+};
+const ADD_FAILURE = "Couldn't add the wallet to the group.";
+
+export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinController {
+  const { form, view } = options;
+  const picker = $(`${form}Group`);
+  const masterInput = $<HTMLInputElement>(`${form}GroupPassword`);
+  let groups: GroupListEntry[] = [];
+  /** Null until the user picks: then the unlocked group is meant, whichever that is. */
+  let picked: string | null = null;
+  let refreshes = 0;
+
+  const findUnlocked = () => groups.find(({ active }) => active);
+
+  function findChosen(): GroupListEntry | undefined {
+    const isKnown = picked === NONE || groups.some(({ file }) => file === picked);
+    return isKnown ? groups.find(({ file }) => file === picked) : findUnlocked();
+  }
+
+  async function refresh(): Promise<void> {
+    const own = ++refreshes;
+    const found = await getGroupsList();
+    if (own !== refreshes) return;
+    groups = found.sort(byName);
+    show();
+  }
+
+  function show(): void {
+    const chosen = findChosen();
+    const isLocked = chosen?.active === false;
+    showDropdown(picker, [NO_GROUP, ...groups.map(toOption)], chosen?.file ?? NONE);
+    masterInput.closest<HTMLElement>(".field")!.hidden = !isLocked;
+    if (!isLocked) masterInput.value = "";
+    else masterInput.placeholder = `Master password for “${chosen.name}”`;
+    setText($(`${form}GroupHint`), chosen && explain(chosen, findUnlocked()));
+    $(`${form}GroupField`).hidden = groups.length === 0;
+  }
+
+  function reset(): void {
+    picked = null;
+    masterInput.value = "";
+    void refresh();
+  }
+
+  function askForPassword(): void {
+    // The form holds the field until its submit is over.
+    setTimeout(() => {
+      masterInput.focus();
+      masterInput.select();
+    });
+  }
+
+  async function prepare(): Promise<JoinedGroup | null> {
+    const group = findChosen();
+    if (!group) return null;
+    const { file, name } = group;
+    const password = masterInput.value;
+    // It may have been locked since the form has shown it.
+    const active = await getActiveGroup();
+    if (active?.file === file) return group;
+    if (!password) {
+      picked = file;
+      await refresh();
+      askForPassword();
+      throw new Error(`Enter the master password for “${name}” to add this wallet to it.`);
+    }
+    const answer = await zano.groupsUnlock({ file, password }).catch(() => null);
+    if (!answer?.ok) {
+      askForPassword();
+      const isWrong = answer?.reason === "bad-password";
+      throw new Error(
+        isWrong
+          ? `Wrong master password for “${name}”.`
+          : reasonText(answer, `Couldn't unlock “${name}”.`),
+      );
+    }
+    masterInput.value = "";
+    notifyGroupsChanged();
+    return group;
+  }
+
+  options.secretForms.add(view, masterInput);
+  options.onViewShown((shown) => {
+    if (shown === view) reset();
+  });
+  addEventListener(GROUPS_CHANGED_EVENT, () => void refresh());
+  picker.addEventListener("change", () => {
+    picked = picker.dataset.value!;
+    show();
+    if (findChosen()?.active === false) masterInput.focus();
+  });
+  // So that it is in its place before the form is first shown.
+  void refresh();
+
+  return { prepare };
+}
+
+/**
+ * Adds the new wallet to the group that `prepare` has answered. Never fails: the wallet is there all the same, and
+ * the page goes on to it.
+ */
+export async function joinNewWalletToGroup(
+  group: JoinedGroup | null,
+  wallet: MemberWallet,
+  tell: (progress: string) => void,
+): Promise<void> {
+  if (!group) return;
+  tell(`Adding to wallet group “${group.name}”…`);
+  try {
+    // The wallet belongs to no other group that was unlocked meanwhile.
+    const isUnlocked = (await getActiveGroup())?.file === group.file;
+    const refusal = isUnlocked
+      ? await addNewWallet(wallet)
+      : ({ ok: false, reason: "no-session" } as const);
+    if (refusal) return showJoinNotice(group, reasonText(refusal, ADD_FAILURE));
+    notifyGroupsChanged();
+  } catch {
+    showJoinNotice(group, ADD_FAILURE);
+  }
+}
+
+/** The unlocked one first. */
+function byName(one: GroupListEntry, other: GroupListEntry): number {
+  const order = one.name.localeCompare(other.name, undefined, { sensitivity: "base" });
+  return Number(other.active) - Number(one.active) || order;
+}
+
+function toOption({ file, name, active }: GroupListEntry): DropdownOption {
+  return {
+    value: file,
+    label: name,
+    icon: <Icon of={active ? LayoutGrid : Lock} />,
+    tag: active ? "Unlocked" : undefined,
+    title: file,
+  };
+}
+
+/** What the choice does once the form is submitted. */
+function explain({ name, active }: GroupListEntry, unlocked?: GroupListEntry): string {
+  if (active) return `“${name}” is unlocked — this wallet joins it with the password set above.`;
+  const text = `Unlocks “${name}” and adds this wallet to it.`;
+  return unlocked ? `${text} “${unlocked.name}” will be locked.` : text;
+}

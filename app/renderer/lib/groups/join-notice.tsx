@@ -1,0 +1,65 @@
+// Tells that a new wallet isn't in its group. The form that made it has given way to the wallet by then.
+import { LayoutGrid, X } from "lucide-static";
+import { render } from "preact";
+import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import { Icon } from "../ui/icon.js";
+import { getActiveGroup } from "./group-status.js";
+import { openGroupsDialog } from "./groups-dialog.js";
+
+/** A group that a new wallet was to join. */
+export type JoinedGroup = Pick<GroupListEntry, "file" | "name">;
+
+const DURATION_MS = 30_000;
+/** Whoever writes down the new wallet's seed sees no notice behind it. */
+const COVERS = "dialog[open], .overlay:not(.hidden)";
+
+let host: HTMLElement | undefined;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/** Takes the place of the notice before. */
+export function showJoinNotice(group: JoinedGroup, problem: string): void {
+  host ??= document.body.appendChild(document.createElement("div"));
+  render(<JoinNotice group={group} problem={problem} />, host);
+  waitForReader();
+}
+
+function waitForReader(): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    if (document.querySelector(COVERS)) waitForReader();
+    else dismiss();
+  }, DURATION_MS);
+}
+
+function dismiss(): void {
+  clearTimeout(timer);
+  render(null, host!);
+}
+
+async function manage({ file, name }: JoinedGroup): Promise<void> {
+  dismiss();
+  const isUnlocked = (await getActiveGroup())?.file === file;
+  openGroupsDialog(
+    isUnlocked ? { view: "manage" } : { view: "unlock", file, name, intent: "manage" },
+  );
+}
+
+function JoinNotice({ group, problem }: { group: JoinedGroup; problem: string }) {
+  return (
+    <div class="joinNotice" role="alert">
+      <Icon of={LayoutGrid} />
+      <div>
+        <h3>Wallet not added to “{group.name}”</h3>
+        <p>
+          {problem} The wallet itself is ready to use — you can add it from the group's Manage view.
+        </p>
+        <button class="button compact" type="button" onClick={() => void manage(group)}>
+          Manage Group
+        </button>
+      </div>
+      <button class="iconButton" type="button" aria-label="Dismiss" onClick={dismiss}>
+        <Icon of={X} />
+      </button>
+    </div>
+  );
+}

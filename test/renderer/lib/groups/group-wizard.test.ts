@@ -1,0 +1,196 @@
+// The wallets of a new group, above a stand-in for the main process that fails or keeps them waiting.
+import assert from "node:assert/strict";
+import { before, test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { Chain } from "../../../../app/bridge/networks.js";
+import type * as module from "../../../../app/renderer/lib/groups/group-wizard.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+
+interface Run {
+  groupName?: string;
+  chains: Chain[];
+  /** The network of the page that is open. */
+  page?: Chain;
+  /** What a method answers, call by call, and then by itself again. A text is an error. */
+  answers?: Record<string, unknown[]>;
+  /** Of this method the first call waits. */
+  held?: string;
+}
+
+declare const wizard: typeof module;
+declare global {
+  var wizardRun: {
+    calls: string[];
+    cleanup: () => Promise<void>;
+    /** Lets the call go on that is held, once there is one. */
+    release?: () => void;
+  };
+}
+
+const TAKEN = "A Bitcoin wallet with that name already exists";
+const CHAINS: Chain[] = ["zano", "monero", "bitcoin", "ethereum"];
+
+let page: Page;
+
+before(async () => {
+  page = await openPage("start/get-started.html");
+  await loadModule(page, "lib/groups/group-wizard.tsx", "wizard");
+});
+
+async function start(given: Run): Promise<void> {
+  await page.evaluate(({ groupName = "Family", chains, answers = {}, ...run }) => {
+    document.documentElement.dataset.chain = run.page ?? "bitcoin";
+    document.body.innerHTML = "<button id=btnWalletSwitch></button><div id=wizard></div>";
+    let { held } = run;
+    globalThis.wizardRun = { calls: [], cleanup: async () => {} };
+    const note = (call: string) => void wizardRun.calls.push(call);
+    const make = ({ name, filename = name }: { name?: string; filename?: string }) => ({
+      walletFile: `/wallets/${filename}`,
+    });
+    const known: Record<string, (value: never) => unknown> = {
+      getPaths: () => ({ walletsDir: "/wallets" }),
+      suggestNewWalletPath: (path) => path,
+      start: () => ({ ok: true, reusedExisting: false }),
+      generateWallet: make,
+      createWallet: make,
+      listWallets: () => [],
+      openWallet: make,
+      groupsAddMember: () => ({ ok: true }),
+    };
+    const createBridge = (bridge: string) =>
+      new Proxy(
+        {},
+        {
+          get: (_, method: string) => async (value: never) => {
+            const { walletFile, name, filename } = Object(value) as Record<string, string>;
+            note([`${bridge}.${method}`, walletFile ?? name ?? filename].join(" ").trim());
+            const given = answers[method]?.shift();
+            if (method === held) {
+              held = undefined;
+              await new Promise<void>((done) => (wizardRun.release = done));
+            }
+            if (typeof given === "string") throw new Error(given);
+            return given ?? known[method]?.(value);
+          },
+        },
+      );
+    for (const bridge of ["zano", "monero", "bitcoin", "eth"])
+      Object.assign(globalThis, { [bridge]: createBridge(bridge) });
+    const { cleanup } = wizard.runGroupWizard({
+      container: document.getElementById("wizard")!,
+      groupName,
+      masterPassword: "secret",
+      chains,
+      onFinished: ({ failed }) => note(`finished ${failed}`),
+      openEntryWallet: () => note("open"),
+      showManage: () => note("manage"),
+    });
+    wizardRun.cleanup = cleanup;
+  }, given);
+}
+
+const MAKING = /^\w+\.(walletGenerate|generateWallet|createWallet|openWallet|groupsAddMember)/;
+const calls = () => page.evaluate(() => wizardRun.calls);
+const clear = () => page.evaluate(() => void (wizardRun.calls = []));
+const called = (call: string) =>
+  page.waitForFunction((name) => wizardRun.calls.includes(name), {}, call);
+const rows = () => page.$$eval("li", (all) => all.map((row) => row.textContent.trim()));
+const press = (label: string) => page.locator(`::-p-text(${label})`).click();
+const summary = () => page.waitForSelector(".dialogButtons");
+
+/** The wallets that were asked for since the last `clear`, and those that were added. */
+async function made(): Promise<string[]> {
+  return (await calls()).filter((call) => MAKING.test(call));
+}
+
+test("a wallet gets the first free name, and only a name that is taken is tried anew", async () => {
+  const long = "x".repeat(79);
+  const cases: [run: Omit<Run, "chains">, names: string[], row: string][] = [
+    [{ answers: { generateWallet: [TAKEN] } }, ["Family", "Family 2"], "BitcoinIn the group"],
+    [{ answers: { generateWallet: ["Disk full"] } }, ["Family"], "BitcoinDisk full"],
+    [
+      { answers: { generateWallet: Array<string>(9).fill(TAKEN) } },
+      ["Family", ...[2, 3, 4, 5, 6, 7, 8, 9].map((number) => `Family ${number}`)],
+      `Bitcoin${TAKEN}`,
+    ],
+    [{ groupName: `${long}.${long}` }, [long], "BitcoinIn the group"],
+    [{ groupName: " a/b\t: c. " }, ["a b c"], "BitcoinIn the group"],
+    [{ groupName: '<>:"?' }, ["Group Wallet"], "BitcoinIn the group"],
+  ];
+  for (const [run, names, row] of cases) {
+    await start({ ...run, chains: ["bitcoin"] });
+    await summary();
+    const asked = (await made()).filter((call) => call.startsWith("bitcoin."));
+    assert.deepEqual(
+      asked,
+      names.map((name) => `bitcoin.generateWallet ${name}`),
+    );
+    assert.deepEqual(await rows(), [row]);
+  }
+});
+
+test("a retry goes on where each network has failed, and makes no wallet twice", async () => {
+  await start({
+    chains: [...CHAINS].reverse(),
+    answers: {
+      walletGenerate: ["No program"],
+      createWallet: ["The program has ended"],
+      groupsAddMember: [{ ok: false, reason: "verify-failed", message: "Not now" }],
+    },
+  });
+  await summary();
+  assert.deepEqual(await rows(), [
+    "ZanoNo program",
+    "MoneroThe program has ended",
+    "BitcoinNot now",
+    "EthereumIn the group",
+  ]);
+  await clear();
+  await press("Retry Failed");
+  await page.waitForFunction(() => document.querySelector("h2")!.textContent === "Group ready");
+  assert.deepEqual(await made(), [
+    "zano.walletGenerate /wallets/Family.zan",
+    "zano.groupsAddMember /wallets/Family.zan",
+    // The program may have made the wallet before it ended.
+    "monero.openWallet Family",
+    "zano.groupsAddMember /wallets/Family",
+    "zano.groupsAddMember /wallets/Family",
+  ]);
+  await clear();
+  await press("Review Group");
+  await called("manage");
+  assert.deepEqual(await calls(), ["monero.stop", "zano.groupsStatus", "finished 0", "manage"]);
+});
+
+test("a closed dialog ends the run at once, and nothing that was under way goes on", async () => {
+  const cases: [held: string, page: Chain, ended: string[]][] = [
+    ["suggestNewWalletPath", "zano", ["monero.stop"]],
+    ["walletGenerate", "zano", ["monero.stop"]],
+    ["start", "zano", ["monero.stop"]],
+    ["createWallet", "zano", ["monero.stop"]],
+    // A wallet may be opened there as soon as the dialog is gone.
+    ["createWallet", "monero", ["monero.closeWallet"]],
+    ["walletGenerate", "monero", []],
+    ["groupsAddMember", "monero", []],
+  ];
+  for (const [held, chain, ended] of cases) {
+    await start({ chains: CHAINS, page: chain, held });
+    await page.waitForFunction(() => wizardRun.release);
+    await called("monero.start");
+    const after = await page.evaluate(async () => {
+      const readScreen = () => document.getElementById("wizard")!.innerHTML;
+      const screen = readScreen();
+      wizardRun.calls = [];
+      void wizardRun.cleanup();
+      const atOnce = [...wizardRun.calls];
+      wizardRun.release!();
+      // Whatever would follow has only promises to wait for.
+      await new Promise((resolve) => setTimeout(resolve));
+      // Neither makes a difference to the group that is unlocked by then.
+      const harmless = /groups(UpdateMember|Status)/;
+      const calls = wizardRun.calls.filter((call) => !harmless.test(call));
+      return { atOnce, calls, isSameScreen: readScreen() === screen };
+    });
+    assert.deepEqual(after, { atOnce: ended, calls: ended, isSameScreen: true }, held);
+  }
+});

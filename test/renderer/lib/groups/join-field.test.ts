@@ -1,0 +1,120 @@
+// The group field in the forms that Bitcoin, Ethereum and Monero share.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { openBitcoinPage, PASSWORD } from "../../../support/bitcoin-page.js";
+
+const [PERSONAL, FAMILY] = ["Personal", "Family"].map((name) => ({
+  file: `/groups/${name}.qwgroup`,
+  name,
+  updatedAt: 1,
+  active: false,
+})) as [Group, Group];
+type Group = { file: string; name: string; updatedAt: number; active: boolean };
+
+const WRITING = ["groupsUnlock", "generateWallet", "groupsAddMember", "openWallet"];
+
+/** What the main process knows of the groups. */
+function answers(unlocked: Group | null) {
+  return {
+    groupsList: {
+      ok: true,
+      groups: [FAMILY, PERSONAL].map((group) => ({ ...group, active: group === unlocked })),
+    },
+    groupsStatus: unlocked
+      ? { ok: true, active: true, file: unlocked.file, name: unlocked.name, members: [] }
+      : { ok: true, active: false },
+    groupsAddMember: { ok: true },
+  };
+}
+const set = (page: Page, given: object) =>
+  page.evaluate((changed) => void Object.assign(engine.answers, changed), given);
+
+async function openForm(unlocked: Group | null): Promise<Page> {
+  const page = await openBitcoinPage({ answers: answers(unlocked) });
+  await page.waitForSelector("#welcomeView:not(.hidden)");
+  await page.click("#btnWelcomeCreate");
+  await page.waitForSelector("#createGroupField:not([hidden])");
+  for (const id of ["createPassword", "createPassword2"]) await page.type(`#${id}`, PASSWORD);
+  return page;
+}
+
+/** Presses Enter and waits for what the form then says. */
+async function submit(page: Page, problem: string): Promise<void> {
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    (text) => document.getElementById("createLog")!.textContent === text,
+    {},
+    problem,
+  );
+  await page.waitForSelector("#createGroupPassword:focus");
+}
+
+/** The groups that were unlocked, and what was written, in order. */
+const written = (page: Page) =>
+  page.evaluate(
+    (names) => engine.calls.filter(([method]) => names.includes(method)).map(([name]) => name),
+    WRITING,
+  );
+
+test("nothing is written before the chosen group is unlocked, and then the wallet joins it", async () => {
+  const page = await openForm(PERSONAL);
+  await page.click("#createGroup button");
+  await page.click(`#createGroup [data-value="${FAMILY.file}"]`);
+  assert.match(
+    await page.$eval("#createGroupHint", (hint) => hint.textContent),
+    /^Unlocks “Family” and .* “Personal” will be locked\.$/,
+  );
+  await submit(page, "Enter the master password for “Family” to add this wallet to it.");
+  assert.deepEqual(await written(page), []);
+
+  await set(page, { groupsUnlock: { ok: false, reason: "bad-password" } });
+  await page.keyboard.type("wrong");
+  await submit(page, "Wrong master password for “Family”.");
+
+  await page.evaluate(() => void (engine.held = ["groupsUnlock"]));
+  await set(page, { groupsUnlock: { ok: true, active: true } });
+  // What is wrong is selected.
+  await page.keyboard.type("right");
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(
+    () => engine.calls.filter(([method]) => method === "groupsUnlock").length === 2,
+  );
+  await set(page, answers(FAMILY));
+  await page.evaluate(() => engine.answer("groupsUnlock"));
+  await page.waitForSelector("#seedKeysDialog[open]");
+  assert.deepEqual(await written(page), ["groupsUnlock", ...WRITING]);
+  const [unlocking, joining] = await page.evaluate(() =>
+    ["groupsUnlock", "groupsAddMember"].map(
+      (name) => engine.calls.findLast(([method]) => method === name)![1],
+    ),
+  );
+  assert.deepEqual(unlocking, { file: FAMILY.file, password: "right" });
+  const walletFile = "/wallets/wallet.btcw";
+  assert.deepEqual(joining, { chain: "bitcoin", walletFile, password: PASSWORD });
+  assert.equal(await page.$(".joinNotice"), null);
+  assert.equal(
+    await page.$eval("#createGroupPassword", (field) => (field as HTMLInputElement).value),
+    "",
+  );
+});
+
+test("a group that was locked meanwhile asks for its password, or the wallet says that it isn't in it", async () => {
+  const page = await openForm(PERSONAL);
+  await set(page, answers(null));
+  await submit(page, "Enter the master password for “Personal” to add this wallet to it.");
+
+  await set(page, answers(PERSONAL));
+  await page.evaluate(() => void (engine.held = ["generateWallet"]));
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(() => engine.calls.some(([method]) => method === "generateWallet"));
+  // Another one is open by now, and the wallet must not land there.
+  await set(page, answers(FAMILY));
+  await page.evaluate(() => engine.answer("generateWallet"));
+  await page.waitForSelector("#seedKeysDialog[open]");
+  assert.deepEqual(await written(page), ["generateWallet", "openWallet"]);
+  assert.match(
+    await page.$eval(".joinNotice", (notice) => notice.textContent),
+    /Wallet not added to “Personal”\s*The group is locked\. Unlock it again\. The wallet itself/,
+  );
+});
