@@ -39,14 +39,14 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
   assert.equal((await page.$$("#welcomeWalletList li")).length, 30);
   rmSync(fileOf("ethereum 1"));
   await page.locator("#welcomeWalletList ::-p-text(ethereum 1)").click();
-  await waitForText(page, "#walletGoneDialog", "“ethereum 1” is gone");
+  await waitForText(page, "#walletGoneDialog", "“ethereum 1” is no longer at");
   await page.keyboard.press("Enter");
 
   await page.click("#btnWalletSwitch");
   await page.waitForSelector(".walletMenu.open");
   rmSync(fileOf("zano 7"));
   await page.locator(".walletMenu ::-p-text(zano 7)").click();
-  await waitForText(page, "#walletGoneDialog", "“zano 7” is gone");
+  await waitForText(page, "#walletGoneDialog", "“zano 7” is no longer at");
   await page.keyboard.press("Enter");
   await page.waitForFunction(
     () => document.querySelectorAll("#welcomeWalletList li").length === 28,

@@ -20,6 +20,7 @@ async function openSwitcher(page: Page): Promise<void> {
 export async function pickWallet(page: Page, walletFile: string): Promise<void> {
   await openSwitcher(page);
   await click(page, `.walletMenu [title="${walletFile}"]`);
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
 }
 
 export async function showLauncher(page: Page): Promise<void> {

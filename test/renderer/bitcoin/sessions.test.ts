@@ -86,6 +86,7 @@ test("an attempt that was cancelled doesn't touch the next one", async () => {
   await submit(page);
   await page.click("#btnCancelUnlock");
   await page.locator(`#welcomeWalletList [title="${OTHER}"]`).click();
+  await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await submit(page);
   await answer(page, "openWallet", { error: "The wallet was closed while it was opening" });
   assert.equal(await look(page), "Other? Verifying password…");
@@ -174,7 +175,10 @@ test("a kept password is forgotten for a wallet only when that has refused it", 
 
 test("a kept password comes too late for who types, cancels or locks", async () => {
   const page = await open("");
-  const pick = () => page.click(`#welcomeWalletList [title="${OTHER}"]`);
+  const pick = async () => {
+    await page.click(`#welcomeWalletList [title="${OTHER}"]`);
+    await page.waitForSelector("#unlockOverlay:not(.hidden)");
+  };
   await page.waitForSelector("#welcomeWalletList [title]");
   await hold(page, "sessionTake", "openWallet");
   await pick();

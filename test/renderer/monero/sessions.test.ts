@@ -39,7 +39,6 @@ const callOf = (page: Page, name: string) =>
 
 async function pickOther(page: Page): Promise<void> {
   await pickWallet(page, OTHER);
-  await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", PASSWORD);
   await click(page, "btnUnlock");
 }

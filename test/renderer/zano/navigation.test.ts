@@ -3,7 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SimplewalletState } from "../../../app/bridge/records/zano.js";
 import { openPage } from "../../support/renderer.js";
-import { NO_WALLETS, pickWallet } from "../../support/wallet-chooser.js";
+import { NO_WALLETS } from "../../support/wallet-chooser.js";
 
 const CONFIG = {
   lastWalletPath: "/w/a.zan",
@@ -113,7 +113,8 @@ test("a switch that would lose a scan is asked about first", async () => {
     await page.keyboard.press("Enter");
     await page.waitForSelector("#scanLossDialog:not([open])");
   };
-  await pickWallet(page, SAVINGS.walletFile);
+  await page.click("#btnWalletSwitch");
+  await page.locator(`.walletMenu [title="${SAVINGS.walletFile}"]`).click();
   await stay();
   assert.equal(await count(page, "openChain"), 0);
   await page.click("#sidebarSwitchNode");

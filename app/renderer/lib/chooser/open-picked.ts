@@ -15,7 +15,7 @@ export async function openPicked({ chain, walletFile }: MemberTarget): Promise<v
   dispatchEvent(new Event(WALLET_GONE_EVENT));
   showNotice({
     id: "walletGoneDialog",
-    title: `“${walletNameFromPath(walletFile, chain)}” is gone`,
-    text: `Its file is no longer at ${walletFile}. Put it back there, or restore the wallet from its seed phrase.`,
+    title: "Wallet file not found",
+    text: `“${walletNameFromPath(walletFile, chain)}” is no longer at ${walletFile}. Put the file back there, or restore the wallet from its seed phrase.`,
   });
 }

@@ -193,6 +193,11 @@ test("the launcher has the page's network first, and the wallet used last on top
   ]);
   assert.deepEqual(await findAccessibilityFaults(page), []);
 
+  await press(page, "New group", ".groupsStrip");
+  await page.waitForSelector("dialog[open] :checked");
+  assert.equal((await page.$$("dialog[open] :checked")).length, 4, "a wallet on each network");
+  await page.keyboard.press("Escape");
+
   // A wallet that goes while the list is on screen.
   await answerWith(page, { walletFileExists: false, listAllWallets: { ...wallets, monero: [] } });
   await press(page, "c", '[data-chain="monero"] li');
