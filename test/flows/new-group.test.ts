@@ -1,29 +1,34 @@
-// A new group with a wallet on each network, each made by its real engine from one page.
+// A family of wallets: one made on each network in one go, by the real engines, and all of them opened again
+// with one password.
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import type { Page } from "puppeteer-core";
 import { CHAINS } from "../../app/bridge/networks.js";
 import manifest from "../../package.json" with { type: "json" };
 import { moneroIsMissing, startMonero } from "../../peers/monero/index.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";
-import type * as modules from "../renderer/lib/groups/groups-modules.js";
 import { startApplication } from "../support/application.js";
 import { freePort } from "../support/free-port.js";
-import { loadModule } from "../support/load-module.js";
-
-declare const groups: typeof modules;
+import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct-horse";
 
+async function opened(page: Page): Promise<void> {
+  await waitForText(page, "#navLock:not([hidden])", "Lock wallet");
+  await unlocked(page);
+}
+
 test(
-  "a new group gets a wallet on each network, which its password opens",
+  "one password opens the wallets of a new group on every network",
   { skip: moneroIsMissing },
   async (t) => {
-    const [zanoNetwork, moneroNetwork] = await Promise.all([
+    const [zanoNetwork, moneroNetwork, silent] = await Promise.all([
       startZanoNetwork({ speed: 20 }),
       startMonero(),
+      freePort(),
     ]);
     t.after(() => Promise.all([zanoNetwork.stop(), moneroNetwork.stop()]));
-    // A new wallet needs no node.
+    // New wallets need no node.
     await moneroNetwork.endpoint.close();
     const { page } = await startApplication(t, {
       config: {
@@ -35,43 +40,50 @@ test(
         simplewalletExePath: zanoNetwork.program,
         walletRpcBindPort: await freePort(),
         monero: moneroNetwork.settings,
+        bitcoin: { network: "signet", electrumServers: [{ host: "127.0.0.1", port: silent }] },
+        ethereum: { network: "sepolia", rpcEndpoints: [`http://127.0.0.1:${silent}`] },
       },
       env: zanoNetwork.env,
     });
-    await page.waitForSelector("#welcomeView:not(.hidden)");
-    await loadModule(page, "../../test/renderer/lib/groups/groups-modules.ts", "groups");
-    await page.evaluate((defaultChains) => {
-      groups.initGroupsUiHost({
-        openWalletHere() {},
-        getCurrentWalletFile: () => "",
-        hasActiveSession: () => false,
-        lockWallet() {},
-      });
-      groups.openGroupsDialog({ view: "create", defaultChains });
-    }, CHAINS);
+    await page.waitForSelector("#welcomeView[data-shows]:not(.hidden)");
+    await page.click("#btnWalletSwitch");
+    await page.locator(".walletMenuActions ::-p-text(Wallet Groups)").click();
+    await page.locator("#groupsDialog ::-p-text(New Group…)").click();
     await page.locator("#newGroupName").fill("Family");
+    for (const chain of CHAINS) {
+      await page.locator(`#groupsDialog input[name=${chain}]`).click();
+    }
     await page.locator("#newGroupPassword").fill(PASSWORD);
     await page.locator("#newGroupConfirmation").fill(PASSWORD);
     await page.keyboard.press("Enter");
+    await page.locator("#groupsDialog ::-p-text(Open a Group Wallet)").click();
+    await opened(page);
+    await moneroNetwork.endpoint.reopen();
 
-    await page.locator("#groupsDialog ::-p-text(Review Group)").click();
-    await page.waitForSelector("#groupsDialog .memberRow");
     const group = await page.evaluate(() => zano.groupsStatus());
     assert.ok(group.active);
+    const { members } = group;
     assert.deepEqual(
-      group.members.map(({ chain, verified, exists }) => [chain, verified, exists]),
+      members.map(({ chain, verified, exists }) => [chain, verified, exists]),
       CHAINS.map((chain) => [chain, true, true]),
     );
-    assert.equal((await page.evaluate(() => monero.state())).status, "stopped");
-    // The only one that can't be checked without opening it.
-    const { walletFile } = group.members.find(({ chain }) => chain === "monero")!;
-    const opened = await page.evaluate(
-      async (wallet) => {
-        await monero.start();
-        return monero.openWallet(wallet);
-      },
-      { walletFile, password: PASSWORD },
-    );
-    assert.equal(opened.walletFile, walletFile);
+    await page.click("#navLock");
+    await page.waitForSelector("#unlockOverlay:not(.hidden)");
+    await page.waitForFunction(async () => !(await zano.groupsStatus()).active);
+    for (const wallet of members) {
+      assert.equal((await page.evaluate((asked) => zano.sessionTake(asked), wallet)).ok, false);
+    }
+
+    await unlock(page, PASSWORD);
+    await opened(page);
+    const others = members.filter(({ chain }) => chain !== "bitcoin");
+    for (const { chain, walletFile } of others) {
+      await page.click("#btnWalletSwitch");
+      const loaded = page.waitForNavigation();
+      await page.locator(`.walletMenu.open [title="${walletFile}"]`).click();
+      await loaded;
+      await opened(page);
+      assert.equal(await page.$eval("html", ({ dataset }) => dataset.chain), chain);
+    }
   },
 );
