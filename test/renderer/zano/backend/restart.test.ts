@@ -23,6 +23,8 @@ Object.assign(globalThis, {
     configGet: async () => config,
     onConfigChange() {},
     configSet: async (change: object) => Object.assign(config, change),
+    sessionCache: async () => ({ ok: true }),
+    groupsUpdateMember: async () => ({ ok: true }),
     simplewalletResolveExe: async () => ({ resolved: "/bin/simplewallet", candidates: [] }),
     simplewalletState: async () => backend,
     daemonGetinfo: async ({ daemonAddress = config.daemonAddress } = {}) => ({

@@ -28,6 +28,8 @@ Object.assign(globalThis, {
     configGet: async () => config,
     onConfigChange: (listener: typeof configure) => void (configure = listener),
     configSet: async (change: object) => Object.assign(config, change),
+    sessionCache: async () => ({ ok: true }),
+    groupsUpdateMember: async () => ({ ok: true }),
     getPaths: async () => ({ walletPath: "/w/wallet.zan" }),
     simplewalletResolveExe: async () => ({ resolved: "/bin/simplewallet", candidates: [] }),
     async simplewalletStart(options: object) {
