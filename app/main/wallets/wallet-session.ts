@@ -197,7 +197,9 @@ export function createWalletSessions({
 
   function hasGrant(target: SessionTarget): boolean {
     const confirmed = provenFor(target);
-    return confirmed !== null && now() < confirmed.grantUntil;
+    const leftMs = (confirmed?.grantUntil ?? 0) - now();
+    // Where more is left than was given, the clock was set back.
+    return leftMs > 0 && leftMs <= GRANT_TTL_MS;
   }
 
   function has(target: SessionTarget): boolean {

@@ -2,7 +2,7 @@
 // standard input: other users of the machine can read a command line.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { copyFile, rm } from "node:fs/promises";
+import { copyFile, mkdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { getUserDataPaths } from "../config/config.js";
 import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-process.js";
@@ -149,9 +149,13 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
   const { walletFile, daemonAddress, command, stdinLines } = run;
   // The program saves the wallet when it ends. In the wallet's own file that would undo what the program
   // that has it open saved meanwhile, such as whom a payment went to.
-  const copy = path.join(getUserDataPaths().userData, `one-shot.zan.${process.pid}.tmp`);
+  const folder = path.join(getUserDataPaths().userData, "one-shot");
+  // By this name the next start finds what a killed process has left.
+  const copy = path.join(folder, `wallet.zan.${process.pid}.tmp`);
   let result: OneShotResult;
   try {
+    // The wallet may come from a folder that no other user of the machine can read.
+    await mkdir(folder, { recursive: true, mode: 0o700 });
     await copyFile(walletFile, copy);
     result = await runOneShot({
       args: [
@@ -164,7 +168,7 @@ export async function runWalletCommand(run: WalletCommand): Promise<OneShotResul
       timeout: { ms: COMMAND_TIMEOUT_MS },
     });
   } finally {
-    await rm(copy, { force: true });
+    await rm(folder, { recursive: true, force: true });
   }
   if (result.timedOut) {
     throw new Error(`${command} timed out. The wallet may be busy or the binary is incompatible.`);

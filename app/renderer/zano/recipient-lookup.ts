@@ -32,7 +32,6 @@ const CACHE_MAX = 200;
 const ADDRESS_END_CHARS = 4;
 
 const log = createLogger("alias");
-const addressByAlias = new Map<string, string>();
 /** An address without an alias has "". */
 const aliasByAddress = new Map<string, string>();
 
@@ -64,7 +63,7 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
       (answer) => {
         if (!answer?.ok) return;
         const alias = answer.aliases.find((name) => ZANO_ALIAS_RE.test(name)) ?? "";
-        remember(aliasByAddress, address, alias);
+        remember(address, alias);
         showAlias(alias, address);
       },
     );
@@ -76,14 +75,12 @@ export function createRecipientLookup(options: RecipientLookupOptions) {
     setStatus("resolved", makeTip(`@${alias}`, address));
   }
 
+  /** Anew each time: its owner may have moved it. */
   function lookUpAlias(alias: string): void {
-    const known = addressByAlias.get(alias);
-    if (known) return showAddress(alias, known);
     setStatus("resolving", "Resolving…");
     const use = (answer: AliasAnswer | null) => {
       if (answer?.ok) {
         log.debug("found", alias);
-        remember(addressByAlias, alias, answer.address);
         showAddress(alias, answer.address);
       } else if (answer?.notFound) setStatus("not-found", "Alias not found");
       else setStatus("error", "Lookup failed");
@@ -129,10 +126,10 @@ function makeTip(text: string, address: string): HTMLElement {
   return code;
 }
 
-function remember(cache: Map<string, string>, key: string, value: string): void {
-  cache.delete(key);
-  cache.set(key, value);
-  if (cache.size > CACHE_MAX) cache.delete(cache.keys().next().value!);
+function remember(address: string, alias: string): void {
+  aliasByAddress.delete(address);
+  aliasByAddress.set(address, alias);
+  if (aliasByAddress.size > CACHE_MAX) aliasByAddress.delete(aliasByAddress.keys().next().value!);
 }
 
 function shorten(address: string): string {

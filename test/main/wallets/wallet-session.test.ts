@@ -19,7 +19,9 @@ test("a confirmation opens a grant of 60 seconds on that wallet alone", () => {
   assert.equal(sessions.grant(zano), true);
   assert.equal(sessions.grant({ chain: "zano", walletFile: "/wallets/b.zan" }), false);
   assert.equal(sessions.hasGrant({ chain: "ethereum" }), false);
-  time += GRANT_TTL_MS - 1;
+  time -= 1;
+  assert.equal(sessions.hasGrant({ chain: "zano" }), false, "the clock was set back");
+  time += GRANT_TTL_MS;
   assert.equal(sessions.hasGrant({ chain: "zano", walletFile: zanoFile }), true);
   time += 1;
   assert.equal(sessions.hasGrant({ chain: "zano" }), false);

@@ -4,7 +4,7 @@
 import { randomBytes } from "node:crypto";
 import type { NotesSyncEntry } from "../../../bridge/records/configuration.js";
 import type { NotesFailure, OwnNote } from "../../../bridge/records/notes.js";
-import { getConfig, setConfig } from "../../config/config.js";
+import { getConfig } from "../../config/config.js";
 import {
   ackDirtyBatch,
   applyRemoteContacts,
@@ -19,6 +19,7 @@ import { hasKeys, storeKeys, watchForWipes, wipeKeys } from "../../notes/keys.js
 import { isHex, MAX_AUTHOR_CHARS, MAX_NOTE_CHARS } from "../../notes/note-payload.js";
 import { encryptContactRecord, encryptNoteRecord } from "../../notes/records.js";
 import { MAX_RECORDS_PER_PUSH, pullRecords, pushRecords } from "../../notes/server.js";
+import { notesConfigEntry, saveEntry } from "../../notes/sharing-entry.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { normalizeWalletPath, walletKeyHash } from "../../wallets/wallet-path.js";
 import { current, has, verify } from "../../wallets/wallet-session.js";
@@ -29,7 +30,6 @@ import {
 } from "../one-shot.js";
 
 const NOTES_PULL_MIN_INTERVAL_MS = 5_000;
-const NO_ENTRY = { enabled: false, author: "", deviceId: "", updatedAt: 0 };
 const NO_SESSION = "wallet is not the active session";
 
 /** When the notes of each wallet last came in. */
@@ -236,16 +236,6 @@ async function deriveNotesKeys(walletFile: string, password: string): Promise<vo
     requireSameSession();
     storeKeys(walletFile, secret);
   });
-}
-
-/** A wallet that never shared its notes has an empty one. */
-function notesConfigEntry(walletFile: string): NotesSyncEntry {
-  return { ...NO_ENTRY, ...getConfig().notesSync[normalizeWalletPath(walletFile)] };
-}
-
-function saveEntry(walletFile: string, change: Partial<NotesSyncEntry>): void {
-  const entry = { ...notesConfigEntry(walletFile), ...change, updatedAt: Date.now() };
-  setConfig({ notesSync: { [normalizeWalletPath(walletFile)]: entry } });
 }
 
 /** Notes don't wait for a contact book that can't be read or saved. */

@@ -3,6 +3,7 @@ import { mkdirSync, statSync } from "node:fs";
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
+import { beginUnshared } from "../../notes/sharing-entry.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
 import {
@@ -22,6 +23,7 @@ handle("wallet:generate", async ({ walletFile, password }) => {
   checkWallet({ walletFile, password });
   if (!NEW_PASSWORD.test(password)) throw new Error(NEW_PASSWORD_RULE);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
+  beginUnshared(walletFile);
   const result = await runOneShot({
     args: [
       `--generate-new-wallet=${walletFile}`,
@@ -44,6 +46,7 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   const seed = readSeed(seedPhrase);
   checkPassphrase(seedPassphrase);
   mkdirSync(getUserDataPaths().walletsDir, { recursive: true });
+  beginUnshared(walletFile);
 
   // The program asks for a passphrase only where the seed has one, and runs it as a command where it
   // has none. So it is held back until the program has refused the seed without it.

@@ -20,6 +20,11 @@ export interface GroupWizardOptions {
   showManage: () => void;
 }
 
+let runs = 0;
+
+/** Nobody has to touch the window meanwhile, and a lock would cut it off. */
+export const isMakingGroupWallets = () => runs > 0;
+
 /**
  * Begins at once. `cleanup` ends the run early, for a dialog that was closed: nothing more is made or shown, and
  * what was made stays.
@@ -47,10 +52,9 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     if (wanted.some(({ chain, walletFile }) => chain === "monero" && !walletFile)) {
       makers.startMonero();
     }
-    for (const wallet of wanted) {
-      await makeOne(wallet);
-      if (signal.aborted) return;
-    }
+    runs += 1;
+    for (const wallet of wanted) if (!signal.aborted) await makeOne(wallet);
+    runs -= 1;
     showSummary();
   }
 

@@ -1,8 +1,10 @@
 // The start of a wallet page: binds what it has, and finds the view to begin with.
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { isMakingGroupWallets } from "../groups/group-wizard.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/cross-chain-unlock.js";
+import { closeDialogs } from "../ui/close-dialogs.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
@@ -68,7 +70,7 @@ function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
       initAutoLock({
         getMinutes,
         isUnlocked,
-        canLock: isIdle,
+        canLock: () => isIdle() && !isMakingGroupWallets(),
         onLock: lockWallet,
         forgetPasswords,
       }),
@@ -79,9 +81,10 @@ async function getMinutes(): Promise<number> {
   return (await readConfiguration()).autoLockMinutes;
 }
 
-/** A dialog may show the phrases of a group's new wallets, to be written down in peace. */
+/** All that a lock does where no wallet is open. */
 function forgetPasswords(): void {
-  if (!document.querySelector("dialog[open]")) vaultClear();
+  closeDialogs();
+  vaultClear();
 }
 
 async function showFirstView(

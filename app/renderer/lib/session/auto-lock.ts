@@ -32,6 +32,9 @@ export function initAutoLock(options: AutoLockOptions): void {
   async function tick(): Promise<void> {
     const minutes = Number(await getMinutes());
     if (!(minutes > 0)) return;
+    // The clock may have been set back, and would put the lock off for as long.
+    lastInputAt = Math.min(lastInputAt, Date.now());
+    lastLockedAt = Math.min(lastLockedAt, Date.now());
     const wasUnlocked = isUnlocked();
     if (!wasUnlocked) lastLockedAt = Date.now();
     if (canLock && !canLock()) return;

@@ -1,6 +1,7 @@
 // What the unlock prompt shows, and which of its controls can be used.
 import type { Chain } from "../../../bridge/networks.js";
 import { keepFocusInSight } from "../page/views.js";
+import { closeDialogs } from "../ui/close-dialogs.js";
 import { $, setText } from "../ui/dom.js";
 import { initPasswordReveal, revealPassword } from "./reveal-password.js";
 import { showUnlockNotes } from "./unlock-notes.js";
@@ -42,10 +43,7 @@ export function createUnlockOverlay(options: UnlockOverlayOptions) {
   }
 
   function showUnlockOverlay(): void {
-    // They would lie above the prompt, some with secrets in them.
-    for (const dialog of document.querySelectorAll<HTMLDialogElement>("dialog[open]")) {
-      dialog.close();
-    }
+    closeDialogs();
     setText($(ids.walletName), getWalletName());
     reset();
     void showUnlockNotes({ chain });

@@ -1,21 +1,33 @@
 // The registrations of which the chain doesn't know yet. Until it does, the wallet seems to own no alias,
-// and another registration would burn its price a second time.
-import { walletFileIdentity } from "../../lib/session/same-wallet-file.js";
+// and another registration would burn its price a second time. They are kept on the disk: the page goes with
+// every change to another network.
+import { createLogger } from "../../lib/logger.js";
+import { createKeptRecord } from "../../lib/page/kept-record.js";
 import { state } from "../state.js";
 
-/** By wallet, the oldest first. */
-const names = new Map<string, Set<string>>();
+const log = createLogger("alias-register");
+/** The names by the wallet's address, the oldest first. */
+const registrations = createKeptRecord<string[]>("zuderud_eviduv_alias_registrations");
 
 const listNames = new Intl.ListFormat("en-GB");
 
-export function noteRegistration(walletFile: string, name: string): void {
-  const wallet = walletFileIdentity(walletFile);
-  names.set(wallet, (names.get(wallet) ?? new Set()).add(name));
+/** To be awaited before a registration goes out, which a crash may cut off. */
+export function noteRegistration(address: string, name: string): Promise<void> {
+  return registrations.change((all) => {
+    all.set(address, [...new Set(all.get(address)).add(name)]);
+  });
 }
 
-/** For a wallet that is known to own an alias. */
-export function forgetRegistrations(walletFile: string): void {
-  names.delete(walletFileIdentity(walletFile));
+/** For a name that was refused or, without one, for a wallet that is known to own an alias. Never fails. */
+export async function forgetRegistrations(address: string, name?: string): Promise<void> {
+  if (!registrations.read().has(address)) return;
+  const change = registrations.change((all) => {
+    const others = name ? all.get(address)?.filter((other) => other !== name) : [];
+    if (others?.length) all.set(address, others);
+    else all.delete(address);
+  });
+  // At worst a needless warning follows.
+  await change.catch((error) => log.warn("a note of a registration remains:", error));
 }
 
 export function mayBeRegistered(name: string): boolean {
@@ -31,4 +43,4 @@ export function earlierRegistrationWarning(): string {
   return `${opening} of ${listNames.format(earlier)} ${verb} not confirmed and may already have gone through. Check History before you register again.`;
 }
 
-const getNames = () => [...(names.get(walletFileIdentity(state.currentWalletFile)) ?? [])];
+const getNames = () => registrations.read().get(state.walletAddress) ?? [];

@@ -13,7 +13,7 @@ export const ownsNoAlias = () => !state.myAlias && isAnswered();
 
 /** Looks it up, unless it is known. A wallet without an alias may have got one since the last time. */
 export async function getMyAlias(): Promise<void> {
-  const { walletAddress, currentWalletFile, myAlias } = state;
+  const { walletAddress, myAlias } = state;
   if (myAlias || !walletAddress) return;
   const isCurrent = currentSession();
   const answer = await zano.getAliasByAddress(walletAddress).catch((error: unknown) => {
@@ -25,5 +25,5 @@ export async function getMyAlias(): Promise<void> {
   const [alias] = answer.aliases;
   if (!alias) return;
   state.myAlias = alias;
-  forgetRegistrations(currentWalletFile);
+  await forgetRegistrations(walletAddress);
 }

@@ -7,7 +7,7 @@ import {
 import { createLogger } from "../../lib/logger.js";
 import { state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";
-import { forgetRegistrations, noteRegistration } from "./earlier-registrations.js";
+import { forgetRegistrations, mayBeRegistered, noteRegistration } from "./earlier-registrations.js";
 
 export interface Registration {
   name: string;
@@ -29,6 +29,9 @@ export type RegistrationResult =
 
 const REGISTRATION_SESSION_ENDED_TEXT =
   "Nothing was sent because the wallet was locked or changed before the registration went out.";
+
+const NOT_NOTED_TEXT =
+  "Nothing was sent. A registration is noted on this computer's disk before it goes out, so that a crash can't make you pay twice, and that failed. Make sure that the disk has free space, restart the application and try again.";
 
 /** What the application itself refuses. */
 const OWN_REFUSALS: Record<string, string> = {
@@ -65,7 +68,6 @@ export async function submitRegistration(registration: Registration): Promise<Re
 
 async function register(registration: Registration): Promise<RegistrationResult> {
   const { name, address, isCurrent } = registration;
-  const { currentWalletFile } = state;
   // The wallet fills in the price.
   const params = {
     al: { alias: name, address, tracking_key: "", comment: "" },
@@ -74,25 +76,34 @@ async function register(registration: Registration): Promise<RegistrationResult>
   const lastCheck = () => {
     if (!isCurrent()) throw new Error(REGISTRATION_SESSION_ENDED_TEXT);
   };
+  const isRepeated = mayBeRegistered(name);
+  try {
+    // The chain takes a while to know of it, and the wallet may be left until then.
+    await noteRegistration(address, name);
+  } catch (error) {
+    log.warn("not noted:", error);
+    return { outcome: "refused", reason: NOT_NOTED_TEXT };
+  }
   log.info("registering alias", name, "for", `${address.slice(0, 8)}...`);
   try {
     const { result } = await walletRpc<{ tx_id?: string }>("register_alias", params, { lastCheck });
-    // The chain takes a while to know of it, and the wallet may be locked until then.
-    noteRegistration(currentWalletFile, name);
     if (result?.tx_id) {
       if (isCurrent()) state.myAlias = name;
       return { outcome: "submitted", txId: result.tx_id };
     }
   } catch (error) {
-    if (!isSendOutcomeUnknown(error)) return describeRefusal(error);
-    noteRegistration(currentWalletFile, name);
+    if (!isSendOutcomeUnknown(error)) {
+      // That the first one went through may be why the second is refused.
+      if (!isRepeated) await forgetRegistrations(address, name);
+      return describeRefusal(error);
+    }
   }
   const answer = await zano.resolveAlias(name).catch((error: unknown) => {
     log.debug("the outcome stays unknown:", error);
     return null;
   });
   if (!answer?.ok || answer.address !== address) return { outcome: "unknown" };
-  forgetRegistrations(currentWalletFile);
+  await forgetRegistrations(address);
   if (isCurrent()) state.myAlias = name;
   return { outcome: "registered" };
 }

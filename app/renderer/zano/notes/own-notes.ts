@@ -97,6 +97,15 @@ export async function queueNotes(txHashes: Iterable<string>): Promise<void> {
   });
 }
 
+/** For a wallet that is about to be shared. Which notes are its own then, its history tells. */
+export async function unqueueNotes(walletFile: string): Promise<void> {
+  const unsent = getNotesOf(walletFile).filter(([, { isUnsent }]) => isUnsent);
+  if (!unsent.length) return;
+  await notes.change((changed) => {
+    for (const [txHash, note] of unsent) changed.set(txHash, { ...note, isUnsent: false });
+  });
+}
+
 function getNotesOf(walletFile: string): [txHash: string, WrittenNote][] {
   return [...notes.read()].filter(
     (entry): entry is [string, WrittenNote] =>

@@ -1,5 +1,6 @@
 // Begins and ends the sharing of the open wallet's notes. Each answers what went wrong, or "".
 import { currentSession, getSessionPassword, state } from "../state.js";
+import { unqueueNotes } from "./own-notes.js";
 import { forgetReadRecords } from "./shared-notes.js";
 import { getNotesStatus, refreshNotesStatus } from "./status.js";
 import { syncNotes } from "./sync.js";
@@ -14,6 +15,8 @@ export async function startSharing(author: string): Promise<string> {
     const status = getNotesStatus() ?? (await refreshNotesStatus());
     // Left from an earlier time, it would keep what was written since from being sent.
     if (status) await forgetReadRecords(status.walletKey);
+    // Some may be of a wallet that had this file before.
+    await unqueueNotes(walletFile);
     if (!isCurrent()) return "wallet is locked";
     const answer = await zano.notesEnable({ walletFile, password, author });
     if (!answer.ok) return answer.error || "enable failed";

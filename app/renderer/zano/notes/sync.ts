@@ -10,7 +10,7 @@ import { redrawHistory } from "../history/rows.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { readOthers, sendContacts, sendNotes } from "./exchange.js";
 import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
-import { getReadRecords, startReading } from "./shared-notes.js";
+import { forgetReadRecords, getReadRecords, startReading } from "./shared-notes.js";
 import { openSharedWallet, type SharedWallet } from "./shared-wallet.js";
 import { getNotesStatus, initNotesStatus, onNotesStatusChanged } from "./status.js";
 
@@ -38,8 +38,13 @@ export const syncNotes = coalesced(async () => {
 /** Called once at the start of the page. */
 export function initNotesSync(): void {
   initNotesStatus();
-  // Whose notes are shown depends on it.
   onNotesStatusChanged(() => {
+    const status = getNotesStatus();
+    // They are of a wallet that had this file before.
+    if (status?.enabled === false && getReadRecords(status.walletKey)) {
+      forgetReadRecords(status.walletKey).catch(() => {});
+    }
+    // Whose notes are shown depends on it.
     if (state.historyInitialized) redrawHistory();
   });
   onOwnNoteChanged(syncSoon);

@@ -13,6 +13,7 @@ import {
   showSendStatus,
 } from "../../lib/send/send-status.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { contactAddressWarning } from "../contacts/contact-list.js";
 import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { onSessionChange, state } from "../state.js";
 import { resolveAliasDebounced } from "./alias.js";
@@ -51,7 +52,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     repeatWarningFor,
     showConfirmation(plan, warning) {
       paintConfirmation(plan);
-      paintRepeatSendWarning(warning);
+      paintRepeatSendWarning([contactAddressWarning(plan), warning].filter(Boolean).join(" "));
       setText($("sendLog"), "");
       openSendConfirmation();
     },

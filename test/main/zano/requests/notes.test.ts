@@ -1,6 +1,6 @@
 import { prepareNotesPage } from "../../../support/notes-page.js";
 import assert from "node:assert/strict";
-import { mkdirSync, readdirSync, readFileSync, rmdirSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, rmSync } from "node:fs";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Failure } from "../../../../app/bridge/records/application.js";
@@ -246,6 +246,29 @@ test("a wallet that was left while its keys were made gets none", async (t) => {
   assert.deepEqual(await status(), [true, false]);
   assert.deepEqual(await derive(), { ok: true });
   assert.deepEqual(await status(), [true, true]);
+});
+
+test("a new wallet in the place of a deleted one shares nothing", async (t) => {
+  const { wallet, enable } = await prepareNotesPage(t);
+  const { walletFile, password, seed: seedPhrase } = wallet;
+  const status = async () => {
+    const answer = await request("notes:status", { walletFile });
+    return answer.ok && [answer.enabled, answer.author, answer.deviceId, answer.keysReady];
+  };
+  for (const makeWallet of [
+    () => request("wallet:restore", { walletFile, password, seedPhrase }),
+    () => request("wallet:generate", { walletFile, password: "fresh" }),
+  ]) {
+    await request("simplewallet:start", wallet);
+    const shared = await enable("Ann");
+    assert.ok(shared.ok);
+    await assert.rejects(makeWallet(), /already exists/);
+    assert.deepEqual(await status(), [true, "Ann", shared.deviceId, true]);
+    rmSync(walletFile);
+    await makeWallet();
+    assert.deepEqual(await status(), [false, "", "", false]);
+    await request("simplewallet:stop");
+  }
 });
 
 test("only the open wallet's holder shares its notes, and only what can be a note", async (t) => {

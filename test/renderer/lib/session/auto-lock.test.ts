@@ -70,6 +70,14 @@ test("without an open wallet the passwords that are kept for others go after the
   assert.deepEqual([page.forgotten, page.locks], [1, 0]);
 });
 
+test("a clock that is set back puts the lock off by no more than the minutes set", async (t) => {
+  t.mock.timers.setTime(12 * 60 * MINUTE_MS);
+  input("keydown");
+  t.mock.timers.setTime(MINUTE_MS);
+  await idleFor(5 * MINUTE_MS + 15_000);
+  assert.equal(page.locks, 1);
+});
+
 test("a window that opens over a resting pointer is no input, a turned wheel is", async () => {
   const still = { movementX: 0, movementY: 0 };
   await idleFor(4 * MINUTE_MS);

@@ -23,6 +23,8 @@ async function openRegistration({ spendConfirm = true, registration = {} } = {})
       globalThis.resolveName = {};
       const methods: Record<string, (argument: never) => unknown> = {
         configGet: () => ({ spendConfirm }),
+        keptRead: () => ({}),
+        keptWrite: () => {},
         simplewalletState: () => ({ status: "running" }),
         sessionVerify: () => ({ ok: true }),
         getAliasByAddress: () => ({ ok: true, aliases: [] }),
@@ -52,6 +54,7 @@ async function openRegistration({ spendConfirm = true, registration = {} } = {})
   );
   await loadModule(page, path.resolve("test/renderer/zano/fixture/alias-registration.ts"), "alias");
   await page.evaluate(async (walletAddress) => {
+    await alias.loadKeptItems();
     alias.initAlias();
     alias.state.currentWalletFile = "/w/a.zan";
     alias.setSessionPassword("secret");

@@ -2,14 +2,12 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
 import type { AliasAnswer } from "../../../../app/bridge/records/zano.js";
-import {
-  earlierRegistrationWarning,
-  forgetRegistrations,
-} from "../../../../app/renderer/zano/alias/earlier-registrations.js";
+import { earlierRegistrationWarning } from "../../../../app/renderer/zano/alias/earlier-registrations.js";
 import { checkName } from "../../../../app/renderer/zano/alias/name-check.js";
 import { getMyAlias, ownsNoAlias } from "../../../../app/renderer/zano/alias/own-alias.js";
 import { submitRegistration } from "../../../../app/renderer/zano/alias/registration.js";
 import { currentSession, setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
 
 const WALLET = "/w/a.zan";
 const address = "ZxOwn";
@@ -38,13 +36,13 @@ Object.assign(globalThis, {
   },
 });
 
-beforeEach(() => {
+beforeEach(async () => {
+  await startWithKeptItems();
   sent = [];
   walletAnswer = { tx_id: "ab" };
   resolved = free;
   owned = async () => ({ ok: true, aliases: [] });
   setSessionPassword("secret");
-  forgetRegistrations(WALLET);
   Object.assign(state, { currentWalletFile: WALLET, walletAddress: address, myAlias: null });
 });
 
@@ -67,9 +65,9 @@ test("a registration that nobody confirmed is never called failed, and warned ab
   await register("marta-3");
   assert.match(earlierRegistrationWarning(), /^Earlier .* of @marta-1, @marta-2 and @marta-3 were/);
 
-  state.currentWalletFile = "/w/b.zan";
+  state.walletAddress = "ZxAnother";
   assert.equal(earlierRegistrationWarning(), "");
-  state.currentWalletFile = WALLET;
+  state.walletAddress = address;
   resolved = holder(address);
   assert.deepEqual(await register("marta-4"), { outcome: "registered" });
   assert.deepEqual([state.myAlias, earlierRegistrationWarning()], ["marta-4", ""]);
@@ -98,6 +96,24 @@ test("nothing is registered once the session has ended in which it was confirmed
   const result = await register("marta-1", isCurrent);
   assert.match((result as { reason: string }).reason, /^Nothing was sent because the wallet was/);
   assert.deepEqual([sent, earlierRegistrationWarning()], [[], ""]);
+});
+
+test("a registration is on the disk before it goes out, and only a refusal takes it away", async () => {
+  const noted = () => keptOnDisk.read("zuderud_eviduv_alias_registrations")[address];
+  const seen: unknown[] = [];
+  walletAnswer = Object.defineProperty({}, "tx_id", { get: () => seen.push(noted()) && "" });
+  await register("marta-1");
+  assert.deepEqual(seen[0], ["marta-1"]);
+  walletAnswer = "Not enough funds";
+  await register("marta-2");
+  await register("marta-1");
+  assert.deepEqual(noted(), ["marta-1"]);
+
+  sent = [];
+  keptOnDisk.isFull = true;
+  const result = await register("marta-3");
+  assert.match((result as { reason: string }).reason, /^Nothing was sent\. .* free space/);
+  assert.deepEqual(sent, []);
 });
 
 test("a refusal is put in words, and older errors in the wallet's output are not taken for it", async () => {

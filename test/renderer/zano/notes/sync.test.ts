@@ -162,6 +162,19 @@ test("only what was written under a wallet, on its own transactions, goes to its
   assert.deepEqual(pushedTexts(), ["Shared", "Rent"]);
 });
 
+test("a wallet in the place of a deleted one sends none of its notes, and loses none", async () => {
+  main.refusals.notesPush = { ok: false, error: "notes server 500", code: "server_error" };
+  await setTxNote(hash(1), "Of the deleted wallet");
+  await setTxNote(hash(2), "On a payment that both have made");
+  await syncNotes();
+  main.refusals = {};
+  main.shared.clear();
+  main.history = [hash(2)];
+  await startSharing("Ben");
+  assert.deepEqual(pushedTexts(), ["On a payment that both have made"]);
+  assert.equal(getTxNote(hash(1)), "Of the deleted wallet");
+});
+
 test("a change reaches the others once, also one made while an older one is on its way", async () => {
   await setTxNote(hash(1), "First");
   main.refusals.notesPush = { ok: false, error: "notes server 500", code: "server_error" };

@@ -55,15 +55,15 @@ function type(texts: string[], answers: Record<string, unknown> = {}, leave = fa
   );
 }
 
-test("an alias is looked up once typing pauses, and known from then on", async () => {
+test("an alias is looked up once typing pauses, and each time anew", async () => {
   assert.deepEqual(await type(["@m", "@mar", " @Marta "], { marta: found("marta") }), {
     atOnce: ["resolving: Resolving…", ""],
     later: ["resolved: → ZxBB...BBBB", "marta"],
     asked: ["marta"],
   });
-  const { atOnce, asked } = await type(["@marta"]);
-  assert.deepEqual([atOnce, asked], [["resolved: → ZxBB...BBBB", "marta"], []]);
-  assert.deepEqual((await type(["@marta", "@mart"])).atOnce, ["resolving: Resolving…", ""]);
+  const moved = { ...found("marta"), address: address.replace(/B/g, "D") };
+  const { atOnce, later } = await type(["@marta"], { marta: moved });
+  assert.deepEqual([atOnce[1], later], ["", ["resolved: → ZxDD...DDDD", "marta"]]);
 });
 
 test("only a node's word makes an alias unregistered", async () => {

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
+import { contactAddressWarning } from "../../../../app/renderer/zano/contacts/contact-list.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import {
@@ -97,6 +98,17 @@ test("an alias is paid only while it is resolved", () => {
   assert.throws(() => plan({ address: "@mart" }), /not yet resolved/);
   state.resolvedAlias = null;
   assert.throws(() => plan({ address: "@" }), /not yet resolved/);
+});
+
+test("a contact whose alias leads elsewhere is paid only after a warning", () => {
+  state.resolvedAlias = { alias: "marta", address: friend };
+  const bob = { id: "c_1", name: "Bob", alias: "marta", createdAt: 1, updatedAt: 1 };
+  const warningWith = (address: string) => {
+    state.contacts = [{ ...bob, address }];
+    return contactAddressWarning(plan({ address: "@marta" }));
+  };
+  assert.match(warningWith(own), /^@marta doesn't lead to the address .* for Bob \(Zx/);
+  assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
 });
 
 test("a wrong address is refused before anything is confirmed", () => {
