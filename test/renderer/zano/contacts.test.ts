@@ -104,6 +104,23 @@ test("a contact gets its alias and its address, whichever was typed", async () =
   assert.equal(await page.evaluate(() => changes), 2);
 });
 
+test("an alias that nobody has is called so, and a failed lookup is repeated", async () => {
+  const page = await open({
+    contactsList: listOf(),
+    resolveAlias: { ok: false, error: "timeout" },
+  });
+  await page.click("#btnAddContact");
+  await page.type("#contactAddressInput", "@anna");
+  await waitForText(page, "#contactAliasStatus", "Lookup failed");
+  await page.evaluate(() => void (main.resolveAlias = { ok: false, notFound: true }));
+  await page.keyboard.press("Enter");
+  const stillResolving = "Still resolving that alias — give it a second, or check the spelling.";
+  await waitForText(page, "#contactDialogError", stillResolving);
+  await waitForText(page, "#contactAliasStatus", "Alias not found");
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#contactDialogError", "Nobody has that alias. Check the spelling.");
+});
+
 test("an edit that leaves the alias alone waits for no node, and a refusal is shown", async () => {
   const refusal = "Another contact already uses that address.";
   const page = await open({ contactsList: listOf(saved), contactsUpdate: { refusal } });

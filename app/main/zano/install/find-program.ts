@@ -76,7 +76,7 @@ export function requireResolvedExe(): string {
   const program = resolveSimplewalletExePath(chosenSimplewallet());
   if (program) return program;
   throw new Error(
-    `${simplewalletBinaryName()} not found. Bundle it with the app or choose a source binary in Settings → Info so the app can copy it into its data directory.`,
+    `${simplewalletBinaryName()} not found. Bundle it with the app or choose a source binary in Zano's Settings → Info so the app can copy it into its data directory.`,
   );
 }
 

@@ -60,7 +60,7 @@ export function GroupBanner(props: GroupBannerProps) {
             title={
               member.exists
                 ? member.walletFile
-                : "Wallet file not found — open Manage to locate or remove it"
+                : "Wallet file not found — put it back, or open Manage to remove it"
             }
             onClick={() => onPick(member)}
           />

@@ -115,7 +115,7 @@ function WalletMenu({ lists, group, options, close, redraw }: WalletMenuProps) {
             <MenuSection
               key={chain}
               chain={chain}
-              wallets={free && isOwn ? sortWallets(free, openFile) : free}
+              wallets={free && sortWallets(free, isOwn ? openFile : "")}
               hasGrouped={lists[chain]?.some(isGrouped(chain)) ?? false}
               currentFile={isOwn ? openFile : ""}
               onPick={(walletFile) => pick({ chain, walletFile })}

@@ -42,6 +42,10 @@ export function watchContactAddress() {
     const alias = text.slice(1).toLowerCase();
     if (!ZANO_ALIAS_RE.test(alias)) return refuse("Aliases use a-z, 0-9, dots and hyphens only.");
     if (found?.alias === alias && found.address) return { ok: true, ...found };
+    const { state } = $("contactAliasStatus").dataset;
+    if (state === "not-found") return refuse("Nobody has that alias. Check the spelling.");
+    // The user is told to wait for an answer.
+    if (state === "error") lookUp(text);
     return refuse("Still resolving that alias — give it a second, or check the spelling.");
   };
 

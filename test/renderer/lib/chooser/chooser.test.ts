@@ -13,7 +13,7 @@ const list = (chain: Chain, ...names: string[]) =>
   names.map((name) => ({ name, walletFile: fileOf(chain, name) }));
 
 const wallets = {
-  zano: list("zano", "Shop", "everyday"),
+  zano: list("zano", "Shop", "Zoo", "everyday"),
   monero: list("monero", "c"),
   bitcoin: list("bitcoin", "savings", "Travel", "Savings", "cold"),
   ethereum: [],
@@ -94,6 +94,7 @@ test("the switcher has the unlocked group first, then the page's network with it
     "gone disabled",
     ...networks,
     "everyday",
+    "Zoo",
     "# Monero",
     "All in the group above",
     "# Ethereum",
@@ -108,10 +109,11 @@ test("the switcher has the unlocked group first, then the page's network with it
   await answerWith(page, { groupsLock: { ok: true }, groupsStatus: { ok: true, active: false } });
   await press(page, "Lock");
   await page.waitForFunction(() => !document.querySelector(".groupBanner"));
-  assert.deepEqual((await readSwitcher(page)).slice(0, 10), [
+  assert.deepEqual((await readSwitcher(page)).slice(0, 11), [
     ...networks,
-    "Shop",
     "everyday",
+    "Shop",
+    "Zoo",
     "# Monero",
     "c",
   ]);
@@ -161,7 +163,7 @@ test("a folded network stays folded, and says how many wallets it has", async ()
   const page = await open();
   await openSwitcher(page);
   await press(page, "Zano", ".walletMenu .topbarMenuSection");
-  const folded = ["# Zano 2", "# Monero", "c"];
+  const folded = ["# Zano 3", "# Monero", "c"];
   assert.deepEqual((await readSwitcher(page)).slice(5, 8), folded);
   await page.click("#btnWalletSwitch");
   assert.ok(await page.$(".walletMenu[hidden]"));
@@ -187,7 +189,7 @@ test("the launcher has the page's network first, and the wallet used last on top
   await page.waitForSelector(".groupsStrip");
   assert.deepEqual(await readLauncher(page), [
     "Bitcoin 4 Travel Last used cold savings Savings Add wallet",
-    "Zano 2 everyday Shop Add wallet",
+    "Zano 3 everyday Shop Zoo Add wallet",
     "Monero 1 c Add wallet",
     "Ethereum No wallets yet ETH and ERC-20 Add wallet",
   ]);
