@@ -81,6 +81,13 @@ import type {
 import type { NotesFailure, NotesStatus, OwnNote, SharedNote } from "./records/notes.js";
 import type { GenerateWallet, RestoreWallet, SeedForDisplay } from "./records/phrase-wallet.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
+import type {
+  SwapOrderName,
+  SwapPayBeginAnswer,
+  SwapPayEnd,
+  SwapPayEndAnswer,
+  SwapPayRecord,
+} from "./records/swap-payments.js";
 import type { JsonRpcReply, WalletRpcRequest } from "./records/wallet-program.js";
 import type {
   AliasAnswer,
@@ -266,6 +273,12 @@ export interface RequestChannels {
   "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
   "companion:regenerateSecret": Request<void, CompanionState>;
   "companion:copySecret": Request<void, { ok: true } | Failure>;
+
+  /** To be asked before a wallet is asked to pay an order. */
+  "swap:payBegin": Request<SwapOrderName, SwapPayBeginAnswer>;
+  "swap:payEnd": Request<SwapPayEnd, SwapPayEndAnswer>;
+  /** Null while the records can't be read: no order may be taken for unpaid then. */
+  "swap:payRecords": Request<void, SwapPayRecord[] | null>;
 
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;

@@ -1,0 +1,39 @@
+// The records that keep a swap order from being paid twice.
+
+/** An order by its swap service and the id that it has there. */
+export interface SwapOrderName {
+  provider: string;
+  orderId: string;
+}
+
+/** "started" stays when nobody saw how the payment ended. */
+export type SwapPaymentState = "started" | "sent" | "unknown";
+
+export interface SwapPayRecord extends SwapOrderName {
+  state: SwapPaymentState;
+  /** When the payment was started, in epoch milliseconds. */
+  at: number;
+  /** With "sent" only. */
+  txId?: string;
+}
+
+/** How a payment ended; "refused" when nothing left the wallet. */
+export type SwapPayOutcome = "sent" | "unknown" | "refused";
+
+export interface SwapPayEnd extends SwapOrderName {
+  /** From the yes that the payment was started with. */
+  token: string;
+  outcome: SwapPayOutcome;
+  /** With "sent" only. */
+  txId?: string;
+}
+
+/** With a yes the payment is on the disk as started, and only then may a wallet be asked for it. */
+export type SwapPayBeginAnswer =
+  | { ok: true; token: string }
+  /** The wallet was asked before. */
+  | { ok: false; reason: "recorded"; record: SwapPayRecord }
+  | { ok: false; reason: "invalid" | "unreadable" | "storage" };
+
+export type SwapPayEndAnswer =
+  { ok: true } | { ok: false; reason: "invalid" | "unreadable" | "not-started" | "storage" };

@@ -1,0 +1,87 @@
+// The file with a record of every swap order that a wallet was asked to pay. One that may hold a record is
+// never written over: without it, an order could be paid again.
+import { readFileSync, renameSync } from "node:fs";
+import path from "node:path";
+import type { SwapPayRecord } from "../../../bridge/records/swap-payments.js";
+import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
+import { isTxId, keyOf, readOrderName } from "./order-name.js";
+
+/** By order, in the sequence in which they were made. */
+export type PayRecords = ReadonlyMap<string, SwapPayRecord>;
+
+interface ReadOptions {
+  warn: (line: string) => void;
+  now: () => number;
+}
+
+const VERSION = 1;
+
+/** Null while the file is there and can't be used. */
+export function readPayRecords(file: string, { warn, now }: ReadOptions): PayRecords | null {
+  const name = path.basename(file);
+  const say = (what: string) => warn(`swap pay records: ${name} ${what}`);
+  let text: string;
+  try {
+    text = readFileSync(file, "utf8");
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return new Map();
+    say(
+      `could not be read (${reasonOf(error)}); it is left as it is, and no swap payment is started until it can be read`,
+    );
+    return null;
+  }
+  const elements = parse(text);
+  if (elements) return readElements(elements, now());
+
+  const kept = name.replace(/\.json$/, `.unreadable-${now()}.json`);
+  try {
+    renameSync(file, path.join(path.dirname(file), kept));
+  } catch (error) {
+    say(
+      `is not a list of records and could not be moved aside (${reasonOf(error)}); no swap payment is started until it can be`,
+    );
+    return null;
+  }
+  flushFolder(path.dirname(file));
+  say(`is not a list of records; kept as ${kept}, starting a new one`);
+  return new Map();
+}
+
+/** Answers once the records outlast a power failure. When it fails, the file is as it was. */
+export function writePayRecords(file: string, records: PayRecords): void {
+  const content = { version: VERSION, records: [...records.values()] };
+  writeFileAtomic(file, JSON.stringify(content, null, 1), { ownerOnly: true });
+}
+
+/** The system's code for it, where there is one. */
+export function reasonOf(error: unknown): string {
+  const { code, message } = error as NodeJS.ErrnoException;
+  return code ?? message;
+}
+
+function parse(text: string): unknown[] | null {
+  try {
+    const { records } = JSON.parse(text) as { records?: unknown };
+    return Array.isArray(records) ? records : null;
+  } catch {
+    return null;
+  }
+}
+
+function readElements(elements: unknown[], now: number): PayRecords {
+  const records = elements.map((element) => readRecord(element, now));
+  return new Map(
+    records.filter((record) => record !== null).map((record) => [keyOf(record), record]),
+  );
+}
+
+/** Whatever else is wrong with a record, it says that a wallet was asked to pay its order. */
+function readRecord(element: unknown, now: number): SwapPayRecord | null {
+  const order = readOrderName(element);
+  if (!order) return null;
+  const { state, txId, ...times } = element as Record<keyof SwapPayRecord, unknown>;
+  const startedAt = Number(times.at);
+  const at = startedAt > 0 && Number.isFinite(startedAt) ? startedAt : now;
+  if (state === "sent" && isTxId(txId)) return { ...order, state, at, txId };
+  return { ...order, state: state === "started" ? state : "unknown", at };
+}

@@ -1,0 +1,6 @@
+// What the pages can ask of swap services, and of the records that keep a deposit from being paid twice.
+import { loadAreas } from "../load-areas.js";
+
+await loadAreas("./swap", {
+  payments: () => import("./payments/requests.js"),
+});
