@@ -1,0 +1,147 @@
+// The pages' side of the records that keep an order from being paid twice. The main process has them on the
+// disk; a page reads them at its start and brings its saved orders in line.
+import type { SwapOrderName, SwapPayOutcome } from "../../../bridge/records/swap-payments.js";
+import { unfileSwapOrder } from "./order/local-expiry.js";
+import type { DepositPayment, SwapOrder } from "./order/order.js";
+import { ownTxId } from "./order/tx-ids.js";
+import { readStatus, readText } from "./read-values.js";
+
+/** Only with a yes may the wallet be asked to pay. */
+export type SwapPaymentStart =
+  | { ok: true; token: string }
+  /** The wallet was asked before. */
+  | { ok: false; record: DepositPayment; reason?: undefined }
+  /** Nobody can tell whether it was. */
+  | { ok: false; record?: undefined; reason?: "unreadable" };
+
+const LOAD_TIMEOUT_MS = 3000;
+const ANSWER_TIMEOUT_MS = 15_000;
+/** Of orders from before there were others. */
+const FIRST_PROVIDER = "exolix";
+
+/** What this page knows of the records, by order. */
+const known = new Map<string, DepositPayment>();
+
+/**
+ * To be awaited before a saved order is shown. False when the records can't be read: orders then stay as
+ * they were saved, and `beginSwapPayment` is what keeps them from being paid again.
+ */
+export async function loadPayRecords(): Promise<boolean> {
+  const records = await answerWithin(LOAD_TIMEOUT_MS, zano.swapPayRecords());
+  if (!records) return false;
+  for (const record of records) known.set(keyOf(record), readRecord(record));
+  return true;
+}
+
+export function payRecordFor(order: SwapOrder): DepositPayment | null {
+  const name = nameOrder(order);
+  return (name && known.get(keyOf(name))) ?? null;
+}
+
+export function applyKnownPayRecord(order: SwapOrder): boolean {
+  const record = payRecordFor(order);
+  return record !== null && applyPayRecord(order, record);
+}
+
+/** Answers whether the record knew more than the order. */
+export function applyPayRecord(order: SwapOrder, record: DepositPayment): boolean {
+  if (ownTxId(order.payTxId)) return false;
+  if (record.state === "sent") {
+    order.payTxId = record.txId;
+    order.payment = { ...record };
+  } else {
+    // A payment that this page makes is its own to finish.
+    if (order.payment || order.payTxId) return false;
+    order.payment = { state: "unknown", at: record.at };
+  }
+  unfileSwapOrder(order);
+  return true;
+}
+
+/** Asks for the yes without which no wallet may be asked to pay the order. */
+export async function beginSwapPayment(order: SwapOrder): Promise<SwapPaymentStart> {
+  const name = nameOrder(order);
+  if (!name) return { ok: false };
+  const request = zano.swapPayBegin(name);
+  const answer = await answerWithin(ANSWER_TIMEOUT_MS, request);
+  if (!answer) {
+    void handBack(name, request);
+    return { ok: false };
+  }
+  if (answer.ok) {
+    known.set(keyOf(name), { state: "started", at: Date.now() });
+    return answer;
+  }
+  if (answer.reason === "recorded") {
+    const record = readRecord(answer.record);
+    known.set(keyOf(name), record);
+    return { ok: false, record };
+  }
+  return answer.reason === "unreadable" ? { ok: false, reason: answer.reason } : { ok: false };
+}
+
+/** Answers whether the outcome is on the disk. Without that the order stays locked. */
+export async function endSwapPayment(
+  order: SwapOrder,
+  token: string,
+  { outcome, txId }: { outcome: SwapPayOutcome; txId?: string },
+): Promise<boolean> {
+  const name = nameOrder(order);
+  if (!name || !token) return false;
+  const sent = outcome === "sent" ? { txId } : {};
+  const request = zano.swapPayEnd({ ...name, token, outcome, ...sent });
+  const answer = await answerWithin(ANSWER_TIMEOUT_MS, request);
+  if (!answer?.ok) return false;
+  if (outcome === "refused") known.delete(keyOf(name));
+  else known.set(keyOf(name), readRecord({ state: outcome, at: Date.now(), txId }));
+  return true;
+}
+
+/** Nobody waits for a late yes any more, and the order would stay locked for a payment that never began. */
+async function handBack(
+  name: SwapOrderName,
+  request: ReturnType<typeof zano.swapPayBegin>,
+): Promise<void> {
+  try {
+    const answer = await request;
+    if (answer.ok) await zano.swapPayEnd({ ...name, token: answer.token, outcome: "refused" });
+  } catch {
+    // At worst the order stays locked.
+  }
+}
+
+/** Null when there is no answer in time. The request goes on. */
+async function answerWithin<Answer>(
+  limitMs: number,
+  request: Promise<Answer>,
+): Promise<Answer | null> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<null>((resolve) => {
+    timer = setTimeout(() => resolve(null), limitMs);
+  });
+  try {
+    return await Promise.race([request, limit]);
+  } catch {
+    return null;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** Null for an order that its provider has given no id. */
+function nameOrder({ provider, txId }: SwapOrder): SwapOrderName | null {
+  const orderId = readText(txId);
+  return orderId ? { provider: readStatus(provider) || FIRST_PROVIDER, orderId } : null;
+}
+
+function keyOf({ provider, orderId }: SwapOrderName): string {
+  return `${provider}|${orderId}`;
+}
+
+/** Whoever sent a payment and can't name it was still asked to. */
+function readRecord(record: { state: string; at: number; txId?: string }): DepositPayment {
+  const { state, at } = record;
+  const txId = ownTxId(record.txId);
+  if (state === "sent" && txId) return { state, at, txId };
+  return { state: state === "started" ? state : "unknown", at };
+}

@@ -1,0 +1,12 @@
+// The pages' requests on payments of swap orders, answered by the application's real handlers. Import this
+// before any module of the main process.
+import "./data-folder.js";
+import "../../app/main/swap/requests.js";
+import { request } from "./request.js";
+
+globalThis.zano ??= {} as typeof zano;
+Object.assign(zano, {
+  swapPayBegin: (order) => request("swap:payBegin", order),
+  swapPayEnd: (end) => request("swap:payEnd", end),
+  swapPayRecords: () => request("swap:payRecords"),
+} satisfies Partial<typeof zano>);
