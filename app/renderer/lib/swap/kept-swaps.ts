@@ -1,0 +1,73 @@
+// All that a page keeps of its swaps, in one entry on the disk: the order on the card and its row in the
+// history can't come to differ, wherever the application is cut off.
+import type { KeptKey } from "../../../bridge/kept-items.js";
+import { createLogger } from "../logger.js";
+import { createKeptRecord } from "../page/kept-record.js";
+import { cleanHistoryEntry, type SwapHistoryEntry } from "./history-entry.js";
+import type { SwapOrder } from "./order/order.js";
+import { cleanSwapOrder } from "./order/saved-order.js";
+
+/** All pages share what is kept, so each has a key of its own. */
+export type SwapsKey = Extract<KeptKey, `${string}_swaps`>;
+
+export interface KeptSwaps {
+  /** The newest first. */
+  entries: SwapHistoryEntry[];
+  /** The id of an entry, or an order that its provider has given no id yet. */
+  onCard: string | SwapOrder | null;
+}
+
+/** What is given of an entry; the rest stays as it was. */
+export type EntryFields = Partial<SwapHistoryEntry> & Pick<SwapHistoryEntry, "id">;
+
+const MAX_ENTRIES = 50;
+
+const log = createLogger("swap");
+
+export function createKeptSwaps(key: SwapsKey) {
+  const record = createKeptRecord<unknown>(key, (fields) => {
+    const entries = fields.get("entries");
+    return Array.isArray(entries) && entries.every(cleanHistoryEntry);
+  });
+
+  /** New objects every time: what is done to them changes nothing here. */
+  function read(): KeptSwaps {
+    const entries = record.read().get("entries");
+    const onCard = record.read().get("onCard");
+    return {
+      entries: Array.isArray(entries)
+        ? entries.map(cleanHistoryEntry).filter((entry) => entry !== null)
+        : [],
+      onCard: typeof onCard === "string" ? onCard : cleanSwapOrder(onCard),
+    };
+  }
+
+  /** Answers whether the change is on the disk; otherwise nothing has changed. */
+  async function change(edit: (swaps: KeptSwaps) => KeptSwaps): Promise<boolean> {
+    try {
+      await record.change((fields) => {
+        const { entries, onCard } = edit(read());
+        // The order on the card is still in use, however many swaps came after it.
+        const kept = entries.filter(({ id }, at) => at < MAX_ENTRIES || id === onCard);
+        fields.set("entries", kept);
+        fields.set("onCard", onCard);
+      });
+      return true;
+    } catch (error) {
+      log.warn("swaps could not be saved:", error);
+      return false;
+    }
+  }
+
+  return { read, change };
+}
+
+/** A new entry comes first; one that is there keeps its place. */
+export function putEntry(entries: SwapHistoryEntry[], fields: EntryFields): SwapHistoryEntry[] {
+  const now = Date.now();
+  const isThere = entries.some(({ id }) => id === fields.id);
+  if (!isThere) return [cleanHistoryEntry({ ts: now, updatedAt: now, ...fields })!, ...entries];
+  return entries.map((entry) =>
+    entry.id === fields.id ? cleanHistoryEntry({ ...entry, ...fields, updatedAt: now })! : entry,
+  );
+}

@@ -1,0 +1,149 @@
+import "../../../support/swap-payments.js";
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { createSwapOrderStore } from "../../../../app/renderer/lib/swap/order-store.js";
+import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import { beginSwapPayment } from "../../../../app/renderer/lib/swap/pay-records.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
+
+const KEY = "zuderud_eviduv_swaps";
+
+beforeEach(() => startWithKeptItems());
+
+/** What a page has after its start. */
+function openStore() {
+  return createSwapOrderStore({
+    storageKey: KEY,
+    describe: ({ provider, status, amount, envelope }) => ({
+      provider,
+      status,
+      fromText: `${amount} ZANO`,
+      explorerUrl: envelope.explorerUrl,
+    }),
+  });
+}
+
+async function restart() {
+  await startWithKeptItems(Object.fromEntries(keptOnDisk.items));
+  return openStore();
+}
+
+const makeOrder = (fields: Partial<SwapOrder> = {}): SwapOrder => ({
+  txId: "a1",
+  provider: "exolix",
+  status: "waiting",
+  amount: 5,
+  envelope: {},
+  ...fields,
+});
+
+test("an order on the card is there after a restart, with its row in the history", async () => {
+  const store = openStore();
+  const order = makeOrder({ payTxId: null, envelope: { explorerUrl: "https://a.example" } });
+  assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: true });
+  assert.equal(order.rev, 1);
+  const text = keptOnDisk.items.get(KEY);
+  assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: false });
+  assert.deepEqual([order.rev, keptOnDisk.items.get(KEY)], [1, text]);
+
+  order.status = "exchanging";
+  order.envelope = {};
+  await store.write(order);
+  const restarted = await restart();
+  const [row, ...others] = restarted.history.list();
+  assert.equal(others.length, 0);
+  const { id, kind, status, fromText, explorerUrl } = row!;
+  assert.deepEqual(
+    [id, kind, status, fromText, explorerUrl],
+    ["cross:a1", "cross", "exchanging", "5 ZANO", "https://a.example"],
+  );
+  assert.equal(restarted.readActive()?.status, "exchanging");
+  assert.equal(await restarted.clearActive(), true);
+  assert.equal((await restart()).readActive(), null);
+  assert.equal(restarted.read("a1")?.rev, 2);
+});
+
+test("a copy from before another's change is turned down", async () => {
+  const store = openStore();
+  await store.write(makeOrder());
+  const [payment, refresh] = [store.read("a1")!, store.read("a1")!];
+  payment.payment = { state: "started", at: 5 };
+  refresh.status = "expired";
+  // Both are under way at once.
+  const [paid, refreshed] = await Promise.all([store.write(payment), store.write(refresh)]);
+  assert.equal(paid.ok, true);
+  assert.ok(!refreshed.ok && refreshed.reason === "stale");
+  assert.deepEqual(refreshed.saved, store.read("a1"));
+  assert.deepEqual(store.read("a1")?.payment, { state: "started", at: 5 });
+
+  payment.status = "confirming";
+  const again = store.write(payment);
+  payment.amount = 6;
+  assert.deepEqual(
+    (await Promise.all([again, store.write(payment)])).map(({ ok }) => ok),
+    [true, true],
+  );
+  assert.equal(store.read("a1")?.amount, 6);
+});
+
+test("an order that can't be saved says so and stays as it was", async () => {
+  const store = openStore();
+  const order = makeOrder();
+  await store.write(order, { onCard: true });
+  keptOnDisk.isFull = true;
+  order.payment = { state: "started", at: 5 };
+  assert.deepEqual(await store.write(order), { ok: false, reason: "storage" });
+  assert.equal(await store.clearActive(), false);
+  assert.equal(order.rev, 1);
+  assert.equal(store.readActive()?.payment, undefined);
+  keptOnDisk.isFull = false;
+  assert.equal((await store.write(order)).ok, true);
+});
+
+test("an order without an id is kept on the card alone", async () => {
+  const store = openStore();
+  const order = makeOrder({ txId: null, runId: "r1" });
+  assert.deepEqual(await store.write(order), { ok: false, reason: "no-order" });
+  await store.write(order, { onCard: true });
+  const restarted = await restart();
+  assert.deepEqual(restarted.readActive(), { ...order, txId: null });
+  assert.deepEqual(restarted.history.list(), []);
+  await restarted.write({ ...order, txId: "dep:1" }, { onCard: true });
+  assert.equal(restarted.readActive()?.txId, "dep:1");
+});
+
+test("a payment that was cut off before the order was saved is on the order after a restart", async () => {
+  const store = openStore();
+  const order = makeOrder({ txId: "cut-off" });
+  await store.write(order, { onCard: true });
+  assert.equal((await beginSwapPayment(order)).ok, true);
+  const read = (await restart()).readActive()!;
+  assert.equal(read.payment?.state, "unknown");
+  assert.equal((await store.write(read)).ok, true);
+});
+
+test("the history holds 50 swaps, and the order on the card whatever its age", async () => {
+  const store = openStore();
+  await store.write(makeOrder({ txId: "old" }));
+  await store.write(makeOrder({ txId: "card" }), { onCard: true });
+  for (let n = 1; n <= 50; n++) {
+    assert.equal(await store.history.upsert({ id: `native:${n}`, kind: "native" }), true);
+  }
+  await store.history.upsert({ id: "native:7", toText: "5 qUSD" });
+  const rows = store.history.list();
+  assert.deepEqual([rows.length, rows[0]!.id, rows[43]!.toText], [51, "native:50", "5 qUSD"]);
+  assert.equal(store.read("old"), null);
+  assert.equal(store.readActive()?.txId, "card");
+});
+
+test("a damaged record costs only itself, and is put by before the next write", async () => {
+  await openStore().write(makeOrder());
+  const kept = keptOnDisk.read(KEY) as { entries: object[] };
+  const damaged = JSON.stringify({ ...kept, entries: [5, { id: "" }, ...kept.entries] });
+  await startWithKeptItems({ [KEY]: damaged });
+  const store = openStore();
+  assert.equal(store.history.list().length, 1);
+  await store.write(makeOrder({ txId: "a2" }));
+  assert.deepEqual(keptOnDisk.copies, [damaged]);
+  assert.equal(store.history.list().length, 2);
+});
