@@ -32,3 +32,8 @@ export function isPastPaying(order: SwapOrder): boolean {
 export function isWaiting(order: SwapOrder): boolean {
   return readStatus(order.status) === "waiting" && !order.depositSeenAt;
 }
+
+/** The deposit that this wallet sent for an order, or "". */
+export function usablePayTxId({ direction, payTxId }: SwapOrder): string {
+  return direction === "out" ? ownTxId(payTxId) : "";
+}

@@ -1,0 +1,79 @@
+// What a row of the swap history shows besides its entry.
+import {
+  BITCOIN_EXPLORER_URL,
+  ETHEREUM_EXPLORER_URL,
+  MONERO_EXPLORER_URL,
+  TRON_EXPLORER_URL,
+  ZANO_EXPLORER_URL,
+  ZCASH_EXPLORER_URL,
+} from "../../../bridge/build-settings.js";
+import type { SwapHistoryEntry } from "./history-entry.js";
+import { validTxHash } from "./order/tx-ids.js";
+import { providerName } from "./provider-names.js";
+
+export interface SwapLink {
+  label: string;
+  /** Of the transaction that it leads to, or "". */
+  hash: string;
+  url: string;
+}
+
+/** By network, as orders name it. A transaction's id goes behind the address. */
+const EXPLORERS: Readonly<Record<string, { chain: string; url: string }>> = {
+  ZANO: { chain: "Zano", url: `${ZANO_EXPLORER_URL}/transaction/` },
+  ETH: { chain: "Ethereum", url: `${ETHEREUM_EXPLORER_URL}/tx/` },
+  TRX: { chain: "Tron", url: `${TRON_EXPLORER_URL}/#/transaction/` },
+  XMR: { chain: "Monero", url: `${MONERO_EXPLORER_URL}/tx/` },
+  BTC: { chain: "Bitcoin", url: `${BITCOIN_EXPLORER_URL}/tx/` },
+  ZEC: { chain: "Zcash", url: `${ZCASH_EXPLORER_URL}/zcash/transaction/` },
+};
+const AMOUNT_TEXT = /^(\d+(?:\.\d+)?)(\s.*)?$/s;
+
+/** The transactions of both sides, and the provider's page. */
+export function swapHistoryLinks(entry: SwapHistoryEntry): SwapLink[] {
+  const { kind, provider, txId, envelope: order } = entry;
+  const { depositHash, payoutHash, hashOut } = order?.envelope ?? {};
+  const networkFrom = kind === "native" ? "ZANO" : order?.networkFrom;
+  const deposit = linkTransaction(networkFrom, [order?.payTxId, depositHash, txId]);
+  const payout = linkTransaction(order?.networkTo, [payoutHash, hashOut?.hash], entry.explorerUrl);
+  const tracking = secureUrl(entry.trackingUrl);
+  return [
+    deposit,
+    payout?.hash === deposit?.hash ? null : payout,
+    tracking ? { label: `Track on ${providerName(provider)}`, hash: "", url: tracking } : null,
+  ].filter((link) => link !== null);
+}
+
+/** An amount with its asset, short enough for a title. Any other text stays as it is. */
+export function prettySwapAmountText(text: string): string {
+  const [, digits, asset = ""] = AMOUNT_TEXT.exec(text) ?? [];
+  const amount = Number(digits);
+  if (!Number.isFinite(amount)) return text;
+  if (amount >= 1000) {
+    return amount.toLocaleString(undefined, { maximumFractionDigits: 2 }) + asset;
+  }
+  return Number(amount >= 1 ? amount.toFixed(4) : amount.toPrecision(4)) + asset;
+}
+
+/** `payoutUrl` is the provider's own link, for networks that this wallet knows no explorer of. */
+function linkTransaction(
+  network: string | undefined,
+  ids: unknown[],
+  payoutUrl = "",
+): SwapLink | null {
+  const code = network?.trim().toUpperCase() ?? "";
+  const hash = ids.map((id) => validTxHash(code, id)).find(Boolean);
+  if (!hash) return null;
+  if (Object.hasOwn(EXPLORERS, code)) {
+    const { chain, url } = EXPLORERS[code]!;
+    return { label: `${chain} transaction`, hash, url: url + encodeURIComponent(hash) };
+  }
+  const url = secureUrl(payoutUrl);
+  return url ? { label: "Payout transaction", hash, url } : null;
+}
+
+/** Links come from outside services. */
+function secureUrl(text: string): string {
+  const url = URL.canParse(text) ? new URL(text) : null;
+  return url?.protocol === "https:" ? url.href : "";
+}

@@ -1,0 +1,56 @@
+// Asks the providers how a page's open orders stand, all but the one on the card, which asks for itself.
+import { createLogger } from "../logger.js";
+import { isTerminalSwapStatus, type SwapHistoryEntry } from "./history-entry.js";
+import { fileLapsedSwapOrder } from "./order/local-expiry.js";
+import { usablePayTxId } from "./order/payment-state.js";
+import { applySwapStatusReply } from "./order/status-reply.js";
+import type { SwapOrderStore } from "./order-store.js";
+import type { TypedSwapReply } from "./typed-reply.js";
+
+export interface RefreshOptions {
+  store: SwapOrderStore;
+  /** The id of the order on the card, or "". */
+  getCardId: () => string;
+  /** Asks the order's provider. `depositHash` is this wallet's own deposit, or "". */
+  track: (order: { provider: string; id: string; depositHash: string }) => Promise<TypedSwapReply>;
+  /** Called after each order that was saved with a change. */
+  onSaved: () => void;
+}
+
+const log = createLogger("swap");
+
+/** One after the other, the newest first. A provider that fails costs only its own order's news. */
+export async function refreshOtherOrders(options: RefreshOptions): Promise<void> {
+  const { store, onSaved } = options;
+  for (const { id } of store.history.list()) {
+    if (await refreshOrder(id, options)) onSaved();
+  }
+}
+
+/** Answers whether anything has changed. */
+async function refreshOrder(
+  entryId: string,
+  { store, getCardId, track }: RefreshOptions,
+): Promise<boolean> {
+  /** Looked up again after every wait: the order may have ended or come onto the card. */
+  function findOpen(): SwapHistoryEntry | null {
+    const entry = store.history.get(entryId);
+    const isOpen = entry?.orderId && !isTerminalSwapStatus(entry.status);
+    return isOpen && entry.orderId !== getCardId() ? entry : null;
+  }
+
+  const entry = findOpen();
+  if (!entry) return false;
+  const { provider, orderId, envelope } = entry;
+  const depositHash = envelope ? usablePayTxId(envelope) : "";
+  const reply = await track({ provider, id: orderId, depositHash }).catch((error: unknown) => {
+    log.warn("history status refresh failed:", entryId, error);
+    return null;
+  });
+  const order = findOpen() && store.read(orderId);
+  if (!order) return false;
+  if (reply) applySwapStatusReply(order, reply);
+  else fileLapsedSwapOrder(order);
+  const written = await store.write(order);
+  return written.ok && written.changed;
+}

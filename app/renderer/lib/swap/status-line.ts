@@ -1,0 +1,115 @@
+// The one line that says how an order stands: by its provider's word, and by what this wallet has paid.
+import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
+import { usablePayTxId } from "./order/payment-state.js";
+import { orderIdText } from "./order/tx-ids.js";
+import { providerName } from "./provider-names.js";
+import { mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
+import { readText } from "./read-values.js";
+
+export interface SwapStatusLine {
+  state: "active" | "done" | "error";
+  message: string;
+  /** This wallet's deposit, or what the provider's support asks for. */
+  chip: StatusChip | null;
+}
+
+export interface StatusChip {
+  id: string;
+  /** Short enough for the line. */
+  text: string;
+  /** "" where there is no page on it. */
+  url: string;
+}
+
+type StatusText = Omit<SwapStatusLine, "chip">;
+
+const UNPAID_HOURS = UNPAID_ORDER_MAX_AGE_MS / 3_600_000;
+const MAX_CHIP_CHARS = 24;
+const CHIP_END_CHARS = 12;
+const DEPOSIT_NOTICE =
+  "Send the exact amount on the correct network. Funds sent on the wrong chain or below the minimum cannot be recovered.";
+
+/** `explorerTxUrl` gives the page on a transaction of this wallet's own chain, or "". */
+export function describeSwapStatus(
+  order: SwapOrder,
+  explorerTxUrl: (txId: string) => string,
+): SwapStatusLine {
+  const { phase, terminal } = mapProviderStatus(order.status);
+  const { failureMessage, supportRef, explorerUrl = "" } = order.envelope;
+  const failure = phase === "failed" ? readText(failureMessage) : "";
+  const reference = failure && readText(supportRef);
+  const text = failure ? fail(failure) : describePhase(order, phase);
+  // The reference may be of another chain: only the provider knows where.
+  if (reference) return { ...text, chip: makeChip(reference, explorerUrl) };
+  const paid = terminal ? "" : usablePayTxId(order);
+  return { ...text, chip: paid ? makeChip(paid, explorerTxUrl(paid)) : null };
+}
+
+/**
+ * Whether the order still wants its deposit, for what the card offers. A word that this wallet doesn't know
+ * counts as waiting here; whether the wallet may pay is `depositPayability`'s to say.
+ */
+export function awaitingDeposit(status: string): boolean {
+  const { terminal, stepIndex } = mapProviderStatus(status);
+  return !terminal && stepIndex === 0;
+}
+
+/** The caution beside what has to be paid. */
+export function describeDepositNotice(notice = ""): string {
+  return notice.trim() || DEPOSIT_NOTICE;
+}
+
+function describePhase(order: SwapOrder, phase: string): StatusText {
+  const isPayoutElsewhere = order.direction === "out" || order.direction === "through";
+  const count = order.payConfirmations ?? 0;
+  const isPaid = usablePayTxId(order) !== "";
+  switch (phase) {
+    case "failed":
+      return fail("The swap failed. You can start a new swap below.");
+    case "expired":
+      return fail(describeExpiry(order));
+    case "refunded":
+      return fail(describeRefund(order));
+    case "success": {
+      const where = isPayoutElsewhere
+        ? "have been sent to your destination address"
+        : "are on the way to this wallet";
+      return { state: "done", message: `Swap complete — your funds ${where}.` };
+    }
+    case "waiting":
+      if (!isPaid) break;
+      return wait(`Deposit sent. Waiting for confirmations${count > 0 ? ` (${count})` : ""}`);
+    case "confirming":
+      if (!isPaid || count <= 0) break;
+      return wait(`Confirming on chain (${count} confirmation${count === 1 ? "" : "s"})`);
+    case "sending":
+      if (isPayoutElsewhere) return wait("Sending to your destination");
+  }
+  return wait(SWAP_STATUS_STEPS[mapProviderStatus(phase).stepIndex]?.label ?? "Working");
+}
+
+function describeExpiry({ expiredLocally, provider, txId }: SwapOrder): string {
+  const support = `If you did send a deposit, contact ${providerName(provider)} support`;
+  if (!expiredLocally) {
+    return `The deposit window expired before funds arrived. ${support} with your order id; otherwise just start a new swap below.`;
+  }
+  const id = orderIdText(txId);
+  const withId = id ? `and give them the order id ${id}` : "with your order id";
+  return `No deposit was reported for this order in ${UNPAID_HOURS} hours, so the wallet has filed it as expired. ${support} ${withId}; otherwise just start a new swap below.`;
+}
+
+function describeRefund({ direction, provider }: SwapOrder): string {
+  const reason = "(e.g. price moved beyond fixed-rate tolerance)";
+  return direction === "out"
+    ? `The exchange refunded the swap ${reason}. The refund will land back in this wallet.`
+    : `The exchange refunded the deposit ${reason}. Check ${providerName(provider)} support if you need help recovering funds.`;
+}
+
+const fail = (message: string): StatusText => ({ state: "error", message });
+const wait = (message: string): StatusText => ({ state: "active", message: `${message}…` });
+
+function makeChip(id: string, url: string): StatusChip {
+  const isLong = id.length > MAX_CHIP_CHARS;
+  const text = isLong ? `${id.slice(0, CHIP_END_CHARS)}…${id.slice(-CHIP_END_CHARS)}` : id;
+  return { id, text, url: url.startsWith("https://") ? url : "" };
+}

@@ -1,0 +1,72 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import {
+  awaitingDeposit,
+  describeSwapStatus,
+} from "../../../../app/renderer/lib/swap/status-line.js";
+
+const HASH = "ab".repeat(32);
+const SHORT = "abababababab…abababababab";
+
+const describe = (order: Partial<SwapOrder>, explorer = "https://chain.example/") =>
+  describeSwapStatus({ status: "waiting", envelope: {}, ...order }, (id) => explorer + id);
+
+test("the line goes by the provider's word and by what this wallet has paid", () => {
+  const paid = { direction: "out", payTxId: HASH };
+  const cases: [order: Partial<SwapOrder>, message: string, chip?: string][] = [
+    [{ direction: "out", payTxId: "(unknown)" }, "Waiting for deposit…"],
+    [paid, "Deposit sent. Waiting for confirmations…", SHORT],
+    [{ ...paid, payConfirmations: 2 }, "Deposit sent. Waiting for confirmations (2)…", SHORT],
+    [
+      { ...paid, status: "confirming", payConfirmations: 1 },
+      "Confirming on chain (1 confirmation)…",
+      SHORT,
+    ],
+    [{ ...paid, status: "confirming" }, "Confirming on chain…", SHORT],
+    [{ direction: "in", payTxId: HASH }, "Waiting for deposit…"],
+    [{ direction: "through", status: "sending" }, "Sending to your destination…"],
+    [{ direction: "in", status: "sending" }, "Sending to your wallet…"],
+    [{ status: "partly-paid" }, "Waiting for deposit…"],
+    [
+      { ...paid, status: "success" },
+      "Swap complete — your funds have been sent to your destination address.",
+    ],
+    [
+      { status: "failed", envelope: { supportRef: "r1" } },
+      "The swap failed. You can start a new swap below.",
+    ],
+    [
+      { status: "failed", envelope: { supportRef: "r1", failureMessage: " Payout held. " } },
+      "Payout held.",
+      "r1",
+    ],
+  ];
+  for (const [order, message, chip] of cases) {
+    const line = describe(order);
+    assert.deepEqual([line.message, line.chip?.text], [message, chip], JSON.stringify(order));
+  }
+});
+
+test("an order that this wallet gave up names itself for the provider's support", () => {
+  const order = { status: "expired", provider: "zavar", txId: "a 1", expiredLocally: 5 };
+  assert.equal(
+    describe(order).message,
+    "No deposit was reported for this order in 24 hours, so the wallet has filed it as expired. If you did send a deposit, contact ZAVAR support and give them the order id a1; otherwise just start a new swap below.",
+  );
+});
+
+test("only secure addresses are linked, and a reference only to where its provider says", () => {
+  const paid = { direction: "out", payTxId: HASH };
+  assert.equal(describe(paid).chip?.url, `https://chain.example/${HASH}`);
+  assert.equal(describe(paid, "http://chain.example/").chip?.url, "");
+  const envelope = { failureMessage: "Held.", supportRef: "r1" };
+  assert.equal(describe({ ...paid, status: "failed", envelope }).chip?.url, "");
+});
+
+test("a card offers to pay only while the provider waits", () => {
+  for (const status of ["waiting", "", "partly-paid"]) assert.ok(awaitingDeposit(status), status);
+  for (const status of ["confirming", "success", "expired"]) {
+    assert.ok(!awaitingDeposit(status), status);
+  }
+});
