@@ -1,0 +1,85 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { createSwapOrderStore } from "../../../../app/renderer/lib/swap/order-store.js";
+import {
+  refreshOtherOrders,
+  type RefreshOptions,
+} from "../../../../app/renderer/lib/swap/refresh-orders.js";
+import { startWithKeptItems } from "../../../support/kept-items.js";
+import { sampleOrder } from "./sample-order.js";
+
+const DAY_MS = 24 * 60 * 60_000;
+
+beforeEach(() => startWithKeptItems());
+
+function openStore() {
+  return createSwapOrderStore({
+    storageKey: "zuderud_eviduv_bitcoin_swaps",
+    describe: ({ provider, status }) => ({ provider, status }),
+  });
+}
+
+/** Answers how many orders were saved with news. */
+async function refresh(options: Pick<RefreshOptions, "store" | "track"> & Partial<RefreshOptions>) {
+  let saved = 0;
+  await refreshOtherOrders({ getCardId: () => "card", onSaved: () => saved++, ...options });
+  return saved;
+}
+
+const makeOrder = (txId: string, changes = {}) =>
+  sampleOrder({ txId, startedAt: Date.now(), ...changes });
+
+test("only open orders that aren't on the card are asked about, and each keeps its news", async () => {
+  const store = openStore();
+  await store.write(makeOrder("ended", { status: "success" }));
+  await store.write(makeOrder("card"), { onCard: true });
+  await store.write(makeOrder("paid", { payTxId: "ab" }));
+  await store.write(makeOrder("unpaid"));
+  await store.history.upsert({ id: "native:1", kind: "native" });
+  const asked: object[] = [];
+  const track: RefreshOptions["track"] = async (order) => {
+    asked.push(order);
+    return { status: order.id === "paid" ? "Exchanging" : "waiting" };
+  };
+  assert.equal(await refresh({ store, track }), 2);
+  assert.deepEqual(asked, [
+    { provider: "exolix", id: "unpaid", depositHash: "" },
+    { provider: "exolix", id: "paid", depositHash: "ab" },
+  ]);
+  assert.equal(store.history.get("cross:paid")?.status, "exchanging");
+  assert.equal(await refresh({ store, track }), 0);
+});
+
+test("what happens to an order while its provider is asked stays", async () => {
+  const store = openStore();
+  await store.write(makeOrder("a1"));
+  const pay = async () => {
+    const order = store.read("a1")!;
+    order.payment = { state: "started", at: 5 };
+    await store.write(order);
+    return { status: "confirming" };
+  };
+  assert.equal(await refresh({ store, track: pay }), 1);
+  const { payment, status } = store.read("a1")!;
+  assert.deepEqual([payment?.state, status], ["started", "confirming"]);
+
+  let cardId = "";
+  const reopen = async () => {
+    cardId = "a1";
+    return { status: "success" };
+  };
+  assert.equal(await refresh({ store, track: reopen, getCardId: () => cardId }), 0);
+  assert.equal(store.read("a1")?.status, "confirming");
+});
+
+test("a provider that doesn't answer ends only the wait for orders that nobody paid for a day", async () => {
+  const store = openStore();
+  const startedAt = Date.now() - DAY_MS - 60_000;
+  await store.write(makeOrder("old", { startedAt }));
+  await store.write(makeOrder("paid", { startedAt, payment: { state: "unknown", at: 5 } }));
+  await store.write(makeOrder("young"));
+  const track = () => Promise.reject(new Error("gone"));
+  assert.equal(await refresh({ store, track }), 1);
+  const statuses = ["old", "paid", "young"].map((id) => store.read(id)?.status);
+  assert.deepEqual(statuses, ["expired", "waiting", "waiting"]);
+});
