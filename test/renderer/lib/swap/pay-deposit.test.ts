@@ -203,6 +203,17 @@ test("news of the order that arrive during any wait stop the payment", async () 
   }
 });
 
+test("a payment that the order turns out to have stays on it", async () => {
+  const machine = createMachine();
+  const page = loadPage();
+  const order = machine.load(page);
+  const payment = { state: "unknown", at: 5 } as const;
+  machine.during("begin", () => (order.payment = payment));
+  const result = await machine.press(page, { order, live: () => order });
+  assert.equal(result?.outcome, "refused");
+  assert.deepEqual([machine.payments, order.payment], [[], payment]);
+});
+
 test("a payment is on the card's new copy of the order, and on a copy that was saved meanwhile", async () => {
   const page = loadPage();
   const repainted = createMachine();

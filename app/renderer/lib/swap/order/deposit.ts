@@ -38,9 +38,12 @@ export function depositInstructions(
 ): Readonly<DepositInstructions> {
   const deposit = recordedDeposit(order);
   const asset = order.direction === "out" ? findAsset(deposit, assets) : null;
-  const amountAtomic = asset && atomicFromDecimal(deposit.amount, asset.decimals);
-  const payable = amountAtomic ? atomicToDisplayString(amountAtomic, asset?.decimals) : "";
-  const amount = asset ? payable : deposit.amount;
+  let { amount } = deposit;
+  let amountAtomic: bigint | null = null;
+  if (asset) {
+    amountAtomic = atomicFromDecimal(amount, asset.decimals);
+    amount = amountAtomic === null ? "" : atomicToDisplayString(amountAtomic, asset.decimals);
+  }
   const qrText = describeInQr(deposit.uri, deposit.address, amount);
   return { ...deposit, amount, amountAtomic, asset, qrText };
 }

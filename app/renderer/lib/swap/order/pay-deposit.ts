@@ -111,8 +111,9 @@ async function pay<Prepared>(press: DepositPress<Prepared>, copies: Copies): Pro
     if (!(await end({ outcome: "refused" }))) {
       return refuse(await lock(), `${NOT_SAVED_TEXT} ${RECORD_KEPT_TEXT}`);
     }
-    const isMarked = press.order.payment !== undefined;
-    return isMarked ? { ...reason, order: await copies.settle(null) } : reason;
+    // Any other mark tells of another payment, and stays.
+    const isMarkedHere = depositPaymentState(press.order) === "started";
+    return isMarkedHere ? { ...reason, order: await copies.settle(null) } : reason;
   }
 
   const answer = await askWallet(() => press.send(prepared));

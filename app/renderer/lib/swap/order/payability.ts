@@ -41,7 +41,7 @@ export interface PayabilityOptions {
 }
 
 /** An age is measured by the clock that made the order. When that one was ahead, it can't be told. */
-export const ORDER_CLOCK_AHEAD_LIMIT_MS = 5 * 60 * 1000;
+const ORDER_CLOCK_AHEAD_LIMIT_MS = 5 * 60 * 1000;
 
 const UNSEALED_OUT_TEXT =
   "This order was created by an earlier version of the wallet, which did not lock its deposit details, so the wallet won't pay it. Start a new swap.";

@@ -48,7 +48,8 @@ export function depositPaymentSummary(
 }
 
 /** For the password prompt. */
-export function depositConfirmHint({ amount, address, asset, coinFrom }: DepositInstructions) {
+export function depositConfirmHint(instructions: DepositInstructions): string {
+  const { amount, address, asset, coinFrom } = instructions;
   const ticker = asset?.ticker ?? coinFrom;
   return `You are sending ${amount} ${ticker} to ${address}. Enter your wallet password to authorize this transaction.`;
 }

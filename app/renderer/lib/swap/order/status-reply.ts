@@ -51,7 +51,7 @@ export function applySwapStatusReply(
   return { changed: describe(order) !== before, conflict: order.depositConflict ?? null };
 }
 
-export function mergeSwapEnvelope(saved: TypedSwapReply, reply: TypedSwapReply): TypedSwapReply {
+function mergeSwapEnvelope(saved: TypedSwapReply, reply: TypedSwapReply): TypedSwapReply {
   const kept = [
     ...FIXED_FIELDS.filter((field) => hasValue(saved[field])),
     ...KEPT_FIELDS.filter((field) => hasValue(saved[field]) && !hasValue(reply[field])),
