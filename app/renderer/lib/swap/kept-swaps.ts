@@ -32,8 +32,7 @@ export function createKeptSwaps(key: SwapsKey) {
 
   /** New objects every time: what is done to them changes nothing here. */
   function read(): KeptSwaps {
-    const entries = record.read().get("entries");
-    const onCard = record.read().get("onCard");
+    const { entries, onCard } = structuredClone(Object.fromEntries(record.read()));
     return {
       entries: Array.isArray(entries)
         ? entries.map(cleanHistoryEntry).filter((entry) => entry !== null)

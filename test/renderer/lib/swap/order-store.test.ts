@@ -86,6 +86,15 @@ test("a copy from before another's change is turned down", async () => {
   assert.equal(store.read("a1")?.amount, 6);
 });
 
+test("a change deep within an order is saved, too", async () => {
+  const store = openStore();
+  await store.write(makeOrder({ signSteps: [{ step: "approve" }] }));
+  const order = store.read("a1")!;
+  order.signSteps![0]!.step = "deposit";
+  assert.deepEqual(await store.write(order), { ok: true, changed: true });
+  assert.deepEqual(store.read("a1")?.signSteps, [{ step: "deposit" }]);
+});
+
 test("an order that can't be saved says so and stays as it was", async () => {
   const store = openStore();
   const order = makeOrder();
