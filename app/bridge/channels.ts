@@ -81,6 +81,21 @@ import type {
 import type { NotesFailure, NotesStatus, OwnNote, SharedNote } from "./records/notes.js";
 import type { GenerateWallet, RestoreWallet, SeedForDisplay } from "./records/phrase-wallet.js";
 import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
+import type {
+  BridgeAsset,
+  CoinIconAnswer,
+  ExchangeCurrencies,
+  ExolixEstimateRequest,
+  ExolixOrderRequest,
+  PayPreflightRequest,
+  ProviderOrderRequest,
+  ProviderStatusRequest,
+  QuotesAnswer,
+  QuotesRequest,
+  SwapAnswer,
+  SwapProviderEntry,
+} from "./records/swap-requests.js";
+import type { PayVerdict } from "./records/swap.js";
 import type { JsonRpcReply, WalletRpcRequest } from "./records/wallet-program.js";
 import type {
   AliasAnswer,
@@ -266,6 +281,27 @@ export interface RequestChannels {
   "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
   "companion:regenerateSecret": Request<void, CompanionState>;
   "companion:copySecret": Request<void, { ok: true } | Failure>;
+
+  /** Whether there is a proxy to ask. */
+  "extswap:enabled": Request<void, boolean>;
+  "extswap:currencies": Request<
+    { /** Asks anew before a day is over. */ force?: boolean } | undefined,
+    ExchangeCurrencies
+  >;
+  "extswap:estimate": Request<ExolixEstimateRequest, SwapAnswer<object>>;
+  "extswap:create": Request<ExolixOrderRequest, object>;
+  "extswap:track": Request<string | { id: string }, object>;
+
+  "swap2:providers": Request<void, SwapAnswer<{ providers: SwapProviderEntry[] }>>;
+  "swap2:bridgeAssets": Request<void, SwapAnswer<{ assets: BridgeAsset[] }>>;
+  "swap2:quotes": Request<QuotesRequest, SwapAnswer<QuotesAnswer>>;
+  /** Answers a `SwapOrderReply` as its provider sends it, like the status: `typedSwapReply` makes it safe to use. */
+  "swap2:create": Request<ProviderOrderRequest, SwapAnswer<object>>;
+  "swap2:status": Request<ProviderStatusRequest, SwapAnswer<object>>;
+  "swap2:payPreflight": Request<PayPreflightRequest, SwapAnswer<PayVerdict>>;
+
+  /** By a coin's symbol. */
+  "zavar:coinIcon": Request<string | { key: string }, CoinIconAnswer>;
 
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;

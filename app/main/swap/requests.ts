@@ -1,0 +1,7 @@
+import { loadAreas } from "../load-areas.js";
+
+await loadAreas("./swap", {
+  exolix: () => import("./exolix/requests.js"),
+  providers: () => import("./providers/requests.js"),
+  "coin-icons": () => import("./coin-icons/requests.js"),
+});
