@@ -1,10 +1,16 @@
-// The services around the wallet: the operator's proxy with its history and shared notes, prices, and
+// The services around the wallet: the operator's proxy with its history, shared notes and exchanges, prices, and
 // pictures of tokens.
 import { once } from "node:events";
-import { createServer, type RequestListener, type ServerResponse } from "node:http";
+import {
+  createServer,
+  type IncomingMessage,
+  type RequestListener,
+  type ServerResponse,
+} from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
 import { createNotesServer } from "../notes-server/index.js";
+import { createSwapExchanges, isSwapRoute } from "../swap-exchanges/index.js";
 import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
 
@@ -38,6 +44,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   };
   const requests: string[] = [];
   const notes = createNotesServer();
+  const exchanges = createSwapExchanges();
 
   async function answer(path: string, query: URLSearchParams): Promise<unknown> {
     const priced = (names: string | null) =>
@@ -76,11 +83,15 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     response.end(JSON.stringify(found ?? {}));
   }
 
+  function answerWhoeverIsAsked(request: IncomingMessage, response: ServerResponse) {
+    if (request.url!.startsWith("/notes/")) return notes.answer(request, response);
+    if (isSwapRoute(request.url!)) return exchanges.answer(request, response);
+    return serve(request.url!, response);
+  }
+
   const listener: RequestListener = (request, response) => {
-    const isNotes = request.url!.startsWith("/notes/");
-    const served = isNotes ? notes.answer(request, response) : serve(request.url!, response);
     // The node may have been stopped.
-    served.catch(() => response.destroy());
+    answerWhoeverIsAsked(request, response).catch(() => response.destroy());
   };
   const identity = { key: CERTIFICATE, cert: CERTIFICATE };
   const servers = [createServer(listener), createTlsServer(identity, listener)];
@@ -97,6 +108,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     /** The paths that were asked for, with their queries. */
     requests,
     notes,
+    exchanges,
     /** In place of the usual one: finds every outside service here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);

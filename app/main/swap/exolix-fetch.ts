@@ -63,7 +63,8 @@ export async function exolixFetch(path: string, request: ProxyRequest = {}): Pro
   const answer = readRecord(await response.text());
   // A login page comes with a status of success, too.
   if (response.ok && answer) return answer;
-  const message = (answer && explain(answer)) || `Exolix API error (HTTP ${response.status})`;
+  const fault = response.ok ? "gave no readable answer" : "error";
+  const message = (answer && explain(answer)) || `Exolix API ${fault} (HTTP ${response.status})`;
   console.warn(`[exolix] ${path} → HTTP ${response.status}:`, message);
   throw new ProxyError(message, { status: response.status, payload: answer });
 }
