@@ -1,9 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import {
-  knownProviderName,
-  providerMeta,
-} from "../../../../app/renderer/lib/swap/provider-table.js";
+import { providerMeta } from "../../../../app/renderer/lib/swap/provider-look.js";
 import { mapProviderStatus } from "../../../../app/renderer/lib/swap/provider-status.js";
 import { getProviders, getQuotes } from "../../../../app/renderer/lib/swap/providers.js";
 
@@ -32,11 +29,10 @@ test("a refusal keeps what tells it from others", async () => {
   });
 });
 
-test("a provider that isn't known has a name to show, but none to put into a sentence", () => {
+test("a provider that isn't known can be shown all the same", () => {
   const { id, name, mono } = providerMeta("FixedFloat");
   assert.deepEqual([id, name, mono], ["fixedfloat", "Fixedfloat", "FI"]);
-  assert.equal(knownProviderName("FixedFloat"), "");
-  assert.equal(knownProviderName("EXOLIX"), "Exolix");
+  assert.equal(providerMeta("EXOLIX").name, "Exolix");
   assert.equal(providerMeta("constructor").name, "Constructor");
 });
 
