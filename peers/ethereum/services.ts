@@ -1,9 +1,10 @@
-// The services around the wallet: the operator's proxy with its history and shared notes, prices, and
-// pictures of tokens.
+// The services around the wallet: the operator's proxy with its history, shared notes and Direct Deposit,
+// prices, and pictures of tokens.
 import { once } from "node:events";
 import { createServer, type RequestListener, type ServerResponse } from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
+import { createDepositPartner } from "../deposit-partner/index.js";
 import { createNotesServer } from "../notes-server/index.js";
 import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
@@ -38,6 +39,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   };
   const requests: string[] = [];
   const notes = createNotesServer();
+  const depositPartner = createDepositPartner();
 
   async function answer(path: string, query: URLSearchParams): Promise<unknown> {
     const priced = (names: string | null) =>
@@ -77,8 +79,9 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   }
 
   const listener: RequestListener = (request, response) => {
-    const isNotes = request.url!.startsWith("/notes/");
-    const served = isNotes ? notes.answer(request, response) : serve(request.url!, response);
+    const [, area] = request.url!.split("/");
+    const service = { notes, partner: depositPartner }[area!];
+    const served = service?.answer(request, response) ?? serve(request.url!, response);
     // The node may have been stopped.
     served.catch(() => response.destroy());
   };
@@ -97,6 +100,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     /** The paths that were asked for, with their queries. */
     requests,
     notes,
+    depositPartner,
     /** In place of the usual one: finds every outside service here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);
