@@ -46,6 +46,11 @@ import type {
   ImportResult,
 } from "./records/contacts.js";
 import type {
+  DepositAccount,
+  DirectDepositAnswer,
+  DirectDepositStatus,
+} from "./records/direct-deposit.js";
+import type {
   AccountEntry,
   AccountView,
   AddressVerdict,
@@ -339,6 +344,21 @@ export interface RequestChannels {
     { servers?: ServerAddress[] } | undefined,
     { ok: true; servers: ServerLatency[] }
   >;
+
+  /** Answers from the configuration alone. */
+  "zavarDd:status": Request<
+    { zanoAddress?: string } | undefined,
+    { ok: true; data: DirectDepositStatus }
+  >;
+  "zavarDd:enable": Request<
+    { zanoAddress: string; /** Names the account. */ label?: string },
+    DirectDepositAnswer<DepositAccount>
+  >;
+  "zavarDd:disable": Request<void, DirectDepositAnswer>;
+  /** Answers the partner's own record of the account, with its latest conversions. */
+  "zavarDd:refresh": Request<{ zanoAddress: string }, DirectDepositAnswer<Record<string, unknown>>>;
+  "zavarDd:expectDeposit": Request<{ zanoAddress: string }, DirectDepositAnswer>;
+  "zavarDd:health": Request<void, { ok: true; data: { up: boolean } }>;
 
   "eth:state": Request<void, EthereumState>;
   "eth:listWallets": Request<void, WalletEntry[]>;

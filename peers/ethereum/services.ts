@@ -1,16 +1,12 @@
-// The services around the wallet: the operator's proxy with its history, shared notes and exchanges, prices, and
-// pictures of tokens.
+// The services around the wallet: the operator's proxy with its history, shared notes, Direct Deposit and
+// exchanges, prices, and pictures of tokens.
 import { once } from "node:events";
-import {
-  createServer,
-  type IncomingMessage,
-  type RequestListener,
-  type ServerResponse,
-} from "node:http";
+import { createServer, type RequestListener, type ServerResponse } from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
+import { createDepositPartner } from "../deposit-partner/index.js";
 import { createNotesServer } from "../notes-server/index.js";
-import { createSwapExchanges, isSwapRoute } from "../swap-exchanges/index.js";
+import { createSwapExchanges } from "../swap-exchanges/index.js";
 import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
 
@@ -44,7 +40,17 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   };
   const requests: string[] = [];
   const notes = createNotesServer();
+  const depositPartner = createDepositPartner();
   const exchanges = createSwapExchanges();
+  /** By the first part of a path. */
+  const services: Partial<Record<string, Pick<typeof notes, "answer">>> = {
+    notes,
+    partner: depositPartner,
+    desktop: exchanges,
+    rate: exchanges,
+    transactions: exchanges,
+    currencies: exchanges,
+  };
 
   async function answer(path: string, query: URLSearchParams): Promise<unknown> {
     const priced = (names: string | null) =>
@@ -83,15 +89,11 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     response.end(JSON.stringify(found ?? {}));
   }
 
-  function answerWhoeverIsAsked(request: IncomingMessage, response: ServerResponse) {
-    if (request.url!.startsWith("/notes/")) return notes.answer(request, response);
-    if (isSwapRoute(request.url!)) return exchanges.answer(request, response);
-    return serve(request.url!, response);
-  }
-
   const listener: RequestListener = (request, response) => {
+    const [, area] = request.url!.split(/[/?]/);
+    const served = services[area!]?.answer(request, response) ?? serve(request.url!, response);
     // The node may have been stopped.
-    answerWhoeverIsAsked(request, response).catch(() => response.destroy());
+    served.catch(() => response.destroy());
   };
   const identity = { key: CERTIFICATE, cert: CERTIFICATE };
   const servers = [createServer(listener), createTlsServer(identity, listener)];
@@ -108,6 +110,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     /** The paths that were asked for, with their queries. */
     requests,
     notes,
+    depositPartner,
     exchanges,
     /** In place of the usual one: finds every outside service here. */
     fetch: ((address: string, init?: RequestInit) => {

@@ -1,10 +1,9 @@
 // The exchanges behind the operator's proxy. They quote at fixed prices and take orders that a test moves on.
-import { once } from "node:events";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
 import type { SwapStatus } from "../../app/bridge/records/swap.js";
 import { fail, type HttpFailure } from "../http-failure.js";
+import { serve } from "../serve.js";
 
 export interface ExchangesBehaviour {
   /** By path, as "/desktop/swap/quotes": how its requests end, or what they get. */
@@ -44,7 +43,6 @@ const DEPOSIT_ADDRESSES: Record<string, string> = {
   ETH: "0x7777777777777777777777777777777777777777",
 };
 const FIRST_NUMBER = 9_007_199_254_740_993n;
-const ROUTES = /^\/(?:desktop\/swap|rate|transactions|currencies)(?:\/|$)/;
 
 export function createSwapExchanges() {
   /** May be changed at any time. */
@@ -113,7 +111,7 @@ export function createSwapExchanges() {
     }
   }
 
-  /** Answers whatever `isSwapRoute` names. */
+  /** Answers below "/desktop/swap", and the routes of one exchange alone. */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(request.url!, "http://localhost");
     const query = Object.fromEntries(searchParams);
@@ -133,6 +131,7 @@ export function createSwapExchanges() {
       return void response.socket?.resetAndDestroy();
     }
     response.writeHead(status, { "Content-Type": "application/json" });
+    // Ids of digits alone go out as numbers.
     response.end(JSON.stringify(told).replace(/"id":"(\d+)"/g, '"id":$1'));
   }
 
@@ -145,26 +144,8 @@ export function createSwapExchanges() {
   };
 }
 
-export function isSwapRoute(address: string): boolean {
-  return ROUTES.test(new URL(address, "http://localhost").pathname);
-}
-
-/** The same with an address of its own, for `zavarPartnerProxyBase`. */
-export async function startSwapExchanges() {
-  const exchanges = createSwapExchanges();
-  const server = createServer((request, response) => {
-    exchanges.answer(request, response).catch(() => response.destroy());
-  }).listen(0, "127.0.0.1");
-  await once(server, "listening");
-  return {
-    ...exchanges,
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    async stop(): Promise<void> {
-      server.closeAllConnections();
-      await once(server.close(), "close");
-    },
-  };
-}
+/** The same with an address of its own. */
+export const startSwapExchanges = () => serve(createSwapExchanges());
 
 const describe = (id: string) => ({ id, name: id.toUpperCase(), url: `https://${id}.example` });
 
