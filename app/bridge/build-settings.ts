@@ -100,6 +100,9 @@ export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
 /** The sources of the market prices, each without a slash at the end. */
 export const MEXC_URL = "https://mexc.example";
 export const COINGECKO_URL = "https://coingecko.example";
+/** Open coin icons, as PNG files named by their symbols in lower case. Without a slash at the end. */
+export const COIN_ICON_CDN_URL = "https://coin-icons.example";
+
 /** The public Zano block explorer. */
 export const ZANO_EXPLORER_URL = "https://zano-explorer.example";
 

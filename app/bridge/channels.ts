@@ -46,6 +46,11 @@ import type {
   ImportResult,
 } from "./records/contacts.js";
 import type {
+  DepositAccount,
+  DirectDepositAnswer,
+  DirectDepositStatus,
+} from "./records/direct-deposit.js";
+import type {
   AccountEntry,
   AccountView,
   AddressVerdict,
@@ -88,6 +93,21 @@ import type {
   SwapPayEndAnswer,
   SwapPayRecord,
 } from "./records/swap-payments.js";
+import type {
+  BridgeAsset,
+  CoinIconAnswer,
+  ExchangeCurrencies,
+  ExolixEstimateRequest,
+  ExolixOrderRequest,
+  PayPreflightRequest,
+  ProviderOrderRequest,
+  ProviderStatusRequest,
+  QuotesAnswer,
+  QuotesRequest,
+  SwapAnswer,
+  SwapProviderEntry,
+} from "./records/swap-requests.js";
+import type { PayVerdict } from "./records/swap.js";
 import type { JsonRpcReply, WalletRpcRequest } from "./records/wallet-program.js";
 import type {
   AliasAnswer,
@@ -279,6 +299,26 @@ export interface RequestChannels {
   "swap:payEnd": Request<SwapPayEnd, SwapPayEndAnswer>;
   /** Null while the records can't be read: no order may be taken for unpaid then. */
   "swap:payRecords": Request<void, SwapPayRecord[] | null>;
+  /** Whether there is a proxy to ask. */
+  "extswap:enabled": Request<void, boolean>;
+  "extswap:currencies": Request<
+    { /** Asks anew before a day is over. */ force?: boolean } | undefined,
+    ExchangeCurrencies
+  >;
+  "extswap:estimate": Request<ExolixEstimateRequest, SwapAnswer<object>>;
+  "extswap:create": Request<ExolixOrderRequest, object>;
+  "extswap:track": Request<string | { id: string }, object>;
+
+  "swap2:providers": Request<void, SwapAnswer<{ providers: SwapProviderEntry[] }>>;
+  "swap2:bridgeAssets": Request<void, SwapAnswer<{ assets: BridgeAsset[] }>>;
+  "swap2:quotes": Request<QuotesRequest, SwapAnswer<QuotesAnswer>>;
+  /** Answers a `SwapOrderReply` as its provider sends it, like the status: `typedSwapReply` makes it safe to use. */
+  "swap2:create": Request<ProviderOrderRequest, SwapAnswer<object>>;
+  "swap2:status": Request<ProviderStatusRequest, SwapAnswer<object>>;
+  "swap2:payPreflight": Request<PayPreflightRequest, SwapAnswer<PayVerdict>>;
+
+  /** By a coin's symbol. */
+  "zavar:coinIcon": Request<string | { key: string }, CoinIconAnswer>;
 
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;
@@ -316,6 +356,21 @@ export interface RequestChannels {
     { servers?: ServerAddress[] } | undefined,
     { ok: true; servers: ServerLatency[] }
   >;
+
+  /** Answers from the configuration alone. */
+  "zavarDd:status": Request<
+    { zanoAddress?: string } | undefined,
+    { ok: true; data: DirectDepositStatus }
+  >;
+  "zavarDd:enable": Request<
+    { zanoAddress: string; /** Names the account. */ label?: string },
+    DirectDepositAnswer<DepositAccount>
+  >;
+  "zavarDd:disable": Request<void, DirectDepositAnswer>;
+  /** Answers the partner's own record of the account, with its latest conversions. */
+  "zavarDd:refresh": Request<{ zanoAddress: string }, DirectDepositAnswer<Record<string, unknown>>>;
+  "zavarDd:expectDeposit": Request<{ zanoAddress: string }, DirectDepositAnswer>;
+  "zavarDd:health": Request<void, { ok: true; data: { up: boolean } }>;
 
   "eth:state": Request<void, EthereumState>;
   "eth:listWallets": Request<void, WalletEntry[]>;

@@ -34,3 +34,9 @@ export async function fetchWhole(
   const body = response.body && new Response(response.body.pipeThrough(limit));
   return new Response(body && (await body.arrayBuffer()), response);
 }
+
+/** Why no answer came, without the address that was asked: it may name a user. */
+export function describeFetchFailure(error: unknown): string {
+  const { cause, message } = error as Error;
+  return (cause as { code?: string } | undefined)?.code ?? message;
+}

@@ -1,10 +1,12 @@
-// The services around the wallet: the operator's proxy with its history and shared notes, prices, and
-// pictures of tokens.
+// The services around the wallet: the operator's proxy with its history, shared notes, Direct Deposit and
+// exchanges, prices, and pictures of tokens.
 import { once } from "node:events";
 import { createServer, type RequestListener, type ServerResponse } from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
+import { createDepositPartner } from "../deposit-partner/index.js";
 import { createNotesServer } from "../notes-server/index.js";
+import { createSwapExchanges } from "../swap-exchanges/index.js";
 import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
 
@@ -38,6 +40,17 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   };
   const requests: string[] = [];
   const notes = createNotesServer();
+  const depositPartner = createDepositPartner();
+  const exchanges = createSwapExchanges();
+  /** By the first part of a path. */
+  const services: Partial<Record<string, Pick<typeof notes, "answer">>> = {
+    notes,
+    partner: depositPartner,
+    desktop: exchanges,
+    rate: exchanges,
+    transactions: exchanges,
+    currencies: exchanges,
+  };
 
   async function answer(path: string, query: URLSearchParams): Promise<unknown> {
     const priced = (names: string | null) =>
@@ -77,8 +90,8 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   }
 
   const listener: RequestListener = (request, response) => {
-    const isNotes = request.url!.startsWith("/notes/");
-    const served = isNotes ? notes.answer(request, response) : serve(request.url!, response);
+    const [, area] = request.url!.split(/[/?]/);
+    const served = services[area!]?.answer(request, response) ?? serve(request.url!, response);
     // The node may have been stopped.
     served.catch(() => response.destroy());
   };
@@ -97,6 +110,8 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     /** The paths that were asked for, with their queries. */
     requests,
     notes,
+    depositPartner,
+    exchanges,
     /** In place of the usual one: finds every outside service here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);

@@ -1,10 +1,9 @@
 // The server through which the holders of a wallet share notes. It keeps what it gets and understands
 // nothing of it.
-import { once } from "node:events";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { json } from "node:stream/consumers";
 import { fail, type HttpFailure } from "../http-failure.js";
+import { serve } from "../serve.js";
 
 export interface NotesServerBehaviour {
   /** Every request ends so. */
@@ -98,22 +97,8 @@ export function createNotesServer() {
   };
 }
 
-/** The same with an address of its own, for `zavarPartnerProxyBase`. */
-export async function startNotesServer() {
-  const notes = createNotesServer();
-  const server = createServer((request, response) => {
-    notes.answer(request, response).catch(() => response.destroy());
-  }).listen(0, "127.0.0.1");
-  await once(server, "listening");
-  return {
-    ...notes,
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    async stop(): Promise<void> {
-      server.closeAllConnections();
-      await once(server.close(), "close");
-    },
-  };
-}
+/** The same with an address of its own. */
+export const startNotesServer = () => serve(createNotesServer());
 
 function isPush(records: unknown): records is Omit<StoredRecord, "seq">[] {
   if (!Array.isArray(records) || !records.length || records.length > MAX_RECORDS_PER_PUSH) {

@@ -99,3 +99,26 @@ export interface SwapFailure {
   code?: string | null;
   payload?: unknown;
 }
+
+/** The last word on a payout before its deposit is paid. */
+export interface PayVerdict {
+  ok: boolean;
+  /** Of the amount to send. */
+  min?: number;
+  message?: string;
+  /** The provider couldn't price the payout, so asking again may help. */
+  unpriced?: boolean;
+}
+
+/** What qUSD can be paid out as. */
+export interface PayoutAsset {
+  coin: string;
+  network: string;
+  /** As the provider spells it. */
+  ticker: string;
+  name: string;
+  decimals: number;
+  /** Of the token's contract. */
+  address: string;
+  networkLabel: string;
+}

@@ -1,7 +1,7 @@
 // Takes a wallet's records to the notes server and back.
-import { fetchWhole } from "../../bridge/fetch-whole.js";
+import { describeFetchFailure, fetchWhole } from "../../bridge/fetch-whole.js";
 import type { SharedNote } from "../../bridge/records/notes.js";
-import { getConfig } from "../config/config.js";
+import { getProxyBase } from "../proxy-base.js";
 import { backoffRemainingMs, clearBackoff, growBackoff } from "./backoff.js";
 import type { ContactPayload } from "./contact-payload.js";
 import { NotesError } from "./error.js";
@@ -74,7 +74,7 @@ async function ask(
   const isPush = "push" in request;
   const query = isPush ? "" : `?since=${request.since}&limit=${PULL_PAGE_LIMIT}`;
   const response = await fetchWhole(
-    `${proxyBase()}/notes/${bucketId}${query}`,
+    `${getProxyBase()}/notes/${bucketId}${query}`,
     { timeoutMs: HTTP_TIMEOUT_MS },
     {
       method: isPush ? "POST" : "GET",
@@ -87,7 +87,7 @@ async function ask(
       redirect: "error",
     },
   ).catch((error: unknown) => {
-    throw failAndWait(walletFile, `unreachable: ${describeCause(error)}`, "network");
+    throw failAndWait(walletFile, `unreachable: ${describeFetchFailure(error)}`, "network");
   });
   const answer = await readAnswer(walletFile, response);
   clearBackoff(walletFile);
@@ -116,14 +116,4 @@ async function readAnswer(walletFile: string, response: Response): Promise<Serve
 function failAndWait(walletFile: string, problem: string, code: string): NotesError {
   growBackoff(walletFile);
   return new NotesError(`notes server ${problem}`, { code });
-}
-
-function proxyBase(): string {
-  return getConfig().zavarPartnerProxyBase.trim().replace(/\/+$/, "");
-}
-
-/** Without the address that was asked, which names the wallet's records. */
-function describeCause(error: unknown): string {
-  const { cause, message } = error as Error;
-  return (cause as NodeJS.ErrnoException | undefined)?.code ?? message;
 }

@@ -3,4 +3,8 @@ import { loadAreas } from "../load-areas.js";
 
 await loadAreas("./swap", {
   payments: () => import("./payments/requests.js"),
+  exolix: () => import("./exolix/requests.js"),
+  providers: () => import("./providers/requests.js"),
+  "coin-icons": () => import("./coin-icons/requests.js"),
+  "direct-deposit": () => import("./direct-deposit/requests.js"),
 });

@@ -1,0 +1,3 @@
+/** The stablecoin's own bridge among the swap providers, and what swaps without leaving Zano are listed as. */
+export const NATIVE_PROVIDER_ID = "dazodadorozur";
+export const NATIVE_PROVIDER_NAME = "DazodadOrozur";

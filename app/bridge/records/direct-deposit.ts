@@ -1,0 +1,22 @@
+import type { Failure } from "./application.js";
+import type { DirectDepositAccount } from "./configuration.js";
+
+export type DirectDepositAnswer<Data = void> = { ok: true; data: Data } | DirectDepositFailure;
+
+export interface DirectDepositFailure extends Failure {
+  /** Of the service's HTTP answer; 0 when none came, null when it failed for another reason. */
+  status: number | null;
+  /** What the service answered, where that was JSON. */
+  payload?: unknown;
+}
+
+export interface DirectDepositStatus {
+  /** One switch for all wallets. */
+  enabled: boolean;
+  /** The application knows where the service is. */
+  proxyConfigured: boolean;
+  /** Of the wallet that was asked for; stays when the feature is switched off. */
+  account: DepositAccount | null;
+}
+
+export type DepositAccount = Omit<DirectDepositAccount, "createdAt">;

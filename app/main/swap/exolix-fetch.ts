@@ -1,0 +1,91 @@
+// The road to the exchanges. The operator's proxy holds their keys; the application has none.
+import { describeFetchFailure, fetchWhole } from "../../bridge/fetch-whole.js";
+import type { SwapFailure } from "../../bridge/records/swap.js";
+import { getProxyBase } from "../proxy-base.js";
+import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
+
+const TIMEOUT_MS = 30_000;
+/** The list of all currencies is by far the longest answer. */
+const MAX_ANSWER_BYTES = 20_000_000;
+
+export interface ProxyRequest {
+  method?: "GET" | "POST";
+  /** An entry without a value is left out. */
+  query?: Record<string, string | undefined>;
+  body?: object;
+  timeoutMs?: number;
+}
+
+export type ProxyAnswer = Record<string, unknown>;
+
+/** What callers tell apart by more than the message. */
+export class ProxyError extends Error {
+  readonly status?: number;
+  readonly code?: string;
+  readonly payload?: unknown;
+
+  constructor(message: string, details: Pick<SwapFailure, "status" | "code" | "payload">) {
+    super(message);
+    Object.assign(this, details);
+  }
+}
+
+/** Integers that a number can't hold come as texts: some exchanges number their orders so. */
+export async function exolixFetch(path: string, request: ProxyRequest = {}): Promise<ProxyAnswer> {
+  const { method = "GET", query = {}, body, timeoutMs = TIMEOUT_MS } = request;
+  const base = getProxyBase();
+  if (!base) {
+    const message = "External swap isn't configured yet.";
+    throw new ProxyError(message, { code: "EXOLIX_KEY_MISSING" });
+  }
+  const url = new URL(base + path);
+  for (const [name, value] of Object.entries(query)) if (value) url.searchParams.set(name, value);
+  // Neither query nor body: they name the user's addresses and payments.
+  console.info(`[exolix] ${method} ${path}`);
+
+  const init: RequestInit = {
+    method,
+    headers: { Accept: "application/json", "Content-Type": "application/json" },
+    body: body && JSON.stringify(body),
+    // An order goes to the operator alone, and a redirection leads to some network's login page.
+    redirect: "manual",
+  };
+  const limits = { timeoutMs, maxBytes: MAX_ANSWER_BYTES };
+  const response = await fetchWhole(url.href, limits, init).catch((error: unknown) => {
+    const hasTimedOut = (error as Error).name === "TimeoutError";
+    const reason = hasTimedOut
+      ? `timed out after ${timeoutMs / 1000}s on ${path}`
+      : `unreachable: ${describeFetchFailure(error)}`;
+    console.warn(`[exolix] network failure on ${path}:`, reason);
+    throw new ProxyError(`Exolix API ${reason}`, { status: 0 });
+  });
+
+  const answer = readRecord(await response.text());
+  // A login page comes with a status of success, too.
+  if (response.ok && answer) return answer;
+  const fault = response.ok ? "gave no readable answer" : "error";
+  const message = (answer && explain(answer)) || `Exolix API ${fault} (HTTP ${response.status})`;
+  console.warn(`[exolix] ${path} → HTTP ${response.status}:`, message);
+  throw new ProxyError(message, { status: response.status, payload: answer });
+}
+
+function readRecord(text: string): ProxyAnswer | null {
+  try {
+    const answer = parseJsonExactIntegers(text);
+    const isRecord = typeof answer === "object" && answer !== null && !Array.isArray(answer);
+    return isRecord ? (answer as ProxyAnswer) : null;
+  } catch {
+    return null;
+  }
+}
+
+function explain({ error, message, violations }: ProxyAnswer): string {
+  const sentence = [error, message].find((text) => typeof text === "string" && text.trim());
+  if (sentence) return sentence as string;
+  return Array.isArray(violations) ? violations.map(explainViolation).join("; ") : "";
+}
+
+function explainViolation(violation: unknown): string {
+  const { message } = Object(violation) as { message?: unknown };
+  return typeof message === "string" && message ? message : JSON.stringify(violation);
+}

@@ -1,0 +1,72 @@
+// Every coin that the exchange knows, on each of its networks. The list is long and hardly changes.
+import type {
+  ExchangeCurrencies,
+  ExchangeCurrencyRow,
+} from "../../../bridge/records/swap-requests.js";
+import { exolixFetch } from "../exolix-fetch.js";
+
+const EXOLIX_CURRENCIES_TTL_MS = 24 * 60 * 60 * 1000;
+
+type Fields<Name extends string> = Partial<Record<Name, unknown>>;
+type Coin = Fields<"code" | "name" | "icon" | "networks">;
+type Network = Fields<
+  | "network"
+  | "name"
+  | "shortName"
+  | "icon"
+  | "isDefault"
+  | "memoNeeded"
+  | "addressRegex"
+  | "blockExplorer"
+>;
+
+let held: Omit<ExchangeCurrencies, "fromCache"> | null = null;
+let running: Promise<ExchangeCurrencies> | null = null;
+
+export async function fetchCurrencies({ force = false } = {}): Promise<ExchangeCurrencies> {
+  // A clock that was set back would keep the list for long.
+  const isFresh = held && Math.abs(Date.now() - held.ts) < EXOLIX_CURRENCIES_TTL_MS;
+  if (held && isFresh && !force) return { ...held, fromCache: true };
+  running ??= fetchAndHold().finally(() => (running = null));
+  return running;
+}
+
+async function fetchAndHold(): Promise<ExchangeCurrencies> {
+  const { data } = await exolixFetch("/currencies");
+  const hasList = Array.isArray(data);
+  const fetched = { rows: hasList ? data.flatMap(readCoin) : [], ts: Date.now() };
+  // An answer without a list says nothing about the next day.
+  if (hasList) held = fetched;
+  return { ...fetched, fromCache: false };
+}
+
+function readCoin(value: unknown): ExchangeCurrencyRow[] {
+  const coin = Object(value) as Coin;
+  const code = textOf(coin.code);
+  if (!code) return [];
+  const own: Network = { network: code, name: coin.name, isDefault: true };
+  const networks =
+    Array.isArray(coin.networks) && coin.networks.length ? (coin.networks as unknown[]) : [own];
+  return networks.flatMap((entry) => {
+    const network = Object(entry) as Network;
+    const id = textOf(network.network);
+    if (!id) return [];
+    return {
+      ticker: code.toUpperCase(),
+      coinName: textOf(coin.name) || code,
+      network: id.toUpperCase(),
+      networkName: textOf(network.name) || id,
+      networkShortName: textOf(network.shortName),
+      coinIcon: textOf(coin.icon) || null,
+      networkIcon: textOf(network.icon) || null,
+      isDefault: network.isDefault === true,
+      memoNeeded: network.memoNeeded === true,
+      addressRegex: textOf(network.addressRegex) || null,
+      blockExplorer: textOf(network.blockExplorer) || null,
+    };
+  });
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}

@@ -1,0 +1,22 @@
+import type { SwapAnswer } from "../../bridge/records/swap-requests.js";
+import type { SwapFailure } from "../../bridge/records/swap.js";
+
+/** Never fails: a page gets the failure with all that it tells. */
+export async function answerOf<Data>(work: () => Promise<Data>): Promise<SwapAnswer<Data>> {
+  try {
+    return { ok: true, data: await work() };
+  } catch (error) {
+    return describeFailure(error);
+  }
+}
+
+export function describeFailure(error: unknown): SwapFailure {
+  const details = Object(error) as Partial<Record<"status" | "code" | "payload", unknown>>;
+  return {
+    ok: false,
+    error: error instanceof Error ? error.message : String(error),
+    status: typeof details.status === "number" ? details.status : null,
+    code: typeof details.code === "string" ? details.code : null,
+    payload: details.payload ?? null,
+  };
+}

@@ -1,0 +1,59 @@
+import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
+import type {
+  PayPreflightRequest,
+  ProviderOrderRequest,
+  ProviderStatusRequest,
+} from "../../../bridge/records/swap-requests.js";
+import type { PayVerdict } from "../../../bridge/records/swap.js";
+import { readPair } from "../pair.js";
+import { openBridge, requireBridge, swap2Fetch } from "./sources.js";
+
+/** Pages read each field of a reply for themselves: an exchange may send anything. */
+export async function createOrder(request: ProviderOrderRequest): Promise<object> {
+  const { provider, amount, withdrawalAddress } = request;
+  const pair = readPair(request);
+  if (!provider || !pair || !amount || !withdrawalAddress) {
+    throw new Error("Missing required fields for swap creation");
+  }
+  const side = request.side === "receive" ? "receive" : "send";
+  if (provider === NATIVE_PROVIDER_ID) {
+    const bridge = openBridge();
+    if (!bridge) throw new Error(`${NATIVE_PROVIDER_NAME} swaps aren't enabled in this build.`);
+    return bridge.create({ ...pair, amount: Number(amount), side, withdrawalAddress });
+  }
+  return swap2Fetch("/swap/create", {
+    method: "POST",
+    body: {
+      provider,
+      ...pair,
+      amount: String(amount),
+      side,
+      withdrawalAddress,
+      withdrawalExtraId: request.withdrawalExtraId || "",
+      refundAddress: request.refundAddress || "",
+      refundExtraId: request.refundExtraId || "",
+      rateType: request.rateType || "fixed",
+    },
+  });
+}
+
+/** Also while the bridge takes no new orders, like the next. */
+export async function checkPayout(request: PayPreflightRequest): Promise<PayVerdict> {
+  const pair = readPair(request);
+  const amount = Number(request.amount);
+  if (!request.provider || !pair || !(amount > 0)) {
+    throw new Error("Missing required fields for the payout check");
+  }
+  // Only the bridge's fee may have grown since the order was made.
+  if (request.provider !== NATIVE_PROVIDER_ID) return { ok: true };
+  return requireBridge().payPreflight({ ...pair, amount });
+}
+
+export async function fetchOrderStatus(request: ProviderStatusRequest): Promise<object> {
+  const { provider, id, depositHash = "" } = request;
+  if (!provider || !id) throw new Error("Missing provider or id for swap status");
+  if (provider === NATIVE_PROVIDER_ID) return requireBridge().status(String(id));
+  return swap2Fetch("/swap/status", {
+    query: { provider, id: String(id), depositHash: depositHash.trim() },
+  });
+}

@@ -1,0 +1,71 @@
+// The way of every page to the swap providers.
+import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
+import type {
+  PayPreflightRequest,
+  ProviderOrderRequest,
+  ProviderStatusRequest,
+  QuotesRequest,
+  SwapAnswer,
+  SwapProviderEntry,
+} from "../../../bridge/records/swap-requests.js";
+import type { PayVerdict, SwapFailure, SwapQuoteRow } from "../../../bridge/records/swap.js";
+import { createLogger } from "../logger.js";
+import { quotedFigure, sortQuotes } from "./quote-rows.js";
+import { typedSwapReply, type TypedSwapReply } from "./typed-reply.js";
+
+const log = createLogger("swap2");
+
+/** With what tells cases apart: a provider's bounds, or that there is no proxy. */
+export class SwapRequestError extends Error {
+  /** 0 when there was no answer. */
+  readonly status: number | null;
+  readonly code: string | null;
+  readonly payload: unknown;
+
+  constructor(failure: SwapFailure, fallback: string) {
+    super(failure.error || fallback);
+    this.status = failure.status ?? null;
+    this.code = failure.code ?? null;
+    this.payload = failure.payload ?? null;
+  }
+}
+
+let held: SwapProviderEntry[] | null = null;
+
+/** Asks once a page, or again with `force`. */
+export async function getProviders({ force = false } = {}): Promise<SwapProviderEntry[]> {
+  if (held && !force) return held;
+  const { providers } = take(await zano.swap2Providers(), "Provider list unavailable");
+  // The bridge alone means that the proxy was away.
+  const isWhole = providers.some(({ id }) => id !== NATIVE_PROVIDER_ID);
+  if (isWhole) held = providers;
+  return providers;
+}
+
+/** The best first. Whoever asks again before the answer drops the earlier one. */
+export async function getQuotes(request: QuotesRequest): Promise<SwapQuoteRow[]> {
+  const side = request.side ?? "send";
+  const answer = take(await zano.swap2Quotes({ ...request, side }), "Quote fetch failed");
+  const rows = sortQuotes(answer.quotes, side);
+  const told = rows.map((row) => `${row.provider}=${row.ok ? quotedFigure(row, side) : "err"}`);
+  log.info(`quotes (${side}):`, told.join(" "));
+  return rows;
+}
+
+export async function createProviderSwap(request: ProviderOrderRequest): Promise<TypedSwapReply> {
+  return typedSwapReply(take(await zano.swap2Create(request), "Swap creation failed"));
+}
+
+export async function trackProviderSwap(request: ProviderStatusRequest): Promise<TypedSwapReply> {
+  return typedSwapReply(take(await zano.swap2Status(request), "Swap status failed"));
+}
+
+/** To be asked right before the wallet pays a deposit. */
+export async function preflightProviderPay(request: PayPreflightRequest): Promise<PayVerdict> {
+  return take(await zano.swap2PayPreflight(request), "Payout check failed");
+}
+
+function take<Data>(answer: SwapAnswer<Data>, fallback: string): Data {
+  if (!answer.ok) throw new SwapRequestError(answer, fallback);
+  return answer.data;
+}

@@ -1,0 +1,106 @@
+// The page's requests for Direct Deposit. What they answer of a wallet is kept for that wallet, and handed to
+// the caller only while the wallet is still the page's: shown with another one, its deposit addresses would
+// take that one's money.
+import type {
+  DirectDepositAnswer,
+  DirectDepositStatus,
+} from "../../../bridge/records/direct-deposit.js";
+import { createListeners } from "../../lib/listeners.js";
+import { state } from "../state.js";
+import { clearCachedDd, switchAllOff, setCachedDd } from "./cache.js";
+import { type DdSwapSummary, extractSwaps } from "./swaps.js";
+
+/** Null when the page has left the wallet meanwhile. */
+type AnswerForWallet<Data> = DirectDepositAnswer<Data> | null;
+
+/** No answer, and what gateways answer when there is nobody behind them. */
+const OUTAGES: (number | null)[] = [0, 502, 503];
+
+const listeners = createListeners<[isDown: boolean]>("zavar-dd");
+let isDown = false;
+let requests = 0;
+/** The latest request that told whether the service is up. */
+let witness = 0;
+
+export const isServiceDown = () => isDown;
+export const onServiceDownChange = listeners.add;
+
+/** Asks the configuration only. */
+export async function ddStatus(zanoAddress: string): Promise<AnswerForWallet<DirectDepositStatus>> {
+  const answer = await settle(zano.zavarDdStatus({ zanoAddress }));
+  if (answer.ok) {
+    const { enabled, proxyConfigured, account } = answer.data;
+    if (proxyConfigured)
+      setCachedDd(zanoAddress, { enabled: enabled && account !== null, account: account ?? {} });
+    else clearCachedDd(zanoAddress);
+  }
+  return forWallet(zanoAddress, answer);
+}
+
+/** The partner shows the label to the operator. */
+export async function ddEnable(zanoAddress: string, label: string): Promise<AnswerForWallet<void>> {
+  const answer = await askService(() => zano.zavarDdEnable({ zanoAddress, label }));
+  if (!answer.ok) return forWallet(zanoAddress, answer);
+  setCachedDd(zanoAddress, { enabled: true, account: answer.data });
+  return forWallet(zanoAddress, { ok: true, data: undefined });
+}
+
+/** For all wallets. The addresses go on working. */
+export async function ddDisable(): Promise<DirectDepositAnswer> {
+  const answer = await settle(zano.zavarDdDisable());
+  if (answer.ok) switchAllOff();
+  return answer;
+}
+
+/** Answers the latest conversions. */
+export async function ddRefresh(zanoAddress: string): Promise<AnswerForWallet<DdSwapSummary[]>> {
+  const answer = await askService(() => zano.zavarDdRefresh({ zanoAddress }));
+  if (!answer.ok) return forWallet(zanoAddress, answer);
+  // The feature may have been turned off meanwhile.
+  setCachedDd(zanoAddress, { account: answer.data });
+  return forWallet(zanoAddress, { ok: true, data: extractSwaps(answer.data) });
+}
+
+/** Lets the partner look out for a deposit. */
+export function ddExpectDeposit(zanoAddress: string): Promise<DirectDepositAnswer> {
+  return askService(() => zano.zavarDdExpectDeposit({ zanoAddress }));
+}
+
+/** Tells an outage from a single failure; `isServiceDown` has the answer. */
+export async function ddHealth(): Promise<void> {
+  const request = ++requests;
+  const answer = await settle(zano.zavarDdHealth());
+  noteService(request, !(answer.ok && answer.data.up));
+}
+
+function forWallet<Data>(
+  zanoAddress: string,
+  answer: DirectDepositAnswer<Data>,
+): AnswerForWallet<Data> {
+  return state.walletAddress === zanoAddress ? answer : null;
+}
+
+async function askService<Data>(
+  ask: () => Promise<DirectDepositAnswer<Data>>,
+): Promise<DirectDepositAnswer<Data>> {
+  const request = ++requests;
+  const answer = await settle(ask());
+  if (answer.ok) noteService(request, false);
+  else if (OUTAGES.includes(answer.status)) noteService(request, true);
+  return answer;
+}
+
+function settle<Data>(
+  answer: Promise<DirectDepositAnswer<Data>>,
+): Promise<DirectDepositAnswer<Data>> {
+  return answer.catch((error: Error) => ({ ok: false, error: error.message, status: 0 }));
+}
+
+/** A request that was given up after half a minute says nothing against a later one. */
+function noteService(request: number, isDownNow: boolean): void {
+  if (request < witness) return;
+  witness = request;
+  if (isDown === isDownNow) return;
+  isDown = isDownNow;
+  listeners.tell(isDown);
+}

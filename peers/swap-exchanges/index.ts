@@ -1,0 +1,184 @@
+// The exchanges behind the operator's proxy. They quote at fixed prices and take orders that a test moves on.
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { text } from "node:stream/consumers";
+import type { SwapStatus } from "../../app/bridge/records/swap.js";
+import { fail, type HttpFailure } from "../http-failure.js";
+import { serve } from "../serve.js";
+
+export interface ExchangesBehaviour {
+  /** By path, as "/desktop/swap/quotes": how its requests end, or what they get. */
+  answers: Record<string, HttpFailure | { status: number; json: unknown }>;
+  /** Takes the order, and cuts the line before the answer. */
+  losesReplies?: boolean;
+  /** Gives orders numbers as ids, too large for a floating-point number. */
+  numbersOrders?: boolean;
+  /** Answers once this has ended, so that a later request can be answered first. */
+  beforeAnswer?: (path: string) => Promise<void>;
+}
+
+interface Order {
+  provider: string;
+  id: string;
+  status: SwapStatus;
+  depositAddress: string;
+  depositExtraId: string;
+  amount: number;
+  amountTo: number;
+  payoutAddress: string;
+  depositHash: string;
+  payoutHash: string;
+  explorerUrl: string;
+  raw: null;
+}
+
+type Answer = [status: number, body: object];
+
+/** In dollars. */
+const PRICES: Record<string, number> = { BTC: 60_000, ETH: 3000, USDT: 1, XMR: 150, ZANO: 10 };
+/** What each exchange keeps of an amount. */
+const FEES: Record<string, number> = { exolix: 0.005, changenow: 0.01 };
+const MIN_USD = 20;
+const DEPOSIT_ADDRESSES: Record<string, string> = {
+  BTC: "bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4",
+  ETH: "0x7777777777777777777777777777777777777777",
+};
+const FIRST_NUMBER = 9_007_199_254_740_993n;
+
+export function createSwapExchanges() {
+  /** May be changed at any time. */
+  const behaviour: ExchangesBehaviour = { answers: {} };
+  const orders = new Map<string, Order>();
+  const requests: { method: string; path: string; query: object; body?: unknown }[] = [];
+
+  function order(provider: string, given: Record<string, string>): Answer {
+    const quoted = quote(provider, given);
+    if (!quoted.ok) return [422, { error: quoted.error, minAmount: quoted.min, maxAmount: 0 }];
+    const id = behaviour.numbersOrders
+      ? String(FIRST_NUMBER + BigInt(orders.size))
+      : `${provider}-${orders.size + 1}`;
+    orders.set(id, {
+      provider,
+      id,
+      status: "waiting",
+      depositAddress: DEPOSIT_ADDRESSES[given.coinFrom!] ?? `deposit-address-${id}`,
+      depositExtraId: "",
+      amount: quoted.amountFrom,
+      amountTo: quoted.amountTo,
+      payoutAddress: given.withdrawalAddress!,
+      depositHash: "",
+      payoutHash: "",
+      explorerUrl: "",
+      raw: null,
+    });
+    return [200, orders.get(id)!];
+  }
+
+  function tell(id: string): Answer {
+    const known = orders.get(id);
+    return known ? [200, known] : [404, { error: "Order not found" }];
+  }
+
+  function route(
+    path: string,
+    query: Record<string, string>,
+    body: Record<string, string>,
+  ): Answer {
+    const [, trackedId] = /^\/transactions\/(.+)$/.exec(path) ?? [];
+    if (trackedId) return tell(decodeURIComponent(trackedId));
+    switch (path) {
+      case "/desktop/swap/providers":
+        return [200, { providers: Object.keys(FEES).map(describe) }];
+      case "/desktop/swap/quotes":
+        return [200, { pair: query, quotes: Object.keys(FEES).map((id) => quote(id, query)) }];
+      case "/desktop/swap/create":
+        return order(body.provider!, body);
+      case "/desktop/swap/status":
+        return tell(query.id!);
+      case "/rate": {
+        const { amountFrom, amountTo, ...rest } = {
+          amountFrom: 0,
+          amountTo: 0,
+          ...quote("exolix", query),
+        };
+        return [200, { fromAmount: amountFrom, toAmount: amountTo, minAmount: rest.min }];
+      }
+      case "/transactions":
+        return order("exolix", body);
+      case "/currencies":
+        return [200, { count: CURRENCIES.length, data: CURRENCIES }];
+      default:
+        return [404, { error: "No such route" }];
+    }
+  }
+
+  /** Answers below "/desktop/swap", and the routes of one exchange alone. */
+  async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname, searchParams } = new URL(request.url!, "http://localhost");
+    const query = Object.fromEntries(searchParams);
+    const sent = await text(request);
+    const body = sent ? (JSON.parse(sent) as Record<string, string>) : undefined;
+    requests.push({ method: request.method!, path: pathname, query, ...(body && { body }) });
+    await behaviour.beforeAnswer?.(pathname);
+
+    const scripted = behaviour.answers[pathname];
+    if (scripted && !(typeof scripted === "object" && "json" in scripted)) {
+      return fail(response, scripted);
+    }
+    const [status, told] = scripted
+      ? [scripted.status, scripted.json]
+      : route(pathname, query, body ?? {});
+    if (request.method === "POST" && behaviour.losesReplies) {
+      return void response.socket?.resetAndDestroy();
+    }
+    response.writeHead(status, { "Content-Type": "application/json" });
+    // Ids of digits alone go out as numbers.
+    response.end(JSON.stringify(told).replace(/"id":"(\d+)"/g, '"id":$1'));
+  }
+
+  return {
+    behaviour,
+    /** By their ids. May be changed at any time. */
+    orders,
+    requests,
+    answer,
+  };
+}
+
+/** The same with an address of its own. */
+export const startSwapExchanges = () => serve(createSwapExchanges());
+
+const describe = (id: string) => ({ id, name: id.toUpperCase(), url: `https://${id}.example` });
+
+function quote(provider: string, given: Record<string, string>) {
+  const { coinFrom = "", coinTo = "", side, rateType = "float" } = given;
+  const row = { provider, name: provider.toUpperCase() };
+  const [from, to] = [PRICES[coinFrom], PRICES[coinTo]];
+  const fee = FEES[provider];
+  if (!from || !to || fee === undefined) {
+    return { ...row, ok: false as const, error: "Pair not supported", min: 0, max: 0 };
+  }
+  const rate = (from / to) * (1 - fee);
+  const amount = Number(given.amount);
+  const amountFrom = side === "receive" ? amount / rate : amount;
+  const min = MIN_USD / from;
+  if (amountFrom < min) {
+    return { ...row, ok: false as const, error: "The amount is too small", min, max: 0 };
+  }
+  const amountTo = side === "receive" ? amount : amount * rate;
+  const terms = { rate, rateType, min, max: 0, etaMinutes: 10, feePct: fee * 100 };
+  return { ...row, ok: true as const, amountFrom, amountTo, ...terms };
+}
+
+const CURRENCIES = [
+  {
+    code: "usdt",
+    name: "Tether",
+    icon: "https://pictures.example/usdt.png",
+    networks: [
+      { network: "eth", name: "Ethereum", shortName: "ERC20", isDefault: true },
+      { network: "trx", name: "Tron", shortName: "TRC20", addressRegex: "^T" },
+    ],
+  },
+  { code: "btc", name: "Bitcoin", networks: [] },
+  { name: "A coin without a code" },
+];

@@ -1,0 +1,40 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { exchanges } from "../../support/swap-exchanges.js";
+import { exolixFetch } from "../../../app/main/swap/exolix-fetch.js";
+import type { ExchangesBehaviour } from "../../../peers/swap-exchanges/index.js";
+
+const unreachable = (reason: string) => ({ message: `Exolix API ${reason}`, status: 0 });
+const late = unreachable("timed out after 0.2s on /rate");
+const refusal = (status: number, message: string, payload: unknown) => ({
+  message,
+  status,
+  payload,
+});
+const unreadable = "Exolix API gave no readable answer (HTTP 200)";
+const bounds = { message: "Amount is out of range", minAmount: 0.01, maxAmount: 2 };
+const violations = { violations: [{ message: "Unknown coin" }, { field: "amount" }] };
+
+const failures: Record<string, [ExchangesBehaviour["answers"][string], object]> = {
+  silence: ["hangs", late],
+  "an answer that never ends": ["stalls", late],
+  "a cut line": ["resets", unreachable("unreachable: ECONNRESET")],
+  "a gateway's page": [{ status: 502 }, refusal(502, "Exolix API error (HTTP 502)", null)],
+  "a login page": [{ body: "<html>Sign in" }, refusal(200, unreadable, null)],
+  "an empty success": [{ body: "" }, refusal(200, unreadable, null)],
+  "an amount out of range": [
+    { status: 422, json: bounds },
+    refusal(422, "Amount is out of range", bounds),
+  ],
+  "faults in the request": [
+    { status: 400, json: violations },
+    refusal(400, 'Unknown coin; {"field":"amount"}', violations),
+  ],
+};
+
+for (const [name, [answer, expected]] of Object.entries(failures)) {
+  test(`an exchange's failure is told as what it is: ${name}`, async () => {
+    exchanges.behaviour.answers = { "/rate": answer };
+    await assert.rejects(exolixFetch("/rate", { timeoutMs: 200 }), expected);
+  });
+}

@@ -1,0 +1,194 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { exchanges, takePaths } from "../../support/swap-exchanges.js";
+import { request } from "../../support/request.js";
+import { setConfig } from "../../../app/main/config/config.js";
+import {
+  ProviderError,
+  registerBridge,
+  type SwapProvider,
+} from "../../../app/main/swap/provider.js";
+import "../../../app/main/swap/providers/requests.js";
+import type { SwapOrderReply } from "../../../app/bridge/records/swap.js";
+
+const BRIDGE = { id: "dazodadorozur", name: "DazodadOrozur", url: "https://bridge.example" };
+const OUT = { coinFrom: "qusd", networkFrom: "zano", coinTo: "usdt", networkTo: "trx" };
+const BETWEEN = { coinFrom: "btc", networkFrom: "btc", coinTo: "zano", networkTo: "zano" };
+const UPPER_OUT = { coinFrom: "QUSD", networkFrom: "ZANO", coinTo: "USDT", networkTo: "TRX" };
+const DOWN = { status: 502 };
+
+const asked: unknown[] = [];
+let refusal: Error | null = null;
+const answer = (given: unknown) => {
+  asked.push(given);
+  return refusal ? Promise.reject(refusal) : Promise.resolve({ provider: BRIDGE.id } as never);
+};
+const bridge: SwapProvider = {
+  ...BRIDGE,
+  supportsPair: ({ coinFrom }) =>
+    coinFrom === "ETH"
+      ? Promise.reject(new Error("no rates"))
+      : Promise.resolve(coinFrom === "QUSD"),
+  quote: answer,
+  create: answer,
+  status: answer,
+  payPreflight: () => Promise.resolve({ ok: false, min: 30 }),
+  payoutAssets: () =>
+    Promise.resolve(
+      ["https://bridge.example/img/usdt.svg", "https://bridge.example/gone.svg", ""].map(
+        (logo) => ({
+          ...{ coin: "USDT", network: "TRX", ticker: "USDT", name: "Tether", decimals: 6 },
+          ...{ address: "T", networkLabel: "TRC20", logo },
+        }),
+      ),
+    ),
+  logoDataUrl: (path) =>
+    path === "/gone.svg" ? Promise.reject(new Error("gone")) : Promise.resolve(`data:${path}`),
+};
+
+beforeEach(() => {
+  exchanges.behaviour.answers = {};
+  exchanges.requests.length = 0;
+  asked.length = 0;
+  refusal = null;
+  setConfig({ qusdBridgeDisabled: false });
+});
+
+test("without the bridge the exchanges work alone", async () => {
+  const quotes = await request("swap2:quotes", { ...BETWEEN, amount: "0.1" });
+  assert.ok(quotes.ok);
+  assert.deepEqual(
+    quotes.data.quotes.map((row) => row.provider),
+    ["exolix", "changenow"],
+  );
+  const status = await request("swap2:status", { provider: BRIDGE.id, id: "1" });
+  assert.equal(status.ok, false);
+  assert.deepEqual(takePaths(), ["/desktop/swap/quotes"]);
+  registerBridge(bridge);
+});
+
+test("the list of providers is kept once the proxy has told it", async () => {
+  const ask = async () => {
+    const list = await request("swap2:providers");
+    return list.ok ? list.data.providers.map(({ id }) => id) : list.status;
+  };
+  const route = "/desktop/swap/providers";
+  for (const failure of [DOWN, { body: "<html>" }, { status: 200, json: { maintenance: true } }]) {
+    exchanges.behaviour.answers = { [route]: failure };
+    assert.deepEqual(await ask(), [BRIDGE.id]);
+  }
+  exchanges.behaviour.answers = { [route]: DOWN };
+  setConfig({ qusdBridgeDisabled: true });
+  assert.equal(await ask(), 502);
+
+  setConfig({ qusdBridgeDisabled: false });
+  const told = [{ id: BRIDGE.id }, { id: "exolix" }];
+  exchanges.behaviour.answers = { [route]: { status: 200, json: { providers: told } } };
+  assert.deepEqual(await ask(), ["exolix", BRIDGE.id]);
+  takePaths();
+  assert.deepEqual(await ask(), ["exolix", BRIDGE.id]);
+  assert.deepEqual(takePaths(), []);
+});
+
+test("the bridge's quote comes first, and survives the proxy", async () => {
+  const route = "/desktop/swap/quotes";
+  const ask = () => request("swap2:quotes", { ...OUT, amount: "100", bridgeSigning: "native" });
+  const own = { provider: BRIDGE.id, name: BRIDGE.name, ok: true };
+
+  exchanges.behaviour.answers = { [route]: DOWN };
+  const alone = { pair: UPPER_OUT, amount: 100, quotes: [own] };
+  assert.deepEqual(await ask(), { ok: true, data: alone });
+  assert.deepEqual(asked, [
+    { ...UPPER_OUT, amount: 100, side: "send", rateType: undefined, bridgeSigning: "native" },
+  ]);
+  assert.deepEqual(exchanges.requests[0]?.query, { ...UPPER_OUT, amount: "100" });
+
+  const rows = [{ provider: "exolix" }, { provider: BRIDGE.id, name: "a false one" }];
+  exchanges.behaviour.answers = { [route]: { status: 200, json: { quotes: rows } } };
+  assert.deepEqual(await ask(), { ok: true, data: { quotes: [own, { provider: "exolix" }] } });
+
+  refusal = new ProviderError("Too little", 400, { min: 25, minReason: " The fee is high. " });
+  const refused = await ask();
+  assert.deepEqual(refused.ok && refused.data.quotes[0], {
+    ...own,
+    ok: false,
+    error: "Too little",
+    min: 25,
+    max: 0,
+    minReason: "The fee is high.",
+  });
+});
+
+test("a pair that the bridge doesn't carry fails with the proxy", async () => {
+  exchanges.behaviour.answers = { "/desktop/swap/quotes": DOWN };
+  for (const coinFrom of ["BTC", "ETH"]) {
+    const quotes = await request("swap2:quotes", { ...BETWEEN, coinFrom, amount: "1" });
+    assert.equal(!quotes.ok && quotes.status, 502);
+  }
+});
+
+test("an order is made and followed at the exchange of its choice", async () => {
+  const order = { ...BETWEEN, provider: "changenow", amount: "1000", withdrawalAddress: "ZxOwn" };
+  const created = await request("swap2:create", { ...order, side: "receive" });
+  assert.ok(created.ok);
+  const { id, amountTo } = created.data as SwapOrderReply;
+  assert.equal(amountTo, 1000);
+  assert.deepEqual(exchanges.requests[0]?.body, {
+    ...{ provider: "changenow", coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO" },
+    ...{ networkTo: "ZANO", amount: "1000", side: "receive", withdrawalAddress: "ZxOwn" },
+    ...{ withdrawalExtraId: "", refundAddress: "", refundExtraId: "", rateType: "fixed" },
+  });
+
+  exchanges.orders.get(id)!.status = "exchanging";
+  const status = { provider: "changenow", id };
+  const followed = await request("swap2:status", { ...status, depositHash: " " });
+  assert.equal(followed.ok && (followed.data as SwapOrderReply).status, "exchanging");
+  assert.deepEqual(exchanges.requests.at(-1)?.query, status);
+
+  exchanges.behaviour.losesReplies = true;
+  const lost = await request("swap2:create", order);
+  exchanges.behaviour.losesReplies = false;
+  assert.equal(!lost.ok && lost.status, 0);
+});
+
+test("a bridge that's switched off takes no orders and still follows those it has", async () => {
+  setConfig({ qusdBridgeDisabled: true });
+  const order = { ...OUT, provider: BRIDGE.id, amount: "20" };
+  const created = await request("swap2:create", { ...order, withdrawalAddress: "T" });
+  assert.equal(!created.ok && created.error, "DazodadOrozur swaps aren't enabled in this build.");
+  assert.deepEqual(await request("swap2:bridgeAssets"), { ok: true, data: { assets: [] } });
+  assert.ok((await request("swap2:status", { provider: BRIDGE.id, id: "7" })).ok);
+  assert.deepEqual(asked, ["7"]);
+  const verdict = { ok: true, data: { ok: false, min: 30 } };
+  assert.deepEqual(await request("swap2:payPreflight", order), verdict);
+  assert.deepEqual(takePaths(), []);
+});
+
+test("the bridge's coins come with their logos, as far as there are any", async () => {
+  const answer = await request("swap2:bridgeAssets");
+  assert.deepEqual(answer.ok && answer.data.assets.map((asset) => asset.icon), [
+    "data:/img/usdt.svg",
+    "",
+    "",
+  ]);
+});
+
+test("what's missing from a request is told without asking anyone", async () => {
+  const order = { ...BETWEEN, provider: "exolix", amount: "0", withdrawalAddress: "" };
+  const answers = [
+    await request("swap2:quotes", { ...BETWEEN, amount: "" }),
+    await request("swap2:create", order),
+    await request("swap2:payPreflight", order),
+    await request("swap2:status", { provider: "exolix", id: "" }),
+  ];
+  assert.deepEqual(
+    answers.map((answer) => !answer.ok && answer.error),
+    [
+      "Missing required fields for swap quotes",
+      "Missing required fields for swap creation",
+      "Missing required fields for the payout check",
+      "Missing provider or id for swap status",
+    ],
+  );
+  assert.deepEqual(takePaths(), []);
+});
