@@ -1,0 +1,93 @@
+// The bridge of the stablecoin: its rates, what it pays out, and what a swap would bring.
+import { once } from "node:events";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { json } from "node:stream/consumers";
+import { fail, type HttpFailure } from "../http-failure.js";
+
+const BASE = "/api/qusd-swap";
+
+/** The bridge says no, in its own words. */
+export interface Refusal {
+  status: number;
+  message: string;
+  payload?: object;
+}
+
+/** Fields beside the envelope's `payload` are those of routes that have none. */
+export type BridgeReply = { payload?: unknown } & Record<string, unknown>;
+
+export async function startStablecoinBridge() {
+  /** By route, as "/rates": how it lets its clients down. May be changed at any time. */
+  const failures: Record<string, HttpFailure | Refusal> = {};
+  /** By route. What they answer may be changed at any time, too. */
+  const answers: Record<string, (given: Record<string, unknown>) => BridgeReply | Refusal> = {
+    "/rates": () => ({
+      payload: { buy: 1.002, sell: 0.998, swapFee: 0, zanoPrice: 10, zanoSwapFee: 0.01 },
+    }),
+    "/withdrawal-tokens": () => ({ payload: TOKENS }),
+  };
+  const requests: { route: string; given: Record<string, unknown> }[] = [];
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname } = new URL(request.url!, "http://localhost");
+    const route = pathname.replace(BASE, "");
+    const given =
+      request.method === "POST" ? ((await json(request)) as Record<string, unknown>) : {};
+    requests.push({ route, given });
+    const failure = failures[route];
+    if (failure && !isRefusal(failure)) return fail(response, failure);
+    const reply = failure ??
+      answers[route]?.(given) ?? { status: 404, message: "No such route", payload: undefined };
+    const status = isRefusal(reply) ? reply.status : 200;
+    response.writeHead(status, { "Content-Type": "application/json" });
+    response.end(JSON.stringify({ status, ...reply }));
+  }
+
+  const server = createServer((request, response) => {
+    serve(request, response).catch(() => response.destroy());
+  });
+  server.listen(0, "127.0.0.1");
+  await once(server, "listening");
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    failures,
+    answers,
+    /** All that were asked, in order. */
+    requests,
+    /** In place of the usual one: finds the bridge here. */
+    fetch: ((address: string, init?: RequestInit) => {
+      const { pathname, search } = new URL(address);
+      return fetch(url + pathname + search, init);
+    }) as typeof fetch,
+    async stop(): Promise<void> {
+      server.closeAllConnections();
+      await once(server.close(), "close");
+    },
+  };
+}
+
+function isRefusal(reply: object | string): reply is Refusal {
+  return typeof reply === "object" && "status" in reply && "message" in reply;
+}
+
+const TOKENS = [
+  {
+    symbol: "USDC",
+    name: "USD Coin",
+    address: "0xA0b86991c6218b36c1d19D4a2e9Eb0cE3606eB48",
+    decimals: 6,
+    uniswapV3PoolFee: 0,
+    logo: "/img/usd-coin-usdc-logo.svg",
+  },
+  {
+    symbol: "cbBTC",
+    name: "Coinbase Wrapped BTC",
+    address: "0xcbB7C0000aB88B473b1f5aFd9ef808440eed33Bf",
+    decimals: 8,
+    uniswapV3PoolFee: 500,
+    viaPoolFee: 100,
+    logo: "/img/token-cbbtc.svg",
+  },
+];
