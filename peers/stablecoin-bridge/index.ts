@@ -4,28 +4,38 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { fail, type HttpFailure } from "../http-failure.js";
+import { createMarket, estimateSwap } from "./estimate.js";
 
 const BASE = "/api/qusd-swap";
 
-/** The bridge says no, in its own words. */
-export interface Refusal {
-  status: number;
-  message: string;
-  payload?: object;
+/** Most routes answer in `payload`, some in fields beside it. */
+export interface BridgeReply {
+  /** Of the HTTP answer, 200 when it isn't given. */
+  status?: number;
+  /** Why the bridge refuses. */
+  message?: string;
+  payload?: unknown;
+  [field: string]: unknown;
 }
 
-/** Fields beside the envelope's `payload` are those of routes that have none. */
-export type BridgeReply = { payload?: unknown } & Record<string, unknown>;
+/** The bridge says no, in its own words. */
+export type Refusal = { status: number; message: string };
 
 export async function startStablecoinBridge() {
+  /** May be changed at any time. */
+  const market = createMarket();
   /** By route, as "/rates": how it lets its clients down. May be changed at any time. */
   const failures: Record<string, HttpFailure | Refusal> = {};
   /** By route. What they answer may be changed at any time, too. */
-  const answers: Record<string, (given: Record<string, unknown>) => BridgeReply | Refusal> = {
-    "/rates": () => ({
-      payload: { buy: 1.002, sell: 0.998, swapFee: 0, zanoPrice: 10, zanoSwapFee: 0.01 },
-    }),
+  const answers: Record<string, (given: Record<string, unknown>) => BridgeReply> = {
+    "/rates": () => {
+      const { buy, sell, zanoPrice, zanoSwapFee } = market;
+      return { payload: { buy, sell, swapFee: 0, zanoPrice, zanoSwapFee } };
+    },
     "/withdrawal-tokens": () => ({ payload: TOKENS }),
+    "/fee-estimate": (given) => estimateSwap(given, market),
+    "/wallet-query-address": ({ address }) => ({ payload: { address } }),
+    "/status": () => ({ coinDeposits: ["XMR", "BTC"], coinPayouts: ["XMR", "BTC"] }),
   };
   const requests: { route: string; given: Record<string, unknown> }[] = [];
 
@@ -37,9 +47,8 @@ export async function startStablecoinBridge() {
     requests.push({ route, given });
     const failure = failures[route];
     if (failure && !isRefusal(failure)) return fail(response, failure);
-    const reply = failure ??
-      answers[route]?.(given) ?? { status: 404, message: "No such route", payload: undefined };
-    const status = isRefusal(reply) ? reply.status : 200;
+    const reply: BridgeReply = failure ?? answers[route]?.(given) ?? { status: 404 };
+    const { status = 200 } = reply;
     response.writeHead(status, { "Content-Type": "application/json" });
     response.end(JSON.stringify({ status, ...reply }));
   }
@@ -52,6 +61,7 @@ export async function startStablecoinBridge() {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   return {
+    market,
     failures,
     answers,
     /** All that were asked, in order. */
@@ -68,8 +78,8 @@ export async function startStablecoinBridge() {
   };
 }
 
-function isRefusal(reply: object | string): reply is Refusal {
-  return typeof reply === "object" && "status" in reply && "message" in reply;
+function isRefusal(failure: HttpFailure | Refusal): failure is Refusal {
+  return typeof failure === "object" && "message" in failure;
 }
 
 const TOKENS = [

@@ -3,6 +3,7 @@
 import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../bridge/build-settings.js";
 import type { PayoutAsset } from "../../../bridge/records/swap.js";
 import { createHeldAnswer } from "./held-answer.js";
+import { LOGO_PATH } from "./logos.js";
 import { asRecord, asText, num } from "./read-values.js";
 import { type AskBridge, envelopePayload } from "./transport.js";
 
@@ -130,6 +131,7 @@ function normalizeWithdrawalToken(value: unknown): PayoutTarget | null {
   const row = asRecord(value);
   const symbol = asText(row.symbol);
   const address = asText(row.address);
+  const logo = asText(row.logo);
   if (!symbol || !/^0x[0-9a-f]{40}$/i.test(address)) return null;
   return {
     symbol,
@@ -140,7 +142,7 @@ function normalizeWithdrawalToken(value: unknown): PayoutTarget | null {
     label: address.toLowerCase() === NATIVE_ETH_ADDRESS ? "Ethereum" : "ERC20",
     poolFee: num(row.uniswapV3PoolFee),
     viaPoolFee: num(row.viaPoolFee),
-    logo: asText(row.logo),
+    logo: LOGO_PATH.test(logo) ? logo : "",
   };
 }
 

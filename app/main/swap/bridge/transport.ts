@@ -12,6 +12,8 @@ export interface BridgeRequest {
   /** Makes it a POST. */
   body?: object;
   timeoutMs?: number;
+  /** Of the answer. */
+  maxBytes?: number;
 }
 
 export interface BridgeAnswer {
@@ -24,7 +26,7 @@ export interface BridgeAnswer {
 export type AskBridge = (path: string, request?: BridgeRequest) => Promise<BridgeAnswer>;
 
 export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch } = {}): AskBridge {
-  return async function ask(path, { body, timeoutMs = DEFAULT_TIMEOUT_MS } = {}) {
+  return async function ask(path, { body, maxBytes, timeoutMs = DEFAULT_TIMEOUT_MS } = {}) {
     const request: RequestInit = {
       method: body ? "POST" : "GET",
       headers: { Accept: "application/json", "Content-Type": "application/json" },
@@ -32,11 +34,13 @@ export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch 
       // A hotel's network sends every request to its login page.
       redirect: "manual",
     };
-    const response = await fetchWhole(BASE + path, { timeoutMs, fetchImpl }, request).catch(
-      (error: unknown) => {
-        throw transportError(error, timeoutMs);
-      },
-    );
+    const response = await fetchWhole(
+      BASE + path,
+      { timeoutMs, maxBytes, fetchImpl },
+      request,
+    ).catch((error: unknown) => {
+      throw transportError(error, timeoutMs);
+    });
     return { status: response.status, json: parse(await response.text()) };
   };
 }
@@ -65,7 +69,7 @@ function parse(text: string): unknown {
 }
 
 /** What a failed `fetch` says tells nothing; its cause does. */
-export function transportError(error: unknown, timeoutMs: number): Error {
+function transportError(error: unknown, timeoutMs: number): Error {
   if (!(error instanceof Error)) return new Error(String(error));
   if (error.name === "TimeoutError") return new Error(`timeout after ${timeoutMs}ms`);
   return error.cause instanceof Error ? error.cause : error;

@@ -1,5 +1,6 @@
+import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { afterEach, test } from "node:test";
+import { test } from "node:test";
 import { createPayoutRegistry } from "../../../../app/main/swap/bridge/payout-registry.js";
 import { createRates } from "../../../../app/main/swap/bridge/rates.js";
 import { createBridgeTransport } from "../../../../app/main/swap/bridge/transport.js";
@@ -8,16 +9,9 @@ import type { Refusal } from "../../../../peers/stablecoin-bridge/index.js";
 import { openStandIn } from "./support.js";
 
 const bridge = await openStandIn();
-const plainAnswers = { ...bridge.answers };
-const ask = createBridgeTransport({ fetchImpl: bridge.fetch });
-const clock = { at: 1e12 };
-const now = () => clock.at;
-
-afterEach(() => {
-  for (const route of Object.keys(bridge.failures)) delete bridge.failures[route];
-  Object.assign(bridge.answers, plainAnswers);
-  bridge.requests.length = 0;
-});
+const { clock } = bridge;
+const { now } = bridge.options;
+const ask = createBridgeTransport(bridge.options);
 
 test("rates are asked for once a minute, and a failure is not kept", async () => {
   const failures: [HttpFailure | Refusal, message: string | RegExp, status?: number][] = [
