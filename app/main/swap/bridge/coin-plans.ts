@@ -17,9 +17,9 @@ import {
 import type { Coin, CoinSide } from "./coins.js";
 import type { EstimateOptions, Estimates } from "./estimates.js";
 import { normalizedQuote } from "./quote-row.js";
-import { asRecord, asText, isRecord, num } from "./read-values.js";
+import { asRecord, isRecord, num } from "./read-values.js";
 import { RECEIVE_PROBE_QUSD, type SolvedAmount, solveAmount } from "./solve-amount.js";
-import { isSuccess } from "./transport.js";
+import { isSuccess, refusalMessage } from "./transport.js";
 
 /** An estimate that brings less than this share of what it should has been cut down. */
 const WHOLE_SHARE = 0.999;
@@ -55,12 +55,13 @@ export function createCoinPlans(estimates: Estimates) {
     options: EstimateOptions = {},
   ): Promise<CoinEstimate> {
     return estimates.hold(`COIN/${coin.symbol}/${side}/${amount}`, options, async () => {
-      const { status, json } = await estimates.request({ amount, ...routeOf(coin, side) });
-      const answer = asRecord(json);
-      const payload = isRecord(answer.payload) ? answer.payload : null;
+      const answer = await estimates.request({ amount, ...routeOf(coin, side) });
+      const { status, json } = answer;
+      const told = asRecord(json).payload;
+      const payload = isRecord(told) ? told : null;
       const limits = coinLimits(payload, coin, side);
       if (!isSuccess(status)) {
-        const message = asText(answer.message) || `DazodadOrozur HTTP ${status} on fee-estimate`;
+        const message = refusalMessage(answer, "fee-estimate");
         throw new CoinEstimateError(message, status, payload, limits);
       }
       const estimatedOutput = num(payload?.estimatedOutput);
@@ -72,30 +73,35 @@ export function createCoinPlans(estimates: Estimates) {
     });
   }
 
-  /** The coin to send for wanted qUSD. */
-  function solveDeposit(
+  /** An estimate that tells the price. The usual amount for it may lie under the minimum of the day. */
+  async function probe(
     coin: Coin,
-    { amount, fresh }: CoinWish,
-  ): Promise<SolvedAmount<CoinEstimate>> {
-    return solveAmount(amount, {
-      probe: coin.quoteRef,
-      estimate: (amountIn) => coinEstimate(coin, "deposit", amountIn, { fresh }),
-      solve: ({ rateApplied }) => roundUpTo(amount / rateApplied, coin.decimals),
-    });
+    side: CoinSide,
+    options: EstimateOptions,
+  ): Promise<CoinEstimate> {
+    const usual = side === "deposit" ? coin.quoteRef : RECEIVE_PROBE_QUSD;
+    try {
+      return await coinEstimate(coin, side, usual, options);
+    } catch (error) {
+      const min = minOf(coinRefusal(error, coin, side));
+      if (min <= usual) throw error;
+      return coinEstimate(coin, side, min, options);
+    }
   }
 
-  /** The qUSD to send for wanted coin. */
-  function solvePayout(
+  async function solveWanted(
     coin: Coin,
+    side: CoinSide,
     { amount, fresh }: CoinWish,
   ): Promise<SolvedAmount<CoinEstimate>> {
+    const solve = (estimate: CoinEstimate) =>
+      side === "deposit"
+        ? roundUpTo(amount / estimate.rateApplied, coin.decimals)
+        : qusdForWanted(coin, amount, estimate);
     return solveAmount(amount, {
-      probe: RECEIVE_PROBE_QUSD,
-      estimate: (amountIn) => coinEstimate(coin, "payout", amountIn, { fresh }),
-      solve: ({ payload, rateApplied }) => {
-        const pricing = coinPayoutPricing(payload, coin);
-        return roundUpQusd(pricing ? qusdForPayout(amount, pricing) : amount * rateApplied);
-      },
+      firstGuess: solve(await probe(coin, side, { fresh })),
+      estimate: (amountIn) => coinEstimate(coin, side, amountIn, { fresh }),
+      solve,
     });
   }
 
@@ -105,9 +111,7 @@ export function createCoinPlans(estimates: Estimates) {
     wish: CoinWish,
   ): Promise<SolvedAmount<CoinEstimate>> {
     try {
-      if (wish.swapSide === "receive") {
-        return await (side === "deposit" ? solveDeposit : solvePayout)(coin, wish);
-      }
+      if (wish.swapSide === "receive") return await solveWanted(coin, side, wish);
       const { amount, fresh } = wish;
       return { amountIn: amount, estimate: await coinEstimate(coin, side, amount, { fresh }) };
     } catch (error) {
@@ -142,6 +146,16 @@ export function coinQuoteRow(plan: CoinPlan): SwapQuote {
     max,
     ...(feePct !== null && { feePct }),
   });
+}
+
+function qusdForWanted(coin: Coin, amount: number, { payload, rateApplied }: CoinEstimate): number {
+  const pricing = coinPayoutPricing(payload, coin);
+  return roundUpQusd(pricing ? qusdForPayout(amount, pricing) : amount * rateApplied);
+}
+
+/** 0 for a failure that states none. */
+function minOf(error: unknown): number {
+  return error instanceof ProviderError ? num(asRecord(error.payload).min) : 0;
 }
 
 function routeOf({ symbol, network }: Coin, side: CoinSide): Record<string, string> {

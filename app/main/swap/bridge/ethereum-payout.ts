@@ -48,16 +48,16 @@ export function createEthereumPayouts(estimates: Estimates, onDelisted: () => vo
   }
 
   /** The qUSD to send for a wanted payout. */
-  function ethDepositForPayout(
+  async function ethDepositForPayout(
     target: PayoutTarget,
     payout: number,
     options: EstimateOptions = {},
   ): Promise<SolvedAmount<EthereumEstimate>> {
-    return solveAmount(payout, {
-      probe: RECEIVE_PROBE_QUSD,
-      estimate: (amountIn) => ethPayoutEstimate(target, amountIn, options),
-      solve: ({ estimatedOutput }, amountIn) => roundUpQusd(payout / (estimatedOutput / amountIn)),
-    });
+    const estimate = (amountIn: number) => ethPayoutEstimate(target, amountIn, options);
+    const solve = ({ estimatedOutput }: EthereumEstimate, amountIn: number) =>
+      roundUpQusd(payout / (estimatedOutput / amountIn));
+    const firstGuess = solve(await estimate(RECEIVE_PROBE_QUSD), RECEIVE_PROBE_QUSD);
+    return solveAmount(payout, { firstGuess, estimate, solve });
   }
 
   async function ethPayoutQuote(

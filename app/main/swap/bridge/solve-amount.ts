@@ -4,8 +4,8 @@ export const RECEIVE_PROBE_QUSD = 100;
 const RECEIVE_TOLERANCE = 0.002;
 
 interface Solving<Estimate> {
-  /** Of the first estimate. */
-  probe: number;
+  /** The amount by the estimate of a probe. */
+  firstGuess: number;
   estimate: (amountIn: number) => Promise<Estimate>;
   /** The amount to send, by what an estimate for another amount says. */
   solve: (estimate: Estimate, amountIn: number) => number;
@@ -19,12 +19,11 @@ export interface SolvedAmount<Estimate> {
 
 export async function solveAmount<Estimate extends { estimatedOutput: number }>(
   wanted: number,
-  { probe, estimate, solve }: Solving<Estimate>,
+  { firstGuess, estimate, solve }: Solving<Estimate>,
 ): Promise<SolvedAmount<Estimate>> {
-  const amountIn = solve(await estimate(probe), probe);
-  const found = await estimate(amountIn);
+  const found = await estimate(firstGuess);
   const miss = Math.abs(found.estimatedOutput - wanted) / wanted;
-  if (miss <= RECEIVE_TOLERANCE) return { amountIn, estimate: found };
-  const better = solve(found, amountIn);
+  if (miss <= RECEIVE_TOLERANCE) return { amountIn: firstGuess, estimate: found };
+  const better = solve(found, firstGuess);
   return { amountIn: better, estimate: await estimate(better) };
 }

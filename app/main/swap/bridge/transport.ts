@@ -46,14 +46,14 @@ export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch 
 }
 
 /** What the bridge says, `{}` when that isn't a record. A refusal fails with the bridge's own words. */
-export function envelopePayload(
-  { status, json }: BridgeAnswer,
-  routeName: string,
-): Record<string, unknown> {
-  const answer = asRecord(json);
-  if (isSuccess(status)) return answer;
-  const message = asText(answer.message) || `DazodadOrozur HTTP ${status} on ${routeName}`;
-  throw new ProviderError(message, status, json);
+export function envelopePayload(answer: BridgeAnswer, routeName: string): Record<string, unknown> {
+  const { status, json } = answer;
+  if (isSuccess(status)) return asRecord(json);
+  throw new ProviderError(refusalMessage(answer, routeName), status, json);
+}
+
+export function refusalMessage({ status, json }: BridgeAnswer, routeName: string): string {
+  return asText(asRecord(json).message) || `DazodadOrozur HTTP ${status} on ${routeName}`;
 }
 
 export function isSuccess(status: number): boolean {

@@ -139,3 +139,17 @@ test("an amount of coin that wouldn't be swapped as a whole is refused with its 
     );
   }
 });
+
+test("a wanted amount over the minimum is priced, whatever the minimum is", async () => {
+  const estimate = standIn.answers["/fee-estimate"]!;
+  standIn.market.coins.BTC!.limits = { minBtcWithdrawalQusd: 200 };
+  standIn.answers["/fee-estimate"] = (given) => {
+    const reply = estimate(given);
+    return Number(given.amount) < 200 ? { ...reply, status: 400, message: "Too little" } : reply;
+  };
+  const { planCoin } = standIn.connect().coins;
+  const plan = (amount: number) =>
+    planCoin(coinOf("BTC"), "payout", { amount, swapSide: "receive" });
+  assert.equal((await plan(0.01)).amountIn, 606);
+  await assert.rejects(plan(0.001), { message: "The minimum for a Bitcoin payout is 200 qUSD." });
+});
