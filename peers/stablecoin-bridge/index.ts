@@ -1,10 +1,11 @@
-// The bridge of the stablecoin: its rates, what it pays out, and what a swap would bring.
+// The bridge of the stablecoin: its rates, what it pays out, what a swap would bring, and swaps under way.
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { fail, type HttpFailure } from "../http-failure.js";
 import { createMarket, estimateSwap } from "./estimate.js";
+import { createOrders } from "./orders.js";
 
 const BASE = "/api/qusd-swap";
 
@@ -18,16 +19,24 @@ export interface BridgeReply {
   [field: string]: unknown;
 }
 
+/** A request for "/swap-route/12?after=3" has the id "12" and its query. */
+export type BridgeRoute = (
+  given: Record<string, unknown>,
+  asked: { id: string; query: URLSearchParams },
+) => BridgeReply;
+
 /** The bridge says no, in its own words. */
 export type Refusal = { status: number; message: string };
 
 export async function startStablecoinBridge() {
   /** May be changed at any time. */
   const market = createMarket();
-  /** By route, as "/rates": how it lets its clients down. May be changed at any time. */
+  const { answers: orderAnswers, ...orders } = createOrders();
+  /** By route without an id, as "/rates": how it lets its clients down. May be changed at any time. */
   const failures: Record<string, HttpFailure | Refusal> = {};
   /** By route. What they answer may be changed at any time, too. */
-  const answers: Record<string, (given: Record<string, unknown>) => BridgeReply> = {
+  const answers: Record<string, BridgeRoute> = {
+    ...orderAnswers,
     "/rates": () => {
       const { buy, sell, zanoPrice, zanoSwapFee } = market;
       return { payload: { buy, sell, swapFee: 0, zanoPrice, zanoSwapFee } };
@@ -40,14 +49,17 @@ export async function startStablecoinBridge() {
   const requests: { route: string; given: Record<string, unknown> }[] = [];
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname } = new URL(request.url!, "http://localhost");
-    const route = pathname.replace(BASE, "");
+    const { pathname, searchParams: query } = new URL(request.url!, "http://localhost");
+    const asked = pathname.replace(BASE, "");
+    const parent = asked.slice(0, asked.lastIndexOf("/"));
+    const route = answers[parent] ? parent : asked;
+    const id = decodeURIComponent(asked.slice(route.length + 1));
     const given =
       request.method === "POST" ? ((await json(request)) as Record<string, unknown>) : {};
     requests.push({ route, given });
     const failure = failures[route];
     if (failure && !isRefusal(failure)) return fail(response, failure);
-    const reply: BridgeReply = failure ?? answers[route]?.(given) ?? { status: 404 };
+    const reply: BridgeReply = failure ?? answers[route]?.(given, { id, query }) ?? { status: 404 };
     const { status = 200 } = reply;
     response.writeHead(status, { "Content-Type": "application/json" });
     response.end(JSON.stringify({ status, ...reply }));
@@ -62,6 +74,7 @@ export async function startStablecoinBridge() {
 
   return {
     market,
+    orders,
     failures,
     answers,
     /** All that were asked, in order. */

@@ -2,7 +2,9 @@ import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fmtAmount, roundUpQusd } from "../../../../app/main/swap/bridge/amounts.js";
-import { coinByKey, type CoinSide } from "../../../../app/main/swap/bridge/coins.js";
+import { coinByKey, COINS, type CoinSide } from "../../../../app/main/swap/bridge/coins.js";
+import { asRecord } from "../../../../app/main/swap/bridge/read-values.js";
+import { envelopePayload } from "../../../../app/main/swap/bridge/transport.js";
 import type { ProviderError } from "../../../../app/main/swap/provider.js";
 import { openStandIn } from "./support.js";
 
@@ -13,6 +15,23 @@ test("amounts stay on their grid", () => {
   assert.deepEqual([1.1, 501.50451, 0.3 + 0.6].map(roundUpQusd), [1.1, 501.5046, 0.9]);
   const written = [0.5, 100, 123456.789, 1e-7].map((amount) => fmtAmount(amount, 12));
   assert.deepEqual(written, ["0.5", "100", "123456.789", "0.0000001"]);
+});
+
+test("the coins' checks let the bridge's deposit addresses through, and no other coin's", async () => {
+  const { ask } = standIn.connect();
+  for (const coin of COINS) {
+    const issue = async (path: string) => {
+      const answer = await ask(`/${path}/deposit-address`, { body: { destinationAsset: "QUSD" } });
+      return asRecord(envelopePayload(answer, path).payload);
+    };
+    const { address, paymentId } = await issue(coin.path);
+    assert.equal(coin.depositIdOf(String(address)), paymentId ?? address);
+    for (const { path } of COINS) {
+      const { address } = await issue(path);
+      assert.equal(coin.isDepositAddress(String(address)), path === coin.path, path);
+      assert.equal(coin.isPayoutAddress(String(address)), path === coin.path, path);
+    }
+  }
 });
 
 test("coins are off unless the bridge says that they are on", async () => {
@@ -124,9 +143,9 @@ test("an amount of coin that wouldn't be swapped as a whole is refused with its 
   const estimate = standIn.answers["/fee-estimate"]!;
   for (const { leg, refusal, fields, message, payload } of cases) {
     const [symbol, side, amount] = leg;
-    standIn.answers["/fee-estimate"] = (given) => {
+    standIn.answers["/fee-estimate"] = (given, asked) => {
       if (refusal) return { ...refusal, payload: fields };
-      const reply = estimate(given);
+      const reply = estimate(given, asked);
       return { ...reply, payload: { ...(reply.payload as object), ...fields } };
     };
     const { planCoin } = standIn.connect().coins;
@@ -143,8 +162,8 @@ test("an amount of coin that wouldn't be swapped as a whole is refused with its 
 test("a wanted amount over the minimum is priced, whatever the minimum is", async () => {
   const estimate = standIn.answers["/fee-estimate"]!;
   standIn.market.coins.BTC!.limits = { minBtcWithdrawalQusd: 200 };
-  standIn.answers["/fee-estimate"] = (given) => {
-    const reply = estimate(given);
+  standIn.answers["/fee-estimate"] = (given, asked) => {
+    const reply = estimate(given, asked);
     return Number(given.amount) < 200 ? { ...reply, status: 400, message: "Too little" } : reply;
   };
   const { planCoin } = standIn.connect().coins;
