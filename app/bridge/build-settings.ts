@@ -90,6 +90,12 @@ export const ETHEREUM_ENDPOINTS = {
 /** A public block explorer of the Ethereum main network. Without a slash at the end. */
 export const ETHEREUM_EXPLORER_URL = "https://ethereum-explorer.example";
 
+/** The site of the stablecoin, which its bridge answers on, too. Without a slash at the end. */
+export const STABLECOIN_SITE_URL = "https://stablecoin.example";
+
+/** The bridge's web page, which has the logos of the coins it pays out. Without a slash at the end. */
+export const STABLECOIN_BRIDGE_PAGE_URL = "https://bridge.stablecoin.example";
+
 /** Public block explorers of the networks that the bridge pays out on. Without a slash at the end. */
 export const TRON_EXPLORER_URL = "https://tron-explorer.example";
 export const ZCASH_EXPLORER_URL = "https://zcash-explorer.example";

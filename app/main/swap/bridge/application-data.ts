@@ -1,0 +1,36 @@
+import { ProviderError } from "../provider.js";
+import { createHeldAnswer } from "./held-answer.js";
+import { asRecord, asText, isRecord } from "./read-values.js";
+import { type AskBridge, isSuccess } from "./transport.js";
+
+const APP_DATA_TTL_MS = 5 * 60_000;
+const APP_DATA_TIMEOUT_MS = 30_000;
+/** The operator's list of open transfers comes along. */
+const MAX_APP_DATA_BYTES = 16_000_000;
+
+/** The contracts and the key that a deposit on Ethereum is built with. Fails without them. */
+export function createApplicationData(
+  ask: AskBridge,
+  now?: () => number,
+): () => Promise<Record<string, unknown>> {
+  const data = createHeldAnswer(async () => {
+    const limits = { timeoutMs: APP_DATA_TIMEOUT_MS, maxBytes: MAX_APP_DATA_BYTES };
+    const { status, json } = await ask("/application-data", limits);
+    const { message, payload } = asRecord(json);
+    if (isSuccess(status) && isRecord(payload)) {
+      return { value: withoutTransfers(payload), lifeMs: APP_DATA_TTL_MS };
+    }
+    throw new ProviderError(
+      asText(message) || "The bridge is unavailable right now.",
+      isSuccess(status) ? 502 : status,
+    );
+  }, now);
+  return () => data.get();
+}
+
+function withoutTransfers(payload: Record<string, unknown>): Record<string, unknown> {
+  const data = { ...payload };
+  delete data.pendingTransfers;
+  if (typeof data.tronBridgeHook === "string") data.tronBridgeHook = data.tronBridgeHook.trim();
+  return data;
+}

@@ -1,0 +1,58 @@
+import { ProviderError } from "../provider.js";
+import { type Coin, COINS, type CoinSide } from "./coins.js";
+import { createHeldAnswer, type Loaded } from "./held-answer.js";
+import { asRecord } from "./read-values.js";
+import { type AskBridge, isSuccess } from "./transport.js";
+
+const SWITCHES_TTL_MS = 30_000;
+const SWITCHES_RETRY_MS = 10_000;
+const SWITCHES_TIMEOUT_MS = 10_000;
+
+export interface CoinSwitches {
+  /** False while the bridge doesn't say. Everything is off then. */
+  known: boolean;
+  deposits: ReadonlySet<string>;
+  payouts: ReadonlySet<string>;
+}
+
+/** The operator switches each coin on and off, by direction. */
+export function createCoinSwitches(ask: AskBridge, now?: () => number) {
+  const switches = createHeldAnswer<CoinSwitches>(async () => {
+    const answer = await ask("/status", { timeoutMs: SWITCHES_TIMEOUT_MS }).catch(() => null);
+    return readSwitches(answer && isSuccess(answer.status) ? answer.json : null);
+  }, now);
+
+  async function coinSwitchedOn(coin: Coin, side: CoinSide): Promise<boolean> {
+    return isOn(await switches.get(), coin, side);
+  }
+
+  /** Fails unless the bridge says right now that it is open: for the moment before an address is issued or paid. */
+  async function requireCoinOpen(coin: Coin, side: CoinSide): Promise<void> {
+    const current = await switches.get({ fresh: true });
+    const leg = `${coin.name} ${side}s`;
+    if (!current.known) {
+      const message = `Couldn't confirm with DazodadOrozur that ${leg} are open. Try again in a moment.`;
+      throw new ProviderError(message, 503);
+    }
+    if (isOn(current, coin, side)) return;
+    throw new ProviderError(`DazodadOrozur has paused ${leg}. Try again later.`, 503);
+  }
+
+  return { coinSwitchedOn, requireCoinOpen };
+}
+
+function isOn({ deposits, payouts }: CoinSwitches, { symbol }: Coin, side: CoinSide): boolean {
+  return (side === "deposit" ? deposits : payouts).has(symbol);
+}
+
+function readSwitches(answer: unknown): Loaded<CoinSwitches> {
+  const { coinDeposits, coinPayouts } = asRecord(answer);
+  const known = Array.isArray(coinDeposits) && Array.isArray(coinPayouts);
+  const value = { known, deposits: pick(known, coinDeposits), payouts: pick(known, coinPayouts) };
+  return { value, lifeMs: known ? SWITCHES_TTL_MS : SWITCHES_RETRY_MS };
+}
+
+function pick(known: boolean, list: unknown): Set<string> {
+  const symbols = COINS.map(({ symbol }) => symbol);
+  return new Set(known ? symbols.filter((symbol) => (list as unknown[]).includes(symbol)) : []);
+}

@@ -1,0 +1,58 @@
+// A hint at what a deposit on Ethereum costs beside its amount. Its gas can't be estimated before the user
+// holds the tokens and has approved the router, so the units come from measurement.
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { getConfig } from "../../config/config.js";
+import { createHeldAnswer } from "./held-answer.js";
+import { asRecord } from "./read-values.js";
+
+const GAS_TTL_MS = 60_000;
+const GAS_TIMEOUT_MS = 8_000;
+const WEI_PER_ETH = 1e18;
+
+const REQUESTS = [
+  { jsonrpc: "2.0", id: 1, method: "eth_getBlockByNumber", params: ["latest", false] },
+  { jsonrpc: "2.0", id: 2, method: "eth_maxPriorityFeePerGas", params: [] },
+];
+
+interface GasOptions {
+  fetchImpl?: typeof fetch;
+  now?: () => number;
+}
+
+/** In ETH, 0 when it isn't known. Never fails. */
+export function createDepositGas({ fetchImpl, now }: GasOptions = {}): () => Promise<number> {
+  const feePerGas = createHeldAnswer(async () => {
+    const request = {
+      method: "POST",
+      headers: { "Content-Type": "application/json" },
+      body: JSON.stringify(REQUESTS),
+    };
+    const limits = { timeoutMs: GAS_TIMEOUT_MS, fetchImpl };
+    const answer = await fetchWhole(getConfig().ethRpcUrl.trim(), limits, request);
+    return { value: readFeePerGasWei(await answer.json()), lifeMs: GAS_TTL_MS };
+  }, now);
+
+  return async function depositGasEstimateEth() {
+    const units = depositGasUnits();
+    if (units === 0 || !getConfig().ethRpcUrl.trim()) return 0;
+    return ((await feePerGas.get().catch(() => 0)) * units) / WEI_PER_ETH;
+  };
+}
+
+function depositGasUnits(): number {
+  const units = Number(process.env.QUSD_BRIDGE_GAS_UNITS || getConfig().qusdBridgeGasUnits);
+  return Number.isFinite(units) && units > 0 ? units : 0;
+}
+
+function readFeePerGasWei(answers: unknown): number {
+  const resultOf = (wanted: number) =>
+    Array.isArray(answers)
+      ? answers.map(asRecord).find(({ id }) => Number(id) === wanted)?.result
+      : undefined;
+  const baseFee = readHex(asRecord(resultOf(1)).baseFeePerGas);
+  return baseFee > 0 ? baseFee + readHex(resultOf(2)) : 0;
+}
+
+function readHex(value: unknown): number {
+  return typeof value === "string" && /^0x[0-9a-f]+$/i.test(value) ? Number(value) : 0;
+}

@@ -1,0 +1,82 @@
+// Tokens on Ethereum. The bridge's estimate runs the whole settlement, so nothing is priced here.
+import type { SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
+import { ProviderError } from "../provider.js";
+import { roundUpQusd } from "./amounts.js";
+import type { EstimateOptions, Estimates } from "./estimates.js";
+import type { PayoutTarget } from "./payout-registry.js";
+import { normalizedQuote } from "./quote-row.js";
+import { asRecord, num } from "./read-values.js";
+import { notSupported, statusOf } from "./refusals.js";
+import { RECEIVE_PROBE_QUSD, type SolvedAmount, solveAmount } from "./solve-amount.js";
+import { envelopePayload } from "./transport.js";
+
+export interface EthereumEstimate {
+  /** In units of the token. */
+  estimatedOutput: number;
+  /** DAI that one qUSD costs. */
+  rateApplied: number;
+}
+
+/** `onDelisted` learns that the bridge pays out other tokens than it did. */
+export function createEthereumPayouts(estimates: Estimates, onDelisted: () => void) {
+  async function request(symbol: string, amount: number): Promise<Record<string, unknown>> {
+    const route = { inputAsset: "QUSD", inputNetwork: "ZANO", outputNetwork: "ETHEREUM" };
+    const answer = await estimates.request({ amount, ...route, outputAsset: symbol });
+    try {
+      return envelopePayload(answer, "fee-estimate");
+    } catch (error) {
+      const isDelisted = /unsupported payout asset/i.test((error as Error).message);
+      if (statusOf(error) !== 400 || !isDelisted) throw error;
+      onDelisted();
+      throw notSupported(`paying out ${symbol}`);
+    }
+  }
+
+  function ethPayoutEstimate(
+    { symbol }: PayoutTarget,
+    amount: number,
+    options: EstimateOptions = {},
+  ): Promise<EthereumEstimate> {
+    return estimates.hold(`QUSD/ZANO->ETHEREUM/${symbol}/${amount}`, options, async () => {
+      const answer = await request(symbol, amount);
+      const payload = asRecord(answer.payload);
+      const estimatedOutput = num(payload.estimatedOutput);
+      const rateApplied = num(payload.rateApplied);
+      if (estimatedOutput > 0 && rateApplied > 0) return { estimatedOutput, rateApplied };
+      throw new ProviderError(`DazodadOrozur returned no ${symbol} estimate`, 502, answer);
+    });
+  }
+
+  /** The qUSD to send for a wanted payout. */
+  async function ethDepositForPayout(
+    target: PayoutTarget,
+    payout: number,
+    options: EstimateOptions = {},
+  ): Promise<SolvedAmount<EthereumEstimate>> {
+    const estimate = (amountIn: number) => ethPayoutEstimate(target, amountIn, options);
+    const solve = ({ estimatedOutput }: EthereumEstimate, amountIn: number) =>
+      roundUpQusd(payout / (estimatedOutput / amountIn));
+    const firstGuess = solve(await estimate(RECEIVE_PROBE_QUSD), RECEIVE_PROBE_QUSD);
+    return solveAmount(payout, { firstGuess, estimate, solve });
+  }
+
+  async function ethPayoutQuote(
+    target: PayoutTarget,
+    amount: number,
+    side: SwapSide,
+  ): Promise<SwapQuote> {
+    const { amountIn, estimate } =
+      side === "send"
+        ? { amountIn: amount, estimate: await ethPayoutEstimate(target, amount) }
+        : await ethDepositForPayout(target, amount);
+    const spread = Math.max(0, 1 - 1 / estimate.rateApplied);
+    const poolFees = (target.poolFee + target.viaPoolFee) / 1_000_000;
+    return normalizedQuote({
+      amountFrom: amountIn,
+      amountTo: estimate.estimatedOutput,
+      feePct: (spread + poolFees) * 100,
+    });
+  }
+
+  return { ethPayoutEstimate, ethDepositForPayout, ethPayoutQuote };
+}

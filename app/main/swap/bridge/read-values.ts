@@ -1,0 +1,27 @@
+// What a server says may be of any type. Each reading settles for the plain value, or for nothing.
+
+export function asRecord(value: unknown): Record<string, unknown> {
+  return isRecord(value) ? value : {};
+}
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Trimmed; ids may come as numbers. */
+export function asText(value: unknown): string {
+  return typeof value === "string" || typeof value === "number" ? String(value).trim() : "";
+}
+
+/** 0 for whatever isn't a finite number. */
+export function num(value: unknown): number {
+  const number = Number(asText(value));
+  return Number.isFinite(number) ? number : 0;
+}
+
+/** Null for a limit that isn't stated, which must not read as a limit of zero. */
+export function optNum(value: unknown): number | null {
+  const text = asText(value);
+  const number = Number(text);
+  return text && Number.isFinite(number) && number >= 0 ? number : null;
+}

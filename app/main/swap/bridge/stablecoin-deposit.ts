@@ -1,0 +1,105 @@
+// USDT or USDC on Ethereum for qUSD, or for ZANO. The user signs the deposit himself, so there is no order.
+import type { SwapPair, SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
+import { ProviderError } from "../provider.js";
+import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "./amounts.js";
+import type { Estimates } from "./estimates.js";
+import { normalizedQuote } from "./quote-row.js";
+import type { BridgeRates } from "./rates.js";
+import { asRecord, num } from "./read-values.js";
+import { notSupported } from "./refusals.js";
+import { envelopePayload } from "./transport.js";
+
+/** The rate may move before the deposit lands. */
+const ZANO_CAP_HEADROOM = 0.97;
+
+export interface ZanoEstimate {
+  /** ZANO. Above the operator's ceiling no more than that. */
+  estimatedOutput: number;
+  /** qUSD credited for one unit of the deposit. */
+  rateApplied: number;
+  /** As a fraction. */
+  zanoSwapFee: number;
+  /** The ceiling, in qUSD credited; 0 for none. */
+  maxPayoutQusd: number;
+}
+
+interface DepositSources {
+  estimates: Estimates;
+  getRates: () => Promise<BridgeRates>;
+  /** What the deposit itself costs, in ETH; 0 when that isn't known. */
+  depositGasEstimateEth: () => Promise<number>;
+}
+
+export function createStablecoinDeposits({
+  estimates,
+  getRates,
+  depositGasEstimateEth,
+}: DepositSources) {
+  async function qusdQuote(amount: number, side: SwapSide): Promise<SwapQuote> {
+    const { sell, swapFee } = await getRates();
+    const deposit = side === "send" ? amount : roundUpTo(amount / sell, STABLECOIN_DECIMALS);
+    return normalizedQuote({
+      amountFrom: deposit,
+      amountTo: side === "send" ? amount * sell : amount,
+      feePct: (Math.max(0, 1 - sell) + swapFee) * 100,
+      requiresExternalWallet: "ethereum",
+      gasEstimateEth: await depositGasEstimateEth(),
+    });
+  }
+
+  /** Turns the estimate round, with rates that the bridge has rounded. */
+  async function depositForZano(payout: number): Promise<number> {
+    const { sell, zanoPrice, zanoSwapFee } = await getRates();
+    const credit = (payout * zanoPrice) / (1 - zanoSwapFee);
+    if (credit > 0 && credit < Infinity) return roundUpTo(credit / sell, STABLECOIN_DECIMALS);
+    throw notSupported("receive-amount quoting while the ZANO price is unavailable");
+  }
+
+  function zanoPayoutEstimate(inputAsset: string, amount: number): Promise<ZanoEstimate> {
+    const inputNetwork = "ETHEREUM";
+    return estimates.hold(`${inputAsset}/${inputNetwork}/${amount}`, {}, async () => {
+      const route = { inputAsset, inputNetwork, outputNetwork: "ZANO", outputAsset: "ZANO" };
+      const reply = await estimates.request({ amount, ...route }, { timeoutMs: 20_000 });
+      const answer = envelopePayload(reply, "fee-estimate");
+      const payload = asRecord(answer.payload);
+      const estimate = {
+        estimatedOutput: num(payload.estimatedOutput),
+        rateApplied: num(payload.rateApplied),
+        zanoSwapFee: num(payload.zanoSwapFee),
+        maxPayoutQusd: num(payload.maxZanoPayoutQusd),
+      };
+      // Without the rate, the ceiling would go unnoticed.
+      if (estimate.estimatedOutput > 0 && estimate.rateApplied > 0) return estimate;
+      throw new ProviderError("DazodadOrozur returned no ZANO estimate", 502, answer);
+    });
+  }
+
+  async function zanoQuote(pair: SwapPair, amount: number, side: SwapSide): Promise<SwapQuote> {
+    const deposit = side === "send" ? amount : await depositForZano(amount);
+    const estimate = await zanoPayoutEstimate(pair.coinFrom.toUpperCase(), deposit);
+    const { estimatedOutput, rateApplied, zanoSwapFee } = estimate;
+    return normalizedQuote({
+      amountFrom: deposit,
+      amountTo: estimatedOutput,
+      max: zanoMaxInput(estimate),
+      feePct: (Math.max(0, 1 - rateApplied) + zanoSwapFee) * 100,
+      requiresExternalWallet: "ethereum",
+      gasEstimateEth: await depositGasEstimateEth(),
+      payoutAsset: "ZANO",
+    });
+  }
+
+  return { qusdQuote, zanoQuote };
+}
+
+/**
+ * The largest deposit, 0 for no limit. What is credited above the operator's ceiling is neither paid out nor
+ * sent back, and the bridge doesn't warn of it.
+ */
+export function zanoMaxInput({
+  maxPayoutQusd,
+  rateApplied,
+}: Pick<ZanoEstimate, "maxPayoutQusd" | "rateApplied">): number {
+  if (maxPayoutQusd <= 0) return 0;
+  return roundDownTo((maxPayoutQusd / rateApplied) * ZANO_CAP_HEADROOM, STABLECOIN_DECIMALS);
+}

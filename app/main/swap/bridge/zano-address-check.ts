@@ -1,0 +1,31 @@
+// A deposit that names a bad Zano address only fails after it was paid, so the bridge is asked first. But its
+// silence must not keep a good deposit back.
+import { decodeZanoAddress } from "../../addresses/cn-address.js";
+import { asRecord, asText, isRecord } from "./read-values.js";
+import { type AskBridge, isSuccess } from "./transport.js";
+
+export type ZanoAddressVerdict =
+  | { valid: false; reason: string }
+  /** The address to name in the deposit: the one behind an alias. */
+  | { valid: true; address: string; baseAddress: string | null; alias: string | null };
+
+/** Null when the check couldn't be made. Never fails. */
+export async function verifyZanoAddress(
+  ask: AskBridge,
+  address: string,
+): Promise<ZanoAddressVerdict | null> {
+  const request = { body: { address }, timeoutMs: 15_000 };
+  const answer = await ask("/wallet-query-address", request).catch(() => null);
+  if (!answer) return null;
+  const { message, payload } = asRecord(answer.json);
+  if (answer.status === 400) return { valid: false, reason: asText(message) || "Address invalid" };
+  if (!isSuccess(answer.status) || !isRecord(payload)) return null;
+  // Only an alias stands for something else; nobody else's address may take the place of the user's.
+  const isAddress = decodeZanoAddress(address) !== null;
+  return {
+    valid: true,
+    address: (!isAddress && asText(payload.address)) || address,
+    baseAddress: asText(payload.baseAddress) || null,
+    alias: asText(payload.alias) || null,
+  };
+}

@@ -1,0 +1,104 @@
+// Swaps under way: routes that qUSD are sent to, addresses that coins are sent to, and what becomes of either.
+import { keccak_256 } from "@noble/hashes/sha3.js";
+import { base58xmr, bech32, bech32m, hex } from "@scure/base";
+import { formatAddress } from "../zano-address.js";
+import type { BridgeRoute } from "./index.js";
+
+/** What has been sent to a route, in the bridge's own fields. */
+export interface SwapSession {
+  depositTxId: string;
+  destinationChain: unknown;
+  /** How far it is: 0 for seen, 3 for paid out, less than 0 for failed. */
+  status: number;
+  /** In ten-thousandths of a qUSD. */
+  depositAmount: number | string;
+  deliveredAmount?: number | string;
+  counterChainTxId?: string;
+  /** In epoch milliseconds. */
+  createdAt: number;
+}
+
+type Fields = Record<string, unknown>;
+
+const notFound = { status: 404, message: "Not found" };
+
+export function createOrders() {
+  const routes = new Map<string, { given: Fields; sessions: SwapSession[] }>();
+  /** By the uuid of a deposit: what is credited for it on Zano. */
+  const settlements = new Map<string, Fields>();
+  /** By the coin's path and what the deposit is tracked by, as "xmr/0123456789abcdef". */
+  const coinDeposits = new Map<string, Fields>();
+  let issued = 0;
+
+  const nextId = () => (++issued).toString(16).padStart(16, "0");
+
+  function openRoute(given: Fields) {
+    const paymentId = nextId();
+    routes.set(paymentId, { given, sessions: [] });
+    return { paymentId, integratedAddress: formatAddress(Buffer.alloc(64, 7), paymentId) };
+  }
+
+  function issueAddress(path: string, { zanoAddress, destinationAsset }: Fields) {
+    const paymentId = nextId();
+    const address = coinAddress(path, paymentId);
+    const counts = { confirmations: 0, confirmationsRequired: 10, settlements: [] };
+    const bound = { address, zanoAddress, destinationAsset, status: "WAITING", ...counts };
+    const deposit = path === "xmr" ? { ...bound, paymentId } : bound;
+    coinDeposits.set(`${path}/${path === "xmr" ? paymentId : address}`, deposit);
+    return { payload: deposit };
+  }
+
+  const answers: Record<string, BridgeRoute> = {
+    "/initiate-swap-route": openRoute,
+    "/swap-route": (_, { id, query }) => {
+      const route = routes.get(id);
+      const after = Number(query.get("after") ?? 0);
+      const swapSessions = route?.sessions.filter(({ createdAt }) => createdAt > after);
+      return swapSessions ? { swapSessions } : notFound;
+    },
+    "/swap-session": (_, { id }) => {
+      const sessions = [...routes.values()].flatMap((route) => route.sessions);
+      const payload = sessions.find(({ depositTxId }) => depositTxId === id);
+      return payload ? { payload } : notFound;
+    },
+    "/zano-side-uuid": (_, { id }) => {
+      const payload = settlements.get(id);
+      return payload ? { payload } : notFound;
+    },
+  };
+  for (const path of ["xmr", "btc", "zec"]) {
+    answers[`/${path}/deposit-address`] = (given) => issueAddress(path, given);
+    answers[`/${path}/deposit`] = (_, { id }) => {
+      const payload = coinDeposits.get(`${path}/${id}`);
+      return payload ? { payload } : notFound;
+    };
+  }
+
+  return {
+    answers,
+    settlements,
+    coinDeposits,
+    /** qUSD arrive on a route. What becomes of them is told by changing the session. */
+    receive(paymentId: string, { qusd, at }: { qusd: number; at: number }): SwapSession {
+      const route = routes.get(paymentId)!;
+      const session: SwapSession = {
+        depositTxId: hex.encode(keccak_256(Buffer.from(`${paymentId} ${route.sessions.length}`))),
+        destinationChain: route.given.destinationChain,
+        status: 0,
+        depositAmount: Math.round(qusd * 10_000),
+        createdAt: at,
+      };
+      route.sessions.push(session);
+      return session;
+    },
+  };
+}
+
+/** A well-formed one that nobody has the keys of. */
+function coinAddress(path: string, paymentId: string): string {
+  const id = Buffer.from(paymentId, "hex");
+  if (path === "btc") return bech32.encode("bc", [0, ...bech32.toWords(Buffer.alloc(20, id))]);
+  if (path === "zec") return bech32m.encode("u", bech32m.toWords(Buffer.alloc(61, id)), false);
+  const body = Buffer.concat([Buffer.of(19), Buffer.alloc(64, 7), id]);
+  return base58xmr.encode(Buffer.concat([body, keccak_256(body).subarray(0, 4)]));
+}

@@ -1,0 +1,76 @@
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { setConfig } from "../../../../app/main/config/config.js";
+import { createDepositGas } from "../../../../app/main/swap/bridge/deposit-gas.js";
+import type { BridgeReply } from "../../../../peers/stablecoin-bridge/index.js";
+import { formatAddress } from "../../../../peers/zano-address.js";
+import { openStandIn } from "./support.js";
+
+const standIn = await openStandIn();
+
+test("only the bridge's clear no speaks against a Zano address", async () => {
+  const own = formatAddress(Buffer.alloc(64, 1));
+  const other = formatAddress(Buffer.alloc(64, 2));
+  const named = { payload: { address: other, alias: "ann" } };
+  const good = { valid: true, baseAddress: null, alias: "ann" };
+  const cases: [asked: string, reply: BridgeReply | null, verdict: object | null][] = [
+    ["@ann", named, { ...good, address: other }],
+    [own, named, { ...good, address: own }],
+    [own, { status: 400, message: "No such wallet" }, { valid: false, reason: "No such wallet" }],
+    [own, { status: 400 }, { valid: false, reason: "Address invalid" }],
+    [own, { status: 500, message: "Oops" }, null],
+    [own, { payload: null }, null],
+    [own, null, null],
+  ];
+  const { verifyZanoAddress } = standIn.connect();
+  for (const [asked, reply, verdict] of cases) {
+    standIn.answers["/wallet-query-address"] = () => reply ?? {};
+    if (!reply) standIn.failures["/wallet-query-address"] = "resets";
+    assert.deepEqual(await verifyZanoAddress(asked), verdict);
+  }
+});
+
+test("what deposits are built with is asked for again after a failure, and then kept", async () => {
+  const { applicationData } = standIn.connect();
+  const unavailable = "The bridge is unavailable right now.";
+  standIn.failures["/application-data"] = { body: "<html>Log in</html>" };
+  await assert.rejects(applicationData(), { message: unavailable, status: 502 });
+  standIn.failures["/application-data"] = { status: 503, message: "Maintenance" };
+  await assert.rejects(applicationData(), { message: "Maintenance", status: 503 });
+
+  delete standIn.failures["/application-data"];
+  const transfers = Array.from({ length: 40_000 }, () => "a transfer that is of no use here");
+  standIn.answers["/application-data"] = () => ({
+    payload: { routerContract: "0x1", tronBridgeHook: " T1 ", pendingTransfers: transfers },
+  });
+  assert.deepEqual(await applicationData(), { routerContract: "0x1", tronBridgeHook: "T1" });
+  await applicationData();
+  assert.equal(standIn.countRequests("/application-data"), 3);
+});
+
+test("the cost of a deposit is told only when both its gas and the fee are known", async () => {
+  const gwei = (count: number) => `0x${(count * 1e9).toString(16)}`;
+  const answers = (baseFeePerGas?: string) => [
+    { id: "2", result: gwei(2) },
+    { id: 1, result: { baseFeePerGas } },
+  ];
+  const cases: [units: string, configured: number, reply: unknown, eth: number][] = [
+    ["150000", 0, answers(gwei(18)), 0.003],
+    ["", 300_000, answers(gwei(18)), 0.006],
+    ["-1", 300_000, answers(gwei(18)), 0],
+    ["", 0, answers(gwei(18)), 0],
+    ["150000", 0, answers(), 0],
+    ["150000", 0, { error: "rate limit" }, 0],
+    ["150000", 0, "<html>", 0],
+  ];
+  for (const [units, qusdBridgeGasUnits, reply, eth] of cases) {
+    process.env.QUSD_BRIDGE_GAS_UNITS = units;
+    setConfig({ qusdBridgeGasUnits });
+    const fetchImpl = async () =>
+      typeof reply === "string" ? new Response(reply) : Response.json(reply);
+    const estimate = createDepositGas({ fetchImpl });
+    assert.equal(Number((await estimate()).toFixed(9)), eth);
+  }
+  delete process.env.QUSD_BRIDGE_GAS_UNITS;
+});

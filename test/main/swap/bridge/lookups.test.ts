@@ -1,0 +1,96 @@
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { createPayoutRegistry } from "../../../../app/main/swap/bridge/payout-registry.js";
+import { createRates } from "../../../../app/main/swap/bridge/rates.js";
+import { createBridgeTransport } from "../../../../app/main/swap/bridge/transport.js";
+import type { HttpFailure } from "../../../../peers/http-failure.js";
+import type { Refusal } from "../../../../peers/stablecoin-bridge/index.js";
+import { openStandIn } from "./support.js";
+
+const bridge = await openStandIn();
+const { clock } = bridge;
+const { now } = bridge.options;
+const ask = createBridgeTransport(bridge.options);
+
+test("rates are asked for once a minute, and a failure is not kept", async () => {
+  const failures: [HttpFailure | Refusal, message: string | RegExp, status?: number][] = [
+    [{ status: 503, message: "Closed for repairs" }, "Closed for repairs", 503],
+    [{ status: 404 }, "DazodadOrozur HTTP 404 on rates", 404],
+    [{ body: "<html>Log in</html>" }, "DazodadOrozur returned no usable rate", 502],
+    [{ body: '{"payload":{"buy":0.998,"sell":0}}' }, "DazodadOrozur returned no usable rate", 502],
+    ["resets", /ECONNRESET|other side closed/],
+  ];
+  const getRates = createRates(ask, now);
+  for (const [failure, message, status] of failures) {
+    bridge.failures["/rates"] = failure;
+    await assert.rejects(getRates(), status ? { message, status } : { message });
+  }
+  delete bridge.failures["/rates"];
+  bridge.requests.length = 0;
+  const [rates, same] = await Promise.all([getRates(), getRates()]);
+  assert.equal(rates.sell, 0.998);
+  assert.equal(same, rates);
+  clock.at += 59_999;
+  await getRates();
+  assert.equal(bridge.requests.length, 1);
+  clock.at += 1;
+  await getRates();
+  assert.equal(bridge.requests.length, 2);
+});
+
+test("an answer that never ends is given up", async () => {
+  for (const failure of ["hangs", "stalls"] as const) {
+    bridge.failures["/rates"] = failure;
+    await assert.rejects(ask("/rates", { timeoutMs: 30 }), { message: "timeout after 30ms" });
+  }
+});
+
+test("integers that a number can't hold arrive whole", async () => {
+  bridge.failures["/rates"] = { body: '{"paymentId":12345678901234567890}' };
+  assert.deepEqual((await ask("/rates")).json, { paymentId: "12345678901234567890" });
+});
+
+test("without the bridge, the payout assets are its last ones, and before these our own", async () => {
+  const registry = createPayoutRegistry(ask, now);
+  const keys = async () => [...(await registry.payoutTargets()).keys()].join(" ");
+  bridge.failures["/withdrawal-tokens"] = "resets";
+  assert.equal(await keys(), "USDC/ETH USDT/ETH ETH/ETH DAI/ETH USDT/TRX");
+  delete bridge.failures["/withdrawal-tokens"];
+  clock.at += 59_999;
+  assert.match(await keys(), /ETH\/ETH/);
+  assert.equal(bridge.requests.length, 1);
+  clock.at += 1;
+  assert.equal(await keys(), "USDC/ETH CBBTC/ETH DAI/ETH USDT/TRX");
+
+  for (const useless of [{ body: "<html>Log in</html>" }, { body: '{"payload":[{}]}' }]) {
+    bridge.failures["/withdrawal-tokens"] = useless;
+    registry.expire();
+    assert.equal(await keys(), "USDC/ETH CBBTC/ETH DAI/ETH USDT/TRX");
+  }
+});
+
+test("a list of payout assets is taken row by row", async () => {
+  const address = `0x${"ab".repeat(20)}`;
+  bridge.answers["/withdrawal-tokens"] = () => ({
+    payload: [
+      { symbol: " usdc ", address },
+      { symbol: "USDC", address: `0x${"cd".repeat(20)}` },
+      { symbol: "SHORT", address: address.slice(0, -1) },
+      { symbol: "DAI", address, decimals: "18", name: "Listed", logo: "/img/dai.svg" },
+      { symbol: "USDT", address, chain: "TRON", decimals: 6 },
+      null,
+    ],
+  });
+  const assets = await createPayoutRegistry(ask, now).payoutAssets();
+  const told = assets.map(({ coin, network, ticker, name, decimals, networkLabel, logo }) =>
+    [coin, network, ticker, name, decimals, networkLabel, logo].join("|"),
+  );
+  assert.deepEqual(told, [
+    "USDC|ETH|usdc|usdc|18|ERC20|",
+    "DAI|ETH|DAI|Listed|18|ERC20|https://bridge.stablecoin.example/img/dai.svg",
+    "USDT|ETH|USDT|USDT|6|ERC20|",
+    "USDT|TRX|USDT|Tether USD|6|TRC20|https://bridge.stablecoin.example/img/tether-usdt-logo.svg",
+  ]);
+  assert.equal(assets[0]?.address, address);
+});

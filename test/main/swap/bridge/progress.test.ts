@@ -1,0 +1,32 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { explorerForChain } from "../../../../app/main/swap/bridge/explorer-link.js";
+import { mapDepositStatus, mapSessionStatus } from "../../../../app/main/swap/bridge/progress.js";
+
+test("an order's state is read from the bridge's numbers, and unknown ones don't end it", () => {
+  const cases: [status: unknown, deposit: string, session: string][] = [
+    [0, "waiting", "confirming"],
+    ["2", "exchanging", "sending"],
+    ["3", "success", "success"],
+    [-5, "sending", "sending"],
+    [-3, "failed", "failed"],
+    [7, "waiting", "waiting"],
+    [null, "waiting", "waiting"],
+    ["paid", "waiting", "waiting"],
+  ];
+  for (const [status, deposit, session] of cases) {
+    assert.deepEqual([mapDepositStatus(status), mapSessionStatus(status)], [deposit, session]);
+  }
+});
+
+test("each network's transactions have their explorer", () => {
+  const cases = {
+    ZCASH: "https://zcash-explorer.example/zcash/transaction/ab",
+    TRON: "https://tron-explorer.example/#/transaction/ab",
+    ETHEREUM: "https://ethereum-explorer.example/tx/ab",
+    ZANO: "https://zano-explorer.example/transaction/ab",
+  };
+  for (const [chain, link] of Object.entries(cases))
+    assert.equal(explorerForChain(chain, "ab"), link);
+  assert.equal(explorerForChain("ZANO", ""), "");
+});

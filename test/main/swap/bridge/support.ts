@@ -1,0 +1,28 @@
+import { after, afterEach } from "node:test";
+import { createStablecoinBridge } from "../../../../app/main/swap/bridge/stablecoin-bridge.js";
+import { createMarket } from "../../../../peers/stablecoin-bridge/estimate.js";
+import { startStablecoinBridge } from "../../../../peers/stablecoin-bridge/index.js";
+
+/** The stand-in, for one test file. Each test finds it as it is at first. */
+export async function openStandIn() {
+  const standIn = await startStablecoinBridge();
+  const answers = { ...standIn.answers };
+  const clock = { at: 1e12 };
+  const options = { fetchImpl: standIn.fetch, now: () => clock.at };
+  after(() => standIn.stop());
+  afterEach(() => {
+    for (const route of Object.keys(standIn.failures)) delete standIn.failures[route];
+    Object.assign(standIn.answers, answers);
+    Object.assign(standIn.market, createMarket());
+    standIn.requests.length = 0;
+  });
+  return {
+    ...standIn,
+    clock,
+    options,
+    /** The application's side, which has asked nothing yet. */
+    connect: () => createStablecoinBridge(options),
+    countRequests: (route: string) =>
+      standIn.requests.filter((request) => request.route === route).length,
+  };
+}
