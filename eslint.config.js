@@ -34,6 +34,7 @@ const closedDoors = [
     "groups",
     "contacts",
     "notes",
+    "swap",
   ]),
 ];
 

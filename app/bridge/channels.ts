@@ -71,6 +71,13 @@ import type {
   MemberWallet,
 } from "./records/groups.js";
 import type {
+  PossibleOtherSwap,
+  PossibleSwap,
+  SwapAcceptance,
+  SwapOffer,
+  SwapOfferRequest,
+} from "./records/ionic-swap.js";
+import type {
   MoneroKeys,
   MoneroRpcFailure,
   MoneroStartAnswer,
@@ -266,6 +273,16 @@ export interface RequestChannels {
   "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
   "companion:regenerateSecret": Request<void, CompanionState>;
   "companion:copySecret": Request<void, { ok: true } | Failure>;
+
+  "swap:possibleSwaps": Request<void, PossibleSwap[]>;
+  "swap:possibleOtherSwaps": Request<void, PossibleOtherSwap[]>;
+  /** For a pair with qUSD. */
+  "swap:requestOffer": Request<SwapOfferRequest, SwapOffer>;
+  /** For any other pair. */
+  "swap:requestOtherOffer": Request<SwapOfferRequest, SwapOffer>;
+  /** Answers the transaction's id. What it throws is marked when the swap may have gone through. */
+  "swap:acceptOffer": Request<SwapAcceptance, unknown>;
+  "swap:botAddress": Request<void, string>;
 
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;

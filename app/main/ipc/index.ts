@@ -13,6 +13,7 @@ await loadAreas("./ipc", {
   dialogs: () => import("./dialogs.js"),
   contacts: () => import("../contacts/requests.js"),
   prices: () => import("./prices.js"),
+  swap: () => import("../swap/requests.js"),
 });
 
 export const { init, noteLoadedPage } = pages;

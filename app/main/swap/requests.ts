@@ -1,0 +1,5 @@
+import { loadAreas } from "../load-areas.js";
+
+await loadAreas("./swap", {
+  ionic: () => import("./ionic/requests.js"),
+});
