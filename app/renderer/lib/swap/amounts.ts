@@ -1,0 +1,59 @@
+// Amounts as swap services and forms give them, as exact decimal text, and as whole numbers of an asset's
+// smallest unit. `atomicToDisplayString` leads back to text.
+import { parseAmountToAtomic } from "../amounts/currency.js";
+
+const MAX_AMOUNT_CHARS = 60;
+/** The digits that a floating-point number carries reliably: 0.1 + 0.2 is 0.3 again. */
+const RELIABLE_DIGITS = 15;
+const MAX_DECIMALS = 36;
+const DECIMAL = /^(\d+)(?:\.(\d+))?(?:e([+-]?\d{1,3}))?$/i;
+
+/**
+ * An amount above zero without sign, exponent or needless zeros, or "" for anything else. Text keeps all
+ * its digits.
+ */
+export function plainDecimal(value: unknown): string {
+  const text = toText(value);
+  if (text.length > MAX_AMOUNT_CHARS) return "";
+  const [, whole, fraction = "", exponent = "0"] = DECIMAL.exec(text) ?? [];
+  if (whole === undefined) return "";
+
+  const digits = whole + fraction;
+  const point = whole.length + Number(exponent);
+  if (Math.abs(point) > MAX_AMOUNT_CHARS) return "";
+  const padded = point > 0 ? digits.padEnd(point, "0") : "0".repeat(1 - point) + digits;
+  const wholeLength = Math.max(point, 1);
+
+  const wholePart = padded.slice(0, wholeLength).replace(/^0+(?=\d)/, "");
+  const fractionPart = padded.slice(wholeLength).replace(/0+$/, "");
+  if (fractionPart) return `${wholePart}.${fractionPart}`;
+  return wholePart === "0" ? "" : wholePart;
+}
+
+export function validDecimals(decimals: unknown): decimals is number {
+  return Number.isInteger(decimals) && Number(decimals) >= 0 && Number(decimals) <= MAX_DECIMALS;
+}
+
+/**
+ * To the nearest unit, half a unit up: a service that means 0.8 may send a hair less, and a deposit must
+ * not be one unit short. Null when nothing is left to pay.
+ */
+export function atomicFromDecimal(amount: unknown, decimals: number): bigint | null {
+  const floor = atomicFloorFromDecimal(amount, decimals);
+  if (floor === null) return null;
+  const [, fraction = ""] = plainDecimal(amount).split(".");
+  const atomic = Number(fraction[decimals] ?? 0) >= 5 ? floor + 1n : floor;
+  return atomic || null;
+}
+
+/** Cuts further digits, down to 0. */
+export function atomicFloorFromDecimal(amount: unknown, decimals: number): bigint | null {
+  const text = plainDecimal(amount);
+  return text && validDecimals(decimals) ? parseAmountToAtomic(text, decimals) : null;
+}
+
+function toText(value: unknown): string {
+  if (typeof value === "string") return value.trim();
+  if (typeof value !== "number" || !Number.isFinite(value) || value <= 0) return "";
+  return String(Number(value.toPrecision(RELIABLE_DIGITS)));
+}

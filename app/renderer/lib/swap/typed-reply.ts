@@ -1,0 +1,123 @@
+// A swap service's reply in which every field has the type that the pages expect. One malformed field never
+// stands in the way of those beside it.
+import { plainDecimal } from "./amounts.js";
+import { isRecord } from "./read-values.js";
+
+/** Longer than any address, hash, link or notice. */
+const MAX_TEXT_CHARS = 2048;
+
+/** Earlier replies name a side of the pair in this form. */
+export interface NestedAsset {
+  coinCode: string;
+  network: string;
+}
+
+/** What a reply leaves out stays out. */
+export interface TypedSwapReply {
+  provider?: string;
+  id?: string;
+  status?: string;
+  depositAddress?: string;
+  depositExtraId?: string;
+  depositAltAddress?: string;
+  depositUri?: string;
+  depositNotice?: string;
+  /** To deposit. Exact when it came as text, and 0 when it is no amount. */
+  amount?: number | string;
+  /** For display only, like `rate` and `bridgeFee`. */
+  amountTo?: number;
+  rate?: number;
+  payoutAddress?: string;
+  withdrawalAddress?: string;
+  payoutAsset?: string;
+  depositHash?: string;
+  payoutHash?: string;
+  /** The payout transaction in earlier replies. */
+  hashOut?: { hash: string; link: string } | null;
+  coinFrom?: string | NestedAsset;
+  networkFrom?: string | NestedAsset;
+  coinTo?: string | NestedAsset;
+  networkTo?: string | NestedAsset;
+  /** The end of the deposit window. */
+  expiresAt?: string | number;
+  explorerUrl?: string;
+  failureMessage?: string;
+  supportRef?: string;
+  bridgeFee?: number;
+  bridgeFeeAsset?: string;
+  /** The service's own record, which nothing reads. */
+  raw?: unknown;
+}
+
+const READERS: { [Field in keyof TypedSwapReply]-?: (value: unknown) => unknown } = {
+  provider: text,
+  id: textOrNumber,
+  status: text,
+  depositAddress: text,
+  depositExtraId: textOrNumber,
+  depositAltAddress: text,
+  depositUri: text,
+  depositNotice: text,
+  amount: depositAmount,
+  amountTo: figure,
+  rate: figure,
+  payoutAddress: text,
+  withdrawalAddress: text,
+  payoutAsset: text,
+  depositHash: text,
+  payoutHash: text,
+  hashOut: (value) => (isRecord(value) ? { hash: text(value.hash), link: text(value.link) } : null),
+  coinFrom: asset,
+  networkFrom: asset,
+  coinTo: asset,
+  networkTo: asset,
+  expiresAt: (value) => (Number.isFinite(value) ? value : text(value) || 0),
+  explorerUrl: text,
+  failureMessage: text,
+  supportRef: text,
+  bridgeFee: figure,
+  bridgeFeeAsset: text,
+  raw: (value) => value,
+};
+const UNSAFE_KEYS = ["__proto__", "constructor", "prototype"];
+
+/** Keeps the plain values that a reply has beside these fields. What isn't a record gives an empty one. */
+export function typedSwapReply(reply: unknown): TypedSwapReply {
+  if (!isRecord(reply)) return {};
+  const fields = Object.entries(reply)
+    .filter(([key]) => !UNSAFE_KEYS.includes(key))
+    .map(([key, value]) => [key, (readerOf(key) ?? plainValue)(value)] as const);
+  return Object.fromEntries(fields.filter(([, value]) => value !== undefined));
+}
+
+function readerOf(key: string) {
+  return Object.hasOwn(READERS, key) ? READERS[key as keyof TypedSwapReply] : undefined;
+}
+
+function text(value: unknown): string {
+  return typeof value === "string" ? value.slice(0, MAX_TEXT_CHARS) : "";
+}
+
+function textOrNumber(value: unknown): string {
+  return typeof value === "number" && Number.isFinite(value) ? String(value) : text(value);
+}
+
+function depositAmount(value: unknown): number | string {
+  if (typeof value === "string") return plainDecimal(value) || 0;
+  return typeof value === "number" && Number.isFinite(value) && value > 0 ? value : 0;
+}
+
+function figure(value: unknown): number {
+  if (typeof value === "string") return Number(plainDecimal(value));
+  return typeof value === "number" && Number.isFinite(value) ? value : 0;
+}
+
+function asset(value: unknown): string | NestedAsset {
+  if (!isRecord(value)) return text(value);
+  return { coinCode: text(value.coinCode), network: text(value.network) };
+}
+
+function plainValue(value: unknown): unknown {
+  if (typeof value === "string") return text(value);
+  return value === null || typeof value === "boolean" || Number.isFinite(value) ? value : undefined;
+}
