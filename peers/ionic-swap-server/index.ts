@@ -54,8 +54,6 @@ const OFFER_LASTS_MS = 30_000;
 const MAX_SWAP_QUSD = 500_000;
 /** Prices have no further decimals. */
 const PRICE_UNIT = 10 ** 8;
-/** Beyond what a number holds exactly. */
-const FIRST_ID = 2n ** 53n + 1n;
 
 export type IonicSwapServer = Awaited<ReturnType<typeof startIonicSwapServer>>;
 
@@ -64,6 +62,8 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
   const behaviour: SwapServerBehaviour = {};
   const requests: { path: string; body: Record<string, string> }[] = [];
   const offers = new Map<string, Offer>();
+  /** Beyond what a number holds exactly. */
+  let lastId = 2n ** 53n;
   const [qusd, ...others] = assets;
 
   const routes: Record<string, (body: Record<string, string>) => Envelope> = {
@@ -82,7 +82,7 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
     }
     const amount = toAtomic(body.userSendAmount ?? "", sent.decimals);
     const made: Offer = {
-      id: FIRST_ID + BigInt(offers.size),
+      id: ++lastId,
       expiryTime: Date.now() + (behaviour.offerLastsMs ?? OFFER_LASTS_MS),
       toServerAsset: sent.id,
       toServerAmountBigInt: amount,
