@@ -52,6 +52,13 @@ export function atomicFloorFromDecimal(amount: unknown, decimals: number): bigin
   return text && validDecimals(decimals) ? parseAmountToAtomic(text, decimals) : null;
 }
 
+/** Whether an amount is more than so many parts in a million above another. Both as `plainDecimal` gives them. */
+export function exceedsBy(amount: string, base: string, limitPpm: number): boolean {
+  const places = Math.max(...[amount, base].map((text) => text.split(".")[1]?.length ?? 0));
+  const limit = parseAmountToAtomic(base, places) * BigInt(1_000_000 + limitPpm);
+  return parseAmountToAtomic(amount, places) * 1_000_000n > limit;
+}
+
 function toText(value: unknown): string {
   if (typeof value === "string") return value.trim();
   if (typeof value !== "number" || !Number.isFinite(value) || value <= 0) return "";

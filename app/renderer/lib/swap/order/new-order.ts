@@ -1,0 +1,127 @@
+// A new order is held against what the user asked for. Only one that passes is shown, saved or paid.
+import { exceedsBy, plainDecimal } from "../amounts.js";
+import { serviceName } from "../provider-names.js";
+import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
+import { pairOf } from "./deposit.js";
+import type { AskedSwap, SwapOrder } from "./order.js";
+import { isSamePayoutAccount } from "./same-account.js";
+import { readAsked } from "./saved-order.js";
+import { orderIdText, withValidHashes } from "./tx-ids.js";
+
+/** Leaves room for a provider's rounding. */
+const DEPOSIT_OVER_ENTERED_LIMIT_PPM = 1_000;
+/** The price may move between quote and order. */
+const DEPOSIT_OVER_QUOTED_LIMIT_PPM = 20_000;
+
+const NOT_OPENED_TEXT =
+  "The wallet did not open this order. Nothing was sent, and nothing should be sent for it. Try again, or choose another service.";
+/** Plain and integrated addresses. Anything else that is typed for a Zano payout is an alias. */
+const ZANO_ADDRESS = /^(?:Zx|iZ|aZx|aiZ)[1-9A-HJ-NP-Za-km-z]{80,160}$/;
+
+export interface OrderRefusal {
+  ok: false;
+  code: "not-checked" | "no-deposit-address" | "no-quoted-deposit" | "amount" | "payout-address";
+  /** For the user. */
+  message: string;
+  provider: string;
+  orderId: string;
+}
+
+/**
+ * Fixes on the order what has to be paid and where it pays out. `order.envelope` is the provider's reply, and
+ * `ticker` the page's name for the asset to deposit. An order that is refused stays as it was.
+ */
+export function createSwapOrder(
+  order: SwapOrder,
+  request: AskedSwap,
+  ticker = order.sendTicker || readCode(order.coinFrom),
+): { ok: true; order: SwapOrder } | OrderRefusal {
+  const name = serviceName(order.provider);
+  const asked = readAsked(request);
+  if (!asked?.amount) {
+    const sentence = `The order ${name} created could not be checked against what you entered.`;
+    return refuse(order, "not-checked", sentence);
+  }
+  if (!readText(order.envelope.depositAddress)) {
+    return refuse(
+      order,
+      "no-deposit-address",
+      `${name} created an order without a deposit address.`,
+    );
+  }
+  if (asked.side === "receive" && !asked.depositAmount) {
+    const sentence = `The quote from ${name} named no amount to send, so its order could not be checked.`;
+    return refuse(order, "no-quoted-deposit", sentence);
+  }
+  const wants = plainDecimal(order.envelope.amount);
+  if (wants && isTooMuch(wants, asked)) {
+    const agreed =
+      asked.side === "send"
+        ? `but you entered ${asked.amount} ${ticker}`
+        : `but its quote was ${asked.depositAmount} ${ticker}`;
+    return refuse(
+      order,
+      "amount",
+      `${name} created an order that asks for ${wants} ${ticker}, ${agreed}.`,
+    );
+  }
+  const payoutAddress = findPayoutAddress(order, asked);
+  if (payoutAddress === null) {
+    const named = showText(readText(order.envelope.payoutAddress));
+    const entered = showText(asked.payoutAddress);
+    const agreed = entered ? `but you entered ${entered}` : "which is not an address you entered";
+    const sentence = `${name} created an order that pays out to ${named}, ${agreed}.`;
+    return refuse(order, "payout-address", sentence);
+  }
+  seal(order, asked, payoutAddress);
+  return { ok: true, order };
+}
+
+function refuse(
+  { provider, txId }: SwapOrder,
+  code: OrderRefusal["code"],
+  sentence: string,
+): OrderRefusal {
+  const message = `${sentence.charAt(0).toUpperCase()}${sentence.slice(1)} ${NOT_OPENED_TEXT}`;
+  return { ok: false, code, message, provider: readText(provider), orderId: orderIdText(txId) };
+}
+
+function isTooMuch(wants: string, { side, amount, depositAmount }: AskedSwap): boolean {
+  return side === "send"
+    ? exceedsBy(wants, amount, DEPOSIT_OVER_ENTERED_LIMIT_PPM)
+    : exceedsBy(wants, depositAmount, DEPOSIT_OVER_QUOTED_LIMIT_PPM);
+}
+
+/** Null when the provider names an account that the user didn't enter. */
+function findPayoutAddress(order: SwapOrder, { payoutAddress }: AskedSwap): string | null {
+  const named = readText(order.envelope.payoutAddress);
+  if (!named || isSamePayoutAccount(payoutAddress, named)) return payoutAddress;
+  const isResolvedAlias =
+    readCode(order.networkTo) === "ZANO" &&
+    payoutAddress !== "" &&
+    !ZANO_ADDRESS.test(payoutAddress) &&
+    ZANO_ADDRESS.test(named);
+  return isResolvedAlias ? clipText(named) : null;
+}
+
+function seal(order: SwapOrder, asked: AskedSwap, payoutAddress: string): void {
+  const pair = pairOf(order);
+  const envelope = withValidHashes(order.envelope, pair.networkFrom, pair.networkTo);
+  order.envelope = envelope;
+  // The provider has a deposit already, so the wallet must not pay another.
+  if (envelope.depositHash) order.depositSeenAt ??= order.startedAt || Date.now();
+  const seen = asked.side === "send" ? asked.amount : asked.depositAmount;
+  order.deposit = {
+    address: readText(envelope.depositAddress),
+    extraId: readMemo(envelope.depositExtraId),
+    amount: plainDecimal(envelope.amount) || seen,
+    altAddress: readText(envelope.depositAltAddress),
+    uri: readText(envelope.depositUri),
+    notice: readText(envelope.depositNotice),
+    ...pair,
+    expiresAt: readTime(envelope.expiresAt),
+    ...(payoutAddress && { payoutAddress }),
+  };
+  order.amount = Number(order.deposit.amount);
+  order.asked = asked;
+}

@@ -1,0 +1,201 @@
+// "Send from this wallet": pays the deposit of an order, and never twice. Before the wallet is asked, the main
+// process has the payment on the disk as started, and so has the saved order. Whatever is cut off after that
+// leaves an order that says so, and that no press pays again.
+import { isSendOutcomeUnknown } from "../../../../bridge/error-marks.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT, withoutSendOutcomeToken } from "../../send/send-outcome.js";
+import type { PayAsset } from "./deposit.js";
+import { followOrder, type OrderHolders } from "./order-copies.js";
+import type { DepositPayment, SwapOrder } from "./order.js";
+import { depositPayability, type Payability, type PayabilityCode } from "./payability.js";
+import { depositPaymentState, orderKey, paying } from "./payment-state.js";
+import { ownTxId } from "./tx-ids.js";
+
+export interface DepositPress<Prepared> extends OrderHolders {
+  assets: readonly PayAsset[];
+  /**
+   * All that must succeed before money can move: balance, plan, confirmation, password. Nothing when the user
+   * backs out; fails with the reason why not.
+   */
+  prepare: () => Promise<Prepared | null | false | undefined>;
+  /**
+   * Answers the wallet's transaction id. Fails only when nothing was sent, or with the mark of an unknown
+   * outcome.
+   */
+  send: (prepared: Prepared) => Promise<string | null | undefined>;
+  /** Has the main process write down that the payment starts. */
+  begin: (order: SwapOrder) => Promise<BeginAnswer>;
+  /** True once the main process has written down how the payment ended. */
+  end: (order: SwapOrder, token: string, result: PaymentEnd) => Promise<boolean>;
+  now?: () => number;
+}
+
+export type BeginAnswer =
+  { ok: true; token: string } | { ok: false; record?: DepositPayment; reason?: "unreadable" };
+
+export interface PaymentEnd {
+  outcome: "sent" | "unknown" | "refused";
+  txId?: string;
+}
+
+type WalletAnswer =
+  | { outcome: "sent"; txId: string }
+  | { outcome: "unknown"; message: string; error?: unknown }
+  /** Nothing was sent. `locked` when the order still can't be paid again. */
+  | { outcome: "refused"; message: string; error?: unknown; locked?: true };
+
+/** `order` is the copy to draw the card from. Messages are for the user. */
+export type PressResult = { order: SwapOrder } & (
+  | WalletAnswer
+  | { outcome: "cancelled" }
+  /** The press began nothing. */
+  | { outcome: "skipped"; reason: SkipReason; message: string }
+);
+type SkipReason = "busy" | "stale" | "recorded" | PayabilityCode;
+
+const NO_LONGER_PAYABLE_TEXT =
+  "This order can no longer be paid from this wallet. Nothing was sent.";
+const NOT_SAVED_TEXT =
+  "Not sent. The wallet couldn't save this order, so it did not start the payment.";
+const RECORDS_OUT_OF_REACH_TEXT =
+  "Not sent. The wallet can't read its record of swap payments right now, so it won't pay this order. Try again in a moment.";
+const RECORD_KEPT_TEXT =
+  "The wallet could not record that nothing was sent, so it will not pay this order again. Start a new swap.";
+const NOT_SENT_TEXT = "The wallet did not send the payment.";
+
+type Copies = ReturnType<typeof followOrder>;
+/** What decides whether an order may be paid. */
+type Rules = Pick<DepositPress<unknown>, "assets" | "now">;
+
+/** Never fails. */
+export async function payDepositFromWallet<Prepared>(
+  press: DepositPress<Prepared>,
+): Promise<PressResult> {
+  const { order } = press;
+  const key = orderKey(order);
+  if (paying.has(key)) return skip(order, "busy");
+  const copies = followOrder(press);
+  const newer = copies.findNewer(order);
+  if (newer) return skip(newer, "stale");
+  const { payable, code, message } = judge(order, press);
+  if (!payable) return skip(order, code, message);
+
+  paying.add(key);
+  try {
+    return await pay(press, copies);
+  } finally {
+    paying.delete(key);
+  }
+}
+
+async function pay<Prepared>(press: DepositPress<Prepared>, copies: Copies): Promise<PressResult> {
+  const { now = Date.now } = press;
+  let prepared: Awaited<ReturnType<typeof press.prepare>>;
+  try {
+    prepared = await press.prepare();
+  } catch (error) {
+    return refuse(copies.getCurrent(), describeError(error), error);
+  }
+  if (!prepared) return { outcome: "cancelled", order: copies.getCurrent() };
+  const obstacle = findObstacle(press, copies);
+  if (obstacle) return obstacle;
+
+  const start = await press.begin(copies.getCurrent()).catch(() => null);
+  if (!start?.ok) return refuseStart(start, copies);
+  const startedAt = now();
+  const end = (result: PaymentEnd) =>
+    press.end(copies.getCurrent(), start.token, result).catch(() => false);
+  const lock = () => copies.settle({ state: "unknown", at: now() });
+
+  const reason = await markStarted(press, copies, startedAt);
+  if (reason) {
+    if (!(await end({ outcome: "refused" }))) {
+      return refuse(await lock(), `${NOT_SAVED_TEXT} ${RECORD_KEPT_TEXT}`);
+    }
+    // Any other mark tells of another payment, and stays.
+    const isMarkedHere = depositPaymentState(press.order) === "started";
+    return isMarkedHere ? { ...reason, order: await copies.settle(null) } : reason;
+  }
+
+  const answer = await askWallet(() => press.send(prepared));
+  const order = await copies.settle(toMark(answer, startedAt));
+  const { outcome } = answer;
+  const isRecorded = await end(outcome === "sent" ? { outcome, txId: answer.txId } : { outcome });
+  // What left the wallet is on the order. That nothing did must be known to both, or neither pays again.
+  if (outcome !== "refused" || isRecorded) return { ...answer, order };
+  const message = `${answer.message} ${RECORD_KEPT_TEXT}`;
+  return { ...answer, order: await lock(), message, locked: true };
+}
+
+/** Puts the start of the payment on the disk. Answers why the wallet may not be asked, or null when it may. */
+async function markStarted(rules: Rules, copies: Copies, at: number): Promise<PressResult | null> {
+  const obstacle = findObstacle(rules, copies);
+  if (obstacle) return obstacle;
+  const isSaved = await copies.mark({ state: "started", at });
+  // Saving takes its time too.
+  return isSaved ? findObstacle(rules, copies) : refuse(copies.getCurrent(), NOT_SAVED_TEXT);
+}
+
+async function askWallet(send: () => Promise<string | null | undefined>): Promise<WalletAnswer> {
+  try {
+    const txId = ownTxId(await send());
+    if (txId) return { outcome: "sent", txId };
+    return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
+  } catch (error) {
+    return isSendOutcomeUnknown(error)
+      ? { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT, error }
+      : { outcome: "refused", message: describeError(error), error };
+  }
+}
+
+function toMark(answer: WalletAnswer, at: number): DepositPayment | null {
+  if (answer.outcome === "refused") return null;
+  return answer.outcome === "sent"
+    ? { state: "sent", at, txId: answer.txId }
+    : { state: "unknown", at };
+}
+
+/** The main process hasn't said yes. */
+async function refuseStart(
+  answer: Exclude<BeginAnswer, { ok: true }> | null,
+  copies: Copies,
+): Promise<PressResult> {
+  if (!answer?.record) {
+    const isUnreadable = answer?.reason === "unreadable";
+    const message = isUnreadable ? RECORDS_OUT_OF_REACH_TEXT : NOT_SAVED_TEXT;
+    return refuse(copies.getCurrent(), message);
+  }
+  // The wallet was asked before, and the order doesn't say so.
+  const { record } = answer;
+  const isSent = record.state === "sent";
+  const order = await copies.settle(isSent ? record : { state: "unknown", at: record.at });
+  return skip(order, "recorded");
+}
+
+/** Why the order may not be paid any more. The mark that this press has put on it is no reason. */
+function findObstacle(rules: Rules, copies: Copies): PressResult | null {
+  const order = copies.getCurrent();
+  const newer = copies.findNewer(order);
+  if (newer) return skip(newer, "stale");
+  const isMarkedHere = depositPaymentState(order) === "started";
+  const asked = isMarkedHere ? { ...order, payment: undefined } : order;
+  const { payable, message } = judge(asked, rules);
+  return payable ? null : refuse(order, message || NO_LONGER_PAYABLE_TEXT);
+}
+
+function judge(order: SwapOrder, { assets, now = Date.now }: Rules): Payability {
+  return depositPayability(order, { assets, now: now() });
+}
+
+function skip(order: SwapOrder, reason: SkipReason, message = ""): PressResult {
+  return { outcome: "skipped", order, reason, message };
+}
+
+function refuse(order: SwapOrder, message: string, error?: unknown): PressResult {
+  return { outcome: "refused", order, message, ...(error !== undefined && { error }) };
+}
+
+function describeError(error: unknown): string {
+  const message = (error as Error | null | undefined)?.message || error;
+  const text = typeof message === "string" ? withoutSendOutcomeToken(message) : "";
+  return text || NOT_SENT_TEXT;
+}

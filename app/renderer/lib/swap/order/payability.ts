@@ -1,0 +1,128 @@
+// Whether this wallet may pay an order's deposit now, and what the order's card says about it.
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../send/send-outcome.js";
+import { isProviderSwapDone } from "../provider-status.js";
+import { conflictText } from "./conflict.js";
+import { depositInstructions, recordedDeposit, type PayAsset } from "./deposit.js";
+import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order.js";
+import { depositPaymentState, isPastPaying, isWaiting } from "./payment-state.js";
+
+export type PayabilityCode =
+  | "payable"
+  | "no-order"
+  | "not-outbound"
+  | "no-address"
+  | "paid"
+  | "paying"
+  | "unknown"
+  | "conflict"
+  | "unsealed"
+  | "not-waiting"
+  | "clock"
+  | "expired"
+  | "asset-pending"
+  | "asset"
+  | "memo"
+  | "no-amount";
+
+export interface Payability {
+  payable: boolean;
+  code: PayabilityCode;
+  /** For the card, or "". */
+  message: string;
+  /** The user has to pay by hand, or to look whether he did: the card puts the address in front. */
+  showAddress: boolean;
+}
+
+export interface PayabilityOptions {
+  assets: readonly PayAsset[];
+  /** The page doesn't know yet all that its wallet can pay in. */
+  assetsPending?: boolean;
+  now?: number;
+}
+
+/** An age is measured by the clock that made the order. When that one was ahead, it can't be told. */
+const ORDER_CLOCK_AHEAD_LIMIT_MS = 5 * 60 * 1000;
+
+const UNSEALED_OUT_TEXT =
+  "This order was created by an earlier version of the wallet, which did not lock its deposit details, so the wallet won't pay it. Start a new swap.";
+const UNSEALED_TEXT =
+  "This order was created by an earlier version of the wallet, which did not lock its deposit details. If you haven't paid it yet, start a new swap.";
+const WINDOW_ENDED_TEXT =
+  "This order's deposit window has ended, so the wallet won't pay it. Start a new swap.";
+const TOO_OLD_TEXT = `This order is more than ${UNPAID_ORDER_MAX_AGE_MS / 3_600_000} hours old by this computer's clock, so the wallet won't pay it. Start a new swap.`;
+const CLOCK_AHEAD_TEXT =
+  "This order's creation time is ahead of this computer's clock, so the wallet can't tell how old the order is and won't pay it. Check the clock, or start a new swap.";
+
+export function depositPayability(
+  order: SwapOrder,
+  { assets, assetsPending = false, now = Date.now() }: PayabilityOptions,
+): Payability {
+  const deposit = depositInstructions(order, assets);
+  const waits = isWaiting(order);
+
+  if (!order.txId?.trim()) return refuse("no-order");
+  if (order.direction !== "out") return refuse("not-outbound");
+  if (!deposit.address) return refuse("no-address");
+
+  const payment = depositPaymentState(order);
+  if (payment === "sent") return refuse("paid");
+  if (payment === "started") return refuse("paying");
+  if (payment === "unknown")
+    return refuse("unknown", waits ? SEND_OUTCOME_UNKNOWN_TEXT : "", waits);
+
+  if (order.depositConflict) return refuse("conflict", conflictText(order));
+  if (!deposit.sealed) return refuse("unsealed", waits ? UNSEALED_OUT_TEXT : "");
+  if (!waits) return refuse("not-waiting");
+  const late = refuseLate(order, deposit.expiresAt, now);
+  if (late) return late;
+
+  if (!deposit.asset) {
+    if (assetsPending) return refuse("asset-pending");
+    const asset = `${deposit.coinFrom || "this asset"} on ${deposit.networkFrom || "this network"}`;
+    return payByHand("asset", `This wallet can't send ${asset}`);
+  }
+  if (deposit.extraId) {
+    return payByHand("memo", "This deposit needs a memo/tag this wallet can't attach");
+  }
+  if (deposit.amountAtomic === null) {
+    return payByHand("no-amount", "The provider's deposit amount looks invalid");
+  }
+  return { payable: true, code: "payable", message: "", showAddress: false };
+}
+
+/** The line under an order's status, or "". */
+export function depositCardNotice(order: SwapOrder, options: PayabilityOptions): string {
+  if (isProviderSwapDone(order)) return "";
+  const conflict = order.depositConflict ? conflictText(order) : "";
+  if (conflict && !isPastPaying(order)) return conflict;
+  return [describeWaiting(order, options), conflict].filter(Boolean).join(" ");
+}
+
+function describeWaiting(order: SwapOrder, options: PayabilityOptions): string {
+  const { address, sealed } = recordedDeposit(order);
+  if (!isWaiting(order) || !address) return "";
+  if (order.direction !== "out") return sealed ? "" : UNSEALED_TEXT;
+  const { code, message } = depositPayability(order, options);
+  // The card of such an order leads with the address and the memo anyway.
+  return code === "memo" ? "" : message;
+}
+
+function refuseLate(
+  { startedAt = 0 }: SwapOrder,
+  expiresAt: number,
+  now: number,
+): Payability | null {
+  if (startedAt <= 0) return refuse("expired", TOO_OLD_TEXT);
+  if (startedAt - now > ORDER_CLOCK_AHEAD_LIMIT_MS) return refuse("clock", CLOCK_AHEAD_TEXT);
+  if (now - startedAt > UNPAID_ORDER_MAX_AGE_MS) return refuse("expired", TOO_OLD_TEXT);
+  if (expiresAt > 0 && now > expiresAt) return refuse("expired", WINDOW_ENDED_TEXT);
+  return null;
+}
+
+function refuse(code: PayabilityCode, message = "", showAddress = false): Payability {
+  return { payable: false, code, message, showAddress };
+}
+
+function payByHand(code: PayabilityCode, reason: string): Payability {
+  return refuse(code, `${reason} — send it manually using the address block.`, true);
+}

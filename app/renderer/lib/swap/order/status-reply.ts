@@ -1,0 +1,101 @@
+// A provider's reply about an order's state. What it adds is progress: what has to be paid, and where the
+// order pays out, stay as they were fixed.
+import { readStatus, readText } from "../read-values.js";
+import type { TypedSwapReply } from "../typed-reply.js";
+import { findDifferences } from "./conflict.js";
+import { recordedDeposit } from "./deposit.js";
+import { fileLapsedSwapOrder, isUnpaidTooLong, unfileSwapOrder } from "./local-expiry.js";
+import type { ConflictField, DepositConflict, SwapOrder } from "./order.js";
+import { MAX_CONFLICT_FIELDS } from "./saved-order.js";
+import { withValidHashes } from "./tx-ids.js";
+
+/** Once named, no later reply replaces them. */
+const FIXED_FIELDS = [
+  "id",
+  "provider",
+  "depositAddress",
+  "depositExtraId",
+  "amount",
+  "depositUri",
+  "depositAltAddress",
+  "depositNotice",
+] as const;
+/** A reply that leaves them empty doesn't take back what an earlier one told. */
+const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
+
+/** Changes the order. `changed` tells whether that matters to its row in the history or to paying it. */
+export function applySwapStatusReply(
+  order: SwapOrder,
+  reply: TypedSwapReply,
+  now = Date.now(),
+): { changed: boolean; conflict: DepositConflict | null } {
+  const before = describe(order);
+  const differences = findDifferences(order, reply);
+
+  const { networkFrom, networkTo } = recordedDeposit(order);
+  const { status: word, ...news } = withValidHashes(reply, networkFrom, networkTo);
+  const status = readStatus(word);
+  const saved = withValidHashes(order.envelope, networkFrom, networkTo);
+  order.envelope = {
+    ...mergeSwapEnvelope(saved, { ...news, ...(status && { status }) }),
+    ...fixedFields(order),
+  };
+
+  const hasDeposit = Boolean(news.depositHash);
+  takeStatus(order, status, hasDeposit, now);
+  if (!order.expiredLocally && (order.status !== "waiting" || hasDeposit)) {
+    order.depositSeenAt ??= now;
+  }
+  if (differences.length) addConflict(order, differences, now);
+  fileLapsedSwapOrder(order, now);
+  return { changed: describe(order) !== before, conflict: order.depositConflict ?? null };
+}
+
+function mergeSwapEnvelope(saved: TypedSwapReply, reply: TypedSwapReply): TypedSwapReply {
+  const kept = [
+    ...FIXED_FIELDS.filter((field) => hasValue(saved[field])),
+    ...KEPT_FIELDS.filter((field) => hasValue(saved[field]) && !hasValue(reply[field])),
+  ];
+  return { ...saved, ...reply, ...Object.fromEntries(kept.map((field) => [field, saved[field]])) };
+}
+
+function hasValue(value: string | number | undefined): boolean {
+  return typeof value === "number" ? value > 0 : readText(value) !== "";
+}
+
+function describe({ status, depositConflict, depositSeenAt }: SwapOrder): string {
+  return [status, Boolean(depositConflict), Boolean(depositSeenAt)].join();
+}
+
+function fixedFields({ deposit }: SwapOrder): TypedSwapReply {
+  if (!deposit) return {};
+  const { payoutAddress } = deposit;
+  return {
+    depositAddress: deposit.address,
+    depositExtraId: deposit.extraId,
+    amount: Number(deposit.amount),
+    depositUri: deposit.uri,
+    depositAltAddress: deposit.altAddress,
+    depositNotice: deposit.notice,
+    ...(payoutAddress && { payoutAddress }),
+  };
+}
+
+function takeStatus(order: SwapOrder, status: string, hasDeposit: boolean, now: number): void {
+  if (order.expiredLocally) {
+    const hasMoved = hasDeposit || (status !== "" && status !== "waiting");
+    // The clock must have been off when the order was given up.
+    const isYoung = status !== "" && !isUnpaidTooLong(order, now);
+    if (!hasMoved && !isYoung) return;
+    unfileSwapOrder(order);
+  }
+  if (status) order.status = status;
+}
+
+/** The first difference of each detail stays. */
+function addConflict(order: SwapOrder, differences: ConflictField[], now: number): void {
+  const { at, fields } = order.depositConflict ?? { at: now, fields: [] };
+  const known = new Set(fields.map(({ field }) => field));
+  const added = differences.filter(({ field }) => !known.has(field));
+  order.depositConflict = { at, fields: [...fields, ...added].slice(0, MAX_CONFLICT_FIELDS) };
+}

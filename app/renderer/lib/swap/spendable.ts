@@ -1,0 +1,58 @@
+// What a wallet can put into a swap, and the note that blocks a swap beyond it.
+import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
+
+/** Providers take no more. */
+const FIELD_DECIMALS = 8;
+
+export interface SwapSpendable {
+  ticker: string;
+  decimals: number;
+  /** The most that can be sent now, without what the wallet keeps back. */
+  maxAtomic: bigint;
+  holdsNone?: boolean;
+  /** Some of the asset can't be spent yet. */
+  stillLocked?: boolean;
+  /** `maxAtomic` already leaves room for the network fee. */
+  feeReserved?: boolean;
+  /** Blocks any amount, when the asset that pays the fee is missing. */
+  feeNote?: string;
+}
+
+/** For the amount field. Never more than can be paid. */
+export function maxInputString(maxAtomic: bigint, decimals: number): string {
+  return atomicToDisplayString(toFieldUnits(maxAtomic, decimals), fieldDecimals(decimals));
+}
+
+/** `amount` is the text of the amount field. What that field can't hold doesn't count. */
+export function exceedsSpendable(amount: string, maxAtomic: bigint, decimals: number): boolean {
+  const wanted = parseAmountToAtomic(amount, fieldDecimals(decimals));
+  return wanted > toFieldUnits(maxAtomic, decimals);
+}
+
+/** `need` names an amount and its asset, as "0.01 ZANO". */
+export function feeAssetNote(need: string): string {
+  return `You need ${need} in this wallet to pay the network fee.`;
+}
+
+/** Why this wallet can't cover the amount, or "". */
+export function swapShortfallNote(amount: string, spendable?: SwapSpendable): string {
+  if (!spendable || !(Number(amount) > 0)) return "";
+  const { ticker, decimals, maxAtomic } = spendable;
+  if (!exceedsSpendable(amount, maxAtomic, decimals)) return spendable.feeNote ?? "";
+  if (maxAtomic > 0n) {
+    const end = spendable.feeReserved ? " after the network fee." : ".";
+    return `Not enough ${ticker}. You can swap up to ${maxInputString(maxAtomic, decimals)} ${ticker}${end}`;
+  }
+  if (spendable.holdsNone) return `This wallet has no ${ticker} to swap.`;
+  if (spendable.stillLocked) {
+    return `Your ${ticker} is still locked. You can swap it once it unlocks.`;
+  }
+  return `Not enough ${ticker} to cover the network fee.`;
+}
+
+const fieldDecimals = (decimals: number) => Math.min(decimals, FIELD_DECIMALS);
+
+function toFieldUnits(atomic: bigint, decimals: number): bigint {
+  const dropped = 10n ** BigInt(decimals - fieldDecimals(decimals));
+  return atomic > 0n ? atomic / dropped : 0n;
+}

@@ -1,0 +1,116 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  atomicFloorFromDecimal,
+  atomicFromDecimal,
+  plainDecimal,
+} from "../../../../app/renderer/lib/swap/amounts.js";
+import {
+  exceedsSpendable,
+  maxInputString,
+  swapShortfallNote,
+} from "../../../../app/renderer/lib/swap/spendable.js";
+import { typedSwapReply } from "../../../../app/renderer/lib/swap/typed-reply.js";
+
+test("an amount of any form becomes exact decimal text, or nothing", () => {
+  const cases: [value: unknown, text: string][] = [
+    [0.1 + 0.2, "0.3"],
+    [1e-7, "0.0000001"],
+    [1e21, `1${"0".repeat(21)}`],
+    ["0010.500", "10.5"],
+    [" 12 ", "12"],
+    ["1e3", "1000"],
+    ["1.5E-2", "0.015"],
+    ["1e-61", `0.${"0".repeat(60)}1`],
+    [`0.7${"9".repeat(16)}`, `0.7${"9".repeat(16)}`],
+    [Number(`0.7${"9".repeat(16)}`), "0.8"],
+  ];
+  for (const [value, text] of cases) assert.equal(plainDecimal(value), text);
+
+  const none = ["1e-62", ".5", "5.", "-1", "1,000", "0x10", "0.000", "1".repeat(61), NaN, -1, null];
+  for (const value of none) assert.equal(plainDecimal(value), "", String(value));
+});
+
+test("a deposit is rounded to the nearest unit, and a balance is cut", () => {
+  const cases: [amount: string, nearest: bigint | null, floor: bigint | null][] = [
+    ["0.79999", 8000n, 7999n],
+    ["0.00005", 1n, 0n],
+    ["0.000049", null, 0n],
+    ["1.23456", 12346n, 12345n],
+    ["ten", null, null],
+  ];
+  for (const [amount, nearest, floor] of cases) {
+    assert.equal(atomicFromDecimal(amount, 4), nearest);
+    assert.equal(atomicFloorFromDecimal(amount, 4), floor);
+  }
+  assert.equal(atomicFloorFromDecimal("1", 37), null);
+});
+
+test("the most that can be swapped is never said to be too much", () => {
+  const maxima: [atomic: bigint, decimals: number, text: string][] = [
+    [987654399n, 10, "0.09876543"],
+    [-5n, 8, "0"],
+    [123456789012345678n, 8, "1234567890.12345678"],
+    [1234567n, 4, "123.4567"],
+  ];
+  for (const [atomic, decimals, text] of maxima) {
+    assert.equal(maxInputString(atomic, decimals), text);
+    assert.equal(exceedsSpendable(text, atomic, decimals), false);
+  }
+  assert.equal(exceedsSpendable("0.01234568", 123456789n, 10), true);
+  assert.equal(exceedsSpendable(`1${"0".repeat(70)}`, 1n, 8), true);
+});
+
+test("the note names what is missing", () => {
+  const zano = { ticker: "ZANO", decimals: 12, maxAtomic: 0n, feeNote: "No fee." };
+  const cases: [amount: string, spendable: object, note: string][] = [
+    [
+      "2",
+      { maxAtomic: 1_500_000_000_000n, feeReserved: true },
+      "Not enough ZANO. You can swap up to 1.5 ZANO after the network fee.",
+    ],
+    ["2", { holdsNone: true, stillLocked: true }, "This wallet has no ZANO to swap."],
+    ["2", { stillLocked: true }, "Your ZANO is still locked. You can swap it once it unlocks."],
+    ["2", {}, "Not enough ZANO to cover the network fee."],
+    ["2", { maxAtomic: 10n ** 13n }, "No fee."],
+    ["", {}, ""],
+  ];
+  for (const [amount, spendable, note] of cases) {
+    assert.equal(swapShortfallNote(amount, { ...zano, ...spendable }), note);
+  }
+});
+
+test("one malformed field of a reply spoils none of the others", () => {
+  const cases: [reply: unknown, typed: object][] = [
+    [
+      { status: 5, depositAddress: "a".repeat(3000) },
+      { status: "", depositAddress: "a".repeat(2048) },
+    ],
+    [{ amount: "1e-7" }, { amount: "0.0000001" }],
+    [
+      { amount: "abc", amountTo: "12.50" },
+      { amount: 0, amountTo: 12.5 },
+    ],
+    [
+      { amount: -1, rate: -1 },
+      { amount: 0, rate: -1 },
+    ],
+    [
+      { id: 987, depositExtraId: 0 },
+      { id: "987", depositExtraId: "0" },
+    ],
+    [
+      { id: {}, hashOut: "ab" },
+      { id: "", hashOut: null },
+    ],
+    [{ coinFrom: { coinCode: "USDT", x: 1 } }, { coinFrom: { coinCode: "USDT", network: "" } }],
+    [
+      { own: true, list: [1], record: {}, none: null },
+      { own: true, none: null },
+    ],
+    [JSON.parse('{"__proto__": "x", "constructor": "x"}'), {}],
+    [[], {}],
+    ["<html>", {}],
+  ];
+  for (const [reply, typed] of cases) assert.deepEqual(typedSwapReply(reply), typed);
+});

@@ -1,0 +1,135 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  depositInstructions,
+  swapPayoutDestination,
+} from "../../../../app/renderer/lib/swap/order/deposit.js";
+import { createSwapOrder } from "../../../../app/renderer/lib/swap/order/new-order.js";
+import type { AskedSwap, SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import {
+  depositConfirmHint,
+  depositPaymentSummary,
+} from "../../../../app/renderer/lib/swap/order/payment-summary.js";
+import { ADDRESS, BTC, CREATED_AT, PAYOUT, sampleOrder } from "./sample-order.js";
+
+const ZANO_ADDRESS = `Zx${"1".repeat(95)}`;
+const asked: AskedSwap = {
+  side: "send",
+  amount: "100",
+  depositAmount: "100",
+  payoutAddress: PAYOUT,
+  payoutExtraId: "",
+};
+
+function create(reply: object, request: Partial<AskedSwap> = {}, changes: Partial<SwapOrder> = {}) {
+  const envelope = { depositAddress: ADDRESS, amount: 100, payoutAddress: PAYOUT, ...reply };
+  const order = sampleOrder({ deposit: undefined, envelope, ...changes });
+  return { order, result: createSwapOrder(order, { ...asked, ...request }) };
+}
+
+test("an order that asks for more than was entered, or pays out elsewhere, isn't opened", () => {
+  const receive = { side: "receive", amount: "2", depositAmount: "50" } as const;
+  const cases: [reply: object, request: Partial<AskedSwap>, outcome: RegExp | string][] = [
+    [{ amount: "100.1" }, {}, "100.1"],
+    [{ amount: 99 }, {}, "99"],
+    [{ amount: 0 }, {}, "100"],
+    [{ amount: 0.1 + 0.2 }, {}, "0.3"],
+    [
+      { amount: "100.1000001" },
+      {},
+      /asks for 100.1000001 BTC, but you entered 100 BTC\. The wallet/,
+    ],
+    [{ amount: 51 }, receive, "51"],
+    [{ amount: 0 }, receive, "50"],
+    [{ amount: "51.000001" }, receive, /but its quote was 50 BTC/],
+    [{ amount: 1 }, { ...receive, depositAmount: "" }, /^The quote from Exolix named no amount/],
+    [{}, { amount: "" }, /could not be checked against what you entered/],
+    [{ depositAddress: " " }, {}, /^Exolix created an order without a deposit address/],
+    [{ payoutAddress: "" }, {}, "100"],
+    [{ payoutAddress: `0x${PAYOUT.slice(2).toUpperCase()}` }, {}, "100"],
+    [{ payoutAddress: `ethereum:${PAYOUT}` }, {}, "100"],
+    [
+      { payoutAddress: "1BoatSLRHtKNngkdXEeobR76b53LETtpyT" },
+      {},
+      /pays out to 1Boat.*you entered 0x/,
+    ],
+    [{ payoutAddress: ZANO_ADDRESS }, { payoutAddress: "@alias" }, /pays out to Zx/],
+    [{}, { payoutAddress: "" }, /which is not an address you entered/],
+  ];
+  for (const [reply, request, outcome] of cases) {
+    const { order, result } = create(reply, request);
+    const name = JSON.stringify([reply, request]);
+    if (typeof outcome === "string") {
+      assert(result.ok, name);
+      assert.equal(order.deposit?.amount, outcome, name);
+    } else {
+      assert(!result.ok, name);
+      assert.match(result.message, outcome);
+      assert.equal(order.deposit, undefined);
+    }
+  }
+});
+
+test("an alias pays out to the address behind it, and the card shows both", () => {
+  const payoutAddress = "@alias";
+  const { order } = create(
+    { payoutAddress: ZANO_ADDRESS },
+    { payoutAddress },
+    { networkTo: "ZANO" },
+  );
+  const destination = { address: ZANO_ADDRESS, entered: payoutAddress };
+  assert.deepEqual(swapPayoutDestination(order), destination);
+});
+
+test("an order that its provider already holds a deposit for is known as paid", () => {
+  const { order } = create({ depositHash: "ab".repeat(32) });
+  assert.equal(order.depositSeenAt, CREATED_AT);
+});
+
+test("what the card shows is what is paid, to the last unit", () => {
+  const deposit = { ...sampleOrder().deposit!, amount: "0.123456789" };
+  const link = `bitcoin:${ADDRESS}`;
+  const describe = (uri: string, assets = [BTC]) =>
+    depositInstructions(sampleOrder({ deposit: { ...deposit, uri } }), assets);
+
+  const { amount, amountAtomic } = describe("");
+  assert.deepEqual([amount, amountAtomic], ["0.12345679", 12345679n]);
+  const unpayable = describe("", []);
+  assert.deepEqual([unpayable.amount, unpayable.amountAtomic], ["0.123456789", null]);
+
+  const codes: [uri: string, isUsed: boolean][] = [
+    [link, true],
+    [`${link}?amount=0.12345679`, true],
+    [`${link}?amount=0.2`, false],
+    [`${link}?amount=0.12345679&label=x`, false],
+    [`${link}#x`, false],
+    ["bitcoin:bc1other", false],
+  ];
+  for (const [uri, isUsed] of codes) {
+    assert.equal(describe(uri).qrText, isUsed ? uri : ADDRESS, uri);
+  }
+});
+
+test("only the payment that the order asks for is confirmed", () => {
+  const instructions = depositInstructions(sampleOrder(), [BTC]);
+  const plan = {
+    to: ADDRESS.toUpperCase(),
+    amountAtomic: 50_000_000n,
+    tokenAddress: "",
+    feeAtomic: 1200n,
+    feeDecimals: 8,
+    feeTicker: "BTC",
+  };
+  assert.deepEqual(depositPaymentSummary(instructions, plan), {
+    amount: "0.5 BTC",
+    fee: "0.000012 BTC",
+    total: "0.500012 BTC",
+  });
+  const inOther = depositPaymentSummary(instructions, { ...plan, feeTicker: "ETH" });
+  assert.equal(inOther.total, "0.5 BTC + 0.000012 ETH");
+  assert.match(depositConfirmHint(instructions), new RegExp(`sending 0.5 BTC to ${ADDRESS}\\.`));
+
+  for (const change of [{ to: PAYOUT }, { amountAtomic: 50_000_001n }, { tokenAddress: PAYOUT }]) {
+    assert.throws(() => depositPaymentSummary(instructions, { ...plan, ...change }), /different/);
+  }
+});

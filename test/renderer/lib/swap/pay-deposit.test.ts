@@ -1,0 +1,266 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { runInThisContext } from "node:vm";
+import { build } from "esbuild";
+import { markSendOutcomeUnknown } from "../../../../app/bridge/error-marks.js";
+import type { DepositPayment, SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import type * as PayDeposit from "../../../../app/renderer/lib/swap/order/pay-deposit.js";
+import type * as PaymentState from "../../../../app/renderer/lib/swap/order/payment-state.js";
+import type * as SavedOrder from "../../../../app/renderer/lib/swap/order/saved-order.js";
+import type * as StatusReply from "../../../../app/renderer/lib/swap/order/status-reply.js";
+import { BTC, CREATED_AT, sampleOrder } from "./sample-order.js";
+
+const MODULES = ["pay-deposit", "payment-state", "saved-order", "status-reply"];
+type Page = typeof PayDeposit & typeof PaymentState & typeof SavedOrder & typeof StatusReply;
+
+const { outputFiles } = await build({
+  stdin: {
+    contents: MODULES.map((name) => `export * from "./${name}.ts";`).join("\n"),
+    resolveDir: "app/renderer/lib/swap/order",
+  },
+  bundle: true,
+  write: false,
+  format: "iife",
+  globalName: "page",
+});
+
+/** With nothing left in its memory of the pages before it. */
+const loadPage = () =>
+  runInThisContext(`(() => { ${outputFiles[0]!.text}; return page; })()`) as Page;
+
+type Step = "prepare" | "begin" | "save" | "send" | "end";
+type Fault =
+  | "dies before"
+  | "dies after"
+  /** What was asked for has happened, but the answer says that it failed. */
+  | "answer lost"
+  | "fails";
+
+/** A machine with a wallet. What is on its disk outlives the pages; one fault strikes at one step. */
+function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
+  const disk = { order: JSON.stringify(order), record: null as DepositPayment | null };
+  const payments: string[] = [];
+  let strike: { step: Step; time: number; fault: Fault } | null = null;
+  let die = () => {};
+  let meanwhile: { step: Step; act: () => void } | null = null;
+
+  const load = (page: Page) => page.cleanSwapOrder(JSON.parse(disk.order))!;
+
+  async function run<Answer>(step: Step, act: () => Answer, failure: () => Answer) {
+    await Promise.resolve();
+    if (meanwhile?.step === step) {
+      const { act } = meanwhile;
+      meanwhile = null;
+      act();
+    }
+    const fault = strike?.step === step && --strike.time === 0 ? strike.fault : null;
+    if (fault === "fails") return failure();
+    if (fault !== "dies before") {
+      const answer = act();
+      if (!fault) return answer;
+      if (fault === "answer lost") return failure();
+    }
+    die();
+    return new Promise<Answer>(() => {});
+  }
+
+  function press(page: Page, changes: Partial<PayDeposit.DepositPress<true>> = {}) {
+    const card = load(page);
+    const died = new Promise<null>((resolve) => (die = () => resolve(null)));
+    const paid = page.payDepositFromWallet<true>({
+      order: card,
+      live: () => card,
+      read: () => load(page),
+      assets: [BTC],
+      now: () => CREATED_AT + 1000,
+      prepare: () =>
+        run(
+          "prepare",
+          () => true,
+          () => fail("The fee is unknown."),
+        ),
+      begin: () => run<PayDeposit.BeginAnswer>("begin", begin, () => ({ ok: false })),
+      save: (copy) =>
+        run(
+          "save",
+          () => save(page, copy),
+          () => false,
+        ),
+      send: () => run("send", pay, () => fail(wasPaid() ? lost : "Not enough BTC.")),
+      end: (_, token, result) =>
+        run(
+          "end",
+          () => end(token, result),
+          () => false,
+        ),
+      ...changes,
+    });
+    return Promise.race([paid, died]);
+  }
+
+  function begin(): PayDeposit.BeginAnswer {
+    if (disk.record) return { ok: false, record: disk.record };
+    disk.record = { state: "started", at: 1 };
+    return { ok: true, token: "t1" };
+  }
+
+  function save(page: Page, copy: SwapOrder): boolean {
+    if (page.orderRev(load(page)) !== page.orderRev(copy)) return false;
+    copy.rev = page.orderRev(copy) + 1;
+    disk.order = JSON.stringify(copy);
+    return true;
+  }
+
+  function pay(): string {
+    payments.push(`tx${payments.length + 1}`);
+    return payments.at(-1)!;
+  }
+
+  function end(token: string, { outcome, txId }: PayDeposit.PaymentEnd): boolean {
+    assert.equal(token, "t1");
+    if (outcome === "refused") disk.record = null;
+    else disk.record = txId ? { state: "sent", at: 1, txId } : { state: "unknown", at: 1 };
+    return true;
+  }
+
+  const lost = markSendOutcomeUnknown("The connection was reset.");
+  const wasPaid = () => payments.length > 0;
+
+  return {
+    disk,
+    payments,
+    load,
+    press,
+    save,
+    /** Once, while the first such step is under way. */
+    during: (step: Step, act: () => void) => (meanwhile = { step, act }),
+    strike: (step: Step, time: number, fault: Fault) => (strike = { step, time, fault }),
+  };
+}
+
+function fail(message: string): never {
+  throw new Error(message);
+}
+
+test("an order is paid once at most, wherever its payment is cut off", async () => {
+  const cases: [step: Step, time: number, fault: Fault, payments: number, state: string][] = [
+    ["prepare", 1, "dies before", 1, "sent"],
+    ["prepare", 1, "fails", 1, "sent"],
+    ["begin", 1, "dies before", 1, "sent"],
+    ["begin", 1, "dies after", 0, "unknown"],
+    ["begin", 1, "answer lost", 0, "unknown"],
+    ["begin", 1, "fails", 1, "sent"],
+    ["save", 1, "dies before", 0, "unknown"],
+    ["save", 1, "dies after", 0, "unknown"],
+    ["save", 1, "answer lost", 1, "sent"],
+    ["save", 1, "fails", 1, "sent"],
+    ["send", 1, "dies before", 0, "unknown"],
+    ["send", 1, "dies after", 1, "unknown"],
+    ["send", 1, "answer lost", 1, "unknown"],
+    ["send", 1, "fails", 1, "sent"],
+    ["save", 2, "dies before", 1, "unknown"],
+    ["save", 2, "dies after", 1, "sent"],
+    ["save", 2, "answer lost", 1, "sent"],
+    ["save", 2, "fails", 1, "unknown"],
+    ["end", 1, "dies before", 1, "sent"],
+    ["end", 1, "dies after", 1, "sent"],
+    ["end", 1, "answer lost", 1, "sent"],
+    ["end", 1, "fails", 1, "sent"],
+  ];
+  for (const [step, time, fault, payments, state] of cases) {
+    const machine = createMachine();
+    machine.strike(step, time, fault);
+    const first = loadPage();
+    const answer = await machine.press(first);
+    // Without a restart, when the page is still there.
+    if (answer) await machine.press(first);
+    for (let restart = 0; restart < 2; restart++) await machine.press(loadPage());
+
+    const page = loadPage();
+    const name = `${step} ${time} ${fault}`;
+    assert.equal(machine.payments.length, payments, name);
+    assert.equal(page.depositPaymentState(machine.load(page)), state, name);
+  }
+});
+
+test("news of the order that arrive during any wait stop the payment", async () => {
+  const news: [reply: object, message: RegExp][] = [
+    [{ depositAddress: "bc1other" }, /different deposit instructions .* Do not pay it/],
+    [{ status: "confirming" }, /can no longer be paid/],
+  ];
+  for (const step of ["prepare", "begin", "save"] as const) {
+    for (const [reply, message] of news) {
+      const machine = createMachine();
+      const page = loadPage();
+      const order = machine.load(page);
+      machine.during(step, () => page.applySwapStatusReply(order, reply, CREATED_AT + 1000));
+      const result = await machine.press(page, { order, live: () => order });
+      assert(result?.outcome === "refused", step);
+      assert.match(result.message, message);
+      assert.deepEqual([machine.payments, machine.disk.record], [[], null]);
+      assert.equal(page.depositPaymentState(machine.load(page)), "none");
+    }
+  }
+});
+
+test("a payment that the order turns out to have stays on it", async () => {
+  const machine = createMachine();
+  const page = loadPage();
+  const order = machine.load(page);
+  const payment = { state: "unknown", at: 5 } as const;
+  machine.during("begin", () => (order.payment = payment));
+  const result = await machine.press(page, { order, live: () => order });
+  assert.equal(result?.outcome, "refused");
+  assert.deepEqual([machine.payments, order.payment], [[], payment]);
+});
+
+test("a payment is on the card's new copy of the order, and on a copy that was saved meanwhile", async () => {
+  const page = loadPage();
+  const repainted = createMachine();
+  const [first, second] = [repainted.load(page), repainted.load(page)];
+  let card = first;
+  repainted.during("send", () => (card = Object.assign(second, { rev: first.rev })));
+  await repainted.press(page, { order: first, live: () => card });
+  for (const copy of [first, second, repainted.load(page)]) assert.equal(copy.payTxId, "tx1");
+
+  const left = createMachine();
+  left.during("send", () => {
+    const saved = left.load(page);
+    page.applySwapStatusReply(saved, { status: "confirming" }, CREATED_AT + 1000);
+    left.save(page, saved);
+  });
+  const result = await left.press(page, { live: () => null });
+  assert.equal(result?.outcome, "sent");
+  const { status, payTxId } = left.load(page);
+  assert.deepEqual({ status, payTxId }, { status: "confirming", payTxId: "tx1" });
+});
+
+test("a second press and an outdated card begin nothing", async () => {
+  const page = loadPage();
+  const machine = createMachine();
+  let second: ReturnType<typeof machine.press> | undefined;
+  machine.during("prepare", () => {
+    second = machine.press(page);
+  });
+  assert.equal((await machine.press(page))?.outcome, "sent");
+  const busy = await second;
+  assert(busy?.outcome === "skipped");
+  assert.equal(busy.reason, "busy");
+
+  const outdated = await createMachine(sampleOrder({ rev: 4 })).press(page, {
+    order: sampleOrder({ rev: 3 }),
+    prepare: () => fail("asked the user"),
+  });
+  assert(outdated?.outcome === "skipped");
+  assert.deepEqual([outdated.reason, outdated.order.rev], ["stale", 4]);
+});
+
+test("a refusal that can't be written down locks the order, and says so", async () => {
+  const machine = createMachine();
+  machine.strike("end", 1, "fails");
+  const page = loadPage();
+  const result = await machine.press(page, { send: async () => fail("Not enough BTC.") });
+  assert(result?.outcome === "refused");
+  assert.match(result.message, /^Not enough BTC\. .*will not pay this order again/);
+  assert.equal(page.depositPaymentState(machine.load(page)), "unknown");
+});

@@ -1,0 +1,142 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { conflictText } from "../../../../app/renderer/lib/swap/order/conflict.js";
+import { fileLapsedSwapOrder } from "../../../../app/renderer/lib/swap/order/local-expiry.js";
+import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import {
+  depositCardNotice,
+  depositPayability,
+} from "../../../../app/renderer/lib/swap/order/payability.js";
+import { applySwapStatusReply } from "../../../../app/renderer/lib/swap/order/status-reply.js";
+import { ADDRESS, BTC, CREATED_AT, PAYOUT, sampleOrder } from "./sample-order.js";
+
+const HASH = "ab".repeat(32);
+const HOUR = 3_600_000;
+
+test("a reply brings progress, and never another deposit", () => {
+  const order = sampleOrder();
+  const first = applySwapStatusReply(
+    order,
+    { status: "Confirming", amountTo: 3, payoutAddress: "", depositHash: HASH },
+    CREATED_AT + 1,
+  );
+  assert.deepEqual(first, { changed: true, conflict: null });
+  assert.deepEqual([order.status, order.depositSeenAt], ["confirming", CREATED_AT + 1]);
+
+  const late = { status: "waiting", depositAddress: "bc1other", depositHash: "none", amountTo: 0 };
+  const { conflict } = applySwapStatusReply(order, late, CREATED_AT + 2);
+  assert.deepEqual(conflict, {
+    at: CREATED_AT + 2,
+    fields: [{ field: "depositAddress", expected: ADDRESS, got: "bc1other" }],
+  });
+  const { depositAddress, payoutAddress, depositHash, amountTo } = order.envelope;
+  assert.deepEqual(
+    [depositAddress, payoutAddress, depositHash, amountTo],
+    [ADDRESS, PAYOUT, HASH, 3],
+  );
+  assert.equal(order.depositSeenAt, CREATED_AT + 1);
+});
+
+test("only a real difference is a conflict", () => {
+  const cases: [reply: object, fields: string[]][] = [
+    [{ depositAddress: ADDRESS.toUpperCase(), payoutAddress: `ethereum:${PAYOUT}` }, []],
+    [{ amount: 0.50000025 }, []],
+    [{ amount: 0.501 }, ["amount"]],
+    [{ amount: 0.49, status: "exchanging" }, []],
+    [{ amount: 0.49, depositHash: HASH }, []],
+    [{ coinFrom: { coinCode: "btc", network: "BTC" }, networkFrom: "" }, []],
+    [{ coinFrom: { coinCode: "BTC", network: "BSC" } }, ["networkFrom"]],
+    [{ depositExtraId: "7", depositUri: "bitcoin:x" }, ["depositExtraId", "depositUri"]],
+    [{ payoutAddress: "0x1" }, ["payoutAddress"]],
+  ];
+  for (const [reply, fields] of cases) {
+    const { conflict } = applySwapStatusReply(sampleOrder(), reply, CREATED_AT);
+    const found = (conflict?.fields ?? []).map(({ field }) => field);
+    assert.deepEqual(found, fields, JSON.stringify(reply));
+  }
+});
+
+test("the card says what has changed, and who may still keep from paying", () => {
+  const order = sampleOrder();
+  applySwapStatusReply(order, { payoutAddress: "0x1", depositExtraId: "7" }, CREATED_AT);
+  assert.equal(
+    conflictText(order),
+    `The swap service returned different deposit instructions for this order (memo). The swap service now says this order pays out to 0x1, not to ${PAYOUT}. Do not pay it. Start a new swap.`,
+  );
+  order.payTxId = "(unknown)";
+  assert.equal(
+    conflictText(order),
+    `The swap service now reports different details for this order: memo 7 (not named before); payout address 0x1 (was ${PAYOUT}). If the swap does not complete, contact Exolix and give them the order id a1.`,
+  );
+});
+
+test("an order that nobody has paid for a day is given up, until something shows that it moved", () => {
+  const cases: [changes: Partial<SwapOrder>, hours: number, isFiled: boolean][] = [
+    [{}, 25, true],
+    [{}, 24, false],
+    [{ startedAt: undefined }, 25, false],
+    [{ route: "bridge" }, 25, false],
+    [{ payment: { state: "unknown", at: 0 } }, 25, false],
+    [{ envelope: { depositHash: HASH } }, 25, false],
+    [{ status: "paused" }, 25, false],
+  ];
+  for (const [changes, hours, isFiled] of cases) {
+    const now = CREATED_AT + hours * HOUR;
+    assert.equal(fileLapsedSwapOrder(sampleOrder(changes), now), isFiled, JSON.stringify(changes));
+  }
+
+  const replies: [reply: object, now: number, status: string][] = [
+    [{ status: "waiting" }, CREATED_AT + 30 * HOUR, "expired"],
+    [{}, CREATED_AT + HOUR, "expired"],
+    [{ status: "confirming" }, CREATED_AT + 30 * HOUR, "confirming"],
+    [{ depositHash: HASH }, CREATED_AT + 30 * HOUR, "waiting"],
+    // The clock was wrong when the order was given up.
+    [{ status: "waiting" }, CREATED_AT + HOUR, "waiting"],
+  ];
+  for (const [reply, now, status] of replies) {
+    const order = sampleOrder({ status: "expired", expiredLocally: 1 });
+    applySwapStatusReply(order, reply, now);
+    assert.equal(order.status, status, JSON.stringify(reply));
+    assert.equal(Boolean(order.expiredLocally), status === "expired");
+  }
+});
+
+test("a deposit is paid only while nothing speaks against it", () => {
+  const deposit = sampleOrder().deposit!;
+  const conflict = { at: 0, fields: [] };
+  const unknown = { state: "unknown", at: 0 } as const;
+  const cases: [changes: Partial<SwapOrder>, code: string, notice: RegExp][] = [
+    [{}, "payable", /^$/],
+    [{ txId: " " }, "no-order", /^$/],
+    [{ direction: "in" }, "not-outbound", /^$/],
+    [{ direction: "in", deposit: undefined }, "not-outbound", /If you haven't paid it yet/],
+    [{ payTxId: HASH }, "paid", /^$/],
+    [{ payment: { state: "started", at: 0 } }, "unknown", /may have been sent/],
+    [{ payment: unknown, depositSeenAt: 5 }, "unknown", /^$/],
+    [{ depositConflict: conflict }, "conflict", /^The swap service returned .*new swap\.$/],
+    [
+      { depositConflict: conflict, payment: unknown },
+      "unknown",
+      /may have been sent.* The swap service now reports/,
+    ],
+    [{ deposit: undefined }, "unsealed", /created by an earlier version/],
+    // A word that this wallet doesn't know.
+    [{ status: "overdue" }, "not-waiting", /^$/],
+    [{ status: "failed", payment: unknown }, "unknown", /^$/],
+    [{ startedAt: CREATED_AT + 5 * 60_000 }, "payable", /^$/],
+    [{ startedAt: CREATED_AT + 5 * 60_000 + 1 }, "clock", /ahead of this computer's clock/],
+    [{ startedAt: CREATED_AT - 24 * HOUR }, "payable", /^$/],
+    [{ startedAt: CREATED_AT - 24 * HOUR - 1 }, "expired", /more than 24 hours old/],
+    [{ startedAt: undefined }, "expired", /more than 24 hours old/],
+    [{ deposit: { ...deposit, expiresAt: CREATED_AT - 1 } }, "expired", /window has ended/],
+    [{ deposit: { ...deposit, coinFrom: "LTC" } }, "asset", /can't send LTC on BTC/],
+    [{ deposit: { ...deposit, extraId: "7" } }, "memo", /^$/],
+    [{ deposit: { ...deposit, amount: "0.000000001" } }, "no-amount", /looks invalid/],
+  ];
+  for (const [changes, code, notice] of cases) {
+    const order = sampleOrder(changes);
+    const options = { assets: [BTC], now: CREATED_AT };
+    assert.equal(depositPayability(order, options).code, code, JSON.stringify(changes));
+    assert.match(depositCardNotice(order, options), notice, JSON.stringify(changes));
+  }
+});
