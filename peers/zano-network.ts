@@ -3,6 +3,7 @@
 import { existsSync, mkdirSync } from "node:fs";
 import path from "node:path";
 import { buildSimplewallet, createWalletFile, type CreatedWallet } from "./simplewallet/index.js";
+import { readProposal, toTransaction } from "./simplewallet/swap-proposal.js";
 import {
   createChain,
   newHash,
@@ -82,6 +83,11 @@ export async function startZanoNetwork({
       const details = { fee: 10n ** 10n, comment: "", timestamp: nowInSeconds() };
       chain.submit({ hash, kind: "payment", inputs: [], outputs, ...details });
       return hash;
+    },
+    /** Does what the other side of a swap does. Answers the transaction's hash, or null when a coin is spent. */
+    completeSwap(rawProposalHex: string): string | null {
+      const transaction = toTransaction(readProposal(rawProposalHex));
+      return chain.submit(transaction) ? transaction.hash : null;
     },
     mine: chain.mine,
     height: chain.height,

@@ -121,6 +121,10 @@ export const PRODUCT_SITE = "zuderud-eviduv.example";
 /** Base of every route of the operator's proxy, without a slash at the end. */
 export const OPERATOR_PROXY_BASE = "https://proxy.example";
 
+/** The swap server's own wallet: the other side of every swap inside the Zano chain. */
+export const SWAP_BOT_ADDRESS =
+  "ZxD6cy1D1Vdeaf6WnqcLkSgPxzkNZGe6DFkjtRjy1MJijEKim7UmdkwGoRzakDxh1eRo8Zh5wU5kh1r6NBnJs4Rs1UrQMY9yg";
+
 /** Issued to the application by WalletConnect, for pairing with an external Ethereum wallet. */
 export const WALLETCONNECT_PROJECT_ID = "00000000000000000000000000000000";
 

@@ -76,6 +76,13 @@ import type {
   MemberWallet,
 } from "./records/groups.js";
 import type {
+  PossibleOtherSwap,
+  PossibleSwap,
+  SwapAcceptance,
+  SwapOffer,
+  SwapOfferRequest,
+} from "./records/ionic-swap.js";
+import type {
   MoneroKeys,
   MoneroRpcFailure,
   MoneroStartAnswer,
@@ -319,6 +326,15 @@ export interface RequestChannels {
 
   /** By a coin's symbol. */
   "zavar:coinIcon": Request<string | { key: string }, CoinIconAnswer>;
+  "swap:possibleSwaps": Request<void, PossibleSwap[]>;
+  "swap:possibleOtherSwaps": Request<void, PossibleOtherSwap[]>;
+  /** For a pair with qUSD. */
+  "swap:requestOffer": Request<SwapOfferRequest, SwapOffer>;
+  /** For any other pair. */
+  "swap:requestOtherOffer": Request<SwapOfferRequest, SwapOffer>;
+  /** Answers the transaction's id. What it throws is marked when the swap may have gone through. */
+  "swap:acceptOffer": Request<SwapAcceptance, unknown>;
+  "swap:botAddress": Request<void, string>;
 
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;

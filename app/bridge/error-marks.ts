@@ -1,5 +1,5 @@
-// What went wrong, in a form that both ends know. A failure crosses the bridge with its `code` beside its
-// sentence. The marks here are older than that, and stand in the message itself.
+// What went wrong, in a form that both ends know. A failure crosses the bridge with its `code` and its numeric
+// `status` beside its sentence. The marks here are older than that, and stand in the message itself.
 
 /** The code of a wallet that doesn't open with the password given. */
 export const WRONG_PASSWORD_CODE = "bad-password";

@@ -5,6 +5,7 @@ import type { RequestRegistry } from "./desktop.js";
 import { installPageHabits } from "./page-habits.js";
 import {
   createPageTransport,
+  type FailureKind,
   type PageDelivery,
   type PageMessage,
   type PageRequest,
@@ -58,12 +59,7 @@ export function servePages(
     } catch (error) {
       const reason = error instanceof Error ? error.message : String(error);
       const message = `Error invoking remote method '${channel}': ${reason}`;
-      const code = (error as { code?: unknown } | null)?.code;
-      deliver(context.uniqueId, {
-        id,
-        error: message,
-        ...(typeof code === "string" && { code }),
-      });
+      deliver(context.uniqueId, { id, error: message, kind: kindOf(error) });
     }
   }
 
@@ -118,6 +114,14 @@ export function servePages(
         if (frameId === window.id) deliver(uniqueId, { channel, payload });
       }
     },
+  };
+}
+
+function kindOf(error: unknown): FailureKind {
+  const { code, status } = Object(error) as Record<string, unknown>;
+  return {
+    ...(typeof code === "string" && { code }),
+    ...(typeof status === "number" && { status }),
   };
 }
 

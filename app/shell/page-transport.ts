@@ -13,14 +13,17 @@ export interface PageRequest {
 export type PageMessage =
   PageRequest | { scriptFailure: string } | { isHidden: boolean } | { refusedWindow: string };
 
+/** What kind of failure the handler said it was, where a page tells several apart. */
+export interface FailureKind {
+  code?: string;
+  /** As a service outside numbers its refusals; 0 when it gave no answer. */
+  status?: number;
+}
+
 /** To the page: the answer to a request, or a push. */
 export type PageDelivery =
   | { id: number; value?: unknown }
-  | {
-      id: number;
-      error: string;
-      /** What kind of failure the handler said it was. */ code?: string;
-    }
+  | { id: number; error: string; kind: FailureKind }
   | { channel: string; payload?: unknown };
 
 export function createPageTransport(send: (message: PageMessage) => void) {
@@ -53,8 +56,7 @@ export function createPageTransport(send: (message: PageMessage) => void) {
     const call = calls.get(message.id);
     calls.delete(message.id);
     if ("error" in message) {
-      const { error, code } = message;
-      call?.reject(Object.assign(new Error(error), code !== undefined && { code }));
+      call?.reject(Object.assign(new Error(message.error), message.kind));
     } else call?.resolve(message.value);
   }
 

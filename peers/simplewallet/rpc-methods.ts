@@ -24,6 +24,7 @@ import {
 } from "./ledger.js";
 import { storeWallet, type Session } from "./session.js";
 import { pause } from "./settings.js";
+import { writeProposal, type SwapProposal } from "./swap-proposal.js";
 import { refusals } from "./texts.js";
 import type { WalletState } from "./wallet-file.js";
 
@@ -270,17 +271,19 @@ async function registerAlias(session: Session, params: Record<string, unknown>) 
   return { tx_id: transaction.hash };
 }
 
-/** The proposal can be read back: it is the request, with the initiator's address, as JSON in hex. */
 function proposeSwap(session: Session, params: Record<string, unknown>) {
-  if (!splitAddress(asText(params.destination_address))) throw wrongAddress();
-  const proposal = params.proposal as { to_finalizer: Destination[]; fee_paid_by_a: unknown };
+  const destination_address = asText(params.destination_address);
+  if (!splitAddress(destination_address)) throw wrongAddress();
+  const proposal = params.proposal as SwapProposal["proposal"];
   const costs = new Map<string, bigint>();
   const fee = { asset_id: ZANO_ASSET_ID, amount: proposal.fee_paid_by_a };
   for (const { asset_id, amount } of [...proposal.to_finalizer, fee]) {
     const assetId = asText(asset_id);
     costs.set(assetId, (costs.get(assetId) ?? 0n) + readAmount(amount));
   }
-  chooseCoins(session, costs);
-  const content = JSON.stringify({ ...params, initiator: session.wallet.address });
-  return { hex_raw_proposal: Buffer.from(content).toString("hex") };
+  const coins = chooseCoins(session, costs);
+  const initiator = session.wallet.address;
+  return {
+    hex_raw_proposal: writeProposal({ initiator, destination_address, proposal, ...coins }),
+  };
 }

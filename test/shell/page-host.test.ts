@@ -32,19 +32,26 @@ test("a page's only road to the main process", async (t) => {
     });
   });
 
-  await t.test("a failure names its channel, and brings its code along", async () => {
-    for (const [channel, message, code] of [
-      ["fail", "Wrong password", "WRONG_PASSWORD"],
-      ["missing", "No handler registered for 'missing'", null],
+  await t.test("a failure names its channel, and brings its code and status along", async () => {
+    for (const [channel, message, ...kind] of [
+      ["fail", "Wrong password", "WRONG_PASSWORD", 510],
+      ["missing", "No handler registered for 'missing'", null, null],
     ] as const) {
       const seen = page.evaluate(
         (channel) =>
           window.host
             .request(channel)
-            .catch((error: Error & { code?: string }) => [error.message, error.code ?? null]),
+            .catch((error: Error & { code?: string; status?: number }) => [
+              error.message,
+              error.code ?? null,
+              error.status ?? null,
+            ]),
         channel,
       );
-      assert.deepEqual(await seen, [`Error invoking remote method '${channel}': ${message}`, code]);
+      assert.deepEqual(await seen, [
+        `Error invoking remote method '${channel}': ${message}`,
+        ...kind,
+      ]);
     }
   });
 

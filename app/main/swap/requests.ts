@@ -7,4 +7,5 @@ await loadAreas("./swap", {
   providers: () => import("./providers/requests.js"),
   "coin-icons": () => import("./coin-icons/requests.js"),
   "direct-deposit": () => import("./direct-deposit/requests.js"),
+  ionic: () => import("./ionic/requests.js"),
 });

@@ -28,6 +28,8 @@ export function isJsonRpcAnswer(body: unknown): boolean {
 
 interface SocketFailure {
   code?: unknown;
+  /** What the system was asked to do when it failed. */
+  syscall?: unknown;
   message?: string;
   rpcAnswered?: boolean;
   cause?: SocketFailure;
@@ -44,6 +46,9 @@ export function replyWasLost(error: unknown): boolean {
   if (!failure) return false;
   if (failure.rpcAnswered) return NODE_REPLY_LOST.test(failure.message ?? "");
   const attempts = [failure, failure.cause, ...(failure.cause?.errors ?? [])];
+  // A network that goes away ends an open connection with the same codes as an attempt at one.
+  const calls = attempts.map((attempt) => attempt?.syscall);
+  const wasConnected = calls.includes("read") || calls.includes("write");
   const codes = attempts.map((attempt) => attempt?.code).filter((code) => typeof code === "string");
-  return codes.length === 0 || !codes.every((code) => NEVER_SENT_CODES.has(code));
+  return wasConnected || codes.length === 0 || !codes.every((code) => NEVER_SENT_CODES.has(code));
 }

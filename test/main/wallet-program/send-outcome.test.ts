@@ -22,6 +22,7 @@ test("only an answer or a connection that never was rules out a payment", () => 
       Object.assign(new Error("x", { cause: { errors: [refused, { code: "EPIPE" }] } }), refused),
       true,
     ],
+    [new Error("fetch failed", { cause: { code: "EHOSTUNREACH", syscall: "read" } }), true],
     [new DOMException("timed out", "TimeoutError"), true],
     ["odd", true],
   ];

@@ -25,6 +25,7 @@ const RPC_TIMEOUT_OVERRIDES = new Map([
   ["get_recent_txs_and_info", READ_TIMEOUT_MS],
   ["transfer", PAYMENT_TIMEOUT_MS],
   ["register_alias", PAYMENT_TIMEOUT_MS],
+  ["ionic_swap_generate_proposal", PAYMENT_TIMEOUT_MS],
 ]);
 
 const log = createLogger("wallet");

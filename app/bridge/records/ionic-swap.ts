@@ -1,0 +1,54 @@
+// What the stablecoin's swap server says and is asked, named as it names things. Its answers come as it sent
+// them: a page checks what it reads.
+
+/** An integer beyond the exact range of numbers is its digits. */
+export type ServerNumber = number | string;
+
+/** An asset that can be swapped for qUSD and back. */
+export interface PossibleSwap {
+  assetName: string;
+  /** In qUSD for one of the asset: for a user who buys it, and for one who sells it. */
+  spotPriceSell: ServerNumber;
+  spotPriceBuy: ServerNumber;
+  /** The most in one swap, in qUSD: for a user who buys the asset, and for one who sells it. */
+  maxSwapAmountQusdBuy: ServerNumber;
+  maxSwapAmountQusdSell: ServerNumber;
+}
+
+/** A pair without qUSD. It can be swapped both ways and is listed once. */
+export interface PossibleOtherSwap {
+  assetName: string;
+  assetNameCounter: string;
+  /** In the counter asset for one of the asset: for a user who sells it, and for one who buys it. */
+  spotPriceSell: ServerNumber;
+  spotPriceBuy: ServerNumber;
+  /** The most in one swap: in the asset for a user who buys it, in the counter asset for one who sells it. */
+  maxSwapAmountBuy: ServerNumber;
+  maxSwapAmountSell: ServerNumber;
+}
+
+/** Assets go by their tickers. One of the amounts is needed. */
+export interface SwapOfferRequest {
+  userSendAsset: string;
+  userReceiveAsset: string;
+  userSendAmount?: ServerNumber;
+  userWantAmount?: ServerNumber;
+}
+
+/** A firm price for a short time. */
+export interface SwapOffer {
+  id: ServerNumber;
+  /** In milliseconds since the epoch. */
+  expiryTime: ServerNumber;
+  /** What the user pays and gets: ids of assets, and amounts in their smallest units. */
+  toServerAsset: string;
+  toServerAmountBigInt: ServerNumber;
+  toUserAsset: string;
+  toUserAmountBigInt: ServerNumber;
+}
+
+/** An offer with what the user's wallet has signed for it. */
+export interface SwapAcceptance {
+  id: string;
+  rawProposalHex: string;
+}

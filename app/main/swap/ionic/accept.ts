@@ -1,0 +1,84 @@
+// Hands a signed swap to the server, which signs it too and broadcasts it as soon as it has it: the one
+// request that can't be taken back.
+import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import type { SwapAcceptance } from "../../../bridge/records/ionic-swap.js";
+import { replyWasLost } from "../../wallet-program/send-outcome.js";
+import {
+  callSwapServer,
+  type Envelope,
+  isTimeout,
+  readEnvelope,
+  refusalOf,
+  swapServerError,
+  unreachable,
+  wordsOf,
+} from "./server.js";
+
+const QD_ACCEPT_TIMEOUT_MS = 120_000;
+/** The server didn't take the proposal, and has signed nothing. */
+const QD_ACCEPT_REFUSED: readonly unknown[] = [400, 403, 404, 510];
+/** The price has moved or the offer ran out, and the server saw it before it signed. */
+const QD_ACCEPT_TURNED_DOWN = /\b(drift|expired)\b/i;
+/** A gateway speaks for a server that may have the proposal. */
+const QD_GATEWAY_STATUSES: readonly number[] = [502, 503, 504];
+/** The page quotes what follows. */
+const QD_SERVER_MESSAGE_MARK = "Server message:";
+const SERVER_MESSAGE_MAX = 200;
+
+/**
+ * Answers what the server calls the transaction's id. An error is marked when the swap may have gone
+ * through; any other means that nothing was carried out.
+ */
+export async function qdAcceptSwapOffer(
+  { id, rawProposalHex }: SwapAcceptance,
+  { timeoutMs = QD_ACCEPT_TIMEOUT_MS } = {},
+): Promise<unknown> {
+  const body = { id, rawProposalHex };
+  const response = await callSwapServer("/accept-swap-offer", body, timeoutMs).catch(
+    (error: Error) => {
+      throw withoutAnswer(error, timeoutMs);
+    },
+  );
+  const envelope = readEnvelope(await response.text());
+  const http = `HTTP ${response.status}`;
+  if (typeof envelope?.status !== "number") {
+    throw swapOutcomeUnknown(`The swap server's answer could not be read (${http}).`);
+  }
+  if (!QD_GATEWAY_STATUSES.includes(response.status)) {
+    if (envelope.status === 200) return envelope.payload;
+    if (isTurnedDown(envelope)) throw refusalOf(envelope, response.status);
+  }
+  throw swapOutcomeUnknown(
+    `The swap server did not say what became of the proposal (${http}, status ${envelope.status}).`,
+    wordsOf(envelope.message),
+  );
+}
+
+function withoutAnswer(error: Error, timeoutMs: number): Error {
+  if (isTimeout(error)) {
+    return swapOutcomeUnknown(`The swap server did not answer within ${timeoutMs / 1000}s.`);
+  }
+  if (!replyWasLost(error)) return swapServerError(`Q Dollar API ${unreachable(error)}`, 0);
+  const detail = detailOf(error);
+  return swapOutcomeUnknown(
+    `The connection to the swap server was lost before it answered${detail && ` (${detail})`}.`,
+  );
+}
+
+function detailOf(error: Error & { code?: unknown }): string {
+  const cause = error.cause as { code?: unknown } | undefined;
+  const code = [cause?.code, error.code].find((code) => typeof code === "string");
+  return code ?? (error.message === "fetch failed" ? "" : error.message);
+}
+
+function isTurnedDown({ status, message }: Envelope): boolean {
+  if (QD_ACCEPT_REFUSED.includes(status)) return true;
+  // Behind any other message an attempt may have failed half-way.
+  return status === 500 && QD_ACCEPT_TURNED_DOWN.test(wordsOf(message));
+}
+
+function swapOutcomeUnknown(message: string, serverMessage = ""): Error {
+  const words = serverMessage.replace(/\s+/g, " ").trim().slice(0, SERVER_MESSAGE_MAX);
+  const text = words ? `${message} ${QD_SERVER_MESSAGE_MARK} ${words}` : message;
+  return swapServerError(markSendOutcomeUnknown(text), 0);
+}

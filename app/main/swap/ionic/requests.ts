@@ -1,0 +1,46 @@
+// Swaps inside the Zano chain: what the Zano page asks of the swap server.
+import { SWAP_BOT_ADDRESS } from "../../../bridge/build-settings.js";
+import type {
+  PossibleOtherSwap,
+  PossibleSwap,
+  SwapOffer,
+  SwapOfferRequest,
+} from "../../../bridge/records/ionic-swap.js";
+import { handle } from "../../handle.js";
+import { qdAcceptSwapOffer } from "./accept.js";
+import { qdFetch } from "./server.js";
+
+handle("swap:possibleSwaps", async () => (await qdFetch("/get-possible-swaps")) as PossibleSwap[]);
+handle(
+  "swap:possibleOtherSwaps",
+  async () => (await qdFetch("/get-possible-other-swaps")) as PossibleOtherSwap[],
+);
+// The server has no offer for a pair that is sent to the other address.
+handle("swap:requestOffer", (request) => requestOffer("/request-swap-offer", request));
+handle("swap:requestOtherOffer", (request) => requestOffer("/request-other-swap-offer", request));
+handle("swap:acceptOffer", async (acceptance) => {
+  if (!acceptance?.id || !acceptance.rawProposalHex) {
+    throw new Error("Missing id or rawProposalHex for swap acceptance");
+  }
+  return qdAcceptSwapOffer(acceptance);
+});
+handle("swap:botAddress", () => SWAP_BOT_ADDRESS);
+
+async function requestOffer(path: string, request: SwapOfferRequest): Promise<SwapOffer> {
+  return (await qdFetch(path, buildOfferRequestBody(request))) as SwapOffer;
+}
+
+function buildOfferRequestBody(request: SwapOfferRequest): SwapOfferRequest {
+  const { userSendAsset, userReceiveAsset, userSendAmount, userWantAmount } = Object(
+    request,
+  ) as SwapOfferRequest;
+  if (!userSendAsset || !userReceiveAsset || (!userSendAmount && !userWantAmount)) {
+    throw new Error("Missing required fields for swap offer");
+  }
+  return {
+    userSendAsset,
+    userReceiveAsset,
+    ...(userSendAmount && { userSendAmount: String(userSendAmount) }),
+    ...(userWantAmount && { userWantAmount: String(userWantAmount) }),
+  };
+}

@@ -1,0 +1,72 @@
+// Asks the stablecoin's swap server, which trades Zano assets for each other.
+import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
+import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
+
+/** Every answer of the server comes in one. */
+export interface Envelope {
+  /** The server's own verdict, whatever the HTTP status was. */
+  status?: unknown;
+  message?: unknown;
+  payload?: unknown;
+}
+
+const QD_API_BASE = `${STABLECOIN_SITE_URL}/api`;
+const QD_HEADERS = { Accept: "application/json", "Content-Type": "application/json" };
+const READ_TIMEOUT_MS = 30_000;
+
+/** Answers the payload. The error of a refusal carries the server's `status`. */
+export async function qdFetch(
+  path: string,
+  body?: object,
+  { timeoutMs = READ_TIMEOUT_MS } = {},
+): Promise<unknown> {
+  const response = await callSwapServer(path, body, timeoutMs).catch((error: Error) => {
+    const hasTimedOut = isTimeout(error);
+    const failure = hasTimedOut ? `timed out after ${timeoutMs / 1000}s` : unreachable(error);
+    throw swapServerError(`Q Dollar API ${failure}`, 0);
+  });
+  const envelope = readEnvelope(await response.text());
+  if (envelope?.status === 200) return envelope.payload;
+  throw refusalOf(envelope, response.status);
+}
+
+/** Answers once the whole answer is there. */
+export function callSwapServer(
+  path: string,
+  body: object | undefined,
+  timeoutMs: number,
+): Promise<Response> {
+  const request = body && { method: "POST", body: JSON.stringify(body) };
+  return fetchWhole(QD_API_BASE + path, { timeoutMs }, { headers: QD_HEADERS, ...request });
+}
+
+/** Null for what the server never sends, such as a gateway's error page. */
+export function readEnvelope(text: string): Envelope | null {
+  try {
+    const value = parseJsonExactIntegers(text);
+    return typeof value === "object" && !Array.isArray(value) ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** In the server's own words, if it has any. */
+export function refusalOf(envelope: Envelope | null, httpStatus: number): Error {
+  const { status, message } = envelope ?? {};
+  return swapServerError(
+    wordsOf(message) || `Q Dollar API error (HTTP ${httpStatus})`,
+    typeof status === "number" ? status : httpStatus,
+  );
+}
+
+/** `status` is 0 where the server gave no answer that settles anything. */
+export function swapServerError(message: string, status: number): Error & { status: number } {
+  return Object.assign(new Error(message), { status });
+}
+
+export const wordsOf = (message: unknown) => (typeof message === "string" ? message : "");
+
+export const unreachable = (error: Error) => `unreachable: ${error.message}`;
+
+export const isTimeout = (error: Error) => error.name === "TimeoutError";

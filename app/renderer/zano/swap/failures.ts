@@ -1,0 +1,140 @@
+// Why a swap didn't come about, or may have, in words for the user.
+import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
+import { failureText } from "../wallet/calls.js";
+
+/** The wallet didn't sign. */
+export class SwapWalletError extends Error {}
+
+type SwapStage = "offer" | "sign" | "accept";
+
+/** The first that fits counts. */
+const WALLET_WORDINGS: [words: RegExp, text: string][] = [
+  [/not_enough_money/i, "Insufficient funds for this swap (including the 0.01 ZANO fee)."],
+  [
+    /method not found|unknown method/i,
+    "This wallet build does not expose ionic_swap_generate_proposal. Update simplewallet to a build that supports IONIC swaps.",
+  ],
+  [/unlock|wallet is locked/i, "Wallet is locked. Unlock it and try again."],
+  [
+    /not synchronized|not synced|not ready/i,
+    "Wallet is still syncing. Wait for the backend to finish, then retry.",
+  ],
+  [
+    /^(Wallet RPC error)?$/,
+    "Wallet RPC error (no message returned). Check the backend log for details.",
+  ],
+];
+
+interface ServerWording {
+  stage?: SwapStage;
+  status?: number;
+  words?: RegExp;
+  text: string;
+}
+
+/** The first that fits in all it names counts. */
+const SERVER_WORDINGS: ServerWording[] = [
+  {
+    status: 510,
+    text: "Swap liquidity is unavailable right now. Please try again in a moment.",
+  },
+  {
+    stage: "offer",
+    status: 404,
+    text: "That swap pair isn't currently supported. Pick a different asset combination.",
+  },
+  // The server gives its limits in another unit than the user's.
+  {
+    words: /exceeds the current maximum/i,
+    text: "That's more than the swap server can fill in one trade right now. Try a smaller amount.",
+  },
+  {
+    words: /below the current minimum/i,
+    text: "That's below the swap server's minimum trade size right now. Try a larger amount.",
+  },
+  {
+    stage: "accept",
+    words: /drift/i,
+    text: "The market price moved while you were confirming, so the quoted rate is no longer valid. Please try again — you'll get a fresh quote.",
+  },
+  {
+    stage: "accept",
+    status: 400,
+    words: /expired/i,
+    text: "Swap offer expired. Please try again.",
+  },
+  {
+    stage: "accept",
+    status: 400,
+    words: /amount/i,
+    text: "Swap amount mismatch. Please retry the swap.",
+  },
+  {
+    stage: "accept",
+    status: 400,
+    words: /asset/i,
+    text: "Swap asset mismatch. Please retry the swap.",
+  },
+  {
+    stage: "accept",
+    status: 403,
+    text: "No available inputs in server wallet. Please wait a few minutes and try again.",
+  },
+  {
+    stage: "accept",
+    status: 500,
+    words: /^$/,
+    text: "Could not accept swap proposal. Please try again.",
+  },
+];
+
+const SERVER_MESSAGE_MARK = "Server message:";
+const SERVER_QUOTE_MAX = 80;
+
+/** `stage` is what was being done: the same words of the server mean different things. */
+export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = {}): string {
+  if (!error) return "Unknown swap error";
+  if (isSendOutcomeUnknown(error)) return unknownSwapOutcomeText(error);
+  const message = messageOf(error);
+  const { status } = Object(error) as { status?: unknown };
+  // The server has a wallet of its own, whose errors read the same.
+  const isFromServer = typeof status === "number";
+  if (error instanceof SwapWalletError || (!isFromServer && /wallet_rpc_error/i.test(message))) {
+    const failure = failureText(error);
+    const wording = WALLET_WORDINGS.find(([words]) => words.test(failure));
+    return wording?.[1] ?? `Wallet error: ${failure}`;
+  }
+  const wording = SERVER_WORDINGS.find(
+    (row) =>
+      (row.stage ?? stage) === stage &&
+      (row.status ?? status) === status &&
+      (row.words?.test(message) ?? true),
+  );
+  return wording?.text ?? message;
+}
+
+/** What the server said of it stands in quotation marks: the wallet doesn't vouch for it. */
+export function unknownSwapOutcomeText(error: unknown): string {
+  const quote = serverQuote(messageOf(error));
+  if (!quote) return SEND_OUTCOME_UNKNOWN_TEXT;
+  return `${SEND_OUTCOME_UNKNOWN_TEXT} The swap server answered: "${quote}"`;
+}
+
+function serverQuote(message: string): string {
+  const start = message.indexOf(SERVER_MESSAGE_MARK);
+  if (start < 0) return "";
+  const words = message
+    .slice(start + SERVER_MESSAGE_MARK.length)
+    .replace(/[^\p{L}\p{N} .,:;!?'()%/+-]/gu, " ")
+    .replace(/\s+/g, " ")
+    .trim();
+  const letters = Array.from(words);
+  if (letters.length <= SERVER_QUOTE_MAX) return words;
+  return `${letters
+    .slice(0, SERVER_QUOTE_MAX - 1)
+    .join("")
+    .trimEnd()}…`;
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

@@ -1,0 +1,81 @@
+// Has the wallet sign a swap, and hands it to the swap server, which completes it.
+import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
+import { validTxHash } from "../../lib/swap/order/tx-ids.js";
+import { walletRpc, type WalletRpcOptions } from "../wallet/calls.js";
+import { mapSwapError, SwapWalletError, unknownSwapOutcomeText } from "./failures.js";
+import { isChecked, NOT_CHECKED_TEXT, type SwapLeg, type SwapOfferTerms } from "./offer.js";
+
+export type SwapSubmitResult =
+  | { outcome: "sent"; txId: string }
+  /** Nothing was carried out, so the swap may be tried again. */
+  | { outcome: "refused"; message: string; error?: unknown }
+  /** The swap may have gone through. */
+  | { outcome: "unknown"; message: string; error?: unknown };
+
+/** 0.01 ZANO. The swap server takes no other fee. */
+const IONIC_SWAP_FEE_PAID_BY_A = 10_000_000_000;
+const MAX_DETAIL_CHARS = 220;
+
+/** Answers the signed proposal. Nothing moves before the swap server has it. */
+export async function buildIonicSwapProposal(
+  terms: SwapOfferTerms,
+  botAddress: string,
+  options?: WalletRpcOptions,
+): Promise<string> {
+  if (!isChecked(terms)) throw new Error(NOT_CHECKED_TEXT);
+  if (!botAddress) throw new Error("Missing swap destination address");
+  // The wallet program answers further fields with an empty proposal.
+  const params = {
+    destination_address: botAddress,
+    proposal: {
+      fee_paid_by_a: IONIC_SWAP_FEE_PAID_BY_A,
+      to_finalizer: [toPayment(terms.send)],
+      to_initiator: [toPayment(terms.receive)],
+    },
+  };
+  const reply = await walletRpc<{ hex_raw_proposal?: string }>(
+    "ionic_swap_generate_proposal",
+    params,
+    options,
+  ).catch((error: Error) => {
+    throw new SwapWalletError(error.message, { cause: error });
+  });
+  const proposal = reply.result?.hex_raw_proposal;
+  if (proposal) return proposal;
+  const detail = describeReply(reply.result ?? reply);
+  throw new Error(`Wallet did not return a swap proposal. simplewallet response: ${detail}.`);
+}
+
+/** Never fails: from here on the swap can't be taken back. */
+export async function submitSwapProposal(
+  terms: SwapOfferTerms,
+  rawProposalHex: string,
+): Promise<SwapSubmitResult> {
+  if (!isChecked(terms)) return { outcome: "refused", message: NOT_CHECKED_TEXT };
+  if (!terms.offerId || !rawProposalHex) {
+    const message =
+      "The swap offer or its signed proposal is missing, so nothing was handed to the swap server.";
+    return { outcome: "refused", message };
+  }
+  try {
+    const answer = await zano.swapAcceptOffer({ id: terms.offerId, rawProposalHex });
+    const txId = validTxHash("ZANO", answer);
+    if (txId) return { outcome: "sent", txId };
+    return { outcome: "unknown", message: SEND_OUTCOME_UNKNOWN_TEXT };
+  } catch (error) {
+    if (isSendOutcomeUnknown(error)) {
+      return { outcome: "unknown", message: unknownSwapOutcomeText(error), error };
+    }
+    return { outcome: "refused", message: mapSwapError(error, { stage: "accept" }), error };
+  }
+}
+
+/** As text the wallet program reads an amount of any size exactly. */
+const toPayment = ({ assetId, atomic }: SwapLeg) => ({ amount: String(atomic), asset_id: assetId });
+
+function describeReply(reply: object): string {
+  const text = JSON.stringify(reply);
+  if (text === "{}") return "(empty)";
+  return text.length > MAX_DETAIL_CHARS ? `${text.slice(0, MAX_DETAIL_CHARS)}…` : text;
+}

@@ -1,0 +1,85 @@
+// Holds an offer against the figure that the user saw when he started the swap.
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";
+import {
+  findAsset,
+  isChecked,
+  isSameAmount,
+  NOT_CHECKED_TEXT,
+  type SwapOfferTerms,
+} from "./offer.js";
+
+/** What a form shows as the amount to come in, with all that it depends on. */
+export interface ShownSwapFigure {
+  readonly sendAssetId: string;
+  readonly receiveAssetId: string;
+  readonly sendAtomic: bigint;
+  readonly receiveAtomic: bigint;
+}
+
+type QuoteComparison =
+  { ok: true } | { ok: false; code: "not-checked" | "not-shown" | "worse"; message: string };
+
+const PPM = 1_000_000n;
+/** How much less than shown an offer may pay without another press. */
+const OFFER_BELOW_SHOWN_LIMIT_PPM = 10_000n;
+const AGAIN =
+  "Nothing was signed. The form now shows this figure. Press Start Exchange again to swap at this price.";
+
+/** Of an estimate; null when there is none. */
+export function shownSwapQuote(shown: {
+  sendAssetId: string;
+  receiveAssetId: string;
+  sendAmount: string;
+  receiveAmount: string;
+}): ShownSwapFigure | null {
+  const [sent, received] = [findAsset(shown.sendAssetId), findAsset(shown.receiveAssetId)];
+  if (!sent || !received || sent.assetId === received.assetId) return null;
+  const sendAtomic = atomicFloorFromDecimal(shown.sendAmount, sent.decimals);
+  const receiveAtomic = atomicFloorFromDecimal(shown.receiveAmount, received.decimals);
+  if (!sendAtomic || !receiveAtomic) return null;
+  return Object.freeze({
+    sendAssetId: sent.assetId,
+    receiveAssetId: received.assetId,
+    sendAtomic,
+    receiveAtomic,
+  });
+}
+
+export function shownQuoteOfTerms(terms: SwapOfferTerms): ShownSwapFigure | null {
+  if (!isChecked(terms)) return null;
+  const { send, receive } = terms;
+  return Object.freeze({
+    sendAssetId: send.assetId,
+    receiveAssetId: receive.assetId,
+    sendAtomic: send.atomic,
+    receiveAtomic: receive.atomic,
+  });
+}
+
+/** An offer may be put up for confirmation when it pays about what was shown, or more. */
+export function compareOfferWithShownQuote(
+  terms: SwapOfferTerms,
+  shown: ShownSwapFigure | null,
+): QuoteComparison {
+  if (!isChecked(terms)) return { ok: false, code: "not-checked", message: NOT_CHECKED_TEXT };
+  const { ticker, decimals, atomic, amount } = terms.receive;
+  const offered = `${amount} ${ticker}`;
+  if (!shown || !belongsTo(shown, terms)) {
+    const message = `The swap server offers ${offered} for this swap. ${AGAIN}`;
+    return { ok: false, code: "not-shown", message };
+  }
+  if (atomic * PPM >= shown.receiveAtomic * (PPM - OFFER_BELOW_SHOWN_LIMIT_PPM))
+    return { ok: true };
+  const was = `${atomicToDisplayString(shown.receiveAtomic, decimals)} ${ticker}`;
+  const message = `The price changed. The form showed ${was}; the swap server now offers ${offered}. ${AGAIN}`;
+  return { ok: false, code: "worse", message };
+}
+
+function belongsTo(shown: ShownSwapFigure, { send, receive }: SwapOfferTerms): boolean {
+  return (
+    shown.sendAssetId === send.assetId &&
+    shown.receiveAssetId === receive.assetId &&
+    isSameAmount(send.atomic, shown.sendAtomic)
+  );
+}

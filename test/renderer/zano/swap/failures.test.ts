@@ -1,0 +1,39 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
+import { mapSwapError, SwapWalletError } from "../../../../app/renderer/zano/swap/failures.js";
+
+const fromServer = (status: number, message: string) =>
+  Object.assign(new Error(message), { status });
+/** As the main process words it. */
+const fromWallet = (message: string) =>
+  new SwapWalletError(`${message}\n\nsimplewallet status: running\n\nstderr (tail):\nunlocked`);
+
+test("a failure is worded by who failed, and at what", () => {
+  const cases = [
+    [fromWallet("WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: x"), "sign", /^Insufficient funds/],
+    [fromWallet("authorization_required: x"), "sign", /^Wallet error: authorization_required: x$/],
+    [fromWallet(""), "sign", /no message returned/],
+    [fromWallet("Method not found"), "sign", /^This wallet build does not expose/],
+    [fromServer(403, "WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY"), "accept", /in server wallet/],
+    [fromServer(510, "x"), "sign", /^Swap liquidity/],
+    [fromServer(404, "trading pair not found"), "offer", /isn't currently supported/],
+    [fromServer(404, "trading pair not found"), "accept", /^trading pair not found$/],
+    [fromServer(400, "Amount exceeds the current maximum of 5"), "accept", /^That's more than/],
+    [fromServer(500, "price DRIFT"), "accept", /^The market price moved/],
+    [fromServer(400, "Expired"), "accept", /^Swap offer expired\. Please/],
+    [fromServer(500, ""), "accept", /^Could not accept/],
+    [fromServer(0, "Q Dollar API timed out after 30s"), "offer", /^Q Dollar API timed out/],
+  ] as const;
+  for (const [error, stage, expected] of cases)
+    assert.match(mapSwapError(error, { stage }), expected);
+});
+
+test("an unknown outcome is never worded as a failure, and quotes the server", () => {
+  const ask = (words: string) =>
+    mapSwapError(fromServer(0, `[SEND_OUTCOME_UNKNOWN] Lost. ${words}`), { stage: "accept" });
+  assert.equal(ask(""), SEND_OUTCOME_UNKNOWN_TEXT);
+  const quoted = `${SEND_OUTCOME_UNKNOWN_TEXT} The swap server answered: `;
+  assert.equal(ask('Server message: "Proposal" [rejected] #1'), `${quoted}"Proposal rejected 1"`);
+  assert.equal(ask(`Server message: ${"ab ".repeat(40)}`), `${quoted}"${"ab ".repeat(26)}a…"`);
+});
