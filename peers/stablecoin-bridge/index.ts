@@ -29,6 +29,8 @@ export type BridgeRoute = (
 export type Refusal = { status: number; message: string };
 
 export async function startStablecoinBridge() {
+  // A test may put the one below in its place.
+  const realFetch = fetch;
   /** May be changed at any time. */
   const market = createMarket();
   const { answers: orderAnswers, ...orders } = createOrders();
@@ -82,7 +84,7 @@ export async function startStablecoinBridge() {
     /** In place of the usual one: finds the bridge here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);
-      return fetch(url + pathname + search, init);
+      return realFetch(url + pathname + search, init);
     }) as typeof fetch,
     async stop(): Promise<void> {
       server.closeAllConnections();

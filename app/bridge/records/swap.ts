@@ -105,9 +105,15 @@ export interface PayVerdict {
   ok: boolean;
   /** Of the amount to send. */
   min?: number;
+  max?: number;
   message?: string;
+  /** The same order may be good in a moment. */
+  retryable?: boolean;
   /** The provider couldn't price the payout, so asking again may help. */
   unpriced?: boolean;
+  /** What is expected to land, and the flat fee that is taken from it. */
+  estimatedOutput?: number;
+  bridgeFee?: number;
 }
 
 /** What qUSD can be paid out as. */

@@ -33,6 +33,11 @@ export function isValidBitcoinAddress(address: unknown): boolean {
   return payload?.length === 21 && (payload[0] === 0 || payload[0] === 5);
 }
 
+export function isValidTronAddress(address: unknown): boolean {
+  const payload = decodeBase58Check(trimmed(address), /^T.{33}$/);
+  return payload?.length === 21 && payload[0] === 0x41;
+}
+
 export function zcashAddressKind(address: unknown): ZcashAddressKind | null {
   const text = trimmed(address);
   if (/^u1[a-z0-9]{60,1000}$/.test(text)) {

@@ -1,6 +1,6 @@
 // How contracts are asked and how they answer, as far as the wallet needs it: in words of 32 bytes. Answers come
 // from strangers, so reading one never fails.
-import { checksumAddress } from "./keys.js";
+import { checksumAddress } from "../addresses/ethereum-address.js";
 
 export const WORD_BYTES = 32;
 

@@ -2,7 +2,7 @@
 import { ens_normalize } from "@adraffy/ens-normalize";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import type { EnsResolution } from "../../bridge/records/ethereum.js";
-import { checksumAddress } from "./keys.js";
+import { checksumAddress } from "../addresses/ethereum-address.js";
 import type { RpcRequest } from "./model.js";
 
 /** At the same address on every network. */

@@ -1,8 +1,7 @@
-// From the recovery phrase to the keys and addresses of its accounts, and the check of addresses to pay.
+// From the recovery phrase to the keys and addresses of its accounts.
 // Whoever gets a private key wipes it after use and never logs it.
 import { HARDENED_OFFSET, HDKey } from "@scure/bip32";
 import { addr } from "micro-eth-signer";
-import type { AddressVerdict } from "../../bridge/records/ethereum.js";
 import {
   deriveSeed,
   findLengthFault,
@@ -13,8 +12,6 @@ import type { AccountKey } from "./model.js";
 
 /** Where BIP44 puts Ethereum's addresses; the test network uses the same ones. */
 const CHAIN_PATH = "m/44'/60'/0'/0";
-
-const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 
 export function derivationPathAt(index = 0): string {
   if (isAccountIndex(index)) return `${CHAIN_PATH}/${index}`;
@@ -50,36 +47,6 @@ export function addressesFromMnemonic(
   for (const index of indexes) derivationPathAt(index);
   const chain = deriveNode(phrase, passphrase, CHAIN_PATH).wipePrivateData();
   return indexes.map((index) => addr.fromPublicKey(chain.deriveChild(index).publicKey!));
-}
-
-/** Judges an address that money is to go to, as the user typed it. */
-export function validateAddress(value: unknown): AddressVerdict {
-  const text = typeof value === "string" ? value.trim() : "";
-  if (!text) return { ok: false, reason: "Address is empty" };
-  if (/\.eth$/i.test(text)) return { ok: false, reason: "ENS name, not an address", ens: true };
-  if (!/^0x[0-9a-fA-F]{40}$/.test(text)) {
-    const reason = "Not a valid Ethereum address (expected 0x + 40 hex characters)";
-    return { ok: false, reason };
-  }
-  const address = addr.addChecksum(text);
-  const hadChecksum = /[a-f]/.test(text) && /[A-F]/.test(text);
-  if (hadChecksum && address !== text) {
-    const reason =
-      "The address fails its EIP-55 checksum — at least one character is wrong. " +
-      "Re-copy the address from the source.";
-    return { ok: false, reason };
-  }
-  if (address === ZERO_ADDRESS) {
-    return { ok: false, reason: "This is the zero address — funds sent to it are burned" };
-  }
-  return { ok: true, address, hadChecksum };
-}
-
-/** Fails with the reason of `validateAddress`. */
-export function checksumAddress(value: unknown): string {
-  const verdict = validateAddress(value);
-  if (verdict.ok) return verdict.address;
-  throw new Error(verdict.reason);
 }
 
 function findCountFault(words: string): string | null {

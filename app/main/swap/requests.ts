@@ -4,6 +4,7 @@ import { loadAreas } from "../load-areas.js";
 await loadAreas("./swap", {
   payments: () => import("./payments/requests.js"),
   exolix: () => import("./exolix/requests.js"),
+  bridge: () => import("./bridge/registered-bridge.js"),
   providers: () => import("./providers/requests.js"),
   "coin-icons": () => import("./coin-icons/requests.js"),
   "direct-deposit": () => import("./direct-deposit/requests.js"),

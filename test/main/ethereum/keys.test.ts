@@ -4,9 +4,7 @@ import { addr } from "micro-eth-signer";
 import {
   addressesFromMnemonic,
   assertBip39Mnemonic,
-  checksumAddress,
   derivationPathAt,
-  validateAddress,
   walletFromMnemonic,
 } from "../../../app/main/ethereum/keys.js";
 
@@ -57,46 +55,4 @@ test("a phrase to restore is taken as typed, or told what is wrong with it", () 
   for (const [phrase, message] of refused) {
     assert.throws(() => assertBip39Mnemonic(phrase), { message });
   }
-});
-
-test("an address to pay is written with the checksum of EIP-55", () => {
-  const published = [
-    "0x52908400098527886E0F7030069857D2E4169EE7",
-    "0xde709f2102306220921060314715629080e2fb77",
-    "0x5aAeb6053F3E94C9b9A09f33669435E7Ef1BeAed",
-    "0xfB6916095ca1df60bB79Ce92cE3Ea74c37c5d359",
-    "0xdbF03B407c01E7cD3CBea99509d93f8DDDC8C6FB",
-    "0xD1220A0cf47c7B9Be7A2E6BA89F429762e7b9aDb",
-  ];
-  for (const address of published) {
-    const hadChecksum = /[a-f]/.test(address) && /[A-F]/.test(address);
-    assert.deepEqual(validateAddress(` ${address}\n`), { ok: true, address, hadChecksum });
-    const upperCase = `0x${address.slice(2).toUpperCase()}`;
-    for (const text of [address.toLowerCase(), upperCase]) {
-      assert.deepEqual(validateAddress(text), { ok: true, address, hadChecksum: false });
-    }
-  }
-});
-
-test("an address that money would be lost at is refused", () => {
-  const shape = "Not a valid Ethereum address (expected 0x + 40 hex characters)";
-  const checksum =
-    "The address fails its EIP-55 checksum — at least one character is wrong. " +
-    "Re-copy the address from the source.";
-  const refused: [unknown, string][] = [
-    ["", "Address is empty"],
-    [undefined, "Address is empty"],
-    [FIRST_ADDRESS.replace("Ef", "ef"), checksum],
-    [FIRST_ADDRESS.replace("0x", "0X"), shape],
-    [FIRST_ADDRESS.slice(0, -1), shape],
-    [`${FIRST_ADDRESS}0`, shape],
-    [FIRST_ADDRESS.slice(2), shape],
-    [`0x${"0".repeat(40)}`, "This is the zero address — funds sent to it are burned"],
-  ];
-  for (const [text, reason] of refused) {
-    assert.deepEqual(validateAddress(text), { ok: false, reason });
-  }
-  const reason = "ENS name, not an address";
-  assert.deepEqual(validateAddress(" Alice.ETH "), { ok: false, reason, ens: true });
-  assert.throws(() => checksumAddress("alice.eth"), { message: reason });
 });

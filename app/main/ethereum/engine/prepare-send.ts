@@ -1,9 +1,9 @@
 // Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
 import type { EthSendPreview, EthSendRequest } from "../../../bridge/records/ethereum.js";
+import { validateAddress } from "../../addresses/ethereum-address.js";
 import { toAtomic } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
-import { validateAddress } from "../keys.js";
 import type { FeeTier } from "../model.js";
 import { beginTransaction } from "./begin-transaction.js";
 import { type PaymentPlan, planEther, planToken } from "./plan-payment.js";

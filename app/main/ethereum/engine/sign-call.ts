@@ -1,10 +1,10 @@
 // Signs one call of a contract and hands it out. There is no preview: the user agreed to a fee before the run
 // that it belongs to, and the call is held to that.
 import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { hexToBigInt, weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
-import { checksumAddress } from "../keys.js";
 import type { EthTxPlan } from "../model.js";
 import { planContractCall } from "../plan/contract-call.js";
 import { TxPlanError } from "../plan/error.js";

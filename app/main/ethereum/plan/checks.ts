@@ -1,5 +1,5 @@
 // What every transaction must keep to, whoever made its figures.
-import { validateAddress } from "../keys.js";
+import { validateAddress } from "../../addresses/ethereum-address.js";
 import { TxPlanError } from "./error.js";
 import { GAS_LIMIT_ETH_TRANSFER, MAX_GAS_LIMIT } from "./gas.js";
 

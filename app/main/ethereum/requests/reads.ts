@@ -1,4 +1,5 @@
 // What the page asks without spending or revealing anything.
+import { validateAddress } from "../../addresses/ethereum-address.js";
 import { handle } from "../../handle.js";
 import {
   estimateFeeTiers,
@@ -8,7 +9,6 @@ import {
   refreshBalances,
   resolveEns,
 } from "../engine/index.js";
-import { validateAddress } from "../keys.js";
 
 handle("eth:state", () => getEthereumState());
 handle("eth:balances", async () => ({ ok: true, balance: await refreshBalances() }));

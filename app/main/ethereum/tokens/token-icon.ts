@@ -6,9 +6,9 @@ import { COINGECKO_URL } from "../../../bridge/build-settings.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { Monogram } from "../../../bridge/records/ethereum.js";
 import { tokenMonogram } from "../../../bridge/token-monogram.js";
+import { validateAddress } from "../../addresses/ethereum-address.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/config.js";
-import { validateAddress } from "../keys.js";
 
 const COINGECKO_CONTRACT_URL = `${COINGECKO_URL}/api/v3/coins/ethereum/contract/`;
 const ICON_FETCH_TIMEOUT_MS = 8000;

@@ -1,8 +1,8 @@
 // What a token's contract says about itself.
 import type { TokenMetadata } from "../../../bridge/records/ethereum.js";
+import { validateAddress } from "../../addresses/ethereum-address.js";
 import { decodeString, decodeUint, readBytes } from "../abi.js";
 import { isDecimals } from "../amounts.js";
-import { validateAddress } from "../keys.js";
 import type { RpcRequest } from "../model.js";
 import { SELECTORS } from "./erc20.js";
 

@@ -2,9 +2,9 @@
 import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
 import type { EthereumSettings } from "../../../bridge/records/configuration.js";
 import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
+import { validateAddress } from "../../addresses/ethereum-address.js";
 import { getConfig } from "../../config/config.js";
 import { isDecimals } from "../amounts.js";
-import { validateAddress } from "../keys.js";
 import { MAX_NAME_LENGTH, MAX_SYMBOL_LENGTH } from "./token-metadata.js";
 
 export function ethereumTokensFor(network: EthereumNetwork): EthereumToken[] {

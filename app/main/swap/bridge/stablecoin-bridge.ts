@@ -60,5 +60,6 @@ export function createStablecoinBridge(options: BridgeOptions = {}) {
     coins,
     ethereum,
     tron,
+    deposits,
   };
 }

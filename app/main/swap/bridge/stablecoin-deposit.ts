@@ -2,7 +2,7 @@
 import type { SwapPair, SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
 import { ProviderError } from "../provider.js";
 import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "./amounts.js";
-import type { Estimates } from "./estimates.js";
+import type { EstimateOptions, Estimates } from "./estimates.js";
 import { normalizedQuote } from "./quote-row.js";
 import type { BridgeRates } from "./rates.js";
 import { asRecord, num } from "./read-values.js";
@@ -55,9 +55,13 @@ export function createStablecoinDeposits({
     throw notSupported("receive-amount quoting while the ZANO price is unavailable");
   }
 
-  function zanoPayoutEstimate(inputAsset: string, amount: number): Promise<ZanoEstimate> {
+  function zanoPayoutEstimate(
+    inputAsset: string,
+    amount: number,
+    options: EstimateOptions = {},
+  ): Promise<ZanoEstimate> {
     const inputNetwork = "ETHEREUM";
-    return estimates.hold(`${inputAsset}/${inputNetwork}/${amount}`, {}, async () => {
+    return estimates.hold(`${inputAsset}/${inputNetwork}/${amount}`, options, async () => {
       const route = { inputAsset, inputNetwork, outputNetwork: "ZANO", outputAsset: "ZANO" };
       const reply = await estimates.request({ amount, ...route }, { timeoutMs: 20_000 });
       const answer = envelopePayload(reply, "fee-estimate");
@@ -89,7 +93,7 @@ export function createStablecoinDeposits({
     });
   }
 
-  return { qusdQuote, zanoQuote };
+  return { qusdQuote, zanoQuote, zanoPayoutEstimate };
 }
 
 /**

@@ -5,20 +5,9 @@ import type { SwapSide } from "../../../../app/bridge/records/swap.js";
 import type { ProviderError } from "../../../../app/main/swap/provider.js";
 import type { HttpFailure } from "../../../../peers/http-failure.js";
 import type { Refusal } from "../../../../peers/stablecoin-bridge/index.js";
-import { openStandIn } from "./support.js";
+import { openStandIn, wish } from "./support.js";
 
 const standIn = await openStandIn();
-
-/** A request for "QUSD/ZANO USDC/ETH". */
-function wish(pair: string, amount: number, side: SwapSide = "send") {
-  const [coinFrom, networkFrom, coinTo, networkTo] = pair.split(/[ /]/) as [
-    string,
-    string,
-    string,
-    string,
-  ];
-  return { coinFrom, networkFrom, coinTo, networkTo, amount, side, bridgeSigning: "native" };
-}
 
 const failureOf = (quote: Promise<unknown>) =>
   quote.then(

@@ -1,4 +1,5 @@
 import { after, afterEach } from "node:test";
+import type { SwapSide } from "../../../../app/bridge/records/swap.js";
 import { createStablecoinBridge } from "../../../../app/main/swap/bridge/stablecoin-bridge.js";
 import { createMarket } from "../../../../peers/stablecoin-bridge/estimate.js";
 import { startStablecoinBridge } from "../../../../peers/stablecoin-bridge/index.js";
@@ -25,4 +26,15 @@ export async function openStandIn() {
     countRequests: (route: string) =>
       standIn.requests.filter((request) => request.route === route).length,
   };
+}
+
+/** A request for "QUSD/ZANO USDC/ETH". */
+export function wish(pair: string, amount: number, side: SwapSide = "send") {
+  const [coinFrom, networkFrom, coinTo, networkTo] = pair.split(/[ /]/) as [
+    string,
+    string,
+    string,
+    string,
+  ];
+  return { coinFrom, networkFrom, coinTo, networkTo, amount, side, bridgeSigning: "native" };
 }

@@ -1,0 +1,34 @@
+import { addr } from "micro-eth-signer";
+import type { AddressVerdict } from "../../bridge/records/ethereum.js";
+
+const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
+
+/** Judges an address that money is to go to, as the user typed it. */
+export function validateAddress(value: unknown): AddressVerdict {
+  const text = typeof value === "string" ? value.trim() : "";
+  if (!text) return { ok: false, reason: "Address is empty" };
+  if (/\.eth$/i.test(text)) return { ok: false, reason: "ENS name, not an address", ens: true };
+  if (!/^0x[0-9a-fA-F]{40}$/.test(text)) {
+    const reason = "Not a valid Ethereum address (expected 0x + 40 hex characters)";
+    return { ok: false, reason };
+  }
+  const address = addr.addChecksum(text);
+  const hadChecksum = /[a-f]/.test(text) && /[A-F]/.test(text);
+  if (hadChecksum && address !== text) {
+    const reason =
+      "The address fails its EIP-55 checksum — at least one character is wrong. " +
+      "Re-copy the address from the source.";
+    return { ok: false, reason };
+  }
+  if (address === ZERO_ADDRESS) {
+    return { ok: false, reason: "This is the zero address — funds sent to it are burned" };
+  }
+  return { ok: true, address, hadChecksum };
+}
+
+/** Fails with the reason of `validateAddress`. */
+export function checksumAddress(value: unknown): string {
+  const verdict = validateAddress(value);
+  if (verdict.ok) return verdict.address;
+  throw new Error(verdict.reason);
+}

@@ -1,0 +1,74 @@
+import { zcashAddressKind } from "../../addresses/coin-address.js";
+import { type Coin, coinFieldName } from "./coins.js";
+import { asRecord, asText, isRecord, num } from "./read-values.js";
+
+const COIN_DEPOSIT_STATUSES = ["WAITING", "SEEN", "CONFIRMED"] as const;
+const SWAP_UUID_RE = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+/** Coins on their way to the bridge. */
+export interface CoinDeposit {
+  /** What the bridge tracks it by. */
+  id: string;
+  address: string;
+  status: (typeof COIN_DEPOSIT_STATUSES)[number];
+  /** In coin. */
+  received: number;
+  confirmations: number;
+  confirmationsRequired: number;
+  /** Zcash only, for senders that can't pay the other one. */
+  transparentAddress: string;
+  txid: string;
+  /** Once the payment has been priced. */
+  settlement: CoinSettlement | null;
+}
+
+interface CoinSettlement {
+  /** False for a payment that was too small to be converted. */
+  isPaid: boolean;
+  /** Of what is credited on Zano; "" when it can't be read. */
+  swapUuid: string;
+  qusdCredit: number;
+}
+
+/** Null for a record that can't be trusted with a payment. */
+export function parseCoinDeposit(coin: Coin, value: unknown): CoinDeposit | null {
+  const record = asRecord(value);
+  const address = asText(record.address);
+  if (!coin.isDepositAddress(address)) return null;
+  const id = coin.depositIdOf(address);
+  const statedId = coin.symbol === "XMR" ? asText(record.paymentId) : address;
+  const status = COIN_DEPOSIT_STATUSES.find((known) => known === record.status);
+  if (!id || id !== statedId || !status) return null;
+  const transparentAddress = asText(record.transparentAddress);
+  const isTransparent =
+    coin.symbol === "ZEC" && zcashAddressKind(transparentAddress) === "transparent";
+  const txid = asText(record.txid);
+  return {
+    id,
+    address,
+    status,
+    received: Math.max(0, num(record[`received${coinFieldName(coin)}`])),
+    confirmations: readCount(record.confirmations),
+    confirmationsRequired: readCount(record.confirmationsRequired),
+    transparentAddress: isTransparent ? transparentAddress : "",
+    txid: /^[0-9a-f]{64}$/.test(txid) ? txid : "",
+    settlement: readSettlement(record.settlements),
+  };
+}
+
+function readSettlement(settlements: unknown): CoinSettlement | null {
+  const first: unknown = Array.isArray(settlements) ? settlements[0] : null;
+  if (!isRecord(first)) return null;
+  const isPaid = first.paid === true;
+  const swapUuid = asText(first.swapUuid);
+  return {
+    isPaid,
+    swapUuid: isPaid && SWAP_UUID_RE.test(swapUuid) ? swapUuid : "",
+    qusdCredit: num(first.qusdCredit),
+  };
+}
+
+function readCount(value: unknown): number {
+  const count = num(value);
+  return Number.isInteger(count) && count >= 0 ? count : 0;
+}

@@ -1,0 +1,74 @@
+// How far a swap of a coin for qUSD is: first the payment, then what is credited for it.
+import type { SwapOrderReply } from "../../../bridge/records/swap.js";
+import { ProviderError } from "../provider.js";
+import { type CoinDeposit, parseCoinDeposit } from "./coin-deposit-record.js";
+import { type Coin, coinByPath } from "./coins.js";
+import { explorerForChain } from "./explorer-link.js";
+import { orderReply } from "./order-reply.js";
+import { mapDepositStatus } from "./progress.js";
+import { asText, num } from "./read-values.js";
+import { findSettlement } from "./settlement.js";
+import { type AskBridge, envelopePayload } from "./transport.js";
+
+type Progress = Partial<SwapOrderReply> & Pick<SwapOrderReply, "status">;
+
+/** Never tells the address again: the order keeps the one that was checked when it was made. */
+export async function coinDepositStatus(ask: AskBridge, id: string): Promise<SwapOrderReply> {
+  const [, path = "", depositId = ""] = /^coin:([^:]+):(.+)$/.exec(id) ?? [];
+  const coin = coinByPath(path);
+  if (!coin) throw new ProviderError("DazodadOrozur: malformed coin deposit id", 400);
+  const deposit = await fetchDeposit(ask, coin, depositId);
+  const { status, received, txid, settlement, confirmations, confirmationsRequired } = deposit;
+  return orderReply({
+    id,
+    amount: received,
+    depositHash: txid,
+    payoutAsset: "QUSD",
+    raw: { coin: coin.symbol, status, txid, settlement, confirmations, confirmationsRequired },
+    ...(await progressOf(ask, coin, deposit)),
+  });
+}
+
+async function fetchDeposit(ask: AskBridge, coin: Coin, depositId: string): Promise<CoinDeposit> {
+  const route = `${coin.path}/deposit`;
+  const answer = await ask(`/${route}/${encodeURIComponent(depositId)}`);
+  const { status, payload } = envelopePayload(answer, route);
+  const deposit = num(status) === 200 ? parseCoinDeposit(coin, payload) : null;
+  if (deposit?.id === depositId) return deposit;
+  const message = `DazodadOrozur returned an unreadable ${coin.name} deposit record`;
+  throw new ProviderError(message, 502);
+}
+
+async function progressOf(ask: AskBridge, coin: Coin, deposit: CoinDeposit): Promise<Progress> {
+  const { status, settlement } = deposit;
+  if (status !== "CONFIRMED") return { status: status === "SEEN" ? "confirming" : "waiting" };
+  if (!settlement) return { status: "exchanging" };
+  if (!settlement.isPaid) {
+    const reason = `The ${coin.name} payment was under the minimum, so it wasn't converted to qUSD.`;
+    return failure(coin, deposit, reason);
+  }
+
+  const { swapUuid, qusdCredit } = settlement;
+  const credit = swapUuid ? await findSettlement(ask, swapUuid) : null;
+  if (!credit) return { status: "exchanging", amountTo: qusdCredit };
+  const payoutHash = asText(credit.zanoTxid);
+  const paid = { amountTo: num(credit.amount) || qusdCredit, payoutHash };
+  const progress = mapDepositStatus(credit.status);
+  if (progress === "failed") {
+    const reason = `The qUSD credit for this ${coin.name} payment failed (bridge status ${num(credit.status)}).`;
+    return { ...paid, ...failure(coin, deposit, reason) };
+  }
+  // The coins are in already, whatever the credit waits for.
+  const isBegun = progress !== "waiting" && progress !== "confirming";
+  const explorerUrl = explorerForChain("ZANO", payoutHash);
+  return { ...paid, status: isBegun ? progress : "exchanging", explorerUrl };
+}
+
+function failure(coin: Coin, { id, txid }: CoinDeposit, reason: string): Progress {
+  return {
+    status: "failed",
+    failureMessage: `${reason} Contact DazodadOrozur support and quote this transaction ID:`,
+    supportRef: txid || id,
+    explorerUrl: explorerForChain(coin.network, txid),
+  };
+}

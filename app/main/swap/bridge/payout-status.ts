@@ -1,0 +1,105 @@
+// How far a payout for qUSD is. A swap that fails after they have arrived is the operator's to mend, so the user
+// gets what to ask him with.
+import type { SwapOrderReply } from "../../../bridge/records/swap.js";
+import { ProviderError } from "../provider.js";
+import { QUSD_DECIMALS } from "./amounts.js";
+import { type Coin, coinByChain } from "./coins.js";
+import { explorerForChain } from "./explorer-link.js";
+import { orderReply } from "./order-reply.js";
+import { mapSessionStatus } from "./progress.js";
+import { asRecord, asText, isRecord, num } from "./read-values.js";
+import type { StablecoinBridge } from "./stablecoin-bridge.js";
+import { envelopePayload } from "./transport.js";
+
+/** A clock that runs ahead would hide a deposit that was made at once. */
+const CLOCK_MARGIN_MS = 10 * 60_000;
+/** Payouts of coins that the operator finishes by hand. */
+const COIN_MANUAL_STATUSES = [40, 41, 77];
+/** Of what was delivered, whatever the token has. */
+const DELIVERED_DECIMALS = 6;
+
+/** The id is that of the route with the time it was made at. */
+export async function payoutStatus(bridge: StablecoinBridge, id: string): Promise<SwapOrderReply> {
+  const [paymentId = "", createdAt] = id.split("|");
+  if (!paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
+  const session = await findSession(bridge, paymentId, num(createdAt));
+  const depositHash = asText(session?.depositTxId);
+  if (!session || !depositHash) return orderReply({ id, status: "waiting" });
+
+  const chain = asText(session.destinationChain).toUpperCase() || "ETHEREUM";
+  const coin = coinByChain(chain);
+  const amount = num(session.depositAmount) / 10 ** QUSD_DECIMALS;
+  const delivered = num(session.deliveredAmount);
+  const told = asText(session.counterChainTxId);
+  const payoutHash = told === "<HIDDEN>" ? "" : told;
+  const failureMessage = findFailure(session.status, chain, coin);
+  return orderReply({
+    id,
+    status: failureMessage ? "failed" : mapSessionStatus(session.status),
+    amount,
+    amountTo: coin
+      ? await coinDeliveredAmount(bridge, coin, { delivered, qusd: amount })
+      : delivered / 10 ** DELIVERED_DECIMALS,
+    depositHash,
+    payoutHash,
+    explorerUrl: explorerForChain(chain, payoutHash) || explorerForChain("ZANO", depositHash),
+    ...(failureMessage && { failureMessage, supportRef: depositHash }),
+    raw: session,
+  });
+}
+
+/** The last deposit on the route since then; null before there is one. */
+async function findSession(
+  { ask }: StablecoinBridge,
+  paymentId: string,
+  createdAt: number,
+): Promise<Record<string, unknown> | null> {
+  const query = createdAt > 0 ? `?after=${createdAt - CLOCK_MARGIN_MS}` : "";
+  const answer = await ask(`/swap-route/${encodeURIComponent(paymentId)}${query}`);
+  const { swapSessions } = envelopePayload(answer, "swap-route");
+  if (!isRecord(answer.json)) {
+    // A login page knows nothing of deposits.
+    throw new ProviderError("DazodadOrozur returned an unreadable swap route", 502);
+  }
+  const newest = asRecord(Array.isArray(swapSessions) ? swapSessions.at(-1) : null);
+  const depositTxId = asText(newest.depositTxId);
+  if (!depositTxId) return null;
+  const details = await ask(`/swap-session/${encodeURIComponent(depositTxId)}`);
+  const { payload } = envelopePayload(details, "swap-session");
+  return { ...(isRecord(payload) ? payload : newest), depositTxId };
+}
+
+/** "" for a payout that hasn't failed. */
+function findFailure(status: unknown, chain: string, coin: Coin | undefined): string {
+  const state = `(bridge status ${num(status)})`;
+  const ask = "contact DazodadOrozur support and quote this deposit ID:";
+  if (coin && COIN_MANUAL_STATUSES.includes(num(status))) {
+    return (
+      `The ${coin.name} payout couldn't be completed automatically, so DazodadOrozur will finish it by hand ${state}. ` +
+      `Your qUSD was received — if the ${coin.symbol} hasn't arrived, ${ask}`
+    );
+  }
+  if (mapSessionStatus(status) !== "failed") return "";
+  const network = coin?.name ?? (chain === "TRON" ? "Tron" : "");
+  const payout = network ? `The ${network} payout` : "The payout";
+  return `${payout} could not be completed ${state}. Your qUSD was received by the bridge — ${ask}`;
+}
+
+/**
+ * The bridge counts some payouts of coins in millionths and others in the coin's smallest unit, so what the
+ * qUSD buy now has to tell which. 0 when it can't.
+ */
+async function coinDeliveredAmount(
+  { coins }: StablecoinBridge,
+  coin: Coin,
+  { delivered, qusd }: { delivered: number; qusd: number },
+): Promise<number> {
+  if (!(delivered > 0 && qusd > 0)) return 0;
+  const estimate = await coins.coinEstimate(coin, "payout", qusd).catch(() => null);
+  if (!estimate) return 0;
+  const expected = estimate.estimatedOutput;
+  const readings = [coin.decimals, DELIVERED_DECIMALS].map(
+    (decimals) => delivered / 10 ** decimals,
+  );
+  return readings.find((amount) => amount >= expected / 2 && amount <= expected * 2) ?? 0;
+}

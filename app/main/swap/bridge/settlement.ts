@@ -1,0 +1,37 @@
+// What the bridge credits on Zano for a deposit elsewhere.
+import type { SwapOrderReply } from "../../../bridge/records/swap.js";
+import { ProviderError } from "../provider.js";
+import { explorerForChain } from "./explorer-link.js";
+import { orderReply } from "./order-reply.js";
+import { mapDepositStatus } from "./progress.js";
+import { asRecord, asText, num } from "./read-values.js";
+import { type AskBridge, isSuccess } from "./transport.js";
+
+/** Null while the bridge doesn't know of the deposit, as right after it was sent. */
+export async function findSettlement(
+  ask: AskBridge,
+  uuid: string,
+): Promise<Record<string, unknown> | null> {
+  const { status, json } = await ask(`/zano-side-uuid/${encodeURIComponent(uuid)}`);
+  const settlement = asRecord(asRecord(json).payload);
+  return isSuccess(status) && asText(settlement.status) ? settlement : null;
+}
+
+/** Of a deposit that the user has signed on Ethereum; the id ends in the uuid that went with it. */
+export async function signedDepositStatus(ask: AskBridge, id: string): Promise<SwapOrderReply> {
+  const uuid = id.slice(id.indexOf(":") + 1);
+  if (!uuid) throw new ProviderError("DazodadOrozur: missing deposit uuid", 400);
+  const settlement = await findSettlement(ask, uuid);
+  if (!settlement) return orderReply({ id, status: "waiting" });
+  const payoutHash = asText(settlement.zanoTxid);
+  return orderReply({
+    id,
+    status: mapDepositStatus(settlement.status),
+    amountTo: num(settlement.amount),
+    // Before ZANO could be paid out, it wasn't named.
+    payoutAsset: asText(settlement.asset).toUpperCase() || "QUSD",
+    payoutHash,
+    explorerUrl: explorerForChain("ZANO", payoutHash),
+    raw: settlement,
+  });
+}

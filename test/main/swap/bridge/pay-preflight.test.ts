@@ -1,0 +1,81 @@
+import { standIn } from "./page-road.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { PayVerdict } from "../../../../app/bridge/records/swap.js";
+import { request } from "../../../support/request.js";
+import { wish } from "./support.js";
+
+async function check(pair: string, amount: number): Promise<PayVerdict> {
+  const order = { ...wish(pair, amount), provider: "dazodadorozur", amount: String(amount) };
+  const answer = await request("swap2:payPreflight", order);
+  assert.ok(answer.ok);
+  const { estimatedOutput, ...verdict } = answer.data;
+  return estimatedOutput === undefined
+    ? verdict
+    : { ...verdict, estimatedOutput: Number(estimatedOutput.toFixed(4)) };
+}
+
+const floor = (min: number) =>
+  `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
+
+test("what can't have changed is paid without a question", async () => {
+  for (const pair of ["QUSD/ZANO USDC/ETH", "QUSD/ZANO DAI/ETH", "XMR/XMR QUSD/ZANO"]) {
+    assert.deepEqual(await check(pair, 40), { ok: true });
+  }
+  assert.deepEqual(standIn.requests, []);
+});
+
+test("a Tron payout is stopped once its fee has grown, but not by a moment without an answer", async () => {
+  const tron = (amount: number) => check("QUSD/ZANO USDT/TRX", amount);
+  const good = { ok: true, min: 23, bridgeFee: 11.36 };
+  assert.deepEqual(await tron(40), { ...good, estimatedOutput: 28.5602 });
+  standIn.market.tronFee = 21;
+  assert.deepEqual(await tron(40), { ok: false, min: 42, message: floor(42) });
+
+  const estimate = standIn.answers["/fee-estimate"]!;
+  standIn.market.tronFee = 11.36;
+  let failures = 1;
+  standIn.answers["/fee-estimate"] = (given, asked) =>
+    failures-- > 0 ? { status: 502 } : estimate(given, asked);
+  assert.deepEqual(await tron(25), { ...good, estimatedOutput: 13.5901 });
+
+  standIn.failures["/fee-estimate"] = "resets";
+  assert.deepEqual(await tron(40), { ok: true, min: 30, unpriced: true });
+  assert.deepEqual(await tron(25), { ok: false, min: 30, message: floor(30) });
+
+  standIn.requests.length = 0;
+  standIn.failures["/fee-estimate"] = { status: 400, message: "Not today." };
+  assert.deepEqual(await tron(40), { ok: false, min: 23, message: `Not today. ${floor(23)}` });
+  assert.equal(standIn.requests.length, 1);
+});
+
+test("a payout of coin is stopped by its switch, its limits or their silence", async () => {
+  const bitcoin = (amount: number) => check("QUSD/ZANO BTC/BTC", amount);
+  const later = (message: string) => ({ ok: false, retryable: true, message });
+  assert.deepEqual(await bitcoin(600), { ok: true, min: 20, max: 5000, estimatedOutput: 0.0099 });
+  const message = "Bitcoin payouts take at most 5000 qUSD right now.";
+  assert.deepEqual(await bitcoin(5001), { ok: false, min: 20, max: 5000, message });
+
+  const paused = later("DazodadOrozur has paused Bitcoin payouts. Try again later.");
+  standIn.market.coins.BTC!.limits = {
+    maxBtcWithdrawalQusd: 0,
+    maxBtcWithdrawalLimitedBy: "DISABLED",
+  };
+  assert.deepEqual(await bitcoin(600), paused);
+  standIn.failures["/fee-estimate"] = "resets";
+  const unpriced = "Couldn't price the Bitcoin payout right now. Try again in a moment.";
+  assert.deepEqual(await bitcoin(600), later(unpriced));
+  standIn.answers["/status"] = () => ({ coinDeposits: ["BTC"], coinPayouts: [] });
+  assert.deepEqual(await bitcoin(600), paused);
+});
+
+test("no more is deposited for ZANO than the bridge pays out", async () => {
+  const zano = (amount: number) => check("USDT/ETH ZANO/ZANO", amount);
+  assert.deepEqual(await zano(4859), { ok: true, max: 4859.719438, estimatedOutput: 480.0789 });
+  standIn.market.maxZanoPayoutQusd = 1000;
+  const message = "ZANO payouts take at most 971.943887 USDT right now.";
+  assert.deepEqual(await zano(4859), { ok: false, max: 971.943887, message });
+  standIn.failures["/fee-estimate"] = "resets";
+  const unpriced = "Couldn't price the ZANO payout right now. Try again in a moment.";
+  assert.deepEqual(await zano(10), { ok: false, retryable: true, message: unpriced });
+});
