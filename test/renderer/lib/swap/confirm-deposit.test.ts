@@ -5,7 +5,7 @@ import { findAccessibilityFaults, loadModule, openPage } from "../../../support/
 
 declare global {
   var confirmDeposit: typeof ConfirmDeposit;
-  var answer: Promise<boolean>;
+  var depositAnswer: Promise<boolean>;
 }
 
 const DETAILS = {
@@ -20,11 +20,11 @@ test("only the button says yes, to the question that is shown", async () => {
   await loadModule(page, "lib/swap/confirm-deposit.tsx", "confirmDeposit");
   const open = () =>
     page.evaluate((details) => {
-      globalThis.answer = confirmDeposit.confirmDepositPayment(details);
+      globalThis.depositAnswer = confirmDeposit.confirmDepositPayment(details);
     }, DETAILS);
   const ask = (details: typeof DETAILS) =>
     page.evaluate((asked) => confirmDeposit.confirmDepositPayment(asked), details);
-  const getAnswer = () => page.evaluate(() => answer);
+  const getAnswer = () => page.evaluate(() => depositAnswer);
 
   assert.equal(await ask({ ...DETAILS, fee: "" }), false);
   await open();
