@@ -53,7 +53,9 @@ function DepositDialog({ amount, address, fee, total, isMaxFee, icon }: DepositD
       </div>
       <div class="labelled">
         <h3>To</h3>
-        <p class="mono">{address}</p>
+        <p id="extPayConfirmAddress" class="mono">
+          {address}
+        </p>
       </div>
       <Summary
         rows={[
