@@ -1,5 +1,6 @@
 // How a swap provider is drawn in a list.
 import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
+import { assetUrl } from "../page/asset-url.js";
 import { providerName } from "./provider-names.js";
 
 interface ProviderLook {
@@ -7,7 +8,6 @@ interface ProviderLook {
   color: string;
   /** Two letters, drawn where there is no icon. */
   mono: string;
-  /** From the folder of the Zano page. */
   icon?: string;
 }
 
@@ -17,7 +17,7 @@ export interface ProviderMeta extends ProviderLook {
 }
 
 const LOOKS: Record<string, ProviderLook> = {
-  [NATIVE_PROVIDER_ID]: { color: "#16a34a", mono: "QD", icon: "./assets/qusd.svg" },
+  [NATIVE_PROVIDER_ID]: { color: "#16a34a", mono: "QD", icon: assetUrl("qusd.svg") },
   exolix: { color: "#3b82f6", mono: "EX" },
   changenow: { color: "#00c26f", mono: "CN" },
   stealthex: { color: "#7c3aed", mono: "SX" },

@@ -10,7 +10,9 @@ import type {
 } from "../../../bridge/records/swap-requests.js";
 import type { PayVerdict, SwapFailure, SwapQuoteRow } from "../../../bridge/records/swap.js";
 import { createLogger } from "../logger.js";
+import { mergeDynamicExternalAssets } from "./asset-catalogue.js";
 import { quotedFigure, sortQuotes } from "./quote-rows.js";
+import type { SwapAsset } from "./swap-assets.js";
 import { typedSwapReply, type TypedSwapReply } from "./typed-reply.js";
 
 const log = createLogger("swap2");
@@ -31,6 +33,7 @@ export class SwapRequestError extends Error {
 }
 
 let held: SwapProviderEntry[] | null = null;
+let payoutAssets: Promise<readonly SwapAsset[]> | undefined;
 
 /** Asks once a page, or again with `force`. */
 export async function getProviders({ force = false } = {}): Promise<SwapProviderEntry[]> {
@@ -40,6 +43,17 @@ export async function getProviders({ force = false } = {}): Promise<SwapProvider
   const isWhole = providers.some(({ id }) => id !== NATIVE_PROVIDER_ID);
   if (isWhole) held = providers;
   return providers;
+}
+
+/**
+ * Adds to the catalogue what the stablecoin's bridge pays out, and answers what is new there. Never fails: the
+ * catalogue then stays as it is.
+ */
+export function loadBridgePayoutAssets(): Promise<readonly SwapAsset[]> {
+  payoutAssets ??= mergePayoutAssets().finally(() => {
+    payoutAssets = undefined;
+  });
+  return payoutAssets;
 }
 
 /** The best first. Whoever asks again before the answer drops the earlier one. */
@@ -63,6 +77,19 @@ export async function trackProviderSwap(request: ProviderStatusRequest): Promise
 /** To be asked right before the wallet pays a deposit. */
 export async function preflightProviderPay(request: PayPreflightRequest): Promise<PayVerdict> {
   return take(await zano.swap2PayPreflight(request), "Payout check failed");
+}
+
+async function mergePayoutAssets(): Promise<readonly SwapAsset[]> {
+  try {
+    const { assets } = take(await zano.swap2BridgeAssets(), "Bridge asset list unavailable");
+    const merged = mergeDynamicExternalAssets(assets);
+    const told = merged.map(({ ticker }) => ticker).join(" ");
+    log.info("bridge payout assets merged:", told || "(none new)");
+    return merged;
+  } catch (error) {
+    log.warn("bridge payout assets unavailable:", error);
+    return [];
+  }
 }
 
 function take<Data>(answer: SwapAnswer<Data>, fallback: string): Data {

@@ -11,6 +11,8 @@ export interface PayAsset {
   network: string;
   ticker: string;
   decimals: number;
+  /** Of an asset on the Zano network. */
+  assetId?: string;
   /** Of an Ethereum token. */
   tokenAddress?: string;
 }

@@ -1,0 +1,72 @@
+// Which assets can be chosen for a swap, and which pairs of them.
+import type { BridgeAsset } from "../../../bridge/records/swap-requests.js";
+import { CURATED_EXTERNAL_ASSETS, isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
+
+interface PickerChip {
+  id: string;
+  label: string;
+  matches: (asset: SwapAsset) => boolean;
+}
+
+const STABLE_TICKER = /usd|eur|dai|frax|bold|^wm$/i;
+const STABLE_NAME = /dollar|usd|euro|stable/i;
+
+/** What a list of assets can be narrowed down to. */
+export const PICKER_CHIPS: readonly PickerChip[] = [
+  { id: "all", label: "All", matches: () => true },
+  { id: "stable", label: "Stablecoins", matches: looksStable },
+  { id: "eth", label: "Ethereum", matches: ({ network }) => network === "ETH" },
+  { id: "trx", label: "Tron", matches: ({ network }) => network === "TRX" },
+  { id: "sol", label: "Solana", matches: ({ network }) => network === "SOL" },
+  { id: "bsc", label: "BSC", matches: ({ network }) => network === "BSC" },
+];
+
+/** What else the stablecoin's bridge pays out. */
+let payoutAssets: readonly SwapAsset[] = [];
+
+/** All that lies outside the Zano network. */
+export function externalAssets(): readonly SwapAsset[] {
+  return [...CURATED_EXTERNAL_ASSETS, ...payoutAssets];
+}
+
+/** Takes the place of what was merged before. Answers what is new to the curated list. */
+export function mergeDynamicExternalAssets(rows: readonly BridgeAsset[]): readonly SwapAsset[] {
+  const merged = new Map<string, SwapAsset>();
+  for (const { coin, network, ticker, name, networkLabel, icon } of rows) {
+    const key = assetKey(coin, network);
+    if (merged.has(key) || findCuratedAsset(coin, network, CURATED_EXTERNAL_ASSETS)) continue;
+    merged.set(key, { coin, network, ticker, name, networkLabel, ...(icon && { icon }) });
+  }
+  payoutAssets = [...merged.values()];
+  return payoutAssets;
+}
+
+/** By which a page compares assets and saves the chosen ones. */
+export function assetKey(coin: string, network: string): string {
+  return `${coin}:${network}`.toUpperCase();
+}
+
+export function findCuratedAsset(
+  coin: string,
+  network: string,
+  assets = externalAssets(),
+): SwapAsset | null {
+  const key = assetKey(coin, network);
+  return assets.find((asset) => assetKey(asset.coin, asset.network) === key) ?? null;
+}
+
+/** Swapped on the Zano network itself; providers make every other swap. */
+export function isNativePair(a: SwapAsset, b: SwapAsset): boolean {
+  return isNative(a) && isNative(b);
+}
+
+/** Of two coins that aren't the page's own, the user pays the one from elsewhere. */
+export function isPairSelectable(a: SwapAsset | null, b: SwapAsset | null): boolean {
+  if (!a || !b || assetKey(a.coin, a.network) === assetKey(b.coin, b.network)) return false;
+  return isNativePair(a, b) || !(isWrappedOnly(a) || isWrappedOnly(b));
+}
+
+/** Nobody says so of the bridge's tokens. One that is missed is still found under its network. */
+function looksStable({ ticker, name }: SwapAsset): boolean {
+  return STABLE_TICKER.test(ticker) || STABLE_NAME.test(name);
+}

@@ -1,0 +1,68 @@
+// Shows a swap's deposit for a last look before it is paid, where the network's fee differs from payment to
+// payment.
+import { ask, renderDialog } from "../ui/built-dialog.js";
+import { Dialog } from "../ui/dialog.js";
+import { Summary } from "../ui/summary.js";
+import type { DepositPaymentSummary } from "./order/payment-summary.js";
+
+export interface DepositDetails extends DepositPaymentSummary {
+  address: string;
+  /** The network may charge less. */
+  isMaxFee?: boolean;
+  /** The address of the asset's picture. */
+  icon?: string;
+}
+
+const DIALOG_ID = "extPayConfirmDialog";
+
+/** Until the answer is handed back, which is a moment after the dialog has closed. */
+let isAsking = false;
+
+/** Only the button says yes. A second question is answered with no, and so is one that lacks a detail. */
+export async function confirmDepositPayment(details: DepositDetails): Promise<boolean> {
+  const { amount, address, fee, total } = details;
+  if (isAsking || ![amount, address, fee, total].every(Boolean)) return false;
+  isAsking = true;
+  try {
+    const dialog = renderDialog(<DepositDialog {...details} />, DIALOG_ID);
+    return (await ask(dialog, "cancel")) === "pay";
+  } finally {
+    isAsking = false;
+  }
+}
+
+function DepositDialog({ amount, address, fee, total, isMaxFee, icon }: DepositDetails) {
+  return (
+    <Dialog
+      id={DIALOG_ID}
+      title="Confirm swap deposit"
+      actions={
+        <>
+          <button class="button" value="cancel">
+            Cancel
+          </button>
+          <button class="button primary" value="pay">
+            Confirm & Send
+          </button>
+        </>
+      }
+    >
+      <div class="confirmHero">
+        {icon && <img class="coin" src={icon} alt="" />}
+        <p class="amount">{amount}</p>
+      </div>
+      <div class="labelled">
+        <h3>To</h3>
+        <p id="extPayConfirmAddress" class="mono">
+          {address}
+        </p>
+      </div>
+      <Summary
+        rows={[
+          { label: isMaxFee ? "Max network fee" : "Network fee", value: fee },
+          { label: isMaxFee ? "Max total debit" : "Total debit", value: total, isTotal: true },
+        ]}
+      />
+    </Dialog>
+  );
+}

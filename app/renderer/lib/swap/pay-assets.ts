@@ -1,0 +1,37 @@
+// What the wallet of each network can pay a swap's deposit in. An order names its asset by coin and network,
+// and is paid in the one that matches both, or by hand.
+import type { EthereumToken } from "../../../bridge/records/ethereum.js";
+import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import type { PayAsset } from "./order/deposit.js";
+
+export const ZANO_PAY_ASSETS: readonly PayAsset[] = [ZANO_ASSET_ID, QUSD_ASSET_ID].map(
+  (assetId) => {
+    const { ticker, decimalPoint } = KNOWN_ASSETS[assetId]!;
+    const coin = ticker.toUpperCase();
+    return { coin, network: "ZANO", ticker, decimals: decimalPoint, assetId };
+  },
+);
+export const MONERO_PAY_ASSETS: readonly PayAsset[] = [ownCoin("XMR", 12)];
+export const BITCOIN_PAY_ASSETS: readonly PayAsset[] = [ownCoin("BTC", 8)];
+
+/** Anyone can make a token that calls itself USDT, so those that the user has added pay nothing. */
+export function ethereumPayAssets(tokens: readonly EthereumToken[]): PayAsset[] {
+  const listed = tokens
+    .filter(({ custom }) => !custom)
+    .map(({ symbol, decimals, address }) => ({
+      coin: symbol.toUpperCase(),
+      network: "ETH",
+      ticker: symbol,
+      decimals,
+      tokenAddress: address,
+    }));
+  const assets = [ownCoin("ETH", 18), ...listed];
+  // Of two with one name, nobody can tell which an order means.
+  const isClear = ({ coin }: PayAsset) =>
+    assets.filter((other) => other.coin === coin).length === 1;
+  return assets.filter((asset) => !asset.tokenAddress || isClear(asset));
+}
+
+function ownCoin(ticker: string, decimals: number): PayAsset {
+  return { coin: ticker, network: ticker, ticker, decimals };
+}

@@ -1,0 +1,83 @@
+// What a swap's amounts are worth: the dollar prices of coins that the page has no price of its own for.
+import { USD_FMT } from "../amounts/currency.js";
+import { isRecent, isYounger, readPrice, type Price } from "../amounts/price-source.js";
+import { createLogger } from "../logger.js";
+import { readItem, writeItem } from "../page/page-storage.js";
+import { isRecord } from "./read-values.js";
+
+const STORAGE_KEY = "zuderud_eviduv_swap_prices";
+/** A ticker with a price isn't asked for again sooner. */
+const ASK_MIN_INTERVAL_MS = 60_000;
+
+const log = createLogger("swap-prices");
+/** By upper-case ticker. */
+const prices = readStored();
+const askedAt = new Map<string, number>();
+let lookup: Promise<void> | undefined;
+
+/** Null without a price from the last minutes: a wrong figure would be worse than none. */
+export function swapPriceUsd(ticker: string): number | null {
+  const name = toName(ticker);
+  if (name === "QUSD") return 1;
+  const price = prices.get(name);
+  return price && isRecent(price) ? price.usd : null;
+}
+
+/** Answers whether `swapPriceUsd` now says something else of one of them. Never fails. */
+export async function ensureSwapPrices(tickers: readonly string[]): Promise<boolean> {
+  const names = [...new Set(tickers.map(toName))];
+  const before = names.map(swapPriceUsd);
+  while (lookup) await lookup;
+  const wanted = names.filter(isWanted);
+  if (wanted.length > 0) {
+    lookup = load(wanted).finally(() => {
+      lookup = undefined;
+    });
+    await lookup;
+  }
+  return names.some((name, index) => swapPriceUsd(name) !== before[index]);
+}
+
+/** "≈ $1,234.50", or "" without an amount or a price. For a glance, so it may pass through floating point. */
+export function formatApproxUsd(amount: string | number, priceUsd: number | null): string {
+  const dollars = Number(amount) * (priceUsd ?? 0);
+  if (!Number.isFinite(dollars) || dollars <= 0) return "";
+  return dollars < 0.01 ? "< $0.01" : `≈ ${USD_FMT(dollars)}`;
+}
+
+const toName = (ticker: string) => ticker.trim().toUpperCase();
+
+function isWanted(name: string): boolean {
+  if (!name || name === "QUSD") return false;
+  const isFresh = isYounger(askedAt.get(name) ?? 0, ASK_MIN_INTERVAL_MS);
+  return !isFresh || swapPriceUsd(name) === null;
+}
+
+async function load(names: string[]): Promise<void> {
+  for (const name of names) askedAt.set(name, Date.now());
+  try {
+    const answer = await zano.priceTickers(names);
+    for (const [name, { usd, fetchedAt }] of Object.entries(answer.prices)) {
+      prices.set(name, { usd, at: fetchedAt });
+    }
+    writeItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(prices)));
+  } catch (error) {
+    log.debug("price lookup failed:", error);
+  }
+}
+
+/** So that a page has figures before the first answer. */
+function readStored(): Map<string, Price> {
+  try {
+    const stored: unknown = JSON.parse(readItem(STORAGE_KEY));
+    const entries = Object.entries(isRecord(stored) ? stored : {});
+    return new Map(
+      entries.flatMap(([name, value]) => {
+        const price = readPrice(value);
+        return price ? [[name, price]] : [];
+      }),
+    );
+  } catch {
+    return new Map();
+  }
+}

@@ -1,0 +1,118 @@
+// The assets that the swap forms offer. Exchanges list thousands: these are the ones that people look for.
+import { QUSD_ASSET_ID, ZANO_ASSET_ID, ZANO_ASSETS } from "../../../bridge/zano-assets.js";
+import { assetUrl } from "../page/asset-url.js";
+
+export interface SwapAsset {
+  /** Upper-case codes, as `SwapPair` has them. */
+  coin: string;
+  network: string;
+  ticker: string;
+  name: string;
+  /** For the user, as "ERC20". */
+  networkLabel: string;
+  /** The address of a picture. Without one, the coin is drawn as a letter. */
+  icon?: string;
+  /** The mark in white, for a coloured ground. */
+  glyph?: string;
+  /** Of an asset on the Zano network. */
+  assetId?: string;
+  /** An address on this network needs a memo or tag beside it. */
+  memo?: boolean;
+}
+
+/** Exchanges take these. The others leave the Zano network only as one of them. */
+const EXCHANGED_ZANO_ASSETS = [ZANO_ASSET_ID, QUSD_ASSET_ID];
+
+export const NATIVE_ZANO_ASSETS: readonly SwapAsset[] = ZANO_ASSETS.filter(({ offeredFor }) =>
+  offeredFor.includes("wallet"),
+).map(({ id, ticker, fullName = ticker, logo }) => ({
+  coin: ticker.toUpperCase(),
+  network: "ZANO",
+  ticker,
+  name: fullName,
+  networkLabel: "Zano",
+  icon: assetUrl(logo),
+  ...(id === ZANO_ASSET_ID && { glyph: assetUrl("zano-icon-white.svg") }),
+  assetId: id,
+}));
+
+/** For the pages of the other networks. */
+export const PINNED_ZANO_ASSETS = NATIVE_ZANO_ASSETS.filter((asset) => !isWrappedOnly(asset));
+
+export const BTC_ASSET = describe({
+  coin: "BTC",
+  network: "BTC",
+  name: "Bitcoin",
+  networkLabel: "Bitcoin",
+  icon: "btc.svg",
+});
+export const ETH_ASSET = describe({
+  coin: "ETH",
+  network: "ETH",
+  name: "Ethereum",
+  networkLabel: "Ethereum",
+  icon: "eth.svg",
+});
+export const XMR_ASSET = describe({
+  coin: "XMR",
+  network: "XMR",
+  name: "Monero",
+  networkLabel: "Monero",
+  icon: "xmr.png",
+});
+
+/** In the order of the picker. */
+export const CURATED_EXTERNAL_ASSETS: readonly SwapAsset[] = [
+  BTC_ASSET,
+  ETH_ASSET,
+  XMR_ASSET,
+  ...[
+    // The stablecoin's bridge settles on Ethereum, so that comes first.
+    { coin: "USDT", network: "ETH", name: "Tether", networkLabel: "ERC20", icon: "usdt.svg" },
+    { coin: "USDT", network: "TRX", name: "Tether", networkLabel: "TRC20", icon: "usdt.svg" },
+    { coin: "USDT", network: "BSC", name: "Tether", networkLabel: "BEP20", icon: "usdt.svg" },
+    { coin: "USDC", network: "ETH", name: "USD Coin", networkLabel: "ERC20", icon: "usdc.svg" },
+    { coin: "USDC", network: "SOL", name: "USD Coin", networkLabel: "Solana", icon: "usdc.svg" },
+    { coin: "DAI", network: "ETH", name: "Dai", networkLabel: "ERC20", icon: "dai.png" },
+    { coin: "SOL", network: "SOL", name: "Solana", networkLabel: "Solana", icon: "sol.svg" },
+    { coin: "BNB", network: "BSC", name: "BNB", networkLabel: "BSC", icon: "zavar/bnb.png" },
+    { coin: "LTC", network: "LTC", name: "Litecoin", networkLabel: "Litecoin", icon: "ltc.svg" },
+    {
+      coin: "BCH",
+      network: "BCH",
+      name: "Bitcoin Cash",
+      networkLabel: "Bitcoin Cash",
+      icon: "bch.svg",
+    },
+    { coin: "DOGE", network: "DOGE", name: "Dogecoin", networkLabel: "Dogecoin" },
+    { coin: "TRX", network: "TRX", name: "Tron", networkLabel: "Tron" },
+    {
+      coin: "TON",
+      network: "TON",
+      name: "Toncoin",
+      networkLabel: "TON",
+      icon: "ton.svg",
+      memo: true,
+    },
+    { coin: "XRP", network: "XRP", name: "XRP", networkLabel: "XRP Ledger", memo: true },
+    { coin: "ADA", network: "ADA", name: "Cardano", networkLabel: "Cardano" },
+    { coin: "DOT", network: "DOT", name: "Polkadot", networkLabel: "Polkadot" },
+    { coin: "AVAX", network: "AVAXC", name: "Avalanche", networkLabel: "C-Chain" },
+    { coin: "MATIC", network: "MATIC", name: "Polygon", networkLabel: "Polygon" },
+    { coin: "ATOM", network: "ATOM", name: "Cosmos", networkLabel: "Cosmos", memo: true },
+    { coin: "NEAR", network: "NEAR", name: "NEAR", networkLabel: "NEAR" },
+    { coin: "DASH", network: "DASH", name: "Dash", networkLabel: "Dash" },
+    { coin: "ZEC", network: "ZEC", name: "Zcash", networkLabel: "Zcash", icon: "zec.svg" },
+  ].map(describe),
+];
+
+export const isNative = ({ assetId }: SwapAsset) => assetId !== undefined;
+
+/** Only a swap on the Zano network leads to it. */
+export function isWrappedOnly({ assetId }: SwapAsset): boolean {
+  return assetId !== undefined && !EXCHANGED_ZANO_ASSETS.includes(assetId);
+}
+
+function describe({ icon, ...asset }: Omit<SwapAsset, "ticker">): SwapAsset {
+  return { ...asset, ticker: asset.coin, ...(icon && { icon: assetUrl(icon) }) };
+}

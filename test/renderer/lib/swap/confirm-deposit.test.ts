@@ -1,0 +1,43 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type * as ConfirmDeposit from "../../../../app/renderer/lib/swap/confirm-deposit.js";
+import { findAccessibilityFaults, loadModule, openPage } from "../../../support/renderer.js";
+
+declare global {
+  var confirmDeposit: typeof ConfirmDeposit;
+  var depositAnswer: Promise<boolean>;
+}
+
+const DETAILS = {
+  amount: "0.5 BTC",
+  address: "bc1qdeposit",
+  fee: "0.00001 BTC",
+  total: "0.50001 BTC",
+};
+
+test("only the button says yes, to the question that is shown", async () => {
+  const page = await openPage("bitcoin/index.html");
+  await loadModule(page, "lib/swap/confirm-deposit.tsx", "confirmDeposit");
+  const open = () =>
+    page.evaluate((details) => {
+      globalThis.depositAnswer = confirmDeposit.confirmDepositPayment(details);
+    }, DETAILS);
+  const ask = (details: typeof DETAILS) =>
+    page.evaluate((asked) => confirmDeposit.confirmDepositPayment(asked), details);
+  const getAnswer = () => page.evaluate(() => depositAnswer);
+
+  assert.equal(await ask({ ...DETAILS, fee: "" }), false);
+  await open();
+  assert.equal(await ask({ ...DETAILS, amount: "9 BTC" }), false);
+  const text = await page.$eval("#extPayConfirmDialog", (dialog) => dialog.textContent);
+  for (const detail of Object.values(DETAILS)) assert.ok(text.includes(detail), detail);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+  await page.click('#extPayConfirmDialog button[value="pay"]');
+  assert.equal(await getAnswer(), true);
+
+  for (const key of ["Escape", "Enter"] as const) {
+    await open();
+    await page.keyboard.press(key);
+    assert.equal(await getAnswer(), false, key);
+  }
+});

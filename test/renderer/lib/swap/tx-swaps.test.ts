@@ -1,0 +1,77 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import { setImmediate } from "node:timers/promises";
+import type * as TxSwaps from "../../../../app/renderer/lib/swap/tx-swaps.js";
+import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
+
+const KEY = "zuderud_eviduv_tx_swaps";
+const HOUR_MS = 3_600_000;
+const START = 500_000 * HOUR_MS;
+const deposit = {
+  orderId: "7",
+  settlementHash: "",
+  fromText: "0.001 BTC",
+  toText: "$300.00 qUSD",
+  toAmount: 300,
+};
+let pages = 0;
+
+/** The module as a newly loaded page has it. */
+const openPage = () =>
+  import(`../../../../app/renderer/lib/swap/tx-swaps.js?${++pages}`) as Promise<typeof TxSwaps>;
+
+beforeEach(() => startWithKeptItems());
+
+test("a payout is found once, by its amount and its time", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: START });
+  const { recordZavarSwap, resolveSwapRef } = await openPage();
+  recordZavarSwap(deposit);
+  recordZavarSwap({ ...deposit, orderId: "8" });
+  await setImmediate();
+  t.mock.timers.tick(5 * HOUR_MS);
+  recordZavarSwap(deposit);
+  await setImmediate();
+
+  const seconds = START / 1000;
+  assert.equal(resolveSwapRef("sent"), null);
+  assert.equal(resolveSwapRef("other", 301, seconds), null);
+  assert.equal(resolveSwapRef("late", 300, seconds + 7 * 3600), null);
+  // The history asks about all its rows at once.
+  const payouts = ["a", "b", "c", "a"].map((hash) => resolveSwapRef(hash, 300.01, seconds)?.swapId);
+  assert.deepEqual(payouts, ["7", "8", undefined, "7"]);
+
+  await setImmediate();
+  const next = await openPage();
+  assert.equal(next.resolveSwapRef("b")?.fromText, "0.001 BTC");
+  next.recordZavarSwap(deposit);
+  await setImmediate();
+  assert.equal(next.resolveSwapRef("c", 300, seconds), null);
+});
+
+test("the provider's word about a payout counts more than what was found", async () => {
+  const { recordZavarSwap, resolveSwapRef } = await openPage();
+  recordZavarSwap(deposit);
+  await setImmediate();
+  assert.equal(resolveSwapRef("guess", 300)?.swapId, "7");
+  await setImmediate();
+  recordZavarSwap({ ...deposit, settlementHash: "real" });
+  await setImmediate();
+  assert.equal(resolveSwapRef("guess", 300), null);
+  assert.equal(resolveSwapRef("real")?.toText, "$300.00 qUSD");
+});
+
+test("a deposit keeps its order, also one that an earlier version wrote down", async () => {
+  await startWithKeptItems({ [KEY]: '{"old":{"exolixId":"e1","direction":"out"}}' });
+  const { recordProviderSwapRef, resolveSwapRef } = await openPage();
+  recordProviderSwapRef("new", { provider: "ChangeNOW", swapId: "c1", direction: "out" });
+  await setImmediate();
+  const refs = ["old", "new"].map((hash) => resolveSwapRef(hash));
+  assert.deepEqual(
+    refs.map((ref) => [ref?.provider, ref?.swapId, ref?.direction]),
+    [
+      ["exolix", "e1", "out"],
+      ["changenow", "c1", "out"],
+    ],
+  );
+  assert.deepEqual(Object.keys(keptOnDisk.read(KEY)), ["old", "new"]);
+});
