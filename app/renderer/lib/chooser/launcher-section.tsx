@@ -4,7 +4,7 @@ import type { WalletEntry } from "../../../bridge/records/application.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { isSameWalletFile } from "../session/same-wallet-file.js";
 import { Icon } from "../ui/icon.js";
-import { type MenuAction, MoreMenu } from "./more-menu.js";
+import { type MenuAction, MoreMenu } from "../ui/more-menu.js";
 import { sortWallets } from "./wallet-lists.js";
 
 interface LauncherSectionProps {

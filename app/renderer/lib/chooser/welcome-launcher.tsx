@@ -14,7 +14,7 @@ import { $, setText } from "../ui/dom.js";
 import { createRowKeys } from "../ui/row-keys.js";
 import { GroupsStrip } from "./groups-strip.js";
 import { LauncherSection } from "./launcher-section.js";
-import type { MenuAction } from "./more-menu.js";
+import type { MenuAction } from "../ui/more-menu.js";
 import { openPicked, WALLET_GONE_EVENT } from "./open-picked.js";
 import { readWalletLists } from "./wallet-lists.js";
 
