@@ -1,5 +1,5 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
-import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
 import { kickPostUnlockRefresh } from "./backend/refresh.js";

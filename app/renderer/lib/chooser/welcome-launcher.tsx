@@ -9,14 +9,14 @@ import { getGroupsList, GROUPS_CHANGED_EVENT } from "../groups/group-status.js";
 import { addWalletOnChain, type FormOpeners, openWalletForm } from "../page/chain-choice.js";
 import { chainsFromHere } from "../page/current-chain.js";
 import { readLastWallets } from "../page/last-wallets.js";
+import { readWalletLists } from "../page/wallet-lists.js";
 import { revealFolder } from "../settings/reveal-folder.js";
 import { $, setText } from "../ui/dom.js";
+import type { MenuAction } from "../ui/more-menu.js";
 import { createRowKeys } from "../ui/row-keys.js";
 import { GroupsStrip } from "./groups-strip.js";
 import { LauncherSection } from "./launcher-section.js";
-import type { MenuAction } from "../ui/more-menu.js";
 import { openPicked, WALLET_GONE_EVENT } from "./open-picked.js";
-import { readWalletLists } from "./wallet-lists.js";
 
 export interface WelcomeLauncherOptions extends FormOpeners {
   onViewShown: (listener: (view: string) => void) => void;

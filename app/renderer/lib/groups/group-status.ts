@@ -2,7 +2,7 @@
 // group at any time.
 import type { Chain } from "../../../bridge/networks.js";
 import type { ActiveGroup, GroupListEntry } from "../../../bridge/records/groups.js";
-import { walletFileIdentity } from "../session/same-wallet-file.js";
+import { walletFileIdentity } from "../page/same-wallet-file.js";
 import { $ } from "../ui/dom.js";
 
 /** Raised on the window when a group was made, renamed, deleted, unlocked or locked. */

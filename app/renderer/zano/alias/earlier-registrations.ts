@@ -1,6 +1,6 @@
 // The registrations of which the chain doesn't know yet. Until it does, the wallet seems to own no alias,
 // and another registration would burn its price a second time.
-import { walletFileIdentity } from "../../lib/session/same-wallet-file.js";
+import { walletFileIdentity } from "../../lib/page/same-wallet-file.js";
 import { state } from "../state.js";
 
 /** By wallet, the oldest first. */

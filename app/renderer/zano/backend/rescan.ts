@@ -1,7 +1,7 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
 import type { RescanProgress } from "../../../bridge/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { formatScanEta } from "../../lib/sync/scan-format.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";

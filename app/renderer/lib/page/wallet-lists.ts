@@ -1,5 +1,5 @@
 import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
-import { isSameWalletFile } from "../session/same-wallet-file.js";
+import { isSameWalletFile } from "./same-wallet-file.js";
 
 /** Read anew each time: a wallet can be made or deleted at any time. Without an answer no network is known. */
 export function readWalletLists(): Promise<WalletLists> {

@@ -1,17 +1,17 @@
 // The start of a wallet page: binds what it has, and finds the view to begin with.
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { applyChainBranding } from "../page/branding.js";
+import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "../page/chain-switch.js";
+import { readConfiguration } from "../page/configuration.js";
+import { loadKeptItems } from "../page/kept-items.js";
+import { initDialogScrollLock } from "../page/scroll-lock.js";
+import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/cross-chain-unlock.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
-import { applyChainBranding } from "./branding.js";
-import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "./chain-switch.js";
-import { readConfiguration } from "./configuration.js";
-import { loadKeptItems } from "./kept-items.js";
-import { initDialogScrollLock } from "./scroll-lock.js";
-import { applyTheme, bootstrapTheme, getThemePref } from "./theme.js";
 
 /** Null when it can't be read. */
 type Configuration = WindowConfiguration | null;
