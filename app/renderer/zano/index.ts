@@ -32,14 +32,8 @@ import { isUnlocked, state } from "./state.js";
 import { isSeedBackupShown, onViewShown, switchView } from "./views.js";
 import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
 import { fetchInitialPrices } from "./wallet/prices.js";
-import {
-  initWizards,
-  openCreateForm,
-  openRestoreForm,
-  setWelcomeReturnChain,
-} from "./wizards/index.js";
+import { formOpeners, initWizards, setWelcomeReturnChain } from "./wizards/index.js";
 
-const formOpeners = { onCreateHere: openCreateForm, onRestoreHere: openRestoreForm };
 const chooseFile = () => $("btnLoadWallet").click();
 
 void startWalletPage({
@@ -95,8 +89,8 @@ void startWalletPage({
     void refreshLockButtonState();
   },
   welcomeActions: {
-    create: openCreateForm,
-    restore: openRestoreForm,
+    create: formOpeners.onCreateHere,
+    restore: formOpeners.onRestoreHere,
     open: chooseFile,
   },
   setWelcomeReturnChain,

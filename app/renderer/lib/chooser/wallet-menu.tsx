@@ -140,7 +140,7 @@ function WalletMenu({ lists, group, options, close, redraw }: WalletMenuProps) {
         <MenuRow
           mark={<Icon of={LayoutGrid} />}
           label="Wallet Groups"
-          onClick={leaveFor(() => openGroupsDialog({ view: "list" }))}
+          onClick={leaveFor(() => openGroupsDialog())}
         />
       </div>
     </>

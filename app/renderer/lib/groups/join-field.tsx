@@ -6,9 +6,9 @@ import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
 import { Icon } from "../ui/icon.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import {
-  getActiveGroup,
   getGroupsList,
   GROUPS_CHANGED_EVENT,
+  isGroupUnlocked,
   notifyGroupsChanged,
 } from "./group-status.js";
 import { type JoinedGroup, showJoinNotice } from "./join-notice.js";
@@ -95,8 +95,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
     const { file, name } = group;
     const password = masterInput.value;
     // It may have been locked since the form has shown it.
-    const active = await getActiveGroup();
-    if (active?.file === file) return group;
+    if (await isGroupUnlocked(file)) return group;
     if (!password) {
       picked = file;
       await refresh();
@@ -147,8 +146,7 @@ export async function joinNewWalletToGroup(
   tell(`Adding to wallet group “${group.name}”…`);
   try {
     // The wallet belongs to no other group that was unlocked meanwhile.
-    const isUnlocked = (await getActiveGroup())?.file === group.file;
-    const refusal = isUnlocked
+    const refusal = (await isGroupUnlocked(group.file))
       ? await addNewWallet(wallet)
       : ({ ok: false, reason: "no-session" } as const);
     if (refusal) return showJoinNotice(group, reasonText(refusal, ADD_FAILURE));

@@ -1,8 +1,8 @@
 // Whether the main process keeps the passwords of unlocked wallets, so that a change between wallets asks for
 // none.
-import { toChain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
+import { currentChain } from "../page/current-chain.js";
 import { vaultCache, vaultClear } from "../session/cross-chain-unlock.js";
 import {
   askPassword,
@@ -80,8 +80,7 @@ async function turnOn(wallet: OpenWallet): Promise<void> {
     if (!(await save("session"))) return;
   }
   // The very next change of the network asks for nothing.
-  const chain = toChain(document.documentElement.dataset.chain);
-  vaultCache(chain, getWalletFile(), getPassword() ?? "");
+  vaultCache(currentChain(), getWalletFile(), getPassword() ?? "");
 }
 
 async function save(crossChainUnlock: WindowConfiguration["crossChainUnlock"]): Promise<boolean> {

@@ -98,7 +98,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
       navLock: sessions.lockWallet,
       btnOpenReceive: () => switchView("receive"),
-      btnWelcomeCreate: () => createWalletWithChainChoice(openCreateForm),
+      btnWelcomeCreate: () => createWalletWithChainChoice(formOpeners),
       btnWelcomeRestore: openRestoreForm,
       btnSettingsRestoreWallet: openRestoreForm,
       btnCancelAddWallet: cancelWalletWizard,

@@ -2,7 +2,11 @@
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { applyChainBranding } from "../page/branding.js";
-import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "../page/chain-switch.js";
+import {
+  consumeReturnChain,
+  consumeWelcomeIntent,
+  type WelcomeAction,
+} from "../page/chain-switch.js";
 import { readConfiguration } from "../page/configuration.js";
 import { loadKeptItems } from "../page/kept-items.js";
 import { initDialogScrollLock } from "../page/scroll-lock.js";

@@ -7,7 +7,7 @@ import { DialogForm } from "../../ui/dialog.js";
 import { IconButton } from "../../ui/icon-button.js";
 import { Icon } from "../../ui/icon.js";
 import { MoreMenu } from "../../ui/more-menu.js";
-import { memberKey, notifyGroupsChanged } from "../group-status.js";
+import { lockGroup, memberKey } from "../group-status.js";
 import { openWallet } from "../open-group-wallet.js";
 import { reasonText } from "../refusal-text.js";
 import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
@@ -45,10 +45,9 @@ export function ManageView({ group, isNew, show, close }: ManageViewProps) {
   function lock(): void {
     setProblem("");
     void request(async () => {
-      const answer = await zano.groupsLock().catch(() => null);
-      notifyGroupsChanged();
-      if (answer?.ok) close();
-      else setProblem("The group could not be locked and may still be unlocked. Try again.");
+      const failure = await lockGroup();
+      if (failure) setProblem(failure);
+      else close();
     });
   }
 

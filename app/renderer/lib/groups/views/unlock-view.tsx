@@ -9,10 +9,10 @@ import type { GroupsViewActions } from "./groups-view.js";
 interface UnlockViewProps extends GroupsViewActions {
   file: string;
   name: string;
-  intent?: "manage" | "open";
+  opensWallet?: boolean;
 }
 
-export function UnlockView({ file, name, intent, show, openEntryWallet }: UnlockViewProps) {
+export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: UnlockViewProps) {
   async function unlock({ password }: FormValues): Promise<FormMessage | void> {
     const answer = await zano.groupsUnlock({ file, password: password! }).catch(() => null);
     notifyGroupsChanged();
@@ -23,7 +23,7 @@ export function UnlockView({ file, name, intent, show, openEntryWallet }: Unlock
         : reasonText(answer, "Couldn't unlock the group.");
       return { text, field: "password", isFieldEmptied: true };
     }
-    await (intent === "open" ? openEntryWallet() : show({ view: "manage" }));
+    await (opensWallet ? openEntryWallet() : show({ view: "manage" }));
   }
 
   return (
