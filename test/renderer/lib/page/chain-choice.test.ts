@@ -16,7 +16,11 @@ const some = { ...none, zano: [{ name: "savings" }] };
 type Entry = "addWalletWithChainChoice" | "createWalletWithChainChoice";
 
 /** The user has clicked a button on the page of `chain` that adds a wallet. */
-async function start(entry: Entry, listAllWallets: object | undefined, chain = "zano"): Promise<Page> {
+async function start(
+  entry: Entry,
+  listAllWallets: object | undefined,
+  chain = "zano",
+): Promise<Page> {
   const answers = { openChain: { ok: true }, ...(listAllWallets && { listAllWallets }) };
   const page = await openPage("start/get-started.html", { answers });
   await loadModule(page, "lib/page/chain-choice.tsx", "chainChoice");
