@@ -4,7 +4,7 @@ import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { isSameWalletFile } from "../page/same-wallet-file.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
-import { vaultCache } from "./cross-chain-unlock.js";
+import { vaultCache } from "./kept-passwords.js";
 import { queueNewsAfterUnlock } from "./news-after-unlock.js";
 import type { Session, WalletHolder } from "./session.js";
 import {

@@ -3,7 +3,7 @@
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { currentChain } from "../page/current-chain.js";
-import { vaultCache, vaultClear } from "../session/cross-chain-unlock.js";
+import { vaultCache, vaultClear } from "../session/kept-passwords.js";
 import {
   askPassword,
   PASSWORD_PROMPT_BUSY_TEXT,

@@ -12,7 +12,7 @@ import { loadKeptItems } from "../page/kept-items.js";
 import { initDialogScrollLock } from "../page/scroll-lock.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
 import { initAutoLock } from "../session/auto-lock.js";
-import { vaultClear } from "../session/cross-chain-unlock.js";
+import { vaultClear } from "../session/kept-passwords.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
