@@ -11,7 +11,7 @@ import { initRescanDialog, type RescanRequest } from "../../lib/wallet-program/r
 import { refreshHistory } from "../history/refresh.js";
 import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { loadSettingsIntoView } from "../settings/index.js";
-import { getSessionPassword, isUnlocked, state } from "../state.js";
+import { currentWallet, isUnlocked, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
@@ -42,8 +42,7 @@ export function initRescanUi(): void {
     if (scanIsFullScan) fullScan.invalidatePendingScanCache();
   });
   initRescanDialog({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     rescan: runWalletRescan,
   });
 }

@@ -13,7 +13,7 @@ import { askYesOrNo } from "../../lib/ui/question.js";
 import { readProgramState } from "../backend/program-state.js";
 import { restartWallet } from "../backend/restart.js";
 import { mayCloseWallet } from "../session/close-question.js";
-import { currentSession, getSessionPassword, state } from "../state.js";
+import { currentSession, currentWallet, getSessionPassword } from "../state.js";
 import { setUiBusy } from "../views.js";
 
 interface PasswordQuestion {
@@ -154,8 +154,7 @@ async function confirmCompanionPassword({ locked, ...wording }: PasswordQuestion
     return false;
   }
   const answer = await askPassword({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     force: true,
     ...wording,
   });
