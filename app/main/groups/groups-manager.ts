@@ -271,7 +271,7 @@ function describe({ file, name, members }: GroupSession): ActiveGroup {
     name,
     members: members.map(({ password: _, ...member }) => ({
       ...member,
-      exists: !isWalletMissing(member),
+      exists: !isWalletMissing(member.walletFile),
     })),
   };
 }
