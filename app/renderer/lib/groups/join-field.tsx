@@ -1,5 +1,6 @@
 // The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
 import { CircleMinus, LayoutGrid, Lock } from "lucide-static";
+import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
 import { $, setText } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
@@ -105,7 +106,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
     const answer = await zano.groupsUnlock({ file, password }).catch(() => null);
     if (!answer?.ok) {
       askForPassword();
-      const isWrong = answer?.reason === "bad-password";
+      const isWrong = answer?.reason === WRONG_PASSWORD_CODE;
       throw new Error(
         isWrong
           ? `Wrong master password for “${name}”.`

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useState } from "preact/hooks";
+import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../../../bridge/networks.js";
 import type { WalletEntry, WalletLists } from "../../../../bridge/records/application.js";
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
@@ -35,7 +36,7 @@ export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
     if (answer?.ok) {
       return show({ view: "manage" });
     }
-    if (answer?.reason === "bad-password") {
+    if (answer?.reason === WRONG_PASSWORD_CODE) {
       return { text: "That is not this wallet's password.", field: "password" };
     }
     return { text: reasonText(answer, "Couldn't add the wallet.") };

@@ -1,4 +1,5 @@
 import { LayoutGrid } from "lucide-static";
+import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import { SecretField } from "../../ui/fields.js";
 import { Icon } from "../../ui/icon.js";
 import { notifyGroupsChanged } from "../group-status.js";
@@ -17,7 +18,7 @@ export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: U
     const answer = await zano.groupsUnlock({ file, password: password! }).catch(() => null);
     notifyGroupsChanged();
     if (!answer?.ok) {
-      const isWrong = answer?.reason === "bad-password";
+      const isWrong = answer?.reason === WRONG_PASSWORD_CODE;
       const text = isWrong
         ? "Wrong master password."
         : reasonText(answer, "Couldn't unlock the group.");
