@@ -1,10 +1,10 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
-import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
 import { kickPostUnlockRefresh } from "./backend/refresh.js";
 import { TOLERANCE_BLOCKS } from "./constants.js";
-import { getSessionPassword, isUnlocked, state } from "./state.js";
+import { currentWallet, isUnlocked, state } from "./state.js";
 
 const fullScan = createPendingFullScan({
   chain: "monero",
@@ -21,8 +21,7 @@ export const { markPendingFullScan, finishPendingFullScan } = fullScan;
 
 export function initRescanUi(): void {
   initRescanDialog({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     rescan,
   });
 }
