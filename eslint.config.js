@@ -15,6 +15,11 @@ function keepNetworksApart(side, shared) {
   ];
 }
 
+// The rooms around an open wallet, from the top floor down: each may import only from those below it.
+const floors = ["wallet-page", "chooser", "session", "groups", "page"].map(
+  (room) => `./app/renderer/lib/${room}`,
+);
+
 // Each room of the application, and the rooms that it may not import from.
 const closedDoors = [
   { target: "./app/renderer", from: ["./app/main", "./app/shell", "./peers", "./test"] },
@@ -24,6 +29,7 @@ const closedDoors = [
   // The main process sees the desktop through its one interface only.
   { target: "./app/main", from: "./app/shell", except: ["./index.ts"] },
   ...keepNetworksApart("renderer", ["lib", "start"]),
+  ...floors.slice(1).map((target, above) => ({ target, from: floors.slice(0, above + 1) })),
   ...keepNetworksApart("main", [
     "wallet-program",
     "wallets",

@@ -96,7 +96,9 @@ test("settings change the running wallet", async (t) => {
   await page.waitForSelector("#btnRescanCancel:enabled");
   assert.equal(await page.$eval("#rescanProblem", (line) => line.textContent), "");
 
-  await page.waitForFunction(async () => (await zano.configGet()).pendingFullScan === null);
+  await page.waitForFunction(
+    async () => Object.keys((await zano.configGet()).pendingFullScan).length === 0,
+  );
   await page.click("#navWallet");
   await waitForText(page, ".balanceCard", "ZANO40");
   await page.click("#pluginNav_greeter_hello");

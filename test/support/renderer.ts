@@ -3,11 +3,11 @@
 import path from "node:path";
 import { after } from "node:test";
 import { pathToFileURL } from "node:url";
+import { build } from "esbuild";
 import { launch, type Page } from "puppeteer-core";
 import { findBrowser } from "../../app/shell/find-browser.js";
 
 export { findAccessibilityFaults } from "./accessibility.js";
-export { loadModule } from "./load-module.js";
 
 const browser = await launch({
   executablePath: findBrowser(),
@@ -65,6 +65,18 @@ export async function openPage(file: string, setting: PageSetting = {}): Promise
   ]);
   await page.goto(pathToFileURL(path.resolve("dist/app/renderer")).href + `/${file}`);
   return page;
+}
+
+/** Puts a module of the pages into a page, as the global `name`. */
+export async function loadModule(page: Page, file: string, name: string): Promise<void> {
+  const bundle = await build({
+    entryPoints: [path.resolve("app/renderer", file)],
+    bundle: true,
+    write: false,
+    format: "iife",
+    globalName: name,
+  });
+  await page.evaluate(bundle.outputFiles[0]!.text);
 }
 
 declare global {

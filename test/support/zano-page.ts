@@ -16,7 +16,6 @@ export async function prepareZanoPage(t: TestContext) {
     companionPort: launch.rpcBindPort + 1,
     lastWalletPath: launch.walletFile,
     spendConfirm: true,
-    pendingFullScan: null,
   });
   const { walletFile, password } = launch;
   return {

@@ -185,7 +185,7 @@ export async function openSettingsPage({
         spendConfirm: true,
         autoLockMinutes: 10,
         rememberWalletAddresses: true,
-        pendingFullScan: null,
+        pendingFullScan: {},
         ...given.config,
       },
     } satisfies Outside,

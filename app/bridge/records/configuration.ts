@@ -47,7 +47,7 @@ export interface EthereumSettings {
 
 /** A restore or rescan that has not been seen to finish; it outlives a restart. */
 export interface PendingFullScan {
-  chain?: "zano" | "monero";
+  chain: "zano" | "monero";
   walletFile: string;
   /** 0 for a rescan that the wallet needs and nobody has begun. */
   startedAt: number;
@@ -105,7 +105,8 @@ export interface Configuration {
   qusdBridgeGasUnits: number;
   lastWalletPath: string;
   simplewalletExePath: string;
-  pendingFullScan: PendingFullScan | null;
+  /** By the identities of the wallets. A change to null removes an entry. */
+  pendingFullScan: Record<string, PendingFullScan | null>;
   monero: MoneroSettings;
   bitcoin: BitcoinSettings;
   ethereum: EthereumSettings;

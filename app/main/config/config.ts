@@ -41,7 +41,7 @@ export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   qusdBridgeGasUnits: 0,
   lastWalletPath: "",
   simplewalletExePath: "",
-  pendingFullScan: null,
+  pendingFullScan: {},
   monero: {
     daemonAddress: DEFAULT_MONERO_NODE,
     autoSelectNode: true,
@@ -262,6 +262,7 @@ function merge(base: Readonly<Configuration>, change: ConfigurationChange): Conf
     monero: { ...base.monero, ...change.monero },
     bitcoin: { ...base.bitcoin, ...change.bitcoin },
     ethereum: { ...base.ethereum, ...change.ethereum },
+    pendingFullScan: { ...base.pendingFullScan, ...change.pendingFullScan },
     notesSync: { ...base.notesSync, ...change.notesSync },
     zavarDirectDeposit: {
       ...base.zavarDirectDeposit,

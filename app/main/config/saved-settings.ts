@@ -12,6 +12,7 @@ import type {
   PendingFullScan,
   ServerAddress,
 } from "../../bridge/records/configuration.js";
+import { walletIdentity } from "../wallets/wallet-path.js";
 
 /** Answers what can be used of a value, or undefined. */
 type Reader = (value: unknown) => unknown;
@@ -64,6 +65,11 @@ const ethereum = record<EthereumSettings>({
   tokenSpamFilter: flag,
 });
 
+const fullScan = record<PendingFullScan>(
+  { chain: oneOf("zano", "monero"), walletFile: text, startedAt: number, startHeight: number },
+  ["walletFile"],
+);
+
 const configuration = record<Configuration>({
   selectedChain: oneOf(...CHAINS),
   forceNetworkSelect: flag,
@@ -90,17 +96,7 @@ const configuration = record<Configuration>({
   qusdBridgeGasUnits: number,
   lastWalletPath: text,
   simplewalletExePath: text,
-  pendingFullScan: orNull(
-    record<PendingFullScan>(
-      {
-        chain: oneOf("zano", "monero"),
-        walletFile: text,
-        startedAt: number,
-        startHeight: number,
-      },
-      ["walletFile"],
-    ),
-  ),
+  pendingFullScan: readFullScans,
   monero,
   bitcoin,
   ethereum,
@@ -145,6 +141,14 @@ const configuration = record<Configuration>({
 /** The settings without what has another type than its readers expect. */
 export function readSettings(saved: unknown): ConfigurationChange {
   return configuration(saved) ?? {};
+}
+
+/** Earlier versions kept the scan of one wallet only, and at first there was only Zano. */
+function readFullScans(value: unknown): unknown {
+  const single = fullScan(value) as PendingFullScan | undefined;
+  if (!single) return mapOf(fullScan)(value);
+  const scan = { ...single, chain: single.chain ?? "zano" };
+  return { [walletIdentity(scan)]: scan };
 }
 
 function ofType(type: "string" | "boolean" | "number"): Reader {

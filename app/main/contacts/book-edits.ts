@@ -8,7 +8,7 @@ import type { ContactBook } from "./book-file.js";
 import { contactKey } from "./contact-fields.js";
 
 /** Of a change that was made elsewhere. */
-export interface ChangeOrigin {
+interface ChangeOrigin {
   stamp: number;
   /** The wallet whose other holders know the change already. */
   wallet?: string;

@@ -8,7 +8,7 @@ import { getUserDataPaths } from "../config/config.js";
 import { readContactFields } from "./contact-fields.js";
 
 /** Times in epoch milliseconds, by contact key. */
-export type Stamps = Record<string, number>;
+type Stamps = Record<string, number>;
 
 export interface ContactBook {
   /** In the order in which they were added. */
@@ -31,7 +31,7 @@ const NOT_SAVED_TEXT =
 
 let loaded: ({ file: string; book: ContactBook } & Damage) | undefined;
 
-export function contactsPath(): string {
+function contactsPath(): string {
   return path.join(getUserDataPaths().userData, "contacts.json");
 }
 

@@ -1,10 +1,8 @@
 // What a contact may hold, whoever gave it: the user, a file or another holder of a wallet.
 import { createHash } from "node:crypto";
+import { MAX_CONTACT_NAME_LENGTH } from "../../bridge/limits.js";
 import type { ContactFields } from "../../bridge/records/contacts.js";
 import { STANDARD_ZANO_ADDRESS_RE, ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
-
-/** In UTF-16 units, as a text field counts. */
-const MAX_NAME_LENGTH = 80;
 
 /** Kept, because a merge asks for the key of every contact with each record that it gets. */
 const keysByIdentity = new Map<string, string>();
@@ -12,7 +10,7 @@ const keysByIdentity = new Map<string, string>();
 /** Answers the fields as they are kept, or fails with a message for the user. */
 export function normalizeContact(input: unknown): ContactFields {
   const given = (input ?? {}) as Partial<Record<keyof ContactFields, unknown>>;
-  const name = textOf(given.name).slice(0, MAX_NAME_LENGTH).trim();
+  const name = textOf(given.name).slice(0, MAX_CONTACT_NAME_LENGTH).trim();
   const address = textOf(given.address);
   const alias = textOf(given.alias).replace(/^@/, "").toLowerCase();
   if (address && !STANDARD_ZANO_ADDRESS_RE.test(address)) throw new Error("Invalid Zano address.");

@@ -1,4 +1,5 @@
 // The contact book of the Zano wallets, and what of it the other holders of a wallet have yet to get.
+import { MAX_RECORDS_PER_PUSH } from "../../bridge/limits.js";
 import type { ContactFields, ContactRecord } from "../../bridge/records/contacts.js";
 import {
   deleteContact,
@@ -11,10 +12,6 @@ import {
 import { changeBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
 import { mergeContact, type SharedContact } from "./merge.js";
-
-export { contactKey, type SharedContact };
-
-const BATCH_SIZE = 15;
 
 /** By name, and those without one last. */
 export function listContacts(): ContactRecord[] {
@@ -58,12 +55,12 @@ export function removeContact(id: string): { ok: boolean } {
 }
 
 /** What the wallet's other holders get next, as it is now. */
-export function takeDirtyBatch(wallet: string, limit = BATCH_SIZE): SharedContact[] {
+export function takeDirtyBatch(wallet: string): SharedContact[] {
   return changeBook((book) => {
     const { dirty = {} } = book.sync[wallet] ?? {};
     const batch: SharedContact[] = [];
     for (const key of Object.keys(dirty)) {
-      if (batch.length >= limit) break;
+      if (batch.length >= MAX_RECORDS_PER_PUSH) break;
       const contact = findByKey(book, key);
       const deletedAt = book.deletedKeys[key];
       if (contact) {
@@ -108,12 +105,8 @@ export function clearWalletSync(wallet: string): void {
 }
 
 /** Merges what the other holders of the wallet have sent, and answers how many contacts that changed. */
-export function applyRemoteContacts(
-  contacts: SharedContact[],
-  wallet: string,
-): { changed: number } {
-  return changeBook((book) => {
-    const merged = contacts.filter((contact) => mergeContact(book, contact, wallet));
-    return { changed: merged.length };
-  });
+export function applyRemoteContacts(contacts: SharedContact[], wallet: string): number {
+  return changeBook(
+    (book) => contacts.filter((contact) => mergeContact(book, contact, wallet)).length,
+  );
 }

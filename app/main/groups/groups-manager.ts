@@ -2,6 +2,7 @@
 // session vault meanwhile, from where the pages open each wallet without asking.
 import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
+import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
 import { isChain } from "../../bridge/networks.js";
 import type {
   ActiveGroup,
@@ -137,7 +138,7 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
       ? ({ status: "verified" } as const)
       : await checkPassword({ ...target, password });
     if (check.status === "bad-password") {
-      return refuse("bad-password", "That is not this wallet's password");
+      return refuse(WRONG_PASSWORD_CODE, "That is not this wallet's password");
     }
     if (check.status === "error") return refuse("verify-failed", check.error);
     // The user may have gone on while the wallet was asked.
@@ -271,7 +272,7 @@ function describe({ file, name, members }: GroupSession): ActiveGroup {
     name,
     members: members.map(({ password: _, ...member }) => ({
       ...member,
-      exists: !isWalletMissing(member),
+      exists: !isWalletMissing(member.walletFile),
     })),
   };
 }

@@ -43,6 +43,6 @@ export async function openChain(
 /** The page opens on the wallet used last. A wallet that isn't there is no reason to stay. */
 function rememberWallet(chain: Chain, walletFile?: string | null): ConfigurationChange {
   const lastWalletPath = (walletFile ?? "").trim();
-  if (!lastWalletPath || isWalletMissing({ chain, walletFile: lastWalletPath })) return {};
+  if (!lastWalletPath || isWalletMissing(lastWalletPath)) return {};
   return lastWalletChange(chain, lastWalletPath);
 }

@@ -1,13 +1,9 @@
-import { existsSync } from "node:fs";
 import { handle } from "../handle.js";
 import { createQrImage } from "../qr-image.js";
 import { listKnownWalletAddresses } from "../wallets/known-wallets.js";
+import { isWalletMissing } from "../wallets/wallet-path.js";
 
-// A Monero wallet can be restored from its keys file alone.
-handle(
-  "wallet:fileExists",
-  (file) => typeof file === "string" && [file, `${file}.keys`].some(existsSync),
-);
+handle("wallet:fileExists", (file) => typeof file === "string" && !isWalletMissing(file));
 
 handle("wallet:qr", ({ text }) => {
   const content = String(text ?? "").trim();

@@ -22,7 +22,8 @@ export function createFetchedHeight() {
       // Without blocks the program has them all.
       if (blocks < 0) return readNumber(tail, CURRENT_HEIGHT);
       const start = readNumber(tail, START_HEIGHT);
-      return start === null ? null : start + readCount(head, blocks + BLOCKS.length);
+      const count = readCount(head, blocks + BLOCKS.length);
+      return start === null || count === null ? null : start + count;
     },
   };
 }
@@ -34,7 +35,7 @@ function readNumber(bytes: Buffer, name: Buffer): number | null {
 }
 
 /** The two lowest bits say how many bytes a count has. */
-function readCount(bytes: Buffer, at: number): number {
-  const length = 1 << (bytes[at]! & 3);
-  return Math.floor(bytes.readUIntLE(at, Math.min(length, 4)) / 4);
+function readCount(bytes: Buffer, at: number): number | null {
+  const length = Math.min(1 << (bytes[at]! & 3), 4);
+  return at + length > bytes.length ? null : Math.floor(bytes.readUIntLE(at, length) / 4);
 }

@@ -1,6 +1,6 @@
 // A contact as it is encrypted. There is one record of it for all holders of a wallet.
 import { readContactFields } from "../contacts/contact-fields.js";
-import type { SharedContact } from "../contacts/store.js";
+import type { SharedContact } from "../contacts/merge.js";
 import { isHex, isStamp } from "./note-payload.js";
 
 export interface ContactPayload extends SharedContact {

@@ -55,7 +55,7 @@ export function watchForWipes(): () => boolean {
   return () => wipes !== before;
 }
 
-export function deriveKeysFromViewSecret(viewSecret: string): NotesKeys {
+function deriveKeysFromViewSecret(viewSecret: string): NotesKeys {
   if (!/^[0-9a-f]{64}$/i.test(viewSecret)) throw new Error("view secret must be 64 hex characters");
   const material = Buffer.from(viewSecret, "hex");
   const derive = (label: string) =>

@@ -1,10 +1,8 @@
 // A note as it is encrypted.
+import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../bridge/limits.js";
 import type { SharedNote } from "../../bridge/records/notes.js";
 
 export type NotePayload = Omit<SharedNote, "seq">;
-
-export const MAX_NOTE_CHARS = 200;
-export const MAX_AUTHOR_CHARS = 24;
 
 /**
  * The note in its one form, or null for anything else. Whoever holds the wallet may have written what
@@ -16,7 +14,7 @@ export function validateNotePayload(value: unknown): NotePayload | null {
     unknown
   >;
   if (!isHex(txHash, 64) || !isHex(deviceId, 16)) return null;
-  if (!isText(author, MAX_AUTHOR_CHARS) || !isText(note, MAX_NOTE_CHARS)) return null;
+  if (!isText(author, MAX_AUTHOR_LENGTH) || !isText(note, MAX_NOTE_LENGTH)) return null;
   if (!isStamp(updatedAt)) return null;
   return {
     txHash: txHash.toLowerCase(),
@@ -32,7 +30,7 @@ export function isHex(value: unknown, digits: number): value is string {
   return typeof value === "string" && value.length === digits && /^[0-9a-f]+$/i.test(value);
 }
 
-export function isText(value: unknown, maxChars: number): value is string {
+function isText(value: unknown, maxChars: number): value is string {
   return typeof value === "string" && value.length <= maxChars;
 }
 

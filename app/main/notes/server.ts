@@ -15,8 +15,6 @@ interface PulledRecords {
   cursor: number;
 }
 
-/** What the server takes at once. */
-export const MAX_RECORDS_PER_PUSH = 15;
 const PULL_PAGE_LIMIT = 100;
 /** Enough for all that the server keeps of a wallet. */
 const MAX_PULL_PAGES = 60;

@@ -18,10 +18,9 @@ export function walletIdentity(
 }
 
 /** Whether nothing is left of a wallet. A file that can't be looked at is no proof of that. */
-export function isWalletMissing({ chain, walletFile }: MemberTarget): boolean {
+export function isWalletMissing(walletFile: string): boolean {
   // A Monero wallet can be restored from its keys file alone.
-  const files = chain === "monero" ? [walletFile, `${walletFile}.keys`] : [walletFile];
-  return files.every(isMissing);
+  return [walletFile, `${walletFile}.keys`].every(isMissing);
 }
 
 function isMissing(file: string): boolean {

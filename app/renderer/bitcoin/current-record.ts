@@ -1,5 +1,5 @@
 import type { BitcoinState } from "../../bridge/records/bitcoin.js";
-import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { state } from "./state.js";
 
 /** While a wallet opens, the engine may still have news of the one before. */

@@ -1,9 +1,9 @@
 import { COINGECKO_URL } from "../../bridge/build-settings.js";
 import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
-import { WalletPage } from "../lib/page/wallet-page.js";
 import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
 import { SeedDialogs } from "../lib/phrase-wallet/seed-dialogs.js";
+import { WalletPage } from "../lib/wallet-page/wallet-page.js";
 import { AccountView } from "./account/account-view.js";
 import { ReceiveView } from "./receive/receive.js";
 import { SendDialogs, SendView } from "./send/send.js";

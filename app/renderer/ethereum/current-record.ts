@@ -2,7 +2,7 @@
 // whoever shows a part of it listens here.
 import type { EthereumState } from "../../bridge/records/ethereum.js";
 import { createListeners } from "../lib/listeners.js";
-import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { isUnlocked, session, state } from "./state.js";
 
 const listeners = createListeners<[record: EthereumState]>("eth-state");

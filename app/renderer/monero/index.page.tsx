@@ -2,7 +2,7 @@ import { COINGECKO_URL } from "../../bridge/build-settings.js";
 import { AccountLabelDialog } from "../lib/accounts/account-label-dialog.js";
 import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
-import { WalletPage } from "../lib/page/wallet-page.js";
+import { WalletPage } from "../lib/wallet-page/wallet-page.js";
 import { RescanDialog } from "../lib/wallet-program/rescan-dialog.js";
 import { AccountView } from "./accounts/account-view.js";
 import { HistoryView } from "./history/history-view.js";

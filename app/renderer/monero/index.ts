@@ -1,5 +1,5 @@
 // The Monero page: what it binds.
-import { startSessionPage } from "../lib/session/session-page.js";
+import { startSessionPage } from "../lib/wallet-page/session-page.js";
 import { initAccounts } from "./accounts/account-list.js";
 import { initRefresh, kickPostUnlockRefresh } from "./backend/refresh.js";
 import { initRestart } from "./backend/restart.js";

@@ -1,28 +1,27 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
-import { isSameWalletFile } from "../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { createPendingFullScan } from "../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../lib/wallet-program/rescan-dialog.js";
 import { kickPostUnlockRefresh } from "./backend/refresh.js";
 import { TOLERANCE_BLOCKS } from "./constants.js";
-import { getSessionPassword, isUnlocked, state } from "./state.js";
+import { currentWallet, isUnlocked, onSessionChange, state } from "./state.js";
 
 const fullScan = createPendingFullScan({
   chain: "monero",
-  isUnlocked,
+  session: { isUnlocked, onSessionChange },
   isOpenWallet: (walletFile) => isSameWalletFile(walletFile, state.currentWalletFile),
   toleranceBlocks: TOLERANCE_BLOCKS,
 });
 
 /**
- * A restored wallet owes a scan from its restore height on. `finishPendingFullScan` answers whether the
- * open wallet has just ended one: its balance and history are to be shown anew.
+ * Answers whether the open wallet has just ended a scan that it owed: its balance and history are to be
+ * shown anew.
  */
-export const { markPendingFullScan, finishPendingFullScan } = fullScan;
+export const { finishPendingFullScan } = fullScan;
 
 export function initRescanUi(): void {
   initRescanDialog({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     rescan,
   });
 }

@@ -61,6 +61,7 @@ export const state: MoneroPageState = {
 
 export const session = createSession(state);
 export const {
+  currentWallet,
   getSessionPassword,
   setSessionPassword,
   currentSession,

@@ -2,10 +2,10 @@
 import { render } from "preact";
 import { CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
 import { toggleTheme } from "../lib/page/theme.js";
-import { Frame } from "../lib/page/wallet-page.js";
 import { Choice } from "../lib/ui/choice.js";
 import { showDropdown } from "../lib/ui/dropdown.js";
 import { SummaryRows } from "../lib/ui/summary.js";
+import { Frame } from "../lib/wallet-page/wallet-page.js";
 import { COINS, SampleDialogs, Samples } from "./showcase-samples.js";
 
 const byId = (id: string) => document.getElementById(id);

@@ -4,10 +4,10 @@ import { initWalletMenu } from "../lib/chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../lib/chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../lib/groups/groups-host.js";
 import { saveConfiguration } from "../lib/page/configuration.js";
-import { startWalletPage } from "../lib/page/start-wallet-page.js";
 import { applyRandomTagline } from "../lib/page/tagline.js";
 import { initSyncDetails } from "../lib/sync/sync-details.js";
 import { $ } from "../lib/ui/dom.js";
+import { startWalletPage } from "../lib/wallet-page/start-wallet-page.js";
 import { initAlias } from "./alias/alias-surfaces.js";
 import { initAutoRefresh } from "./backend/auto-refresh.js";
 import { initBackendDisplay } from "./backend/backend-display.js";
@@ -32,14 +32,8 @@ import { isUnlocked, state } from "./state.js";
 import { isSeedBackupShown, onViewShown, switchView } from "./views.js";
 import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
 import { fetchInitialPrices } from "./wallet/prices.js";
-import {
-  initWizards,
-  openCreateForm,
-  openRestoreForm,
-  setWelcomeReturnChain,
-} from "./wizards/index.js";
+import { formOpeners, initWizards, setWelcomeReturnChain } from "./wizards/index.js";
 
-const formOpeners = { onCreateHere: openCreateForm, onRestoreHere: openRestoreForm };
 const chooseFile = () => $("btnLoadWallet").click();
 
 void startWalletPage({
@@ -95,8 +89,8 @@ void startWalletPage({
     void refreshLockButtonState();
   },
   welcomeActions: {
-    create: openCreateForm,
-    restore: openRestoreForm,
+    create: formOpeners.onCreateHere,
+    restore: formOpeners.onRestoreHere,
     open: chooseFile,
   },
   setWelcomeReturnChain,

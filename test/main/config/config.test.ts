@@ -23,6 +23,7 @@ import {
   setConfig,
   tryMigrateFromOldAppName,
 } from "../../../app/main/config/config.js";
+import { findPendingFullScan } from "../../../app/main/wallets/pending-full-scans.js";
 import { desktop } from "../../../app/shell/index.js";
 
 let profiles = 0;
@@ -97,6 +98,20 @@ test("a change merges sections key by key and replaces lists and entries whole",
   assert.equal(config.whatsNewSeenVersion, "1.0.0");
   assert.equal(getConfig(), config);
   assert.deepEqual(saved(), config);
+});
+
+test("an owed scan that an earlier version noted still counts, also beside others", () => {
+  const walletFile = path.join(profile, "savings.zan");
+  save({ pendingFullScan: { walletFile, startedAt: 5 } });
+  const earlier = { chain: "zano", walletFile, startedAt: 5 } as const;
+  const other = { chain: "monero", walletFile: "/m", startedAt: 6 } as const;
+  assert.deepEqual(findPendingFullScan(earlier), earlier);
+  setConfig({ pendingFullScan: { other } });
+  const [identity] = Object.keys(getConfig().pendingFullScan);
+  assert.deepEqual(getConfig().pendingFullScan, { [identity!]: earlier, other });
+  assert.deepEqual(setConfig({ pendingFullScan: { other: null } }).pendingFullScan, {
+    [identity!]: earlier,
+  });
 });
 
 test("no reader can change the configuration for the others", () => {

@@ -7,12 +7,12 @@ import {
   ackDirtyBatch,
   applyRemoteContacts,
   clearWalletSync,
-  contactKey,
   dirtyCount,
   seedAllDirty,
   takeDirtyBatch,
-  type SharedContact,
 } from "../../../app/main/contacts/store.js";
+import { contactKey } from "../../../app/main/contacts/contact-fields.js";
+import type { SharedContact } from "../../../app/main/contacts/merge.js";
 import { walletKeyHash } from "../../../app/main/wallets/wallet-path.js";
 import { request } from "../../support/request.js";
 
@@ -80,7 +80,6 @@ test("every change waits for the other holders until they have its latest form",
       [keyOf(BOB), false],
     ]),
   );
-  assert.equal(takeDirtyBatch(wallet, 1).length, 1);
 
   // The clock is set back.
   t.mock.method(Date, "now", () => 1000);
@@ -91,6 +90,8 @@ test("every change waits for the other holders until they have its latest form",
 
   clearWalletSync(wallet);
   assert.deepEqual([dirtyCount(wallet), seedAllDirty(wallet), dirtyCount(wallet)], [0, 2, 2]);
+  for (let at = 0; at < 14; at++) await request("contacts:add", { alias: `friend.${at}` });
+  assert.deepEqual([takeDirtyBatch(wallet).length, dirtyCount(wallet)], [15, 16]);
 });
 
 test("of two changes to a contact the later one counts", async () => {
@@ -178,11 +179,9 @@ test("two holders of a wallet end up with the same contacts, and pay no address 
 test("a pulled contact goes on to the other wallets, and a later one back to its own", async () => {
   openBook();
   const [source, other] = shareWith("/w/a.zan", "/w/b.zan") as [string, string];
-  assert.deepEqual(applyRemoteContacts([shared("Bob", { address: BOB })], source), { changed: 1 });
+  assert.equal(applyRemoteContacts([shared("Bob", { address: BOB })], source), 1);
   assert.deepEqual([dirtyCount(source), dirtyCount(other)], [0, 1]);
-  assert.deepEqual(applyRemoteContacts([shared("B", { address: BOB, at: 5 })], source), {
-    changed: 0,
-  });
+  assert.equal(applyRemoteContacts([shared("B", { address: BOB, at: 5 })], source), 0);
   assert.equal(dirtyCount(source), 0);
   applyRemoteContacts([shared("B", { address: BOB, at: 4 })], source);
   assert.deepEqual(takeDirtyBatch(source), [shared("Bob", { address: BOB })]);

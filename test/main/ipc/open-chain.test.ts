@@ -88,7 +88,7 @@ test("a chain without a page is refused before anything changes", async () => {
 test("the page opens on the given wallet when there is one", async () => {
   const wallet = path.join(dataFolder, "w");
   writeFileSync(`${wallet}.keys`, "");
-  for (const walletFile of [wallet, null as unknown as string]) {
+  for (const walletFile of [`${wallet}-gone`, null as unknown as string]) {
     await openChain(pages, { selectedChain: "zano", walletFile });
     assert.equal(getConfig().lastWalletPath, "");
   }

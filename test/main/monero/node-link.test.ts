@@ -96,3 +96,11 @@ test("cuts the program off with an answer, and every answer has it open a new co
     ],
   );
 });
+
+test("a node's reply that ends within the count of its blocks tells no height", async () => {
+  const reply = Buffer.from("\x0cstart_height\x05height..\x06blocks\x8c", "latin1");
+  const port = await listen(http.createServer((_, response) => response.end(reply)));
+  const node = await link(`http://localhost:${port}`);
+  assert.equal((await ask(node)).body, String(reply));
+  assert.equal(node.readHeight(), null);
+});

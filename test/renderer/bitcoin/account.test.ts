@@ -105,6 +105,12 @@ test("the pill says how the connection stands", async () => {
     // The wallet follows the network all the time.
     [{ scanning: true }, "ok", "Connected", "Block 812,345"],
     [
+      { scanning: false, lastError: "A refresh failed." },
+      "warn",
+      "Checking balance…",
+      "A refresh failed.",
+    ],
+    [
       { server: null },
       "bad",
       "Offline — reconnecting…",

@@ -84,7 +84,7 @@ test("the accounts are listed with what is known of them", async () => {
     discoveringAccounts: true,
   });
   assert.equal((await listAccounts(page))[2], "#2 Account 3 0x70997970…17dc79C8 —");
-  assert.equal(await textOf(page, "#accountsEthTotal"), "6.75 ETH");
+  assert.equal(await textOf(page, "#accountsEthTotal"), "at least 6.75 ETH");
   assert.ok(await page.$("#accountsScanning:not([hidden])"));
   await push(page, { accounts: [{ ...FIRST, balanceWei: null }] });
   assert.equal(await textOf(page, "#accountsEthTotal"), "—");

@@ -180,7 +180,7 @@ test("a new wallet shows its seed and keys at once, which are gone when the pane
   assert.ok(!(await panel()).includes("sequence"));
 });
 
-test("a restored wallet owes a scan from its height on", async () => {
+test("a wallet is restored from its height on", async () => {
   const page = await openMoneroPage({ answers: { listWallets } });
   await page.$eval("#restoreHeight", (field) => {
     (field as HTMLInputElement).value = "3200000";
@@ -193,11 +193,6 @@ test("a restored wallet owes a scan from its height on", async () => {
     seed: SEED,
     restoreHeight: 3_200_000,
   });
-  const { pendingFullScan } = (await callOf(page, "configSet")) as {
-    pendingFullScan: { walletFile: string; startHeight: number };
-  };
-  assert.equal(pendingFullScan.walletFile, "/wallets/old");
-  assert.equal(pendingFullScan.startHeight, 3_200_000);
 });
 
 test("every view can be used by everyone", async () => {

@@ -51,13 +51,14 @@ test("the sidebar says no more than the program's reports prove", async () => {
 });
 
 test("the end of a scan shows the wallet anew, and settles what a restore owed", async () => {
-  const pendingFullScan = { chain: "monero", walletFile: WALLET, startedAt: 1 };
+  const pendingFullScan = { own: { chain: "monero", walletFile: WALLET, startedAt: 1 } };
   const page = await openUnlockedPage({
     config: { pendingFullScan, whatsNewSeenVersion: "2.14.20" },
   });
   const count = (method: string) =>
     page.evaluate((name) => engine.calls.filter(([called]) => called === name).length, method);
-  const isOwed = () => page.evaluate(async () => Boolean((await zano.configGet()).pendingFullScan));
+  const isOwed = () =>
+    page.evaluate(async () => Boolean((await zano.configGet()).pendingFullScan.own));
 
   await push(page, { ...CAUGHT_UP, ...SCAN, scanIsFullScan: true, scanPct: 10 });
   assert.equal(await page.$eval("#scanBanner", (card) => card.checkVisibility()), true);

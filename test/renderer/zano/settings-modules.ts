@@ -1,11 +1,7 @@
 // What the tests of Settings load into their page as one bundle, so that it shares one state.
 export { loadKeptItems } from "../../../app/renderer/lib/page/kept-items.js";
 export { initPluginHost } from "../../../app/renderer/zano/plugin-host.js";
-export {
-  finishPendingFullScan,
-  initRescanUi,
-  markPendingFullScan,
-} from "../../../app/renderer/zano/backend/rescan.js";
+export { finishPendingFullScan, initRescanUi } from "../../../app/renderer/zano/backend/rescan.js";
 export { initNotesSync } from "../../../app/renderer/zano/notes/sync.js";
 export { initSettings } from "../../../app/renderer/zano/settings/index.js";
 export { getSessionPassword, setSessionPassword, state } from "../../../app/renderer/zano/state.js";

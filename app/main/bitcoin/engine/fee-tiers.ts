@@ -1,7 +1,11 @@
 import type { FeeTier, FeeTiers } from "../../../bridge/records/bitcoin.js";
+import { isAnswered } from "../../request-errors.js";
 import { fetchRecommendedTiers } from "../fees.js";
 import { estimateFeeToSatPerVb, FEE_TIERS, TIER_FLOOR_RATE } from "../tx/fee.js";
 import { type BitcoinSession, requireSession } from "./session.js";
+
+const NO_ANSWER_TEXT =
+  "The Electrum server didn't say what the network fee is now. Try again in a moment, or choose a custom fee rate.";
 
 /** From the public explorer, else from the wallet's own server. */
 export async function estimateFeeTiers(): Promise<FeeTiers> {
@@ -18,7 +22,11 @@ async function askServer({ manager }: BitcoinSession): Promise<FeeTiers> {
   const rateOf = async (tier: FeeTier) => {
     const estimate = await manager
       .request("blockchain.estimatefee", [FEE_TIERS[tier]])
-      .catch(() => -1);
+      .catch((error: unknown) => {
+        if (isAnswered(error)) return -1;
+        // The lowest rate would keep a payment waiting for days while many others pay more.
+        throw new Error(NO_ANSWER_TEXT, { cause: error });
+      });
     return Math.max(TIER_FLOOR_RATE[tier], estimateFeeToSatPerVb(estimate));
   };
   const [fast, normal, slow] = await Promise.all([

@@ -2,7 +2,6 @@
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
 import { DEFAULT_PURPOSE } from "../keys.js";
-import { isOverload } from "../sync/paced-requests.js";
 import { createWalletSync, type WalletContents, type WalletSync } from "../sync/wallet-sync.js";
 import { accountNode } from "./account-node.js";
 import { addressHistoriesOf } from "./history-key.js";
@@ -119,7 +118,7 @@ export function scheduleRefresh(session: BitcoinSession, delayMs = REFRESH_DEBOU
     refresh(session).catch((error: unknown) => {
       if (!isOpen(session)) return;
       updateState({ scanning: false, lastError: statusProblem(error) });
-      retryLater(session, error);
+      retryLater(session);
     });
   }, waitMs);
   session.refreshTimer.unref();
@@ -180,17 +179,10 @@ function takeContents(session: BitcoinSession, contents: WalletContents): void {
   });
 }
 
-/**
- * The next block may be long in coming for a wallet that shows nothing yet, for a payment that only a
- * refresh closes, and after a server that was asked too much.
- */
-function retryLater(session: BitcoinSession, error: unknown): void {
-  const isWaitedFor =
-    !session.everSynced ||
-    session.pending.some(({ failedAt }) => failedAt === null) ||
-    isOverload(error);
+/** The next block may be long in coming, and until then a payment received would not show. */
+function retryLater(session: BitcoinSession): void {
   const pauseMs = session.timing.refreshRetryDelaysMs[session.refreshFailures];
-  if (!isWaitedFor || pauseMs === undefined) return;
+  if (pauseMs === undefined) return;
   session.refreshFailures++;
   scheduleRefresh(session, pauseMs);
 }

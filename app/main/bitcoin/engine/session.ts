@@ -29,7 +29,7 @@ export const DEFAULT_TIMING = {
   afterSendRefreshMs: 1_500,
   /** 0 turns off the look at payments on their way between refreshes. */
   pendingRecheckMs: 60_000,
-  /** Before another try after a failed refresh, while a payment waits for one. */
+  /** Before another try after a failed refresh. */
   refreshRetryDelaysMs: [2_000, 5_000, 15_000, 30_000, 60_000],
   forgetRetries: 3,
   forgetRetryPauseMs: 500,

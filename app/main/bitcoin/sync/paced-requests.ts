@@ -96,6 +96,6 @@ export function createPacedRequests(connection: ElectrumRequests) {
 }
 
 /** The server would answer later, or somebody who asks less. */
-export function isOverload(error: unknown): boolean {
+function isOverload(error: unknown): boolean {
   return isAnswered(error) && OVERLOAD.test((error as Error).message);
 }

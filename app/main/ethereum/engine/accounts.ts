@@ -4,7 +4,7 @@ import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.j
 import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
 import { walletFromMnemonic } from "../keys.js";
 import { publicAccounts, publicBalance } from "./balance-views.js";
-import { persistPayload } from "./persist-payload.js";
+import { persistPayload, savePayload } from "./persist-payload.js";
 import { scheduleRefresh } from "./refresh.js";
 import { type EthereumSession, getSession, requireSession, updateState } from "./session.js";
 
@@ -50,8 +50,7 @@ export function addAccount(label?: string): AccountEntry {
     throw new Error(`This wallet is limited to ${MAX_DISCOVERED} accounts`);
   }
   const account = accountAt(payload.mnemonic, payload.passphrase ?? "", index, label);
-  payload.accounts.push(account);
-  publishAccounts(session);
+  saveAccounts(session, [...payload.accounts, account]);
   scheduleRefresh(session, 0);
   return account;
 }
@@ -59,9 +58,13 @@ export function addAccount(label?: string): AccountEntry {
 export function renameAccount(index: number, label: string): { index: number; label: string } {
   const session = requireSession();
   const account = findAccount(session, index);
-  account.label = normalizeLabel(label, index);
-  publishAccounts(session);
-  return { index, label: account.label };
+  const renamed = { ...account, label: normalizeLabel(label, index) };
+  const { accounts } = session.payload;
+  saveAccounts(
+    session,
+    accounts.map((other) => (other === account ? renamed : other)),
+  );
+  return { index, label: renamed.label };
 }
 
 /**
@@ -81,7 +84,20 @@ function findAccount({ payload }: EthereumSession, index: number): AccountEntry 
   return account;
 }
 
-function publishAccounts(session: EthereumSession): void {
-  persistPayload(session);
+/** Fails with nothing changed: the user would look in vain for an account that only this session knew. */
+function saveAccounts(session: EthereumSession, accounts: AccountEntry[]): void {
+  const { payload } = session;
+  const before = payload.accounts;
+  payload.accounts = accounts;
+  try {
+    savePayload(session);
+  } catch (error) {
+    payload.accounts = before;
+    const { message } = error as Error;
+    throw new Error(
+      `The change could not be saved in the wallet file, so nothing was changed: ${message}`,
+      { cause: error },
+    );
+  }
   updateState({ accounts: publicAccounts(session) });
 }

@@ -1,10 +1,11 @@
 import type { Argument } from "../../../bridge/channels.js";
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import { clearPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { highestPossibleBlock, readNodeHeight } from "../sync/node-height.js";
 import { pauseScan } from "../turns.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { readNewWalletName } from "./wallet-files.js";
+import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
 const CREATE_TIMEOUT_MS = 120_000;
 
@@ -25,7 +26,10 @@ export async function createMoneroWallet(
       // minutes on a node that is silent, and believes one that lies. Kept from it, it guesses by the clock,
       // with a month to spare.
       const height = await readNodeHeight();
-      return height && height < highestPossibleBlock() ? create() : pauseScan(create);
+      const isPlausible = height && height < highestPossibleBlock();
+      const reply = await (isPlausible ? create() : pauseScan(create));
+      clearPendingFullScan({ chain: "monero", walletFile: moneroWalletPathForName(filename) });
+      return reply;
     },
   });
 }

@@ -1,8 +1,8 @@
 // Reads the whole chain again for the open wallet. The wallet program would do that in one go, which it undoes
 // when it is ended on the way. So the wallet only forgets here what it has read, and is saved so: the scan that
 // follows is like any other, and goes on where it was left.
-import { setConfig } from "../../config/config.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
+import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { current } from "../../wallets/wallet-session.js";
 import { currentWallet } from "../current-wallet.js";
 import { readOpenPayment } from "../payments/open-payment.js";
@@ -31,7 +31,7 @@ export function rescanMoneroWallet(): Promise<void> {
       await walletRpcCall({ method: "store" });
     });
     const { walletFile } = open;
-    setConfig({ pendingFullScan: { chain: "monero", walletFile, startedAt: Date.now() } });
+    markPendingFullScan({ chain: "monero", walletFile, startedAt: Date.now() });
     // The heights that are known of it no longer hold.
     noteWalletClosed();
     noteWalletOpened();

@@ -1,9 +1,10 @@
 import type { Argument } from "../../../bridge/channels.js";
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
-import { readNewWalletName } from "./wallet-files.js";
+import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
 const RESTORE_TIMEOUT_MS = 180_000;
 const WRONG_WORDS = /word list failed verification/i;
@@ -36,6 +37,12 @@ export async function restoreMoneroWallet(
         params,
         timeoutMs: RESTORE_TIMEOUT_MS,
       }).catch(explainRefusal);
+      markPendingFullScan({
+        chain: "monero",
+        walletFile: moneroWalletPathForName(filename),
+        startedAt: Date.now(),
+        ...(restoreHeight > 0 && { startHeight: restoreHeight }),
+      });
       // The program repeats the seed, which no page needs to hear.
       const { address } = result as { address: string };
       return { ...reply, result: { address } };

@@ -1,19 +1,12 @@
-// The mark of a restore or rescan that has not been seen to finish. It lives in the configuration, so
-// that a scan interrupted by a restart of the application still counts as one.
-import path from "node:path";
-import { getConfig, setConfig } from "../../config/config.js";
+// Whether the wallet that was started last owes a scan of the whole chain.
+import { findPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { getLastStartedWalletFile } from "./program.js";
 
-/** Whether such a scan is outstanding for the wallet opened last, or for any before the first one. */
+/** Whether such a scan has begun and is outstanding. */
 export function pendingFullScanActive(): boolean {
-  try {
-    const { chain = "zano", walletFile, startedAt } = getConfig().pendingFullScan ?? {};
-    if (chain !== "zano" || !walletFile || startedAt === 0) return false;
-    const opened = getLastStartedWalletFile();
-    return !opened || path.resolve(opened) === path.resolve(walletFile);
-  } catch {
-    return false;
-  }
+  const walletFile = getLastStartedWalletFile();
+  const scan = walletFile ? findPendingFullScan({ chain: "zano", walletFile }) : null;
+  return scan !== null && scan.startedAt !== 0;
 }
 
 /** The wallet itself decided to read the chain again. */
@@ -28,10 +21,6 @@ export function markOwedRescan(): void {
 
 function mark(startedAt: number): void {
   const walletFile = getLastStartedWalletFile();
-  try {
-    if (!walletFile || getConfig().pendingFullScan?.walletFile) return;
-    setConfig({ pendingFullScan: { chain: "zano", walletFile, startedAt } });
-  } catch (error) {
-    console.warn("[sw] full scan not recorded:", (error as Error).message);
-  }
+  if (!walletFile || findPendingFullScan({ chain: "zano", walletFile })) return;
+  markPendingFullScan({ chain: "zano", walletFile, startedAt });
 }

@@ -2,6 +2,11 @@
 // so everything that guards them is checked here. Who wrote a note never comes from the page, and contacts
 // never pass through it.
 import { randomBytes } from "node:crypto";
+import {
+  MAX_AUTHOR_LENGTH,
+  MAX_NOTE_LENGTH,
+  MAX_RECORDS_PER_PUSH,
+} from "../../../bridge/limits.js";
 import type { NotesSyncEntry } from "../../../bridge/records/configuration.js";
 import type { NotesFailure, OwnNote } from "../../../bridge/records/notes.js";
 import { getConfig } from "../../config/config.js";
@@ -16,9 +21,9 @@ import {
 import { handle } from "../../handle.js";
 import { NotesError } from "../../notes/error.js";
 import { hasKeys, storeKeys, watchForWipes, wipeKeys } from "../../notes/keys.js";
-import { isHex, MAX_AUTHOR_CHARS, MAX_NOTE_CHARS } from "../../notes/note-payload.js";
+import { isHex } from "../../notes/note-payload.js";
 import { encryptContactRecord, encryptNoteRecord } from "../../notes/records.js";
-import { MAX_RECORDS_PER_PUSH, pullRecords, pushRecords } from "../../notes/server.js";
+import { pullRecords, pushRecords } from "../../notes/server.js";
 import { notesConfigEntry, saveEntry } from "../../notes/sharing-entry.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { normalizeWalletPath, walletKeyHash } from "../../wallets/wallet-path.js";
@@ -129,7 +134,7 @@ handle(
     const { walletFile, contactsSync } = requireSharing(given);
     if (!contactsSync) throw new Error("contact sync is not enabled for this wallet");
     const walletKey = walletKeyHash(walletFile);
-    const batch = takeDirtyBatch(walletKey, MAX_RECORDS_PER_PUSH);
+    const batch = takeDirtyBatch(walletKey);
     if (batch.length > 0) {
       const records = batch.map((contact) => encryptContactRecord(walletFile, contact));
       await pushRecords(walletFile, records);
@@ -152,15 +157,15 @@ handle(
     pulledAt.set(wallet, performance.now());
     // Those that come in unshared are read again from the start when the user shares the book.
     const isShared = contacts.length > 0 && notesConfigEntry(walletFile).contactsSync;
-    const merged = isShared
+    const contactsChanged = isShared
       ? tryContacts(() => applyRemoteContacts(contacts, walletKeyHash(walletFile)))
-      : { changed: 0 };
+      : 0;
     return {
       ok: true,
       records: notes,
       // What could not be merged has to come again.
-      cursor: merged ? cursor : from,
-      contactsChanged: merged?.changed ?? 0,
+      cursor: contactsChanged === undefined ? from : cursor,
+      contactsChanged: contactsChanged ?? 0,
     };
   }),
 );
@@ -252,7 +257,7 @@ function cleanAuthor(author: unknown): string {
   return toText(author)
     .replace(/\p{Cc}/gu, "")
     .trim()
-    .slice(0, MAX_AUTHOR_CHARS);
+    .slice(0, MAX_AUTHOR_LENGTH);
 }
 
 function readOwnNote(given: OwnNote): OwnNote {
@@ -260,7 +265,7 @@ function readOwnNote(given: OwnNote): OwnNote {
   if (!isHex(txHash, 64)) throw new Error("bad txHash");
   const deleted = given.deleted === true;
   const note = deleted ? "" : String(given.note ?? "");
-  if (note.length > MAX_NOTE_CHARS) throw new Error("note too long");
+  if (note.length > MAX_NOTE_LENGTH) throw new Error("note too long");
   if (!deleted && !note.trim()) throw new Error("empty note");
   return { txHash, note, deleted, updatedAt: Number(given.updatedAt) || Date.now() };
 }

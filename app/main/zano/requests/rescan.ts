@@ -1,10 +1,11 @@
 // Reads the chain again for one wallet. The wallet program does it only in a run of its own.
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import type { RescanProgress } from "../../../bridge/records/zano.js";
-import { getConfig, setConfig } from "../../config/config.js";
+import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";
 import { spendConfirmRequired } from "../../wallets/password-records.js";
+import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { hasGrant } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
@@ -56,7 +57,7 @@ async function rescan(
     );
   }
   // An interrupted scan is still owed after a restart.
-  setConfig({ pendingFullScan: { chain: "zano", walletFile, startedAt: Date.now() } });
+  markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
   const result = await runOneShot({
     args: [
       `--wallet-file=${walletFile}`,

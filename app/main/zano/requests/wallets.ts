@@ -4,6 +4,7 @@ import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.j
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";
+import { clearPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { passwordCompatibilityArgs } from "../install/compatibility.js";
 import {
@@ -34,6 +35,7 @@ handle("wallet:generate", async ({ walletFile, password }) => {
   // The program ends with a failure's exit code here.
   const isDone = result.code === 0 || /your wallet has been generated/i.test(result.printed);
   if (!isDone) throw oneShotFailure("Wallet generation", result);
+  clearPendingFullScan({ chain: "zano", walletFile });
   // Its output holds the wallet's secret view key.
   return { ok: true, output: "Wallet generated successfully." };
 });
@@ -57,6 +59,7 @@ handle("wallet:restore", async ({ walletFile, password, seedPhrase, seedPassphra
   }
   if (!isRestored(result)) throw restoreFailure(result);
   checkRestoredFile(walletFile);
+  markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
   const note = " The seed phrase isn't protected by a passphrase, so the one given was not used.";
   const isUnused = seedPassphrase !== "" && !needsPassphrase;
   return { ok: true, output: `Wallet restored successfully.${isUnused ? note : ""}` };

@@ -7,6 +7,8 @@ import {
 } from "../../lib/page/connection-pill.js";
 import { $, setText } from "../../lib/ui/dom.js";
 
+const CHECKING = { tone: "warn", text: "Checking balance…" } as const;
+
 /** A record that says nothing of the connection leaves the pill as it is. */
 export function renderSyncIndicator(record: BitcoinState): void {
   const pill = describeConnection(record);
@@ -36,7 +38,7 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
       return { ...phase, title: lastError ?? undefined };
     }
     case "scanning":
-      return { tone: "warn", text: "Checking balance…", title: describeScan(record) };
+      return { ...CHECKING, title: describeScan(record) };
     case "running": {
       if (!server) {
         return {
@@ -44,8 +46,10 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
           title: "Connection lost — retrying automatically",
         };
       }
-      const block = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString()}`;
-      return { ...CONNECTION_PHASES.connected, title: lastError ?? block };
+      // Connected, but not up to date.
+      if (lastError) return { ...CHECKING, title: lastError };
+      const title = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString()}`;
+      return { ...CONNECTION_PHASES.connected, title };
     }
     case "stopped":
       return lastError ? { ...CONNECTION_PHASES.reconnecting, title: lastError } : null;

@@ -3,7 +3,7 @@ import { createPlannedSend, type PlannedSendPage } from "../../lib/send/planned-
 import { renderWallet } from "../account/render-wallet.js";
 import { sendResultText } from "../history/pending-send.js";
 import { getBtcPriceUsd } from "../price.js";
-import { getSessionPassword, onSessionChange, state } from "../state.js";
+import { session, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { onViewShown } from "../views.js";
 import { paintConfirmation } from "./confirmation.js";
@@ -22,7 +22,7 @@ export function createSendPage(form: SendForm): void {
     ...form,
     network: "Bitcoin",
     state,
-    session: { getSessionPassword, onSessionChange },
+    session,
     onViewShown,
     txNotes,
     readForm: readTypedPayment,

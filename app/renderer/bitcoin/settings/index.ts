@@ -1,5 +1,5 @@
 import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
-import { session, state } from "../state.js";
+import { session } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 import { initServers, probeServers, showServers } from "./servers.js";
 
@@ -7,7 +7,6 @@ export function initSettings(): void {
   initWalletSettings({
     engine: bitcoin,
     session,
-    state,
     switchView,
     onViewShown,
     showOwnRows(config) {

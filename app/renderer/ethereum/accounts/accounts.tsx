@@ -89,7 +89,9 @@ function showAccount(account: AccountView) {
 /** Of ether alone: the tokens of the other accounts aren't read. */
 function describeTotal(accounts: readonly AccountView[]): string {
   const known = accounts.flatMap(({ balanceWei }) => balanceWei ?? []);
-  return describeWei(known.length ? known.reduce((sum, wei) => sum + BigInt(wei), 0n) : null);
+  if (!known.length) return describeWei(null);
+  const total = describeWei(known.reduce((sum, wei) => sum + BigInt(wei), 0n));
+  return known.length < accounts.length ? `at least ${total}` : total;
 }
 
 function describeWei(wei: bigint | string | null): string {

@@ -3,7 +3,7 @@ import { saveChoice } from "../../lib/settings/saved-choice.js";
 import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/rows.js";
-import { isUnlocked, session, state } from "../state.js";
+import { isUnlocked, session } from "../state.js";
 import { onViewShown, switchView } from "../views.js";
 
 const spamFilterRow = { noteId: "spamFilterNote", show: showSpamFilter };
@@ -12,7 +12,6 @@ export function initSettings(): void {
   initWalletSettings({
     engine: eth,
     session,
-    state,
     switchView,
     onViewShown,
     showOwnRows: showSpamFilter,

@@ -3,7 +3,7 @@ import { LayoutGrid } from "lucide-static";
 import { useState } from "preact/hooks";
 import { CHAINS } from "../../../bridge/networks.js";
 import type { ActiveGroup, GroupMemberView } from "../../../bridge/records/groups.js";
-import { memberKey, notifyGroupsChanged } from "../groups/group-status.js";
+import { lockGroup, memberKey } from "../groups/group-status.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { Icon } from "../ui/icon.js";
 import { MenuRow } from "./menu-row.js";
@@ -18,8 +18,6 @@ interface GroupBannerProps {
   onLocked: () => void;
 }
 
-const LOCK_FAILED = "The group could not be locked and may still be unlocked. Try again.";
-
 export function GroupBanner(props: GroupBannerProps) {
   const { group, currentKey, nameOf, onPick, onManage, onLocked } = props;
   const [problem, setProblem] = useState("");
@@ -33,13 +31,9 @@ export function GroupBanner(props: GroupBannerProps) {
 
   async function lock(): Promise<void> {
     setProblem("");
-    try {
-      await zano.groupsLock();
-    } catch {
-      return setProblem(LOCK_FAILED);
-    }
-    notifyGroupsChanged();
-    onLocked();
+    const failure = await lockGroup();
+    if (failure) setProblem(failure);
+    else onLocked();
   }
 
   return (

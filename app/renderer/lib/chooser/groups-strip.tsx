@@ -25,7 +25,7 @@ export function GroupsStrip({ groups }: { groups: readonly GroupListEntry[] }) {
           onClick={() =>
             active
               ? void openUnlocked()
-              : openGroupsDialog({ view: "unlock", file, name, intent: "open" })
+              : openGroupsDialog({ view: "unlock", file, name, opensWallet: true })
           }
         />
       ))}

@@ -2,10 +2,10 @@ import { Plus, RotateCw, WalletMinimal } from "lucide-static";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import type { WalletEntry } from "../../../bridge/records/application.js";
 import { NetworkMark } from "../page/network-mark.js";
-import { isSameWalletFile } from "../session/same-wallet-file.js";
+import { isSameWalletFile } from "../page/same-wallet-file.js";
+import { sortWallets } from "../page/wallet-lists.js";
 import { Icon } from "../ui/icon.js";
-import { type MenuAction, MoreMenu } from "./more-menu.js";
-import { sortWallets } from "./wallet-lists.js";
+import { type MenuAction, MoreMenu } from "../ui/more-menu.js";
 
 interface LauncherSectionProps {
   chain: Chain;

@@ -3,7 +3,7 @@ import { useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import type { WalletEntry } from "../../../bridge/records/application.js";
 import { NetworkMark } from "../page/network-mark.js";
-import { isSameWalletFile } from "../session/same-wallet-file.js";
+import { isSameWalletFile } from "../page/same-wallet-file.js";
 import { Icon } from "../ui/icon.js";
 import { isFolded, setFolded } from "./folded-networks.js";
 import { MenuRow } from "./menu-row.js";

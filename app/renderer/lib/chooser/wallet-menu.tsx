@@ -13,6 +13,7 @@ import {
   type FormOpeners,
 } from "../page/chain-choice.js";
 import { chainsFromHere, currentChain } from "../page/current-chain.js";
+import { readWalletLists, sortWallets } from "../page/wallet-lists.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import { $ } from "../ui/dom.js";
 import { Icon } from "../ui/icon.js";
@@ -21,7 +22,6 @@ import { GroupBanner } from "./group-banner.js";
 import { MenuRow } from "./menu-row.js";
 import { MenuSection } from "./menu-section.js";
 import { openPicked } from "./open-picked.js";
-import { readWalletLists, sortWallets } from "./wallet-lists.js";
 
 export interface WalletMenuOptions extends FormOpeners {
   showWelcome: () => void;
@@ -140,7 +140,7 @@ function WalletMenu({ lists, group, options, close, redraw }: WalletMenuProps) {
         <MenuRow
           mark={<Icon of={LayoutGrid} />}
           label="Wallet Groups"
-          onClick={leaveFor(() => openGroupsDialog({ view: "list" }))}
+          onClick={leaveFor(() => openGroupsDialog())}
         />
       </div>
     </>

@@ -1,7 +1,7 @@
 // The welcome view: the user's wallets on every network, each one click away, or the first steps of a user who
 // has none.
 import { render } from "preact";
-import { type Chain, CHAINS } from "../../../bridge/networks.js";
+import type { Chain } from "../../../bridge/networks.js";
 import type { WalletLists } from "../../../bridge/records/application.js";
 import type { GroupListEntry } from "../../../bridge/records/groups.js";
 import { coalesced } from "../coalesced.js";
@@ -9,14 +9,14 @@ import { getGroupsList, GROUPS_CHANGED_EVENT } from "../groups/group-status.js";
 import { addWalletOnChain, type FormOpeners, openWalletForm } from "../page/chain-choice.js";
 import { chainsFromHere } from "../page/current-chain.js";
 import { readLastWallets } from "../page/last-wallets.js";
+import { hasNoWallets, readWalletLists } from "../page/wallet-lists.js";
 import { revealFolder } from "../settings/reveal-folder.js";
 import { $, setText } from "../ui/dom.js";
+import type { MenuAction } from "../ui/more-menu.js";
 import { createRowKeys } from "../ui/row-keys.js";
 import { GroupsStrip } from "./groups-strip.js";
 import { LauncherSection } from "./launcher-section.js";
-import type { MenuAction } from "./more-menu.js";
 import { openPicked, WALLET_GONE_EVENT } from "./open-picked.js";
-import { readWalletLists } from "./wallet-lists.js";
 
 export interface WelcomeLauncherOptions extends FormOpeners {
   onViewShown: (listener: (view: string) => void) => void;
@@ -42,7 +42,7 @@ export function initWelcomeLauncher(options: WelcomeLauncherOptions): void {
       readLastWallets(),
       getGroupsList(),
     ]);
-    const isFirstRun = CHAINS.every((chain) => lists[chain]?.length === 0);
+    const isFirstRun = hasNoWallets(lists);
     view.dataset.shows = isFirstRun ? "firstRun" : "wallets";
     $("welcomeActions").hidden = !isFirstRun;
     container.hidden = isFirstRun;

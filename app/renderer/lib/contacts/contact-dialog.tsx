@@ -1,9 +1,10 @@
 // Adds a contact, or edits one. The dialog closes once the contact is kept.
 import type { ComponentChildren } from "preact";
+import { MAX_CONTACT_NAME_LENGTH } from "../../../bridge/limits.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
-import { MAX_NAME_LENGTH, type ContactFields, type ContactStore } from "./contact-store.js";
+import { type ContactFields, type ContactStore } from "./contact-store.js";
 import { recipientOf } from "./contact-texts.js";
 
 export interface ContactDialogProps {
@@ -52,7 +53,7 @@ export function ContactDialog({ addressLabel, placeholder, addressStatus }: Cont
       <TextField
         id="contactNameInput"
         label="Name (optional)"
-        maxLength={MAX_NAME_LENGTH}
+        maxLength={MAX_CONTACT_NAME_LENGTH}
         placeholder="e.g. Alice"
         autocapitalize="off"
       />
@@ -110,7 +111,7 @@ export function createContactDialog(options: ContactDialogOptions) {
   async function save(closed: AbortSignal): Promise<string> {
     const { store, anAddress, checkAddress, onSaved } = options;
     const { id } = draft;
-    const name = nameField.value.trim().slice(0, MAX_NAME_LENGTH).trim();
+    const name = nameField.value.trim().slice(0, MAX_CONTACT_NAME_LENGTH).trim();
     const text = addressField.value.trim();
     if (!text) return `Enter ${anAddress}.`;
     const check = await checkAddress(text).catch(() => ({ ok: false as const, reason: "" }));

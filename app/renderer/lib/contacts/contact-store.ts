@@ -4,7 +4,6 @@ import type { KeptKey } from "../../../bridge/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
 /** In UTF-16 units, as a text field counts. */
-export const MAX_NAME_LENGTH = 80;
 
 const ID_BYTES = 8;
 

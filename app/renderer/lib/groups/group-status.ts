@@ -2,7 +2,7 @@
 // group at any time.
 import type { Chain } from "../../../bridge/networks.js";
 import type { ActiveGroup, GroupListEntry } from "../../../bridge/records/groups.js";
-import { walletFileIdentity } from "../session/same-wallet-file.js";
+import { walletFileIdentity } from "../page/same-wallet-file.js";
 import { $ } from "../ui/dom.js";
 
 /** Raised on the window when a group was made, renamed, deleted, unlocked or locked. */
@@ -14,6 +14,11 @@ export async function getActiveGroup(): Promise<ActiveGroup | null> {
   return status?.active ? status : null;
 }
 
+/** The group's own file tells it from others. */
+export async function isGroupUnlocked(file: string): Promise<boolean> {
+  return (await getActiveGroup())?.file === file;
+}
+
 export async function getGroupsList(): Promise<GroupListEntry[]> {
   const answer = await zano.groupsList().catch(() => null);
   return answer?.groups ?? [];
@@ -22,6 +27,13 @@ export async function getGroupsList(): Promise<GroupListEntry[]> {
 /** One identity for a wallet in whatever way its path is written. */
 export function memberKey(chain: Chain, walletFile: string): string {
   return `${chain}:${walletFileIdentity(walletFile)}`;
+}
+
+/** Answers what to tell the user when the group may still be unlocked, or "". */
+export async function lockGroup(): Promise<string> {
+  const answer = await zano.groupsLock().catch(() => null);
+  notifyGroupsChanged();
+  return answer?.ok ? "" : "The group could not be locked and may still be unlocked. Try again.";
 }
 
 /** For a change that any surface of the page may show. */

@@ -1,9 +1,8 @@
 // The one dialog in which wallet groups are made, unlocked and managed. Each view is drawn from fresh answers
 // of the main process.
 import type { ComponentChildren, TargetedEvent, VNode } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
-import type { WalletEntry } from "../../../bridge/records/application.js";
 import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import { readWalletLists } from "../page/wallet-lists.js";
 import { renderDialog } from "../ui/built-dialog.js";
 import { find } from "../ui/dom.js";
 import { getActiveGroup } from "./group-status.js";
@@ -19,25 +18,14 @@ import { RenameView } from "./views/rename-view.js";
 import { UnlockView } from "./views/unlock-view.js";
 import { WizardView } from "./views/wizard-view.js";
 
-export type GroupsDialogOptions =
-  | { view?: "list" | "manage" }
-  | { view: "create"; /** Ticked from the start. */ defaultChains?: readonly Chain[] }
-  | {
-      view: "unlock";
-      file: string;
-      name: string;
-      /** What follows the unlock: the group's wallets, or one of them opened. */
-      intent?: "manage" | "open";
-    };
-
 /** Counts what the dialog has shown: what belongs to an earlier view leads nowhere any more. */
 let shown = 0;
 
 /** Shows the Wallet Groups dialog on one of its views. */
-export function openGroupsDialog(options: GroupsDialogOptions = {}): void {
+export function openGroupsDialog(view: GroupsView = { view: "list" }): void {
   const dialog = draw(null);
   if (!dialog.open) dialog.showModal();
-  void leaveFor({ view: "list", ...options }, shown);
+  void leaveFor(view, shown);
 }
 
 /** From one view to another. The first stays until the next one knows what to show. */
@@ -61,7 +49,7 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
       return <ManageView {...actions} {...view} group={group} />;
     }
     case "addWallet":
-      return <AddWalletView {...actions} {...view} wallets={await readWallets()} />;
+      return <AddWalletView {...actions} {...view} wallets={await readWalletLists()} />;
     case "rename":
       return <RenameView {...actions} {...view} />;
     case "changePassword":
@@ -131,8 +119,4 @@ function forget({ currentTarget }: TargetedEvent<HTMLDialogElement>): void {
 async function readGroups(): Promise<GroupListEntry[] | null> {
   const answer = await zano.groupsList().catch(() => null);
   return answer && answer.groups;
-}
-
-function readWallets(): Promise<Partial<Record<Chain, WalletEntry[]>>> {
-  return zano.listAllWallets().catch(() => ({}));
 }

@@ -1,14 +1,15 @@
 // The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
 import { CircleMinus, LayoutGrid, Lock } from "lucide-static";
+import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
 import { $, setText } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
 import { Icon } from "../ui/icon.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import {
-  getActiveGroup,
   getGroupsList,
   GROUPS_CHANGED_EVENT,
+  isGroupUnlocked,
   notifyGroupsChanged,
 } from "./group-status.js";
 import { type JoinedGroup, showJoinNotice } from "./join-notice.js";
@@ -95,8 +96,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
     const { file, name } = group;
     const password = masterInput.value;
     // It may have been locked since the form has shown it.
-    const active = await getActiveGroup();
-    if (active?.file === file) return group;
+    if (await isGroupUnlocked(file)) return group;
     if (!password) {
       picked = file;
       await refresh();
@@ -106,7 +106,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
     const answer = await zano.groupsUnlock({ file, password }).catch(() => null);
     if (!answer?.ok) {
       askForPassword();
-      const isWrong = answer?.reason === "bad-password";
+      const isWrong = answer?.reason === WRONG_PASSWORD_CODE;
       throw new Error(
         isWrong
           ? `Wrong master password for “${name}”.`
@@ -147,8 +147,7 @@ export async function joinNewWalletToGroup(
   tell(`Adding to wallet group “${group.name}”…`);
   try {
     // The wallet belongs to no other group that was unlocked meanwhile.
-    const isUnlocked = (await getActiveGroup())?.file === group.file;
-    const refusal = isUnlocked
+    const refusal = (await isGroupUnlocked(group.file))
       ? await addNewWallet(wallet)
       : ({ ok: false, reason: "no-session" } as const);
     if (refusal) return showJoinNotice(group, reasonText(refusal, ADD_FAILURE));

@@ -3,7 +3,7 @@ import { LayoutGrid, X } from "lucide-static";
 import { render } from "preact";
 import type { GroupListEntry } from "../../../bridge/records/groups.js";
 import { Icon } from "../ui/icon.js";
-import { getActiveGroup } from "./group-status.js";
+import { isGroupUnlocked } from "./group-status.js";
 import { openGroupsDialog } from "./groups-dialog.js";
 
 /** A group that a new wallet was to join. */
@@ -38,10 +38,8 @@ function dismiss(): void {
 
 async function manage({ file, name }: JoinedGroup): Promise<void> {
   dismiss();
-  const isUnlocked = (await getActiveGroup())?.file === file;
-  openGroupsDialog(
-    isUnlocked ? { view: "manage" } : { view: "unlock", file, name, intent: "manage" },
-  );
+  const isUnlocked = await isGroupUnlocked(file);
+  openGroupsDialog(isUnlocked ? { view: "manage" } : { view: "unlock", file, name });
 }
 
 function JoinNotice({ group, problem }: { group: JoinedGroup; problem: string }) {

@@ -1,7 +1,8 @@
+import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import type { GroupRefusal } from "../../../bridge/records/groups.js";
 
 const TEXTS: Readonly<Record<string, string>> = {
-  "bad-password": "Wrong password.",
+  [WRONG_PASSWORD_CODE]: "Wrong password.",
   exists: "A group with this name already exists.",
   "invalid-password": "The password must be 1-1024 characters.",
   duplicate: "This wallet is already in the group.",

@@ -1,8 +1,9 @@
 // The one editor for the notes of all transactions.
+import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";
-import { MAX_NOTE_LENGTH, PRIVATE_NOTE_HINT, type TxNotes } from "./tx-notes.js";
+import { PRIVATE_NOTE_HINT, type TxNotes } from "./tx-notes.js";
 
 const NOT_KEPT_TEXT =
   "Your note could not be saved. Make sure that this computer's disk has free space, then try again.";

@@ -1,9 +1,9 @@
 // The user's private notes on transactions. They stay on this computer.
 import type { KeptKey } from "../../../bridge/kept-items.js";
+import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
 /** In UTF-16 units, as a text field counts. */
-export const MAX_NOTE_LENGTH = 200;
 
 export const PRIVATE_NOTE_HINT = "Private and stored only on this device — never sent on-chain.";
 

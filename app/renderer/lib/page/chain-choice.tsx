@@ -8,6 +8,7 @@ import { Icon } from "../ui/icon.js";
 import { assetUrl } from "./asset-url.js";
 import { switchChainWithIntent } from "./chain-switch.js";
 import { currentChain } from "./current-chain.js";
+import { hasNoWallets, readWalletLists } from "./wallet-lists.js";
 
 type WalletAction = "create" | "restore";
 
@@ -138,7 +139,7 @@ export async function addWalletOnChain(chain: Chain, openers: FormOpeners): Prom
 /** For a control that names nothing. */
 export async function addWalletWithChainChoice(openers: FormOpeners): Promise<void> {
   // Without any wallet the user has chosen this network a moment ago.
-  if (await hasNoWallets()) return addWalletOnChain(currentChain(), openers);
+  if (hasNoWallets(await readWalletLists())) return addWalletOnChain(currentChain(), openers);
   for (;;) {
     const chain = await chooseCreateChain();
     const action = chain && (await chooseWalletAction(chain, { canGoBack: true }));
@@ -148,12 +149,10 @@ export async function addWalletWithChainChoice(openers: FormOpeners): Promise<vo
 }
 
 /** For a control that has another one for restoring beside it. */
-export async function createWalletWithChainChoice(
-  onCreateHere: FormOpeners["onCreateHere"],
-): Promise<void> {
-  const chain = (await hasNoWallets()) ? currentChain() : await chooseCreateChain();
-  if (chain === currentChain()) await onCreateHere();
-  else if (chain) await switchChainWithIntent(chain, "create");
+export async function createWalletWithChainChoice(openers: FormOpeners): Promise<void> {
+  const isFirst = hasNoWallets(await readWalletLists());
+  const chain = isFirst ? currentChain() : await chooseCreateChain();
+  if (chain) await openWalletForm("create", chain, openers);
 }
 
 function Option({ value, name, description, children }: OptionProps) {
@@ -167,14 +166,4 @@ function Option({ value, name, description, children }: OptionProps) {
       <Icon of={ChevronRight} />
     </button>
   );
-}
-
-/** When in doubt there are some: then the user is asked, and not held to the page that is open. */
-async function hasNoWallets(): Promise<boolean> {
-  try {
-    const wallets = await zano.listAllWallets();
-    return CHAINS.every((chain) => wallets[chain]?.length === 0);
-  } catch {
-    return false;
-  }
 }

@@ -1,6 +1,7 @@
 // Changing to another chain's page, and the notes that the leaving page leaves in page storage for the
 // arriving one. Each note is read once.
 import type { Chain } from "../../../bridge/networks.js";
+import { currentChain } from "./current-chain.js";
 import { takeItem, writeItem } from "./page-storage.js";
 import { announceTransition, coverPage, uncoverPage } from "./page-veil.js";
 
@@ -50,7 +51,7 @@ async function leaveFor(chain: Chain, walletFile?: string, leaveNote?: () => voi
 
 /** The arriving page starts with `action`, and its Cancel leads back here. */
 export async function switchChainWithIntent(chain: Chain, action: WelcomeAction): Promise<void> {
-  const origin = document.documentElement.dataset.chain || "zano";
+  const origin = currentChain();
   await leaveFor(chain, undefined, () => {
     const noted = writeItem(WELCOME_KEY, `${chain}:${action}`);
     if (noted && origin !== chain) writeItem(RETURN_KEY, `${chain}:${origin}`);

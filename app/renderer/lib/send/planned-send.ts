@@ -2,7 +2,7 @@
 import { createLogger } from "../logger.js";
 import type { TxNotes } from "../notes/tx-notes.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
-import type { Session, WalletHolder } from "../session/session.js";
+import type { Session } from "../session/session.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
 import { FormProblem } from "./form-problem.js";
 import { createSendFlow, SESSION_ENDED_TEXT } from "./send-flow.js";
@@ -41,11 +41,11 @@ export interface PlannedSendPage<Form, Plan, Result> extends Pick<
 > {
   /** As "Bitcoin". */
   network: string;
-  state: WalletHolder & {
+  state: {
     /** The engine sends a payment. Questions that come before it don't count. */
     sendInProgress: boolean;
   };
-  session: Pick<Session, "getSessionPassword" | "onSessionChange">;
+  session: Pick<Session, "currentWallet" | "onSessionChange">;
   onViewShown: (listener: () => void) => void;
   txNotes: TxNotes;
   /** As it stands in the form. Nothing is checked yet. */
@@ -164,11 +164,7 @@ export function createPlannedSend<
   }
 
   const authorize = async (plan: Plan) =>
-    (await page.confirmFee(plan)) &&
-    confirmWithPassword({
-      getPassword: session.getSessionPassword,
-      getWalletFile: () => state.currentWalletFile,
-    });
+    (await page.confirmFee(plan)) && confirmWithPassword(session.currentWallet);
 
   /** For every change that the user makes in the form. */
   function edited(): void {

@@ -39,7 +39,14 @@ export function createSession(state: WalletHolder) {
     return () => state.currentWalletFile === currentWalletFile && changes === changesBefore;
   }
 
+  /** For whatever asks for the open wallet's password once more. */
+  const currentWallet = {
+    getPassword: getSessionPassword,
+    getWalletFile: () => state.currentWalletFile,
+  };
+
   return {
+    currentWallet,
     getSessionPassword,
     setSessionPassword,
     currentSession,

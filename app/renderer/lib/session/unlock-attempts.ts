@@ -2,7 +2,6 @@
 // open the wallet with it.
 import type { Chain } from "../../../bridge/networks.js";
 import { tryGroupMasterPassword } from "../groups/master-password.js";
-import { silentUnlock } from "./cross-chain-unlock.js";
 import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
 
 /** "stopped": something else than the password kept the wallet closed. "ended": nobody waits for it any more. */
@@ -45,16 +44,18 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
   }
 
   /** Called whenever the prompt comes up for a wallet. Answers false when no password is kept for it. */
-  function unlockSilently(progress = "Unlocking automatically…"): Promise<boolean> {
-    const walletFile = getWalletFile();
+  async function unlockSilently(progress = "Unlocking automatically…"): Promise<boolean> {
+    const wallet = { chain, walletFile: getWalletFile() };
     const endingsBefore = endings;
-    const isSame = () => getWalletFile() === walletFile && endings === endingsBefore;
-    return silentUnlock({
-      wallet: { chain, walletFile },
-      promptReady: () => isSame() && overlay.isWaiting(),
-      unlock: (password) => attemptUnlock(password, progress),
-      onRejected: () => overlay.showMessage(""),
-    });
+    const kept = await zano.sessionTake(wallet).catch(() => null);
+    const isSame = getWalletFile() === wallet.walletFile && endings === endingsBefore;
+    if (!kept?.ok || !isSame || !overlay.isWaiting()) return false;
+    if ((await attemptUnlock(kept.password, progress)) === "refused") {
+      // It would be tried again each time, and the user never typed it.
+      zano.sessionEvict(wallet).catch(() => {});
+      overlay.showMessage("");
+    }
+    return true;
   }
 
   async function attemptUnlock(password: string, progress: string): Promise<UnlockOutcome> {

@@ -1,6 +1,6 @@
 // What a page does at once when it leaves a wallet, before any answer of the main process. The page itself
 // ends the wallet's session there.
-import { vaultClear } from "./cross-chain-unlock.js";
+import { vaultClear } from "./kept-passwords.js";
 
 export interface WalletLockOptions {
   endUnlock: () => void;

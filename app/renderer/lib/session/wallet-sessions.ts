@@ -2,10 +2,10 @@
 // of another one.
 import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { isSameWalletFile } from "../page/same-wallet-file.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
-import { vaultCache } from "./cross-chain-unlock.js";
+import { vaultCache } from "./kept-passwords.js";
 import { queueNewsAfterUnlock } from "./news-after-unlock.js";
-import { isSameWalletFile } from "./same-wallet-file.js";
 import type { Session, WalletHolder } from "./session.js";
 import {
   createUnlockAttempts,

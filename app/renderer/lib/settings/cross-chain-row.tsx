@@ -1,22 +1,16 @@
 // Whether the main process keeps the passwords of unlocked wallets, so that a change between wallets asks for
 // none.
-import { toChain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
-import { vaultCache, vaultClear } from "../session/cross-chain-unlock.js";
-import {
-  askPassword,
-  PASSWORD_PROMPT_BUSY_TEXT,
-  type PasswordPromptOptions,
-} from "../session/password-confirm.js";
+import { currentChain } from "../page/current-chain.js";
+import { vaultCache, vaultClear } from "../session/kept-passwords.js";
+import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../session/password-confirm.js";
+import type { Session } from "../session/session.js";
 import { $ } from "../ui/dom.js";
 import { showDropdown } from "../ui/dropdown.js";
 import { refuseChoice } from "./saved-choice.js";
 import { sayInRow } from "./settings-note.js";
 import { SelectRow } from "./settings.js";
-
-/** How Settings asks the user for the password of the open wallet. */
-export type OpenWallet = Required<Pick<PasswordPromptOptions, "getPassword" | "getWalletFile">>;
 
 const TITLE = "Keep unlocked across networks";
 const NEEDS_WALLET = "Unlock a wallet first. Turning this on asks for that wallet's password.";
@@ -49,7 +43,7 @@ export function showCrossChainUnlock({ crossChainUnlock }: WindowConfiguration):
   );
 }
 
-export function initCrossChainUnlock(wallet: OpenWallet): void {
+export function initCrossChainUnlock(wallet: Session["currentWallet"]): void {
   const select = $("crossChainSelect");
   select.addEventListener("change", () => {
     sayInRow(row.noteId, "");
@@ -63,7 +57,7 @@ async function turnOff(): Promise<void> {
   await save("never");
 }
 
-async function turnOn(wallet: OpenWallet): Promise<void> {
+async function turnOn(wallet: Session["currentWallet"]): Promise<void> {
   const { getPassword, getWalletFile } = wallet;
   const config = await readConfiguration().catch(() => null);
   if (config?.crossChainUnlock !== "session") {
@@ -80,8 +74,7 @@ async function turnOn(wallet: OpenWallet): Promise<void> {
     if (!(await save("session"))) return;
   }
   // The very next change of the network asks for nothing.
-  const chain = toChain(document.documentElement.dataset.chain);
-  vaultCache(chain, getWalletFile(), getPassword() ?? "");
+  vaultCache(currentChain(), getWalletFile(), getPassword() ?? "");
 }
 
 async function save(crossChainUnlock: WindowConfiguration["crossChainUnlock"]): Promise<boolean> {

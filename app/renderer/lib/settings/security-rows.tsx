@@ -1,9 +1,10 @@
 // What guards a wallet of any network: the rows that are the same in the Settings of every page.
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { saveConfiguration } from "../page/configuration.js";
+import type { Session } from "../session/session.js";
 import { $, flashButtonText } from "../ui/dom.js";
 import { showDropdown } from "../ui/dropdown.js";
-import { initCrossChainUnlock, type OpenWallet, showCrossChainUnlock } from "./cross-chain-row.js";
+import { initCrossChainUnlock, showCrossChainUnlock } from "./cross-chain-row.js";
 import { saveChoice } from "./saved-choice.js";
 import { SelectRow, SwitchRow } from "./settings.js";
 
@@ -51,7 +52,7 @@ export function showSecurityRows(config: WindowConfiguration): void {
 }
 
 interface SecurityRowsOptions {
-  wallet: OpenWallet;
+  wallet: Session["currentWallet"];
   /** For a page with a line of messages: what a choice has changed. */
   tell?: (text: string) => void;
 }

@@ -3,7 +3,7 @@ import type { WindowConfiguration } from "../../../bridge/records/configuration.
 import { showAppVersion } from "../page/app-version-row.js";
 import { readConfiguration } from "../page/configuration.js";
 import { initThemeControls } from "../page/theme-controls.js";
-import type { Session, WalletHolder } from "../session/session.js";
+import type { Session } from "../session/session.js";
 import { $, setText } from "../ui/dom.js";
 import { refreshUpdaterStatus } from "../updates/updater-ui.js";
 import { initRevealFolder } from "./reveal-folder.js";
@@ -12,8 +12,7 @@ import { initSecurityRows, showSecurityRows } from "./security-rows.js";
 interface WalletSettings {
   /** The page's bridge object. */
   engine: { revealWalletsFolder: () => Promise<unknown> };
-  session: Pick<Session, "isUnlocked" | "getSessionPassword">;
-  state: WalletHolder;
+  session: Pick<Session, "isUnlocked" | "currentWallet">;
   switchView: (view: "settings" | "welcome") => void;
   onViewShown: (listener: (view: string) => void) => void;
   /** Brings the page's own rows in line, each time the view opens. */
@@ -21,7 +20,7 @@ interface WalletSettings {
 }
 
 export function initWalletSettings(options: WalletSettings): void {
-  const { engine, session, state, switchView, onViewShown, showOwnRows } = options;
+  const { engine, session, switchView, onViewShown, showOwnRows } = options;
 
   async function enterSettings(): Promise<void> {
     // It spoke of the last visit.
@@ -39,10 +38,7 @@ export function initWalletSettings(options: WalletSettings): void {
   initThemeControls();
   initRevealFolder(engine.revealWalletsFolder);
   initSecurityRows({
-    wallet: {
-      getPassword: session.getSessionPassword,
-      getWalletFile: () => state.currentWalletFile,
-    },
+    wallet: session.currentWallet,
     tell: tellInSettings,
   });
   for (const id of ["navSettings", "btnWelcomeSettings"]) {

@@ -29,8 +29,8 @@ export function createTopbarPopover(options: TopbarPopoverOptions): TopbarPopove
   menu.role = "menu";
   menu.ariaLabel = ariaLabel;
   menu.hidden = true;
-  // No scrolling container cuts it off, and it can't be reached behind the unlock prompt.
-  (document.querySelector("main") ?? document.body).append(menu);
+  // No scrolling container cuts it off, and it can't be reached behind the unlock prompt or a dialog.
+  (button.closest("dialog") ?? document.querySelector("main") ?? document.body).append(menu);
   button.ariaHasPopup = "menu";
   button.ariaExpanded = "false";
 

@@ -1,12 +1,12 @@
 // The note that a wallet owes a scan of the whole chain, which outlives a restart. Until that scan has
-// ended, balances and history are only a part.
-import type { PendingFullScan } from "../../../bridge/records/configuration.js";
+// ended, balances and history are only a part. The main process makes the note.
 import { createLogger } from "../logger.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
+import type { Session } from "../session/session.js";
 
 export interface FullScanOptions {
   chain: "zano" | "monero";
-  isUnlocked: () => boolean;
+  session: Pick<Session, "isUnlocked" | "onSessionChange">;
   isOpenWallet: (walletFile: string) => boolean;
   /** How far behind its node a wallet may be and still count as caught up. */
   toleranceBlocks?: number;
@@ -21,27 +21,16 @@ const log = createLogger("wallet");
 
 export function createPendingFullScan({
   chain,
-  isUnlocked,
+  session: { isUnlocked, onSessionChange },
   isOpenWallet,
   toleranceBlocks = Infinity,
 }: FullScanOptions) {
   /** Spares the reports of the program, several a second, a look into the configuration each. */
   let isNoneOwed = false;
   let isFinishing = false;
+  onSessionChange(invalidatePendingScanCache);
 
-  /** `startHeight` is the first block that a restore reads. */
-  async function markPendingFullScan(walletFile: string, startHeight = 0): Promise<void> {
-    isNoneOwed = false;
-    const from = startHeight > 0 && { startHeight };
-    await write({ chain, walletFile, startedAt: Date.now(), ...from });
-  }
-
-  async function clearPendingFullScan(): Promise<void> {
-    isNoneOwed = true;
-    await write(null);
-  }
-
-  /** The main process may have noted by itself that a scan is owed. */
+  /** The open wallet may owe a scan from now on. */
   function invalidatePendingScanCache(): void {
     isNoneOwed = false;
   }
@@ -56,10 +45,13 @@ export function createPendingFullScan({
     if (walletHeight < daemonHeight - toleranceBlocks) return false;
     isFinishing = true;
     try {
-      const scan = await readOwedScan();
+      const [identity, scan] = await readOwedScan();
       // A wallet that needs a rescan catches up too, and is as wrong as before.
-      if (!scan?.startedAt) return false;
-      await clearPendingFullScan();
+      if (!identity || !scan?.startedAt) return false;
+      isNoneOwed = true;
+      await saveConfiguration({ pendingFullScan: { [identity]: null } }).catch((error: Error) =>
+        log.warn("the end of a scan could not be noted:", error.message),
+      );
       return true;
     } finally {
       isFinishing = false;
@@ -68,32 +60,20 @@ export function createPendingFullScan({
 
   /** Whether the open wallet shows wrong balances until the user has it read the chain again. */
   async function isRescanNeeded(): Promise<boolean> {
-    return (await readOwedScan())?.startedAt === 0;
+    const [, scan] = await readOwedScan();
+    return scan?.startedAt === 0;
   }
 
-  /** Of the open wallet. */
-  async function readOwedScan(): Promise<PendingFullScan | null> {
+  /** Of the open wallet, behind the wallet's identity. */
+  async function readOwedScan() {
     const config = await readConfiguration().catch(() => null);
-    if (!config) return null;
-    const scan = config.pendingFullScan;
-    isNoneOwed = !scan?.walletFile;
-    if (!scan?.walletFile || (scan.chain ?? "zano") !== chain) return null;
-    return isOpenWallet(scan.walletFile) ? scan : null;
+    if (!config) return [];
+    const owed = Object.entries(config.pendingFullScan).find(
+      ([, scan]) => scan?.chain === chain && isOpenWallet(scan.walletFile),
+    );
+    isNoneOwed = !owed;
+    return owed ?? [];
   }
 
-  return {
-    markPendingFullScan,
-    clearPendingFullScan,
-    invalidatePendingScanCache,
-    finishPendingFullScan,
-    isRescanNeeded,
-  };
-}
-
-async function write(pendingFullScan: PendingFullScan | null): Promise<void> {
-  try {
-    await saveConfiguration({ pendingFullScan });
-  } catch (error) {
-    log.warn("the owed scan could not be noted:", (error as Error).message);
-  }
+  return { invalidatePendingScanCache, finishPendingFullScan, isRescanNeeded };
 }

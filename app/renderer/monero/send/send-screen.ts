@@ -9,7 +9,7 @@ import { onBalanceChange } from "../accounts/accounts.js";
 import { formatXmr } from "../amounts.js";
 import { onHistoryChange } from "../history/load-history.js";
 import { loadXmrPrice, onPriceChange } from "../price.js";
-import { getBalance, getSessionPassword, state } from "../state.js";
+import { currentWallet, getBalance, state } from "../state.js";
 import { switchView } from "../views.js";
 import { initContacts } from "./contacts.js";
 import { createSendPage, UNLISTED } from "./page.js";
@@ -47,11 +47,7 @@ export function initSend(): void {
     repaintForm,
     offerContact: (address) => void promptSaveRecipient(address),
   });
-  const authorize = () =>
-    confirmWithPassword({
-      getPassword: getSessionPassword,
-      getWalletFile: () => state.currentWalletFile,
-    });
+  const authorize = () => confirmWithPassword(currentWallet);
 
   $("btnOpenSend").addEventListener("click", () => {
     switchView("send");

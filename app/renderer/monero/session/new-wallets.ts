@@ -9,7 +9,6 @@ import {
 } from "../../lib/session/new-wallets.js";
 import type { WalletSessions } from "../../lib/session/wallet-sessions.js";
 import { startBackend } from "../backend/start.js";
-import { markPendingFullScan } from "../rescan.js";
 import { validateSeed } from "../seed/seed-phrase.js";
 import { currentSession, state } from "../state.js";
 import { readRestoreHeight } from "./restore-height.js";
@@ -50,8 +49,6 @@ export function createWalletMakers({ openWallet }: WalletSessions): WalletMakers
         progress: "Restoring wallet...",
         make: (made) => monero.restoreWallet({ ...made, seed, restoreHeight }),
       });
-      // Without the note the scan goes on all the same, only less well explained.
-      await markPendingFullScan(state.currentWalletFile, restoreHeight).catch(() => {});
       // Before the program reports it: what the wallet tells now is 0, and not what it holds.
       state.program = { ...state.program, isScanning: true, scanIsFullScan: true };
     },

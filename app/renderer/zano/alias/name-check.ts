@@ -1,5 +1,6 @@
 // Whether a name can be registered as an alias, and what that costs.
 import type { Failure } from "../../../bridge/records/application.js";
+import { ZANO_ALIAS_RE } from "../../../bridge/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { mayBeRegistered } from "./earlier-registrations.js";
@@ -21,7 +22,6 @@ export interface NameCheck {
 
 const MIN_LENGTH = 6;
 const MAX_LENGTH = 25;
-const ALIAS_RE = /^[a-z0-9.-]+$/;
 
 const refuse = (error: string): Failure => ({ ok: false, error });
 
@@ -33,7 +33,7 @@ export function validateAliasName(text: string): { ok: true; name: string } | Fa
     return refuse("Aliases under 6 characters are reserved for the Zano Core Team.");
   }
   if (name.length > MAX_LENGTH) return refuse("Aliases can be at most 25 characters.");
-  if (!ALIAS_RE.test(name)) return refuse("Use lowercase a-z, 0-9, dots and hyphens only.");
+  if (!ZANO_ALIAS_RE.test(name)) return refuse("Use lowercase a-z, 0-9, dots and hyphens only.");
   return { ok: true, name };
 }
 

@@ -5,7 +5,7 @@ import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { $, submitOnEnter } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { refuseDuringPayment } from "../session/close-question.js";
-import { currentSession, getSessionPassword, state } from "../state.js";
+import { currentSession, currentWallet, state } from "../state.js";
 import { checkName, validateAliasName, type NameCheck } from "./name-check.js";
 import { ownsNoAlias } from "./own-alias.js";
 import {
@@ -72,12 +72,8 @@ function RegisterDialog({ onEnd }: { onEnd: () => void }) {
   }
 
   async function register(registration: PricedRegistration): Promise<void> {
-    const prompt = {
-      getPassword: getSessionPassword,
-      getWalletFile: () => state.currentWalletFile,
-    };
     // A payment may still be out that was sent before a lock.
-    if (refuseDuringPayment() || !(await confirmWithPassword(prompt))) return;
+    if (refuseDuringPayment() || !(await confirmWithPassword(currentWallet))) return;
     setStep({ at: "submitting", registration });
     const result = await submitRegistration(registration);
     setStep({ at: "result", registration, result });

@@ -1,7 +1,7 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
 import type { RescanProgress } from "../../../bridge/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { formatScanEta } from "../../lib/sync/scan-format.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
@@ -11,7 +11,7 @@ import { initRescanDialog, type RescanRequest } from "../../lib/wallet-program/r
 import { refreshHistory } from "../history/refresh.js";
 import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { loadSettingsIntoView } from "../settings/index.js";
-import { getSessionPassword, isUnlocked, state } from "../state.js";
+import { currentWallet, isUnlocked, onSessionChange, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
@@ -22,11 +22,11 @@ const tell = (line: string) => appendLog($("logArea"), line);
 
 const fullScan = createPendingFullScan({
   chain: "zano",
-  isUnlocked,
+  session: { isUnlocked, onSessionChange },
   isOpenWallet: (walletFile) => isSameWalletFile(walletFile, state.currentWalletFile),
 });
 
-export const { markPendingFullScan, isRescanNeeded } = fullScan;
+export const { isRescanNeeded } = fullScan;
 
 /** Answers whether an owed scan has ended. Then everything has been shown anew. */
 export async function finishPendingFullScan(heights: ChainHeights): Promise<boolean> {
@@ -42,8 +42,7 @@ export function initRescanUi(): void {
     if (scanIsFullScan) fullScan.invalidatePendingScanCache();
   });
   initRescanDialog({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     rescan: runWalletRescan,
   });
 }

@@ -4,7 +4,7 @@ import type { SimplewalletStartOptions } from "../../../bridge/records/zano.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
-import { vaultCache } from "../../lib/session/cross-chain-unlock.js";
+import { vaultCache } from "../../lib/session/kept-passwords.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import {
   getSessionPassword,

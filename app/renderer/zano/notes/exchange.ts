@@ -1,13 +1,12 @@
 // The three things that are exchanged with a wallet's other holders. What fails is logged, and is tried
 // again with the next round.
+import { MAX_RECORDS_PER_PUSH } from "../../../bridge/limits.js";
 import type { NotesFailure } from "../../../bridge/records/notes.js";
 import { createLogger } from "../../lib/logger.js";
 import { getUnsentNotes, noteSent } from "./own-notes.js";
 import { keepReadRecords, type ReadRecords } from "./shared-notes.js";
 import type { SharedWallet } from "./shared-wallet.js";
 
-/** As many as a request may hold. */
-const BATCH_SIZE = 15;
 /** The server takes 20 requests a minute. */
 const BATCH_PAUSE_MS = 3500;
 
@@ -41,7 +40,7 @@ export async function sendNotes(
 ): Promise<void> {
   for (let sent = 0, unsent; (unsent = getUnsentNotes(walletFile)).length;) {
     tell(sent, sent + unsent.length);
-    const notes = unsent.slice(0, BATCH_SIZE);
+    const notes = unsent.slice(0, MAX_RECORDS_PER_PUSH);
     const answer = await zano.notesPush({ walletFile, notes });
     if (!answer.ok) return void skip("notes push", answer);
     // The server has them, whatever happened to the session.

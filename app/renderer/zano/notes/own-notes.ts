@@ -4,7 +4,7 @@ import type { OwnNote } from "../../../bridge/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { cleanNote, type TxNotes } from "../../lib/notes/tx-notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
-import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { state } from "../state.js";
 import { isSharing } from "./status.js";

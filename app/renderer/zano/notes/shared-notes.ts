@@ -1,6 +1,6 @@
 // What the wallet's other holders have noted, as far as it has been read.
+import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
 import type { SharedNote } from "../../../bridge/records/notes.js";
-import { MAX_NOTE_LENGTH } from "../../lib/notes/tx-notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { getNotesStatus } from "./status.js";
@@ -22,7 +22,6 @@ export interface ReadRecords {
   notes: Record<string, Record<string, CoHolderNote>>;
 }
 
-export const MAX_AUTHOR_LENGTH = 24;
 const MAX_NOTE_LINES = 20;
 
 /** By the key that the main process gives a wallet. */

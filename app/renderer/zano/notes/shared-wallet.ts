@@ -1,6 +1,6 @@
 // The open wallet, when its notes can be exchanged with its other holders right now.
 import { createLogger } from "../../lib/logger.js";
-import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { currentRun, readProgramState } from "../backend/program-state.js";
 import { currentSession, getSessionPassword, state } from "../state.js";
 import { getNotesStatus, isSharing, refreshNotesStatus } from "./status.js";

@@ -4,7 +4,7 @@ import { sayInRow } from "../../lib/settings/settings-note.js";
 import { SwitchRow } from "../../lib/settings/settings.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshHistory } from "../history/refresh.js";
-import { getSessionPassword, isWalletOpen, onSessionChange, state } from "../state.js";
+import { currentWallet, isWalletOpen, onSessionChange } from "../state.js";
 import { onViewShown } from "../views.js";
 import { askForAuthor } from "./author-dialog.js";
 import { endSharing, startSharing } from "./sharing.js";
@@ -87,8 +87,7 @@ async function turnOn(own: { step: string }): Promise<string> {
   const author = await askForAuthor(getNotesStatus()?.author);
   if (!author) return "";
   const answer = await askPassword({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     force: true,
     title: "Share notes with seed holders",
     hint: "Enter your wallet password to share its notes and your contacts.",

@@ -17,7 +17,7 @@ import { initContacts } from "../contacts/contact-book.js";
 import { loadContacts } from "../contacts/contact-list.js";
 import { refreshHistory } from "../history/refresh.js";
 import { onNotesStatusChanged } from "../notes/status.js";
-import { getSessionPassword, isUnlocked, state } from "../state.js";
+import { currentWallet, isUnlocked, state } from "../state.js";
 import { switchView } from "../views.js";
 import { describeWorth } from "../wallet/asset-price.js";
 import { populateAssetSelector } from "../wallet/asset-selector.js";
@@ -98,11 +98,7 @@ export function initSend(): void {
   });
   on("btnConfirmCancel", "click", page.cancel);
   on("btnConfirmSend", "click", () => {
-    const prompt = {
-      getPassword: getSessionPassword,
-      getWalletFile: () => state.currentWalletFile,
-    };
-    void page.confirm(() => confirmWithPassword(prompt));
+    void page.confirm(() => confirmWithPassword(currentWallet));
   });
 }
 

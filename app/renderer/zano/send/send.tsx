@@ -1,6 +1,6 @@
+import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
 import { ContactBookCard } from "../../lib/contacts/contact-book.js";
 import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
-import { MAX_NOTE_LENGTH } from "../../lib/notes/tx-notes.js";
 import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";
 import { RecipientField } from "../../lib/send/send-fields.js";
 import { Card } from "../../lib/ui/card.js";

@@ -1,8 +1,8 @@
 // One attempt to unlock, from a password to an open wallet.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
-import { vaultCache } from "../../lib/session/cross-chain-unlock.js";
-import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { vaultCache } from "../../lib/session/kept-passwords.js";
 import type { UnlockOutcome } from "../../lib/session/unlock-attempts.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { clearSleepDisconnectNotice } from "../../lib/wallet-program/sleep-notice.js";

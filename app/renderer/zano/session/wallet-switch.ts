@@ -1,5 +1,5 @@
 // From one wallet to another, with the way back while nothing has replaced the first one.
-import { isSameWalletFile } from "../../lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import type { Session, WalletHolder } from "../../lib/session/session.js";
 
 export interface WalletSwitchOptions<Stash> {

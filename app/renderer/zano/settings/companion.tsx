@@ -7,14 +7,13 @@ import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/passwo
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { SettingsRow, SwitchRow } from "../../lib/settings/settings.js";
 import type { ScanLoss } from "../../lib/sync/scan-loss.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
-import { Dialog } from "../../lib/ui/dialog.js";
 import { $, copyText, flashButtonText } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
+import { askYesOrNo } from "../../lib/ui/question.js";
 import { readProgramState } from "../backend/program-state.js";
 import { restartWallet } from "../backend/restart.js";
 import { mayCloseWallet } from "../session/close-question.js";
-import { currentSession, getSessionPassword, state } from "../state.js";
+import { currentSession, currentWallet, getSessionPassword } from "../state.js";
 import { setUiBusy } from "../views.js";
 
 interface PasswordQuestion {
@@ -38,7 +37,6 @@ const SCAN_LOSS: ScanLoss = {
   action: "Turn on",
   cost: "Turning on Zano Companion restarts the wallet, which would start that scan from the beginning.",
 };
-const SECRET_DIALOG_ID = "companionSecretDialog";
 
 const getToggle = () => $<HTMLInputElement>("companionToggle");
 
@@ -156,8 +154,7 @@ async function confirmCompanionPassword({ locked, ...wording }: PasswordQuestion
     return false;
   }
   const answer = await askPassword({
-    getPassword: getSessionPassword,
-    getWalletFile: () => state.currentWalletFile,
+    ...currentWallet,
     force: true,
     ...wording,
   });
@@ -205,8 +202,14 @@ async function copySecret(button: HTMLElement): Promise<void> {
 
 /** It counts from the next request of the extension on. */
 async function replaceSecret(): Promise<void> {
-  const dialog = renderDialog(<SecretQuestion />, SECRET_DIALOG_ID);
-  if ((await ask(dialog, "")) !== "replace") return;
+  const isSure = await askYesOrNo({
+    id: "companionSecretDialog",
+    title: "Generate a new wallet secret?",
+    text: "You'll need to re-paste it into the Zano Companion extension, and any currently connected sessions will stop working.",
+    yes: "New Secret",
+    isDangerous: true,
+  });
+  if (!isSure) return;
   say("");
   setUiBusy(true, "Regenerating wallet secret…");
   try {
@@ -217,24 +220,4 @@ async function replaceSecret(): Promise<void> {
   } finally {
     setUiBusy(false);
   }
-}
-
-function SecretQuestion() {
-  return (
-    <Dialog
-      id={SECRET_DIALOG_ID}
-      title="Generate a new wallet secret?"
-      text="You'll need to re-paste it into the Zano Companion extension, and any currently connected sessions will stop working."
-      actions={
-        <>
-          <button class="button" value="">
-            Cancel
-          </button>
-          <button class="button primary" value="replace">
-            New Secret
-          </button>
-        </>
-      }
-    />
-  );
 }

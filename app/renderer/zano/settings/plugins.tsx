@@ -3,10 +3,9 @@ import { Puzzle } from "lucide-static";
 import { render } from "preact";
 import type { DiscoveredPlugin } from "../../../bridge/records/application.js";
 import type { ScanLoss } from "../../lib/sync/scan-loss.js";
-import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
-import { Dialog } from "../../lib/ui/dialog.js";
 import { $ } from "../../lib/ui/dom.js";
 import { Icon } from "../../lib/ui/icon.js";
+import { askYesOrNo } from "../../lib/ui/question.js";
 import { mayCloseWallet } from "../session/close-question.js";
 
 /** What became of a switch of this list. */
@@ -17,7 +16,6 @@ interface Outcome {
 }
 
 const PRELOAD_DELAY_MS = 50;
-const RESTART_DIALOG_ID = "pluginRestartDialog";
 const SCAN_LOSS: ScanLoss = {
   action: "Restart",
   cost: "A restart stops the wallet, which would start that scan from the beginning next time.",
@@ -145,23 +143,12 @@ async function change({ name, displayName, enabled: wasEnabled }: DiscoveredPlug
 }
 
 async function mayRestart(displayName: string, choice: "enabled" | "disabled"): Promise<boolean> {
-  const dialog = renderDialog(
-    <Dialog
-      id={RESTART_DIALOG_ID}
-      title={`${choice === "enabled" ? "Enable" : "Disable"} ${displayName}?`}
-      text={`${displayName} has been ${choice}. Restart Zuderud Eviduv now so the change takes effect?`}
-      actions={
-        <>
-          <button class="button" value="">
-            Later
-          </button>
-          <button class="button primary" value="restart">
-            Restart now
-          </button>
-        </>
-      }
-    />,
-    RESTART_DIALOG_ID,
-  );
-  return (await ask(dialog, "restart")) === "restart" && mayCloseWallet(SCAN_LOSS);
+  const restarts = await askYesOrNo({
+    id: "pluginRestartDialog",
+    title: `${choice === "enabled" ? "Enable" : "Disable"} ${displayName}?`,
+    text: `${displayName} has been ${choice}. Restart Zuderud Eviduv now so the change takes effect?`,
+    no: "Later",
+    yes: "Restart now",
+  });
+  return restarts && mayCloseWallet(SCAN_LOSS);
 }

@@ -5,12 +5,8 @@ import { refuseChoice, saveChoice } from "../../lib/settings/saved-choice.js";
 import { initSecurityRows, showSecurityRows } from "../../lib/settings/security-rows.js";
 import { $ } from "../../lib/ui/dom.js";
 import { refreshLockButtonState } from "../session/lock.js";
-import { getSessionPassword, state } from "../state.js";
+import { currentWallet, getSessionPassword } from "../state.js";
 
-const openWallet = {
-  getPassword: getSessionPassword,
-  getWalletFile: () => state.currentWalletFile,
-};
 const LOCKED = "Unlock the wallet first. Turning this off asks for its password.";
 
 const hardLockRow = { noteId: "hardLockNote", show: showHardLock };
@@ -29,7 +25,7 @@ export function initSecurity(): void {
   hardLock.addEventListener("change", () => void changeHardLock(hardLock.checked));
   const spendConfirm = getSwitch("spendConfirmToggle");
   spendConfirm.addEventListener("change", () => void changeSpendConfirm(spendConfirm.checked));
-  initSecurityRows({ wallet: openWallet });
+  initSecurityRows({ wallet: currentWallet });
 }
 
 function showHardLock({ hardLock }: WindowConfiguration): void {
@@ -49,7 +45,7 @@ async function changeSpendConfirm(spendConfirm: boolean): Promise<void> {
   if (!spendConfirm) {
     if (!getSessionPassword()) return refuseChoice(spendConfirmRow, LOCKED);
     const answer = await askPassword({
-      ...openWallet,
+      ...currentWallet,
       force: true,
       title: "Turn off password confirmation",
       hint: "Enter your wallet password to let payments go out without it.",

@@ -13,7 +13,8 @@ let createForm: WalletForm;
 let restoreForm: WalletForm;
 
 export const openCreateForm = () => createForm.open();
-export const openRestoreForm = () => restoreForm.open();
+const openRestoreForm = () => restoreForm.open();
+export const formOpeners = { onCreateHere: openCreateForm, onRestoreHere: openRestoreForm };
 
 const wizards = createWalletWizards({
   secretForms,
@@ -38,7 +39,7 @@ export function initWizards(): void {
   initRestoreWallet(restoreForm);
 
   const buttons = {
-    btnWelcomeCreate: () => createWalletWithChainChoice(openCreateForm),
+    btnWelcomeCreate: () => createWalletWithChainChoice(formOpeners),
     btnWelcomeRestore: openRestoreForm,
     btnSettingsRestoreWallet: openRestoreForm,
     btnCancelAddWallet: wizards.cancelWalletWizard,

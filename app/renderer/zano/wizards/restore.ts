@@ -4,7 +4,6 @@ import { readConfiguration, saveConfiguration } from "../../lib/page/configurati
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { pickFastestNode } from "../backend/nodes.js";
-import { markPendingFullScan } from "../backend/rescan.js";
 import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { queuePostUnlockWarmup } from "../session/warmup.js";
 import { setSessionPassword } from "../state.js";
@@ -37,7 +36,6 @@ async function restoreWallet(form: WalletForm): Promise<void> {
     const wallet = { walletFile, password, seedPhrase, seedPassphrase };
     const { output } = await zano.walletRestore(wallet);
     await joinGroup(password);
-    await markPendingFullScan(walletFile);
     await useNode(await fastestNode, daemonAddress);
     checkPage();
     bindWallet(walletFile);

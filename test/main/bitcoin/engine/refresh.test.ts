@@ -12,7 +12,6 @@ import {
   resetState,
   setSession,
 } from "../../../../app/main/bitcoin/engine/session.js";
-import type { PendingRecord } from "../../../../app/main/bitcoin/model.js";
 import { answeredError } from "../../../../app/main/request-errors.js";
 
 const SERVER = { host: "one", port: 1 };
@@ -45,13 +44,7 @@ async function passTime(ms: number): Promise<void> {
 }
 
 /** An open wallet on a connection that answers as the test says. Counts its refreshes. */
-function openSession({
-  answer = () => null,
-  pending = [],
-}: {
-  answer?: (method: string) => unknown;
-  pending?: Partial<PendingRecord>[];
-} = {}) {
+function openSession({ answer = () => null }: { answer?: (method: string) => unknown } = {}) {
   const manager = Object.assign(new EventEmitter(), {
     connected: true,
     currentServer: SERVER,
@@ -66,7 +59,7 @@ function openSession({
     scanPurposes: [84],
     accountNodes: new Map(),
     txCache: new Map(),
-    pending,
+    pending: [],
     paymentsOnTheirWay: {
       settle: () => {},
       view: () => ({}),
@@ -167,29 +160,21 @@ test("a connection whose first question fails is asked again, and then heard", a
   assert.deepEqual([getBitcoinState().status, getBitcoinState().server], ["running", null]);
 });
 
-test("a failed refresh is repeated while a payment waits for one", async () => {
-  const cases: [pending: Partial<PendingRecord>[], afterSeconds: number[]][] = [
-    [[{ failedAt: null }], [0, 2, 5, 15, 30, 60]],
-    [[{ failedAt: 5 }], [0]],
-    [[], [0]],
-  ];
-  for (const [pending, afterSeconds] of cases) {
-    const { session, refreshes } = openSession({
-      pending,
-      answer: (method) => (method === ADDRESS ? "used" : {}),
-    });
-    session.everSynced = true;
-    const started = now;
-    scheduleRefresh(session, 0);
-    await passTime(0);
-    for (let second = 0; second < 300; second++) await passTime(1_000);
-    const pauses = refreshes.map((at, index) => (at - (refreshes[index - 1] ?? started)) / 1_000);
-    assert.deepEqual(pauses, afterSeconds);
-    assert.equal(
-      getBitcoinState().lastError,
-      "The server sent something that is not the history of an address",
-    );
-  }
+test("a failed refresh is repeated, after ever longer pauses", async () => {
+  const { session, refreshes } = openSession({
+    answer: (method) => (method === ADDRESS ? "used" : {}),
+  });
+  session.everSynced = true;
+  const started = now;
+  scheduleRefresh(session, 0);
+  await passTime(0);
+  for (let second = 0; second < 300; second++) await passTime(1_000);
+  const pauses = refreshes.map((at, index) => (at - (refreshes[index - 1] ?? started)) / 1_000);
+  assert.deepEqual(pauses, [0, 2, 5, 15, 30, 60]);
+  assert.equal(
+    getBitcoinState().lastError,
+    "The server sent something that is not the history of an address",
+  );
 });
 
 test("what was read for a wallet that was closed meanwhile is dropped", async () => {

@@ -1,6 +1,6 @@
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
-import { readFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmdirSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -86,6 +86,24 @@ test("the address of the chosen account is remembered for the wallet that is ope
   await request("eth:renameAccount", { index: 1, label: " " });
   const { accounts, activeIndex } = await request("eth:accounts");
   assert.deepEqual([accounts[1]!.label, activeIndex], ["Account 2", 1]);
+});
+
+test("an account is added or renamed only where the wallet file can keep that", async () => {
+  const { walletFile } = await request("eth:generate", { name: "Full disk", password });
+  await request("eth:open", { password });
+  // In the place of the file that is written first.
+  const obstacle = `${walletFile}.${process.pid}.tmp`;
+  mkdirSync(obstacle);
+  const notSaved = /^Error: The change could not be saved in the wallet file, so nothing was/;
+  await assert.rejects(request("eth:addAccount"), notSaved);
+  await assert.rejects(request("eth:renameAccount", { index: 0, label: "Rent" }), notSaved);
+  const { accounts } = await request("eth:accounts");
+  assert.deepEqual(
+    accounts.map(({ label }) => label),
+    ["Account 1"],
+  );
+  rmdirSync(obstacle);
+  assert.equal((await request("eth:addAccount")).account.index, 1);
 });
 
 test(

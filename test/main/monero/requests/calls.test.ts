@@ -1,10 +1,11 @@
 import { call, needsPassword, startApplication } from "./support.js";
 import assert from "node:assert/strict";
 import { after, before, test } from "node:test";
-import { getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { setConfig } from "../../../../app/main/config/config.js";
 import { getLiveProgram } from "../../../../app/main/monero/running-program.js";
 import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { pauseScan } from "../../../../app/main/monero/turns.js";
+import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { request } from "../../../support/request.js";
 
@@ -105,8 +106,7 @@ test("a rescan survives a crash, and never begins without a node", { skip }, asy
   await open(alice);
   await call("refresh");
   const tip = await readHeight();
-  const earlier = { chain: "monero", walletFile: "/other", startedAt: 1 } as const;
-  setConfig({ pendingFullScan: earlier });
+  const wallet = { chain: "monero", walletFile: alice.file } as const;
   const rescan = () => request("monero:rescan", { walletFile: alice.file });
   const unconfirmed = await rescan();
   assert.ok(!unconfirmed.ok && unconfirmed.error === needsPassword);
@@ -115,11 +115,11 @@ test("a rescan survives a crash, and never begins without a node", { skip }, asy
   const refused = await rescan();
   assert.ok(!refused.ok && /node doesn't answer/.test(refused.error));
   assert.equal(await readHeight(), tip);
-  assert.deepEqual(getConfig().pendingFullScan, earlier);
+  assert.equal(findPendingFullScan(wallet), null);
   await network.endpoint.reopen();
 
   assert.deepEqual(await rescan(), { ok: true, stillRunning: true });
-  assert.equal(getConfig().pendingFullScan?.walletFile, alice.file);
+  assert.ok(findPendingFullScan(wallet)?.startedAt);
   await network.endpoint.close();
   await killProgram();
   await open(alice);

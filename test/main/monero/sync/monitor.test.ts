@@ -5,6 +5,7 @@ import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
+import { markPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 import { startSyncMonitor, stopSyncMonitor } from "../../../../app/main/monero/sync/monitor.js";
 import { handleSystemResume } from "../../../../app/main/monero/sync/wake.js";
 import {
@@ -47,12 +48,11 @@ test("an interrupted restore is shown as a scan from the start, and only for its
   const stub = await createStub(t);
   t.after(() => {
     stopSyncMonitor();
-    setConfig({ pendingFullScan: null, monero: { lastWalletPath: "" } });
+    setConfig({ monero: { lastWalletPath: "" } });
   });
   const walletFile = "/wallets/savings";
-  setConfig({ pendingFullScan: { chain: "monero", walletFile, startedAt: 1 } });
+  markPendingFullScan({ chain: "monero", walletFile, startedAt: 1 });
   for (const [lastWalletPath, isScanning] of [
-    ["", true],
     [`/wallets/../wallets/savings`, true],
     ["/wallets/other", false],
   ] as const) {

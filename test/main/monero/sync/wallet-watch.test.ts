@@ -4,6 +4,7 @@ import { test } from "node:test";
 import type { MoneroState } from "../../../../app/bridge/records/monero.js";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
+import { markPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 
 function assertState(expected: Partial<MoneroState>): void {
   const state = getMoneroState();
@@ -74,9 +75,10 @@ test("a wallet that answers once too late doesn't scan", async (t) => {
 test("the link to the node tells how a scan goes while the program answers nothing", async (t) => {
   const stub = await watchStub(t);
   const startHeight = 1_000_000;
-  const pendingFullScan = { chain: "monero", walletFile: "a", startedAt: 1, startHeight } as const;
-  setConfig({ pendingFullScan });
-  t.after(() => setConfig({ pendingFullScan: null }));
+  const walletFile = "/wallets/savings";
+  markPendingFullScan({ chain: "monero", walletFile, startedAt: 1, startHeight });
+  setConfig({ monero: { lastWalletPath: walletFile } });
+  t.after(() => setConfig({ monero: { lastWalletPath: "" } }));
 
   const minutesNeeded = 50;
   const blocksPerMinute = 20_000;

@@ -3,9 +3,9 @@ import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
-import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { getSimplewalletState } from "../../../../app/main/zano/program/state.js";
 import { createSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
+import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 
 async function watch(t: TestContext) {
   const stub = await createStubProgram(t);
@@ -69,8 +69,7 @@ test("the log speaks for a wallet that doesn't answer", async (t) => {
     isScanning: true,
     scanIsFullScan: true,
   });
-  assert.equal(getConfig().pendingFullScan?.walletFile, stub.program.launch.walletFile);
-  setConfig({ pendingFullScan: null });
+  assert.ok(findPendingFullScan({ chain: "zano", ...stub.program.launch })?.startedAt);
 });
 
 test("a wallet known to scan is not asked all the time", async (t) => {
@@ -154,15 +153,14 @@ test("a wallet that falls back to a much shorter chain needs a rescan, also afte
   // An ordinary reorganisation.
   Object.assign(stub, { wallet: 990, node: 990 });
   await monitor.tick();
-  assert.equal(getConfig().pendingFullScan, null);
+  const wallet = { chain: "zano", walletFile } as const;
+  assert.equal(findPendingFullScan(wallet), null);
 
   Object.assign(stub, { wallet: 300, node: 300 });
   const next = createSyncMonitor(stub.program);
   t.after(() => next.stop());
   await next.tick();
-  const { pendingFullScan } = getConfig();
-  setConfig({ pendingFullScan: null });
-  assert.deepEqual(pendingFullScan, { chain: "zano", walletFile, startedAt: 0 });
+  assert.deepEqual(findPendingFullScan(wallet), { ...wallet, startedAt: 0 });
 });
 
 test("failing connections after the scan call for a restart", async (t) => {

@@ -3,8 +3,9 @@ import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { RescanProgress } from "../../../../app/bridge/records/zano.js";
-import { getConfig, setConfig } from "../../../../app/main/config/config.js";
+import { setConfig } from "../../../../app/main/config/config.js";
 import { init } from "../../../../app/main/ipc/index.js";
+import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 import { request } from "../../../support/request.js";
 
@@ -27,7 +28,7 @@ test("a rescan takes the place of the open wallet's program", async (t) => {
   await assert.rejects(request("simplewallet:start", wallet), /^Error: This wallet is being resc/);
   assert.match((await rescan).output, /resync completed/);
   assert.equal(await status(), "stopped");
-  assert.equal(getConfig().pendingFullScan?.walletFile, wallet.walletFile);
+  assert.ok(findPendingFullScan({ chain: "zano", ...wallet })?.startedAt);
   const [channel, progress] = send.mock.calls.at(-1)!.arguments as [string, RescanProgress];
   assert.equal(channel, "wallet:rescanProgress");
   assert.equal(progress.target, network.height());

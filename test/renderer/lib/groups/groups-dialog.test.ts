@@ -108,7 +108,8 @@ test("groups that can't be read don't count as none", async () => {
 });
 
 test("an unlock opens a wallet only while its dialog is open", async () => {
-  const unlock = { view: "unlock", file: group.file, name: group.name, intent: "open" } as const;
+  const { file, name } = group;
+  const unlock = { view: "unlock", file, name, opensWallet: true } as const;
   await answerWith({ groupsUnlock: group });
   for (const isClosed of [true, false]) {
     await page.evaluate(() => (engine.held = ["groupsUnlock"]));

@@ -16,8 +16,12 @@ const some = { ...none, zano: [{ name: "savings" }] };
 type Entry = "addWalletWithChainChoice" | "createWalletWithChainChoice";
 
 /** The user has clicked a button on the page of `chain` that adds a wallet. */
-async function start(entry: Entry, listAllWallets: object | null, chain = "zano"): Promise<Page> {
-  const answers = { listAllWallets, openChain: { ok: true } };
+async function start(
+  entry: Entry,
+  listAllWallets: object | undefined,
+  chain = "zano",
+): Promise<Page> {
+  const answers = { openChain: { ok: true }, ...(listAllWallets && { listAllWallets }) };
   const page = await openPage("start/get-started.html", { answers });
   await loadModule(page, "lib/page/chain-choice.tsx", "chainChoice");
   await page.evaluate(
@@ -26,10 +30,7 @@ async function start(entry: Entry, listAllWallets: object | null, chain = "zano"
       let done = "nothing";
       const onCreateHere = async () => void (done = "create here");
       const onRestoreHere = async () => void (done = "restore here");
-      const running =
-        called === "addWalletWithChainChoice"
-          ? chainChoice.addWalletWithChainChoice({ onCreateHere, onRestoreHere })
-          : chainChoice.createWalletWithChainChoice(onCreateHere);
+      const running = chainChoice[called]({ onCreateHere, onRestoreHere });
       globalThis.flow = running.then(() => localStorage.getItem("qw.welcomeIntent") ?? done);
     },
     entry,
@@ -76,7 +77,7 @@ test("with a wallet the user is asked for the network, and can go back to it", a
 });
 
 test("a list that is missing, or a part of it, doesn't count as no wallets", async () => {
-  for (const wallets of [null, { ...none, ethereum: undefined }]) {
+  for (const wallets of [undefined, { ...none, ethereum: undefined }]) {
     const page = await start("createWalletWithChainChoice", wallets, "bitcoin");
     assert.equal(await answer(page, "bitcoin"), "Add a wallet: bitcoin");
     assert.equal(await page.evaluate(() => flow), "create here");

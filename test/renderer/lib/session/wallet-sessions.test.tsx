@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { renderToString } from "preact-render-to-string";
 import type { Page } from "puppeteer-core";
-import { isSameWalletFile } from "../../../../app/renderer/lib/session/same-wallet-file.js";
+import { isSameWalletFile } from "../../../../app/renderer/lib/page/same-wallet-file.js";
 import { UnlockPrompt } from "../../../../app/renderer/lib/session/unlock-prompt.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import type * as modules from "./session-modules.js";

@@ -2,49 +2,69 @@ import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { saveConfiguration } from "../../../../app/renderer/lib/page/configuration.js";
+import { createSession } from "../../../../app/renderer/lib/session/session.js";
 import { createPendingFullScan } from "../../../../app/renderer/lib/wallet-program/full-scan.js";
 
-const WALLET = "/w/savings";
-const config: { pendingFullScan: object | null } = { pendingFullScan: null };
+const config = { pendingFullScan: {} };
 
 Object.assign(globalThis, {
   zano: {
     configGet: async () => config,
     onConfigChange() {},
-    configSet: async (change: object) => Object.assign(config, change),
+    async configSet({ pendingFullScan }: typeof config) {
+      Object.assign(config.pendingFullScan, pendingFullScan);
+      return config;
+    },
   },
 });
 
-test("an owed scan names its first block, and ends within a few blocks of the node", async (t) => {
-  t.mock.timers.enable({ apis: ["Date"], now: 7 });
-  const { markPendingFullScan, finishPendingFullScan } = createPendingFullScan({
-    chain: "monero",
-    isUnlocked: () => true,
-    isOpenWallet: (walletFile) => walletFile === WALLET,
+const owe = (walletFile: string, startedAt: number) =>
+  saveConfiguration({
+    pendingFullScan: { [walletFile]: { chain: "zano", walletFile, startedAt } },
+  });
+
+function openPage() {
+  const state = { currentWalletFile: "" };
+  const session = createSession(state);
+  const scans = createPendingFullScan({
+    chain: "zano",
+    session,
+    isOpenWallet: (walletFile) => walletFile === state.currentWalletFile,
     toleranceBlocks: 5,
   });
-  const owed = { chain: "monero", walletFile: WALLET, startedAt: 7 };
-  await markPendingFullScan(WALLET, 0);
-  assert.deepEqual(config.pendingFullScan, owed);
-  await markPendingFullScan(WALLET, 900);
-  assert.deepEqual(config.pendingFullScan, { ...owed, startHeight: 900 });
+  function open(walletFile: string): void {
+    state.currentWalletFile = walletFile;
+    session.setSessionPassword("secret");
+  }
+  return { ...scans, open };
+}
 
-  assert.equal(await finishPendingFullScan({ walletHeight: 994, daemonHeight: 1000 }), false);
-  assert.equal(await finishPendingFullScan({ walletHeight: 995, daemonHeight: 1000 }), true);
-  assert.equal(config.pendingFullScan, null);
+test("each wallet's owed scan ends by itself, within a few blocks of the node", async () => {
+  const { finishPendingFullScan, open } = openPage();
+  const finish = (walletHeight: number) =>
+    finishPendingFullScan({ walletHeight, daemonHeight: 1000 });
+  await owe("/w/one", 7);
+  await owe("/w/two", 8);
+  open("/w/read");
+  assert.equal(await finish(1000), false);
+  open("/w/one");
+  assert.equal(await finish(994), false);
+  assert.equal(await finish(995), true);
+  assert.equal(await finish(995), false);
+  const two = { chain: "zano", walletFile: "/w/two", startedAt: 8 };
+  assert.deepEqual(config.pendingFullScan, { "/w/one": null, "/w/two": two });
+  open("/w/two");
+  assert.equal(await finish(1000), true);
 });
 
 test("a rescan that nobody has begun isn't over when the wallet catches up", async () => {
-  const { finishPendingFullScan, isRescanNeeded, markPendingFullScan } = createPendingFullScan({
-    chain: "zano",
-    isUnlocked: () => true,
-    isOpenWallet: (walletFile) => walletFile === WALLET,
-  });
+  const { finishPendingFullScan, isRescanNeeded, open } = openPage();
   const caughtUp = { walletHeight: 1000, daemonHeight: 1000 };
-  await saveConfiguration({ pendingFullScan: { chain: "zano", walletFile: WALLET, startedAt: 0 } });
+  open("/w/savings");
+  await owe("/w/savings", 0);
   assert.equal(await finishPendingFullScan(caughtUp), false);
   assert.equal(await isRescanNeeded(), true);
-  await markPendingFullScan(WALLET);
+  await owe("/w/savings", 9);
   assert.equal(await isRescanNeeded(), false);
   assert.equal(await finishPendingFullScan(caughtUp), true);
 });

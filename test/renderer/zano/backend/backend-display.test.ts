@@ -187,7 +187,10 @@ test("the program of the last wallet doesn't end the scan of the one that is bei
   await page.evaluate((walletFile) => {
     const bridge = zano;
     const methods: Record<string, unknown> = {
-      configGet: async () => ({ ...(await bridge.configGet()), pendingFullScan: { walletFile } }),
+      configGet: async () => ({
+        ...(await bridge.configGet()),
+        pendingFullScan: { own: { chain: "zano", walletFile, startedAt: 1 } },
+      }),
       sessionVerify: async () => ({ ok: false, reason: "wallet_changed" }),
       // Goes on and on.
       simplewalletStart: () => new Promise(() => requests.push(["start"])),

@@ -107,7 +107,7 @@ test("a rescan needs the password, and says what it costs in the middle of a sca
 test("the end of an owed scan is told once, and only for the wallet that owes it", async () => {
   const caughtUp = { walletHeight: 5000, daemonHeight: 5000 };
   const cases = [
-    { owed: null, ended: [false, false, false] },
+    { owed: {}, ended: [false, false, false] },
     { owed: { walletFile: WALLET }, ended: [true, false, false] },
     {
       owed: { walletFile: WALLET },
@@ -119,19 +119,19 @@ test("the end of an owed scan is told once, and only for the wallet that owes it
   ];
   const page = await openSettingsPage();
   for (const { owed, heights = caughtUp, ended } of cases) {
-    const pendingFullScan = owed && { startedAt: 1, ...owed };
+    const scan = { chain: "zano" as const, walletFile: "", startedAt: 1, ...owed };
     const answers = await page.evaluate(
-      async (pendingFullScan, heights) => {
-        outside.config.pendingFullScan = pendingFullScan;
+      async (scan, heights) => {
+        outside.config.pendingFullScan = { scan };
         report({ status: "starting", scanIsFullScan: true });
         const finish = () => settingsPage.finishPendingFullScan(heights);
         return [...(await Promise.all([finish(), finish()])), await finish()];
       },
-      pendingFullScan,
+      scan,
       heights,
     );
     assert.deepEqual(answers, ended, JSON.stringify(owed));
     const left = await page.evaluate(() => outside.config.pendingFullScan);
-    assert.deepEqual(left, ended[0] ? null : pendingFullScan);
+    assert.deepEqual(left, { scan: ended[0] ? null : scan });
   }
 });

@@ -1,8 +1,10 @@
 import { useLayoutEffect, useState } from "preact/hooks";
+import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import { type Chain, CHAINS, NETWORKS, toChain } from "../../../../bridge/networks.js";
-import type { WalletEntry } from "../../../../bridge/records/application.js";
+import type { WalletEntry, WalletLists } from "../../../../bridge/records/application.js";
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
 import { assetUrl } from "../../page/asset-url.js";
+import { currentChain } from "../../page/current-chain.js";
 import { $ } from "../../ui/dom.js";
 import { showDropdown } from "../../ui/dropdown.js";
 import { SecretField, SelectField } from "../../ui/fields.js";
@@ -13,8 +15,7 @@ import type { GroupsViewActions } from "./groups-view.js";
 
 interface AddWalletViewProps extends GroupsViewActions {
   group: ActiveGroup;
-  /** Without those of a network where they couldn't be read. */
-  wallets: Partial<Record<Chain, WalletEntry[]>>;
+  wallets: WalletLists;
 }
 
 const NETWORK_OPTIONS = CHAINS.map((chain) => ({
@@ -24,7 +25,7 @@ const NETWORK_OPTIONS = CHAINS.map((chain) => ({
 }));
 
 export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
-  const [chain, setChain] = useState(() => toChain(document.documentElement.dataset.chain));
+  const [chain, setChain] = useState(currentChain);
 
   useLayoutEffect(() => showDropdown($("groupWalletChain"), NETWORK_OPTIONS, chain), [chain]);
   useLayoutEffect(() => showWallets(wallets[chain], chain, group), [chain]);
@@ -35,7 +36,7 @@ export function AddWalletView({ group, wallets, show }: AddWalletViewProps) {
     if (answer?.ok) {
       return show({ view: "manage" });
     }
-    if (answer?.reason === "bad-password") {
+    if (answer?.reason === WRONG_PASSWORD_CODE) {
       return { text: "That is not this wallet's password.", field: "password" };
     }
     return { text: reasonText(answer, "Couldn't add the wallet.") };

@@ -1,3 +1,4 @@
+import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import { SecretField } from "../../ui/fields.js";
 import { reasonText } from "../refusal-text.js";
 import { type FormMessage, type FormValues, GroupForm } from "./group-form.js";
@@ -10,7 +11,7 @@ export function ChangePasswordView({ show }: GroupsViewActions) {
     const passwords = { currentPassword: current!, newPassword: next! };
     const answer = await zano.groupsChangePassword(passwords).catch(() => null);
     if (answer?.ok) return goBack();
-    if (answer?.reason === "bad-password") {
+    if (answer?.reason === WRONG_PASSWORD_CODE) {
       return { text: "Wrong current master password.", field: "current" };
     }
     return { text: reasonText(answer, "Couldn't change the password.") };

@@ -1,3 +1,4 @@
+import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
 import { notifyGroupsChanged } from "../group-status.js";
 import { reasonText } from "../refusal-text.js";
@@ -10,7 +11,7 @@ export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveG
     notifyGroupsChanged();
     if (answer?.ok) return show({ view: "list" });
     // Only a group that was locked meanwhile needs one.
-    const needsPassword = answer?.reason === "bad-password";
+    const needsPassword = answer?.reason === WRONG_PASSWORD_CODE;
     const refusal = needsPassword ? { ...answer, reason: "no-session" } : answer;
     return { text: reasonText(refusal, "Couldn't delete the group.") };
   }

@@ -6,8 +6,14 @@ export const GROUPS_DIALOG_ID = "groupsDialog";
 /** What the dialog shows, with what came of the view before. */
 export type GroupsView =
   | { view: "list" }
-  | { view: "create"; defaultChains?: readonly Chain[] }
-  | { view: "unlock"; file: string; name: string; intent?: "manage" | "open" }
+  | { view: "create"; /** Ticked from the start. */ defaultChains?: readonly Chain[] }
+  | {
+      view: "unlock";
+      file: string;
+      name: string;
+      /** Goes on to one of the group's wallets, and not to all of them. */
+      opensWallet?: boolean;
+    }
   | { view: "manage"; isNew?: boolean }
   | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
   | { view: "wizard"; groupName: string; masterPassword: string; chains: readonly Chain[] };

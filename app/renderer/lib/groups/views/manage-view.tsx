@@ -1,4 +1,4 @@
-import { LayoutGrid, Plus, X } from "lucide-static";
+import { KeyRound, LayoutGrid, Pencil, Plus, Trash2, X } from "lucide-static";
 import { useState } from "preact/hooks";
 import type { ActiveGroup, GroupMemberView } from "../../../../bridge/records/groups.js";
 import { NetworkMark } from "../../page/network-mark.js";
@@ -6,10 +6,10 @@ import { walletNameFromPath } from "../../page/wallet-name.js";
 import { DialogForm } from "../../ui/dialog.js";
 import { IconButton } from "../../ui/icon-button.js";
 import { Icon } from "../../ui/icon.js";
-import { memberKey, notifyGroupsChanged } from "../group-status.js";
+import { MoreMenu } from "../../ui/more-menu.js";
+import { lockGroup, memberKey } from "../group-status.js";
 import { openWallet } from "../open-group-wallet.js";
 import { reasonText } from "../refusal-text.js";
-import { GroupOptions } from "./group-options.js";
 import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
 import { useRequest } from "./use-request.js";
 
@@ -20,6 +20,12 @@ interface ManageViewProps extends GroupsViewActions {
 }
 
 const ADD_WALLETS = "Add your wallets below — each is added with its own current password.";
+
+const OPTIONS = [
+  { view: "rename", label: "Rename group", icon: Pencil },
+  { view: "changePassword", label: "Change master password", icon: KeyRound },
+  { view: "delete", label: "Delete group", icon: Trash2, isDangerous: true },
+] as const;
 
 /** The unlocked group and its wallets. */
 export function ManageView({ group, isNew, show, close }: ManageViewProps) {
@@ -39,10 +45,9 @@ export function ManageView({ group, isNew, show, close }: ManageViewProps) {
   function lock(): void {
     setProblem("");
     void request(async () => {
-      const answer = await zano.groupsLock().catch(() => null);
-      notifyGroupsChanged();
-      if (answer?.ok) close();
-      else setProblem("The group could not be locked and may still be unlocked. Try again.");
+      const failure = await lockGroup();
+      if (failure) setProblem(failure);
+      else close();
     });
   }
 
@@ -74,7 +79,15 @@ export function ManageView({ group, isNew, show, close }: ManageViewProps) {
           </>
         }
       >
-        <GroupOptions onChoose={(view) => void show({ view, group })} />
+        <div class="groupOptions">
+          <MoreMenu
+            label="Group options"
+            actions={OPTIONS.map(({ view, ...option }) => ({
+              ...option,
+              onPick: () => show({ view, group }),
+            }))}
+          />
+        </div>
         <ul class="card">
           {members.map((member) => (
             <MemberRow

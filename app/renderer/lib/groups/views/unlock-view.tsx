@@ -1,4 +1,5 @@
 import { LayoutGrid } from "lucide-static";
+import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import { SecretField } from "../../ui/fields.js";
 import { Icon } from "../../ui/icon.js";
 import { notifyGroupsChanged } from "../group-status.js";
@@ -9,21 +10,21 @@ import type { GroupsViewActions } from "./groups-view.js";
 interface UnlockViewProps extends GroupsViewActions {
   file: string;
   name: string;
-  intent?: "manage" | "open";
+  opensWallet?: boolean;
 }
 
-export function UnlockView({ file, name, intent, show, openEntryWallet }: UnlockViewProps) {
+export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: UnlockViewProps) {
   async function unlock({ password }: FormValues): Promise<FormMessage | void> {
     const answer = await zano.groupsUnlock({ file, password: password! }).catch(() => null);
     notifyGroupsChanged();
     if (!answer?.ok) {
-      const isWrong = answer?.reason === "bad-password";
+      const isWrong = answer?.reason === WRONG_PASSWORD_CODE;
       const text = isWrong
         ? "Wrong master password."
         : reasonText(answer, "Couldn't unlock the group.");
       return { text, field: "password", isFieldEmptied: true };
     }
-    await (intent === "open" ? openEntryWallet() : show({ view: "manage" }));
+    await (opensWallet ? openEntryWallet() : show({ view: "manage" }));
   }
 
   return (

@@ -33,5 +33,5 @@ export function WizardView(props: WizardViewProps) {
     };
   }, []);
 
-  return <div ref={container} />;
+  return <div ref={container} class="groupWizard" />;
 }

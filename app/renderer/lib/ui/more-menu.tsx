@@ -1,11 +1,14 @@
 import { Ellipsis } from "lucide-static";
-import { render } from "preact";
+import { Fragment, render } from "preact";
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { Icon } from "../ui/icon.js";
-import { createTopbarPopover } from "../ui/topbar-popover.js";
+import { Icon } from "./icon.js";
+import { createTopbarPopover } from "./topbar-popover.js";
 
 export interface MenuAction {
   label: string;
+  icon?: string;
+  /** Stands apart from the others. */
+  isDangerous?: boolean;
   onPick: () => unknown;
 }
 
@@ -49,15 +52,18 @@ interface ActionsProps {
 
 function Actions({ actions, onPick }: ActionsProps) {
   return actions.map((action) => (
-    <button
-      key={action.label}
-      class="topbarMenuItem"
-      type="button"
-      role="menuitem"
-      data-busy-disable
-      onClick={() => onPick(action)}
-    >
-      {action.label}
-    </button>
+    <Fragment key={action.label}>
+      {action.isDangerous && <hr />}
+      <button
+        class={action.isDangerous ? "topbarMenuItem bad" : "topbarMenuItem"}
+        type="button"
+        role="menuitem"
+        data-busy-disable
+        onClick={() => onPick(action)}
+      >
+        {action.icon && <Icon of={action.icon} />}
+        {action.label}
+      </button>
+    </Fragment>
   ));
 }

@@ -2,18 +2,22 @@
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { isMakingGroupWallets } from "../groups/group-wizard.js";
+import { applyChainBranding } from "../page/branding.js";
+import {
+  consumeReturnChain,
+  consumeWelcomeIntent,
+  type WelcomeAction,
+} from "../page/chain-switch.js";
+import { readConfiguration } from "../page/configuration.js";
+import { loadKeptItems } from "../page/kept-items.js";
+import { initDialogScrollLock } from "../page/scroll-lock.js";
+import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
 import { initAutoLock } from "../session/auto-lock.js";
-import { vaultClear } from "../session/cross-chain-unlock.js";
+import { vaultClear } from "../session/kept-passwords.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
-import { applyChainBranding } from "./branding.js";
-import { consumeReturnChain, consumeWelcomeIntent, type WelcomeAction } from "./chain-switch.js";
-import { readConfiguration } from "./configuration.js";
-import { loadKeptItems } from "./kept-items.js";
-import { initDialogScrollLock } from "./scroll-lock.js";
-import { applyTheme, bootstrapTheme, getThemePref } from "./theme.js";
 
 /** Null when it can't be read. */
 type Configuration = WindowConfiguration | null;

@@ -1,13 +1,13 @@
 import type { ComponentChildren } from "preact";
 import type { Chain } from "../../../bridge/networks.js";
+import { pageFileUrl } from "../page/asset-url.js";
+import { PRODUCT_NAME } from "../page/branding.js";
+import { Sidebar } from "../page/sidebar.js";
+import { TopBar } from "../page/top-bar.js";
 import { PasswordDialog } from "../session/password-dialog.js";
 import { UnlockPrompt } from "../session/unlock-prompt.js";
 import { Page, type PageHosts } from "../ui/page.js";
 import { UpdateReadyDialog, WhatsNewDialog } from "../updates/application-dialogs.js";
-import { pageFileUrl } from "./asset-url.js";
-import { PRODUCT_NAME } from "./branding.js";
-import { Sidebar } from "./sidebar.js";
-import { TopBar } from "./top-bar.js";
 
 interface FrameProps {
   chain: Chain;

@@ -6,18 +6,18 @@ import { initWalletMenu } from "../chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../groups/groups-host.js";
 import { createWalletWithChainChoice } from "../page/chain-choice.js";
-import { startWalletPage, type WalletPageStart } from "../page/start-wallet-page.js";
 import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
-import { $ } from "../ui/dom.js";
-import { initNewWallets, type WalletMakers } from "./new-wallets.js";
-import { createSecretForms } from "./secret-fields.js";
-import type { Session, WalletHolder } from "./session.js";
+import { initNewWallets, type WalletMakers } from "../session/new-wallets.js";
+import { createSecretForms } from "../session/secret-fields.js";
+import type { Session, WalletHolder } from "../session/session.js";
 import {
   createWalletSessions,
   type WalletSessions,
   type WalletSessionsOptions,
-} from "./wallet-sessions.js";
-import { createWalletWizards } from "./wallet-wizards.js";
+} from "../session/wallet-sessions.js";
+import { createWalletWizards } from "../session/wallet-wizards.js";
+import { $ } from "../ui/dom.js";
+import { startWalletPage, type WalletPageStart } from "./start-wallet-page.js";
 
 type FormView = "addWallet" | "restoreWallet";
 type SharedView = "welcome" | "account" | "receive" | FormView;
@@ -98,7 +98,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
       navLock: sessions.lockWallet,
       btnOpenReceive: () => switchView("receive"),
-      btnWelcomeCreate: () => createWalletWithChainChoice(openCreateForm),
+      btnWelcomeCreate: () => createWalletWithChainChoice(formOpeners),
       btnWelcomeRestore: openRestoreForm,
       btnSettingsRestoreWallet: openRestoreForm,
       btnCancelAddWallet: cancelWalletWizard,

@@ -1,9 +1,15 @@
+import { CHAINS } from "../../../bridge/networks.js";
 import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
-import { isSameWalletFile } from "../session/same-wallet-file.js";
+import { isSameWalletFile } from "./same-wallet-file.js";
 
 /** Read anew each time: a wallet can be made or deleted at any time. Without an answer no network is known. */
 export function readWalletLists(): Promise<WalletLists> {
   return zano.listAllWallets().catch(() => ({}));
+}
+
+/** Where a list is missing, there may be some. */
+export function hasNoWallets(lists: WalletLists): boolean {
+  return CHAINS.every((chain) => lists[chain]?.length === 0);
 }
 
 /** By name, behind the one that the user is most likely to look for. */

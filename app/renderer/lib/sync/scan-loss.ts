@@ -1,6 +1,5 @@
 // Asks before the wallet program is stopped in a scan of which it has stored nothing yet.
-import { ask, renderDialog } from "../ui/built-dialog.js";
-import { Dialog } from "../ui/dialog.js";
+import { askYesOrNo } from "../ui/question.js";
 import { describeCurrentSync } from "./sync-details.js";
 
 export interface ScanLoss {
@@ -23,25 +22,12 @@ export const WALLET_CHANGE: ScanLoss = {
 /** Answers true at once when there is nothing to lose. */
 export async function confirmScanLoss({ action, cost }: ScanLoss): Promise<boolean> {
   if (!describeCurrentSync().fragile) return true;
-  const dialog = renderDialog(
-    <Dialog
-      id="scanLossDialog"
-      title={`${action} anyway?`}
-      text="This wallet is still reading the chain and hasn't stored any of it yet."
-      actions={
-        <>
-          <button class="button" value="">
-            Cancel
-          </button>
-          <button class="button danger" value="yes">
-            {`${action} anyway`}
-          </button>
-        </>
-      }
-    >
-      <p>{cost}</p>
-    </Dialog>,
-    "scanLossDialog",
-  );
-  return (await ask(dialog, "")) === "yes";
+  return askYesOrNo({
+    id: "scanLossDialog",
+    title: `${action} anyway?`,
+    text: "This wallet is still reading the chain and hasn't stored any of it yet.",
+    consequence: cost,
+    yes: `${action} anyway`,
+    isDangerous: true,
+  });
 }

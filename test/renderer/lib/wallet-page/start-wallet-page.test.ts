@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type * as pageModule from "../../../../app/renderer/lib/page/start-wallet-page.js";
+import type * as pageModule from "../../../../app/renderer/lib/wallet-page/start-wallet-page.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
 
@@ -20,7 +20,7 @@ async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
   await page.evaluate((html) => {
     document.body.innerHTML = html;
   }, ZANO_MARKUP);
-  await loadModule(page, "lib/page/start-wallet-page.ts", "start");
+  await loadModule(page, "lib/wallet-page/start-wallet-page.ts", "start");
   return page.evaluate(async (found) => {
     const steps: string[] = [];
     const note = (step: string) => () => void steps.push(step);

@@ -1,0 +1,28 @@
+// The marks of restores and rescans that have not been seen to finish, one for each wallet. They lie in the
+// configuration, so that a scan interrupted by a restart of the application still counts as one.
+import type { PendingFullScan } from "../../bridge/records/configuration.js";
+import type { MemberTarget } from "../../bridge/records/groups.js";
+import { getConfig, setConfig } from "../config/config.js";
+import { walletIdentity } from "./wallet-path.js";
+
+export function findPendingFullScan(wallet: MemberTarget): PendingFullScan | null {
+  return getConfig().pendingFullScan[walletIdentity(wallet)] ?? null;
+}
+
+export function markPendingFullScan(scan: PendingFullScan): void {
+  change(scan, scan);
+}
+
+/** For a wallet that has just been created: a deleted one of the same name may have left its mark. */
+export function clearPendingFullScan(wallet: MemberTarget): void {
+  if (findPendingFullScan(wallet)) change(wallet, null);
+}
+
+/** Without its mark a scan goes on all the same, only less well explained. */
+function change(wallet: MemberTarget, scan: PendingFullScan | null): void {
+  try {
+    setConfig({ pendingFullScan: { [walletIdentity(wallet)]: scan } });
+  } catch (error) {
+    console.warn("[wallets] full scan not recorded:", (error as Error).message);
+  }
+}

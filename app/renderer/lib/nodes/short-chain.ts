@@ -1,0 +1,26 @@
+// Asks before a wallet is opened on a node that lacks much of what the wallet has read: the wallet would
+// drop the payments in those blocks.
+import { askYesOrNo } from "../ui/question.js";
+
+interface ShortChain {
+  /** What the user calls the node. */
+  node: string;
+  nodeHeight: number;
+  readHeight: number;
+}
+
+/** Answers whether the user wants the node all the same. */
+export async function confirmShortChain(chain: ShortChain): Promise<boolean> {
+  const [nodeHeight, readHeight] = [chain.nodeHeight, chain.readHeight].map((height) =>
+    height.toLocaleString(),
+  );
+  return askYesOrNo({
+    id: "shortChainDialog",
+    title: "This node is far behind",
+    text: `${chain.node} is at block ${nodeHeight}, but your wallet has read the chain up to block ${readHeight}. The node is on another chain, or hasn't caught up.`,
+    consequence:
+      "On this node your balances and history would be wrong, and stay so until you rescan the wallet.",
+    yes: "Use it anyway",
+    isDangerous: true,
+  });
+}

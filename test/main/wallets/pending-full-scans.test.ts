@@ -1,0 +1,44 @@
+import { startApplication } from "../monero/requests/support.js";
+import assert from "node:assert/strict";
+import { rmSync } from "node:fs";
+import path from "node:path";
+import { test } from "node:test";
+import { findPendingFullScan } from "../../../app/main/wallets/pending-full-scans.js";
+import { moneroIsMissing } from "../../../peers/monero/index.js";
+import { request } from "../../support/request.js";
+import { prepareZanoPage } from "../../support/zano-page.js";
+
+const password = "password";
+
+test(
+  "each restored wallet owes its scan, and a new one of the same name doesn't",
+  { skip: moneroIsMissing },
+  async (t) => {
+    const application = await startApplication();
+    t.after(() => application.stop());
+    await application.start();
+    const { wallet } = await prepareZanoPage(t);
+    const filename = "restored";
+    const restore = { filename, password, seed: application.alice.seed, restoreHeight: 10 };
+    const { walletFile } = await request("monero:restoreWallet", restore);
+    const monero = { chain: "monero", walletFile } as const;
+    const zanoFile = path.join(path.dirname(wallet.walletFile), "restored.zan");
+    const zano = { chain: "zano", walletFile: zanoFile } as const;
+    await request("wallet:restore", { walletFile: zanoFile, password, seedPhrase: wallet.seed });
+    assert.ok(findPendingFullScan(zano)?.startedAt);
+    assert.equal(findPendingFullScan(monero)?.startHeight, 10);
+
+    // Reopened in the middle of its scan, its balance isn't known.
+    await request("monero:closeWallet");
+    await request("monero:openWallet", { walletFile, password });
+    assert.equal((await request("monero:state")).scanIsFullScan, true);
+
+    await request("monero:closeWallet");
+    for (const file of [walletFile, `${walletFile}.keys`, zanoFile]) rmSync(file);
+    await request("monero:createWallet", { filename, password });
+    assert.equal(findPendingFullScan(monero), null);
+    assert.ok(findPendingFullScan(zano));
+    await request("wallet:generate", { walletFile: zanoFile, password });
+    assert.equal(findPendingFullScan(zano), null);
+  },
+);
