@@ -1,0 +1,42 @@
+// What a deposit needs of the wallet that signs it: the user's own, or one outside the application.
+
+/** Amounts are hexadecimal quantities. */
+export interface BridgeTransaction {
+  from: string;
+  to: string;
+  data: string;
+  value: string;
+}
+
+export interface SentTransaction {
+  hash: string;
+  /** The wallet broadcast it itself, and no endpoint has confirmed to have it. */
+  broadcastUnconfirmed?: boolean;
+  /** Until when the wallet keeps sending it, in epoch milliseconds. */
+  resendUntil?: number | null;
+  /** Why a node refused it. */
+  refusal?: string | null;
+}
+
+/** What became of a transaction that will have no receipt. */
+export type GivenUpFate =
+  | { status: "unsent" | "stopped"; reason?: string }
+  | { status: "replaced"; by: "stopped" | "other" };
+
+export interface BridgeSigner {
+  account: string;
+  /** The deposit's call is refused by its contract after `validUntil`, in epoch milliseconds. */
+  sendTransaction(
+    transaction: BridgeTransaction & { gas: string },
+    options?: { validUntil: number },
+  ): Promise<string | SentTransaction>;
+  /**
+   * Whether this failure of `sendTransaction` says that nothing was sent and nothing will be: the user refused,
+   * or the request never left. After any other, the transaction may still be signed.
+   */
+  isRefusal(error: unknown): boolean;
+  /** Null while nothing is known. */
+  givenUp?(hash: string): GivenUpFate | null;
+  /** To be called once, however the deposit ends. */
+  close?(): void;
+}
