@@ -31,6 +31,7 @@ import type {
   SendResult,
   ServerLatency,
 } from "./records/bitcoin.js";
+import type { BridgeGasEstimate } from "./records/bridge-deposit.js";
 import type {
   ConfigurationChange,
   KnownWalletAddress,
@@ -323,6 +324,8 @@ export interface RequestChannels {
   "swap2:create": Request<ProviderOrderRequest, SwapAnswer<object>>;
   "swap2:status": Request<ProviderStatusRequest, SwapAnswer<object>>;
   "swap2:payPreflight": Request<PayPreflightRequest, SwapAnswer<PayVerdict>>;
+  /** For the most that a deposit's transactions can need. */
+  "bridge:gasEstimate": Request<void, BridgeGasEstimate>;
 
   /** By a coin's symbol. */
   "zavar:coinIcon": Request<string | { key: string }, CoinIconAnswer>;

@@ -9,7 +9,7 @@ const given = true;
  * Areas that are still to be built: their channels have no row in `channels.ts` yet. An area is struck
  * here with its first handler, and from then on a mistyped channel of its is a type error.
  */
-type PlannedArea = "bridge" | "wc";
+type PlannedArea = "wc";
 type PlannedChannel = `${PlannedArea}:${string}` | `eth:bridge${string}`;
 type Channel = keyof RequestChannels | PlannedChannel;
 

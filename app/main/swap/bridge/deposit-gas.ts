@@ -2,6 +2,7 @@
 // holds the tokens and has approved the router, so the units come from measurement.
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import { getConfig } from "../../config/config.js";
+import { readFeePerGasWei } from "../deposits/fee-per-gas.js";
 import { createHeldAnswer } from "./held-answer.js";
 import { asRecord } from "./read-values.js";
 
@@ -29,7 +30,7 @@ export function createDepositGas({ fetchImpl, now }: GasOptions = {}): () => Pro
     };
     const limits = { timeoutMs: GAS_TIMEOUT_MS, fetchImpl };
     const answer = await fetchWhole(getConfig().ethRpcUrl.trim(), limits, request);
-    return { value: readFeePerGasWei(await answer.json()), lifeMs: GAS_TTL_MS };
+    return { value: readAnswers(await answer.json()), lifeMs: GAS_TTL_MS };
   }, now);
 
   return async function depositGasEstimateEth() {
@@ -44,15 +45,10 @@ function depositGasUnits(): number {
   return Number.isFinite(units) && units > 0 ? units : 0;
 }
 
-function readFeePerGasWei(answers: unknown): number {
+function readAnswers(answers: unknown): number {
   const resultOf = (wanted: number) =>
     Array.isArray(answers)
       ? answers.map(asRecord).find(({ id }) => Number(id) === wanted)?.result
       : undefined;
-  const baseFee = readHex(asRecord(resultOf(1)).baseFeePerGas);
-  return baseFee > 0 ? baseFee + readHex(resultOf(2)) : 0;
-}
-
-function readHex(value: unknown): number {
-  return typeof value === "string" && /^0x[0-9a-f]+$/i.test(value) ? Number(value) : 0;
+  return readFeePerGasWei(resultOf(1), resultOf(2));
 }

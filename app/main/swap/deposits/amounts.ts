@@ -1,14 +1,33 @@
 import type { DepositToken } from "./tokens.js";
 
+const MAX_SHOWN_LENGTH = 40;
+
 /** Why this amount can't be deposited, null when it can. */
 export function amountProblem(
   amount: string | number,
-  token: Pick<DepositToken, "symbol" | "decimals">,
+  { symbol, decimals }: Pick<DepositToken, "symbol" | "decimals">,
 ): string | null {
-  throw new Error(`${amount} ${token.symbol} can't be read yet`);
+  const text = String(amount);
+  const units = readUnits(text, decimals);
+  if (units !== null) return units > 0n ? null : "Enter an amount greater than zero.";
+  if (!/^\d*\.\d+$/.test(text)) {
+    return "The deposit amount is not a number the wallet can read. Enter it in digits, for example 125.5.";
+  }
+  const shown = text.length > MAX_SHOWN_LENGTH ? `${text.slice(0, MAX_SHOWN_LENGTH)}…` : text;
+  return `${symbol} amounts have at most ${decimals} decimal places, and ${shown} has more. Round the amount to ${decimals} decimal places and try again.`;
 }
 
-/** Exact. Fails for what is no plain decimal number. */
+/** Exact. Fails for what is no plain decimal number, or has more decimals. */
 export function toUnits(amount: string | number, decimals: number): bigint {
-  throw new Error(`${amount} with ${decimals} decimals can't be read yet`);
+  const units = readUnits(String(amount), decimals);
+  if (units === null) throw new Error("Not an amount that the token can carry");
+  return units;
+}
+
+function readUnits(text: string, decimals: number): bigint | null {
+  const [, sign, whole = "", fraction = ""] = /^(-?)(\d*)(?:\.(\d*))?$/.exec(text) ?? [];
+  const isExact = /^0*$/.test(fraction.slice(decimals));
+  if (!(whole + fraction) || !isExact) return null;
+  const units = BigInt(whole + fraction.slice(0, decimals).padEnd(decimals, "0"));
+  return sign ? -units : units;
 }

@@ -1,8 +1,29 @@
-import type { BridgeDepositStep } from "../../../bridge/records/bridge-deposit.js";
+// Takes a prepared deposit through its transactions. Cancelling works between them only: what the signer has can't
+// be taken back.
+import { setTimeout as delay } from "node:timers/promises";
+import type {
+  BridgeDepositStep,
+  UnconfirmedBroadcast,
+} from "../../../bridge/records/bridge-deposit.js";
+import { approvalPlan, readAllowance } from "./approvals.js";
+import { DepositError, type DepositErrorCode } from "./deposit-error.js";
+import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
+import { preflight } from "./preflight.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
-import type { ReadNode } from "./read-node.js";
-import type { WaitForReceipt } from "./receipt-wait.js";
-import type { BridgeSigner } from "./signer.js";
+import { isRevert, type ReadNode } from "./read-node.js";
+import { cancelled, type WaitForReceipt } from "./receipt-wait.js";
+import type { BridgeSigner, SentTransaction } from "./signer.js";
+
+const WEI_PER_ETH = 1e18;
+/** For how long a node may not have seen an approval that is mined. */
+const NODE_LAG_LIMIT_MS = 60_000;
+/** What ends the wait for a deposit. After anything else it may still be mined, and the bridge tells. */
+const VERDICTS: readonly DepositErrorCode[] = [
+  "TX_REVERTED",
+  "TX_NOT_SENT",
+  "TX_UNCONFIRMED",
+  "TX_REPLACED",
+];
 
 export interface DepositRun {
   prepared: PreparedDeposit;
@@ -12,8 +33,10 @@ export interface DepositRun {
   /** Puts the uuid on disk. Nothing is signed unless that went well. */
   persistUuid: (uuid: string) => Promise<void>;
   onStep?: (step: BridgeDepositStep) => void;
-  /** Whether the user has cancelled. What the signer already has goes on. */
+  /** Whether the user has cancelled. */
   shouldAbort?: () => boolean;
+  /** How often a node that lags is asked again. */
+  recheckMs?: number;
 }
 
 export interface DepositSent {
@@ -23,8 +46,158 @@ export interface DepositSent {
 
 /**
  * Checks the contracts, has the token approved and the deposit sent. A `DepositError` with a `uuid` means that the
- * deposit was handed to the signer.
+ * signer had the deposit.
  */
 export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
-  throw new Error(`The deposit ${run.prepared.uuid} can't be made yet`);
+  const { prepared, node, shouldAbort = () => false } = run;
+  const { uuid } = prepared;
+  const onStep = tellSafely(run.onStep);
+  const assertGoesOn = () => {
+    if (shouldAbort()) throw cancelled();
+  };
+
+  assertGoesOn();
+  onStep({ step: "preflight", label: "Checking the bridge contracts" });
+  await preflight(node.ethCall, prepared);
+  await run.persistUuid(uuid);
+  await approve(run, onStep, assertGoesOn);
+
+  assertGoesOn();
+  onStep({ step: "deposit", uuid, label: "Confirm the deposit in your wallet" });
+  const { gas, encodedAt } = await estimateDeposit(run, assertGoesOn);
+  onStep({ step: "depositCost", gas, ...(await costOf(run, gas)) });
+  assertGoesOn();
+  const sent = await sendDeposit(run, gas, encodedAt);
+  const { hash } = sent;
+  const label = "Deposit sent — crediting qUSD";
+  onStep({ step: "depositSent", hash, uuid, label, ...unconfirmed(sent) });
+  await followDeposit(run, hash);
+  return { uuid, depositTxHash: hash };
+}
+
+type TellStep = (step: BridgeDepositStep) => void;
+
+/** The deposit can't be estimated before its allowance is on the chain, so each approval is waited for. */
+async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => void): Promise<void> {
+  const { prepared, node, signer, shouldAbort } = run;
+  const { symbol } = prepared.token;
+  const plan = approvalPlan(await readAllowance(node.ethCall, prepared), prepared);
+  const total = plan.length;
+  for (const [index, amount] of plan.entries()) {
+    assertGoesOn();
+    const isReset = amount === 0n;
+    const reset = `Reset your ${symbol} allowance (required by ${symbol})`;
+    const label = isReset ? reset : `Approve ${symbol} in your wallet`;
+    onStep({ step: "approve", index, total, label });
+    const transaction = prepared.approveTx(amount);
+    const gas = await node.estimateGas(transaction).catch(() => GAS_FALLBACK_APPROVE);
+    onStep({ step: "approveCost", index, gas, ...(await costOf(run, gas)) });
+    assertGoesOn();
+    const sent = readSent(await signer.sendTransaction({ ...transaction, gas: hex(gas) }));
+    if (!sent) throw unanswered("approval", "Nothing was deposited.");
+    const { hash } = sent;
+    const waiting = "Waiting for the approval to confirm";
+    onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
+    const givenUp = (hash: string) => signer.givenUp?.(hash) ?? null;
+    await run.waitForReceipt(hash, { what: "approval", shouldAbort, givenUp });
+  }
+}
+
+/**
+ * How much gas the deposit takes, and when it was encoded. Public nodes are many machines behind one address, and
+ * one that hasn't seen the approval yet says that the deposit fails: only when the allowance is there, its word counts.
+ */
+async function estimateDeposit(
+  { prepared, node, recheckMs = 4_000 }: DepositRun,
+  assertGoesOn: () => void,
+): Promise<{ gas: number; encodedAt: number }> {
+  const giveUpAt = performance.now() + NODE_LAG_LIMIT_MS;
+  let isAllowed = false;
+  for (;;) {
+    const encodedAt = Date.now();
+    try {
+      return { gas: await node.estimateGas(prepared.depositTxFor(encodedAt)), encodedAt };
+    } catch (error) {
+      if (!isRevert(error)) return { gas: GAS_FALLBACK_DEPOSIT, encodedAt };
+      if (isAllowed || performance.now() > giveUpAt) {
+        const message = `The deposit would fail on-chain: ${error.message || "estimate reverted"}`;
+        throw new DepositError("ESTIMATE_REVERTED", message);
+      }
+    }
+    const allowance = await readAllowance(node.ethCall, prepared).catch(() => 0n);
+    isAllowed = allowance >= prepared.amountUnits;
+    if (!isAllowed) await delay(recheckMs);
+    assertGoesOn();
+  }
+}
+
+async function sendDeposit(
+  { prepared, signer }: DepositRun,
+  gas: number,
+  encodedAt: number,
+): Promise<SentTransaction> {
+  const transaction = { ...prepared.depositTxFor(encodedAt), gas: hex(gas) };
+  const validUntil = prepared.depositValidUntil(encodedAt);
+  const answer = await signer.sendTransaction(transaction, { validUntil }).catch((error) => {
+    if (signer.isRefusal(error)) throw error;
+    return null;
+  });
+  const sent = readSent(answer);
+  if (sent) return sent;
+  const advice = "It may still go through: check your history before you deposit again.";
+  throw Object.assign(unanswered("deposit", advice), { uuid: prepared.uuid, depositTxHash: null });
+}
+
+/** Ends well, too, when nothing is known of the deposit: the bridge tells what becomes of it. */
+async function followDeposit({ prepared, signer, waitForReceipt }: DepositRun, hash: string) {
+  const givenUp = (hash: string) => signer.givenUp?.(hash) ?? null;
+  try {
+    await waitForReceipt(hash, { what: "deposit", givenUp });
+  } catch (error) {
+    if (!(error instanceof DepositError) || !VERDICTS.includes(error.code)) return;
+    throw Object.assign(error, { uuid: prepared.uuid, depositTxHash: hash });
+  }
+}
+
+/** Null for an answer without a transaction's hash. */
+function readSent(answer: string | SentTransaction | null): SentTransaction | null {
+  const sent = typeof answer === "string" ? { hash: answer } : answer;
+  return sent && /^0x[0-9a-f]{64}$/i.test(sent.hash) ? sent : null;
+}
+
+function unanswered(what: string, advice: string): DepositError {
+  const message = `The wallet did not say whether it sent the ${what}. ${advice}`;
+  return new DepositError("TX_UNCONFIRMED", message);
+}
+
+function unconfirmed(sent: SentTransaction): UnconfirmedBroadcast {
+  const { broadcastUnconfirmed, resendUntil, refusal } = sent;
+  if (broadcastUnconfirmed !== true) return {};
+  return {
+    broadcastUnconfirmed,
+    ...(Number.isFinite(resendUntil) && { resendUntil: resendUntil as number }),
+    ...(refusal && { refusal }),
+  };
+}
+
+/** Without a figure while the fee isn't known: it would read as free. */
+async function costOf({ node }: DepositRun, gas: number): Promise<{ costEth?: number }> {
+  const feePerGas = await node.feePerGasWei().catch(() => 0);
+  const costEth = (feePerGas * gas) / WEI_PER_ETH;
+  return costEth > 0 ? { costEth } : {};
+}
+
+/** A page that is gone must not make a deposit look failed. */
+function tellSafely(onStep: TellStep = () => {}): TellStep {
+  return (step) => {
+    try {
+      onStep(step);
+    } catch {
+      // The run's answer tells the same.
+    }
+  };
+}
+
+function hex(value: number): string {
+  return `0x${value.toString(16)}`;
 }

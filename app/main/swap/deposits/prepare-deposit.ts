@@ -1,5 +1,21 @@
+// Encodes the transactions of a deposit. None of their bytes comes from a server, only the addresses of the
+// bridge's contracts and its key do.
+import { randomUUID } from "node:crypto";
+import { checksumAddress } from "../../addresses/ethereum-address.js";
+import { asText } from "../bridge/read-values.js";
+import { amountProblem, toUnits } from "./amounts.js";
+import { exchange, router, toHex, token as tokenContract } from "./contracts.js";
+import { buildPayload, encryptPayload } from "./envelope.js";
 import type { BridgeTransaction } from "./signer.js";
-import type { DepositToken } from "./tokens.js";
+import { DAI_ERC20, type DepositToken, depositToken } from "./tokens.js";
+
+const DEADLINE_SECS = 600;
+/** Of the pool that changes the stablecoin into DAI: 0.01 %. */
+const UNISWAP_POOL_FEE = 100n;
+const SLIPPAGE_BPS = 50n;
+const BPS_DENOM = 10_000n;
+/** DAI has 18 decimals, the stablecoins have 6. */
+const DAI_PER_UNIT = 10n ** 12n;
 
 export interface DepositRequest {
   /** The bridge's `applicationData`. */
@@ -11,8 +27,6 @@ export interface DepositRequest {
   zanoAddress: string;
   /** "ZANO" to be paid in ZANO; anything else is paid in qUSD. */
   destinationAsset?: string;
-  /** In epoch milliseconds. */
-  now?: number;
 }
 
 export interface PreparedDeposit {
@@ -26,13 +40,105 @@ export interface PreparedDeposit {
   bridgeContract: string;
   swapTarget: string;
   approveTx(amountUnits: bigint): BridgeTransaction;
-  /** The router refuses it 10 minutes after `atMs`. Envelope and uuid are always the same. */
+  /** Envelope and uuid are always the same, so the deposit can be encoded again when its turn comes. */
   depositTxFor(atMs?: number): BridgeTransaction;
-  /** In epoch milliseconds. */
+  /** When the router begins to refuse what was encoded at `atMs`, in epoch milliseconds. */
   depositValidUntil(atMs?: number): number;
 }
 
 /** Signs and sends nothing. Fails with a sentence for the user. */
 export function prepareDeposit(request: DepositRequest): PreparedDeposit {
-  throw new Error(`A deposit of ${request.tokenSymbol} can't be prepared yet`);
+  const { appData, tokenSymbol, amount, zanoAddress, destinationAsset = "" } = request;
+  const token = depositToken(tokenSymbol);
+  if (!token) throw new Error(`Unsupported deposit token: ${tokenSymbol}`);
+  const rsaPublicKey = asText(appData.rsaPublicKey);
+  if (!rsaPublicKey) throw new Error("The bridge did not provide an encryption key.");
+  const contracts = readContracts(appData);
+  if (!zanoAddress) throw new Error("This wallet's Zano address is not available yet.");
+  const problem = amountProblem(amount, token);
+  if (problem) throw new Error(problem);
+
+  const uuid = randomUUID();
+  const account = checksumAddress(request.ethAccount);
+  const amountUnits = toUnits(amount, token.decimals);
+  const minDaiOut = minDaiOutFor(amountUnits);
+  const payload = buildPayload({
+    uuid,
+    ethAccount: account,
+    zanoAddress,
+    tokenAddress: token.address,
+    amountUnits,
+    minDaiOut,
+    destinationAsset,
+  });
+  const encryptedPayload = encryptPayload(payload, rsaPublicKey);
+  const { routerContract, swapTarget } = contracts;
+  const callTo = (to: string, data: Uint8Array): BridgeTransaction => ({
+    from: account,
+    to,
+    data: toHex(data),
+    value: "0x0",
+  });
+
+  return {
+    uuid,
+    token,
+    amountUnits,
+    envelopeLength: encryptedPayload.length,
+    account,
+    ...contracts,
+    approveTx(amount) {
+      const data = tokenContract.approve.encodeInput({ spender: routerContract, amount });
+      return callTo(token.address, data);
+    },
+    depositTxFor(atMs) {
+      const deadline = BigInt(deadlineSecs(atMs));
+      const swapCalldata = exchange.exactInputSingle.encodeInput({
+        tokenIn: token.address,
+        tokenOut: DAI_ERC20,
+        fee: UNISWAP_POOL_FEE,
+        // The router hands the DAI on to the bridge in the same call.
+        recipient: routerContract,
+        deadline,
+        amountIn: amountUnits,
+        amountOutMinimum: minDaiOut,
+        sqrtPriceLimitX96: 0n,
+      });
+      const data = router.depositTokenForDai.encodeInput({
+        tokenIn: token.address,
+        amountIn: amountUnits,
+        minDaiOut,
+        beneficiary: account,
+        swapTarget,
+        swapCalldata,
+        encryptedPayload,
+        deadline,
+      });
+      return callTo(routerContract, data);
+    },
+    depositValidUntil: (atMs) => deadlineSecs(atMs) * 1000,
+  };
+}
+
+function readContracts(appData: Record<string, unknown>) {
+  const routerContract = asText(appData.routerContract);
+  const swapTarget = asText(appData.swapTarget);
+  const bridgeContract = asText(appData.bridgeContract);
+  if (!routerContract || !swapTarget || !bridgeContract) {
+    throw new Error("The bridge did not provide its contract addresses.");
+  }
+  return {
+    routerContract: checksumAddress(routerContract),
+    swapTarget: checksumAddress(swapTarget),
+    bridgeContract: checksumAddress(bridgeContract),
+  };
+}
+
+/** One for one, less what the price may slip. */
+function minDaiOutFor(amountUnits: bigint): bigint {
+  return (amountUnits * DAI_PER_UNIT * (BPS_DENOM - SLIPPAGE_BPS)) / BPS_DENOM;
+}
+
+function deadlineSecs(atMs = Date.now()): number {
+  return Math.floor(atMs / 1000) + DEADLINE_SECS;
 }

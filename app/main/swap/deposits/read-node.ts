@@ -1,4 +1,14 @@
+// Ethereum as the bridge's deposits read it: a public node of the main network, which sees no signature. Where it
+// can't tell, the wallet's own endpoints are asked.
+import { describeFetchFailure, fetchWhole } from "../../../bridge/fetch-whole.js";
+import { getConfig } from "../../config/config.js";
+import { asRecord, asText } from "../bridge/read-values.js";
+import { readFeePerGasWei } from "./fee-per-gas.js";
 import type { BridgeTransaction } from "./signer.js";
+
+const TIMEOUT_MS = 30_000;
+/** JSON-RPC's code for a call that was run and failed. */
+const EXECUTION_REVERTED = 3;
 
 /** The Ethereum wallet's own endpoints of the main network; its `RpcManager` is such a set. */
 export interface OwnEndpoints {
@@ -22,14 +32,80 @@ export interface ReadNodeOptions {
 export interface ReadNode {
   /** Asks the read node alone. */
   ethRpc(method: string, params: readonly unknown[]): Promise<unknown>;
-  ethCall(call: Pick<BridgeTransaction, "to" | "data">): Promise<string>;
+  /** Asks the wallet's own endpoints, too, unless the read node answers or the call reverts. */
+  ask(method: string, params: readonly unknown[]): Promise<unknown>;
+  ethCall(call: Pick<BridgeTransaction, "to" | "data">): Promise<unknown>;
   /** With room for what changes until the transaction is mined. */
   estimateGas(transaction: BridgeTransaction): Promise<number>;
   /** 0 when it can't be read. */
   feePerGasWei(): Promise<number>;
 }
 
-/** Ethereum as the bridge's deposits read it. No signature ever goes there. */
-export function createReadNode(options: ReadNodeOptions = {}): ReadNode {
-  throw new Error(`There is no read node yet ${typeof options}`);
+export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}): ReadNode {
+  let lastId = 0;
+
+  const ethRpc: ReadNode["ethRpc"] = async (method, params) => {
+    const url = getConfig().ethRpcUrl.trim();
+    if (!url) throw new Error("No Ethereum RPC endpoint is configured.");
+    const request: RequestInit = {
+      method: "POST",
+      headers: { Accept: "application/json", "Content-Type": "application/json" },
+      body: JSON.stringify({ jsonrpc: "2.0", id: ++lastId, method, params }),
+      redirect: "manual",
+    };
+    const limits = { timeoutMs: TIMEOUT_MS, fetchImpl };
+    const response = await fetchWhole(url, limits, request).catch((error: unknown) => {
+      const isTimeout = (error as Error).name === "TimeoutError";
+      const reason = `Ethereum node unreachable: ${describeFetchFailure(error)}`;
+      throw new Error(isTimeout ? "Ethereum node timed out." : reason);
+    });
+    const body = asRecord(await response.json().catch(() => null));
+    const refusal = asText(asRecord(body.error).message) || asText(body.error);
+    if (!response.ok) throw new Error(refusal || `Ethereum RPC error (HTTP ${response.status})`);
+    if (body.error) {
+      const { code: rpcCode, data } = asRecord(body.error);
+      const error = new Error(refusal || "Ethereum RPC call failed");
+      throw Object.assign(error, { code: "RPC_ERROR", rpcCode, data });
+    }
+    if (body.result === undefined) throw new Error("The Ethereum node's answer is not readable.");
+    return body.result;
+  };
+
+  const ask: ReadNode["ask"] = async (method, params) => {
+    try {
+      return await ethRpc(method, params);
+    } catch (error) {
+      if (!ownEndpoints || isRevert(error)) throw error;
+      return ownEndpoints()
+        .request(method, params)
+        .catch((other: unknown) => {
+          throw isRevert(other) ? other : error;
+        });
+    }
+  };
+
+  return {
+    ethRpc,
+    ask,
+    ethCall: ({ to, data }) => ask("eth_call", [{ to, data }, "latest"]),
+    async estimateGas({ from, to, data, value }) {
+      const estimate = await ask("eth_estimateGas", [{ from, to, data, value }]);
+      return Number((BigInt(estimate as string) * 125n) / 100n);
+    },
+    async feePerGasWei() {
+      const [block, tip] = await Promise.all([
+        ethRpc("eth_getBlockByNumber", ["latest", false]).catch(() => null),
+        ethRpc("eth_maxPriorityFeePerGas", []).catch(() => null),
+      ]);
+      return readFeePerGasWei(block, tip);
+    },
+  };
+}
+
+/** Whether a node ran the call and it failed, as it would with any other. A rate limit is a refusal, too. */
+export function isRevert(error: unknown): error is Error {
+  const { code, rpcCode, message } = Object(error) as Record<string, unknown>;
+  return (
+    code === "RPC_ERROR" && (rpcCode === EXECUTION_REVERTED || /revert/i.test(String(message)))
+  );
 }

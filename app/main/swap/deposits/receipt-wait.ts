@@ -1,5 +1,13 @@
+// Waits until a transaction of a deposit is mined. What is told of a failure decides whether the user deposits
+// a second time, so nothing is called failed on one node's word.
+import { setTimeout as delay } from "node:timers/promises";
+import { isRecord } from "../bridge/read-values.js";
+import { DepositError } from "./deposit-error.js";
 import type { OwnEndpoints, ReadNode } from "./read-node.js";
 import type { GivenUpFate } from "./signer.js";
+
+const RECEIPT = "eth_getTransactionReceipt";
+const OWN_ENDPOINT_TIMEOUT_MS = 10_000;
 
 export interface ReceiptWaitOptions {
   timeoutMs?: number;
@@ -12,9 +20,109 @@ export interface ReceiptWaitOptions {
 /** Answers once the transaction was mined and went well; every failure is a `DepositError`. */
 export type WaitForReceipt = (hash: string, options?: ReceiptWaitOptions) => Promise<void>;
 
+type Receipt = Record<string, unknown>;
+
 export function createReceiptWait(
-  node: Pick<ReadNode, "ethRpc">,
+  node: Pick<ReadNode, "ask">,
   ownEndpoints: () => OwnEndpoints,
 ): WaitForReceipt {
-  throw new Error(`Nothing waits yet ${typeof node} ${typeof ownEndpoints}`);
+  return async function waitForReceipt(hash, options = {}) {
+    const { timeoutMs = 15 * 60_000, intervalMs = 4_000, what = "transaction" } = options;
+    const deadline = performance.now() + timeoutMs;
+    for (;;) {
+      if (options.shouldAbort?.()) throw cancelled();
+      const receipt = await node.ask(RECEIPT, [hash]).catch(() => null);
+      if (isMined(receipt)) {
+        if (!hasFailed(receipt)) return;
+        const isCertain =
+          what !== "deposit" || (await ownEndpointsShowFailed(ownEndpoints(), hash, receipt));
+        throw isCertain ? reverted(what) : doubtful();
+      }
+      const fate = options.givenUp?.(hash);
+      if (fate) throw bridgeStepGivenUp(what, fate);
+      if (performance.now() > deadline) {
+        const advice = "Check your wallet before retrying.";
+        const message = `Timed out waiting for the transaction to confirm. ${advice}`;
+        throw new DepositError("TX_TIMEOUT", message);
+      }
+      await delay(intervalMs);
+    }
+  };
+}
+
+export function cancelled(): DepositError {
+  return new DepositError("CANCELLED", "The deposit was cancelled.");
+}
+
+/** Every one of them that has the transaction must have it in the same block, and at least one must. */
+async function ownEndpointsShowFailed(
+  own: OwnEndpoints,
+  hash: string,
+  receipt: Receipt,
+): Promise<boolean> {
+  const answers = await Promise.all(
+    own.endpoints.map((url) =>
+      own.requestTo(url, RECEIPT, [hash], { timeoutMs: OWN_ENDPOINT_TIMEOUT_MS }).catch(() => null),
+    ),
+  );
+  const mined = answers.filter(isMined);
+  return mined.length > 0 && mined.every((own) => hasFailed(own) && isSameBlock(own, receipt));
+}
+
+function isMined(receipt: unknown): receipt is Receipt {
+  return isRecord(receipt) && Boolean(receipt.blockNumber);
+}
+
+/** Receipts without a status come from before there were any. */
+function hasFailed({ status }: Receipt): boolean {
+  return readQuantity(status) === 0;
+}
+
+function isSameBlock(one: Receipt, other: Receipt): boolean {
+  const hashes = [one.blockHash, other.blockHash].filter((hash) => typeof hash === "string");
+  const [first, second = first] = hashes.map((hash) => hash.toLowerCase());
+  return readQuantity(one.blockNumber) === readQuantity(other.blockNumber) && first === second;
+}
+
+/** NaN, which equals nothing, for what can't be read. */
+function readQuantity(value: unknown): number {
+  return typeof value === "string" || typeof value === "number" ? Number(value || NaN) : NaN;
+}
+
+function reverted(what: string): DepositError {
+  const message =
+    what === "deposit"
+      ? "The deposit was included in a block and failed there. Nothing was deposited, and its network fee was charged."
+      : "The transaction was rejected on Ethereum. Nothing was deposited.";
+  return new DepositError("TX_REVERTED", message);
+}
+
+function doubtful(): DepositError {
+  return new DepositError(
+    "TX_UNCONFIRMED",
+    "An Ethereum node reports that the deposit failed, but the wallet's own endpoints do not show that, so its result is not known yet. Do not deposit again until your history shows it.",
+  );
+}
+
+function bridgeStepGivenUp(what: string, fate: GivenUpFate): DepositError {
+  if (fate.status === "replaced") {
+    const other =
+      fate.by === "stopped"
+        ? "another transaction from this account, which the wallet had stopped sending, went through after all and took its place"
+        : "another transaction from this account took its place";
+    const message = `The ${what} was not made: ${other}. Nothing was deposited.`;
+    return new DepositError("TX_REPLACED", message);
+  }
+  if (fate.status === "unsent") {
+    const reason = fate.reason
+      ? `an Ethereum node refused it (${fate.reason})`
+      : "no Ethereum endpoint has it";
+    const message = `The ${what} was not sent: ${reason}. Nothing was deposited.`;
+    return new DepositError("TX_NOT_SENT", message);
+  }
+  const message =
+    what === "deposit"
+      ? "The wallet could not confirm that the deposit reached the network, and has stopped sending it. It may still go through: check your history before you deposit again."
+      : `The wallet could not confirm that the ${what} reached the network, and has stopped sending it. Nothing was deposited.`;
+  return new DepositError("TX_UNCONFIRMED", message);
 }

@@ -1,0 +1,23 @@
+import { readNumber, toHex, token as tokenContract } from "./contracts.js";
+import type { PreparedDeposit } from "./prepare-deposit.js";
+import type { ReadNode } from "./read-node.js";
+
+/** How much of the token the router may take from the account. */
+export async function readAllowance(
+  ethCall: ReadNode["ethCall"],
+  { token, account, routerContract }: PreparedDeposit,
+): Promise<bigint> {
+  const data = tokenContract.allowance.encodeInput({ owner: account, spender: routerContract });
+  const allowance = readNumber(await ethCall({ to: token.address, data: toHex(data) }));
+  if (allowance !== null) return allowance;
+  throw new Error(`The ${token.symbol} allowance can't be read from the Ethereum network.`);
+}
+
+/** The allowances to set one after the other. The last is the amount itself, never more. */
+export function approvalPlan(
+  allowance: bigint,
+  { amountUnits, token }: Pick<PreparedDeposit, "amountUnits" | "token">,
+): bigint[] {
+  if (allowance >= amountUnits) return [];
+  return allowance > 0n && token.needsZeroReset ? [0n, amountUnits] : [amountUnits];
+}
