@@ -105,7 +105,7 @@ test("a failure carries the handler's sentence alone", async () => {
     ],
   ];
   for (const [message, shown] of cases) {
-    const failure = page.evaluate((text) => zano.resolveAlias(text), message);
+    const failure = page.evaluate((text) => zano.resolveAlias(text!), message);
     await assert.rejects(failure, { message: shown });
   }
 });
