@@ -39,6 +39,8 @@ export interface TokenInfo {
   symbol: string;
   name: string;
   decimals: number;
+  /** Its allowances can't change between two amounts. */
+  needsZeroReset?: boolean;
 }
 
 const TRANSFER_TOPIC = "0xddf252ad1be2c89b69c2b068fc378daa952ba7f163c4a11628f55a4df523b3ef";

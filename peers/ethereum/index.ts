@@ -1,12 +1,11 @@
 // An Ethereum network: a real node with the contracts that a wallet meets, several public endpoints in front
 // of it, and the services around them.
-import { readFileSync } from "node:fs";
-import path from "node:path";
 import type { EthereumNetwork } from "../../app/bridge/records/ethereum.js";
 import { addressesFromMnemonic } from "../../app/main/ethereum/keys.js";
 import type { EthereumWalletPayload } from "../../app/main/ethereum/model.js";
 import { saveWallet } from "../../app/main/ethereum/store.js";
 import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";
+import { readCode } from "./contract-code.js";
 import { startEndpoint } from "./endpoint.js";
 import { createIndexer, type TokenInfo } from "./history.js";
 import { startNode } from "./node.js";
@@ -34,12 +33,13 @@ export interface NewWalletOptions {
 const CHAIN_IDS: Record<EthereumNetwork, number> = { mainnet: 1, sepolia: 11155111 };
 const MULTICALL3 = "0xcA11bde05977b3631167028862bE2a173976CA11";
 /** Those that wallets know by heart, where they lie on the main network. */
-const TOKENS = {
+const TOKENS: Record<"USDT" | "USDC" | "DAI", TokenInfo> = {
   USDT: {
     address: "0xdAC17F958D2ee523a2206206994597C13D831ec7",
     symbol: "USDT",
     name: "Tether USD",
     decimals: 6,
+    needsZeroReset: true,
   },
   USDC: {
     address: "0xA0b86991c6218b36c1d19D4a2e9Eb0cE3606eB48",
@@ -54,6 +54,8 @@ const TOKENS = {
     decimals: 18,
   },
 };
+/** Where the contract keeps whether an allowance must be zero before it changes. */
+const NEEDS_ZERO_RESET_SLOT = 6;
 /** Pays from nowhere: this node lets everybody spend for every address. */
 const FAUCET = `0x${"fa".repeat(20)}`;
 const FAUCET_WEI = 10n ** 30n;
@@ -70,8 +72,6 @@ type PooledPayments = Record<string, Record<string, PooledPayment>>;
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 const hex = (value: number | bigint) => `0x${value.toString(16)}`;
 const word = (value: number | bigint | string) => BigInt(value).toString(16).padStart(64, "0");
-const readCode = (name: string) =>
-  readFileSync(path.join(import.meta.dirname, "contracts", `${name}.hex`), "utf8").trim();
 
 export async function startEthereum({
   network = "mainnet",
@@ -102,6 +102,8 @@ export async function startEthereum({
     await rpc("anvil_setCode", address, readCode("Token"));
     for (const [slot, value] of fields.entries())
       await rpc("anvil_setStorageAt", address, hex(slot), `0x${value}`);
+    if (token.needsZeroReset)
+      await rpc("anvil_setStorageAt", address, hex(NEEDS_ZERO_RESET_SLOT), `0x${word(1)}`);
     tokens.push(token);
     return token;
   }

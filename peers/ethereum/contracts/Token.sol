@@ -3,6 +3,7 @@ pragma solidity ^0.8.0;
 
 /// A token whose code is put in place without running a constructor: its first three fields are written into
 /// the node's storage, in the order in which they stand here. Anyone may mint.
+/// With `needsZeroReset` an allowance can only be set to zero or from zero, as on the real USDT.
 contract Token {
     string public name;
     string public symbol;
@@ -10,6 +11,7 @@ contract Token {
     uint256 public totalSupply;
     mapping(address => uint256) public balanceOf;
     mapping(address => mapping(address => uint256)) public allowance;
+    bool public needsZeroReset;
 
     event Transfer(address indexed from, address indexed to, uint256 value);
     event Approval(address indexed owner, address indexed spender, uint256 value);
@@ -33,6 +35,7 @@ contract Token {
     }
 
     function approve(address spender, uint256 value) external returns (bool) {
+        require(!needsZeroReset || value == 0 || allowance[msg.sender][spender] == 0);
         allowance[msg.sender][spender] = value;
         emit Approval(msg.sender, spender, value);
         return true;

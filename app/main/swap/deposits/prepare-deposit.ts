@@ -39,11 +39,11 @@ export interface PreparedDeposit {
   routerContract: string;
   bridgeContract: string;
   swapTarget: string;
-  approveTx(amountUnits: bigint): BridgeTransaction;
+  approveTx: (amountUnits: bigint) => BridgeTransaction;
   /** Envelope and uuid are always the same, so the deposit can be encoded again when its turn comes. */
-  depositTxFor(atMs?: number): BridgeTransaction;
+  depositTxFor: (atMs?: number) => BridgeTransaction;
   /** When the router begins to refuse what was encoded at `atMs`, in epoch milliseconds. */
-  depositValidUntil(atMs?: number): number;
+  depositValidUntil: (atMs?: number) => number;
 }
 
 /** Signs and sends nothing. Fails with a sentence for the user. */

@@ -70,7 +70,7 @@ async function ownEndpointsShowFailed(
 }
 
 function isMined(receipt: unknown): receipt is Receipt {
-  return isRecord(receipt) && Boolean(receipt.blockNumber);
+  return isRecord(receipt) && !Number.isNaN(readQuantity(receipt.blockNumber));
 }
 
 /** Receipts without a status come from before there were any. */
@@ -86,7 +86,7 @@ function isSameBlock(one: Receipt, other: Receipt): boolean {
 
 /** NaN, which equals nothing, for what can't be read. */
 function readQuantity(value: unknown): number {
-  return typeof value === "string" || typeof value === "number" ? Number(value || NaN) : NaN;
+  return typeof value === "number" || (typeof value === "string" && value) ? Number(value) : NaN;
 }
 
 function reverted(what: string): DepositError {

@@ -1,0 +1,250 @@
+// Deposits on a real Ethereum node, signed by it in place of a wallet.
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { after, afterEach, before, beforeEach, test } from "node:test";
+import type { BridgeDepositStep } from "../../../../app/bridge/records/bridge-deposit.js";
+import { setConfig } from "../../../../app/main/config/config.js";
+import { RpcManager } from "../../../../app/main/ethereum/rpc/manager.js";
+import {
+  type DepositRun,
+  executeDeposit,
+} from "../../../../app/main/swap/deposits/execute-deposit.js";
+import { prepareDeposit } from "../../../../app/main/swap/deposits/prepare-deposit.js";
+import { createReadNode } from "../../../../app/main/swap/deposits/read-node.js";
+import { createReceiptWait } from "../../../../app/main/swap/deposits/receipt-wait.js";
+import type { BridgeSigner } from "../../../../app/main/swap/deposits/signer.js";
+import "../../../../app/main/swap/deposits/requests.js";
+import { request } from "../../../support/request.js";
+import { addBridge } from "../../../../peers/ethereum/bridge.js";
+import { startEthereum } from "../../../../peers/ethereum/index.js";
+
+const ACCOUNT = `0x${"ac".repeat(20)}`;
+const ZANO_ADDRESS = "ZxTheUsersAddress";
+const RATE_LIMIT = { error: "over rate limit", code: -32005 };
+const REVERT = { error: "execution reverted", code: 3 };
+const ALLOWANCE = "0xdd62ed3e";
+
+let ethereum: Awaited<ReturnType<typeof startEthereum>>;
+let bridge: Awaited<ReturnType<typeof addBridge>>;
+let snapshot: string;
+before(async () => {
+  ethereum = await startEthereum({ endpoints: 2 });
+  bridge = await addBridge(ethereum);
+  await ethereum.fund(ACCOUNT, 10n ** 18n);
+  for (const { address } of [ethereum.tokens.USDT, ethereum.tokens.USDC])
+    await ethereum.fund(ACCOUNT, 1_000_000_000n, address);
+  await ethereum.mine();
+  setConfig({ ethRpcUrl: ethereum.endpoints[0]!.url });
+});
+beforeEach(async () => {
+  snapshot = await ethereum.rpc("evm_snapshot");
+});
+afterEach(async () => {
+  await ethereum.rpc("evm_revert", snapshot);
+  const { behaviour } = ethereum.endpoints[0]!;
+  delete behaviour.failing;
+  delete behaviour.lies;
+});
+after(() => ethereum.stop());
+
+/** The node signs whatever it is asked to, and the next block takes it. */
+const signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal"> = {
+  async sendTransaction(transaction) {
+    const hash = await ethereum.rpc("eth_sendTransaction", transaction);
+    await ethereum.mine();
+    return hash;
+  },
+  isRefusal: (error) => (error as { code?: unknown }).code === 4001,
+};
+
+async function deposit(
+  { tokenSymbol = "USDC", amount = "10", destinationAsset = "" } = {},
+  changes: Partial<DepositRun> = {},
+) {
+  const { applicationData: appData } = bridge;
+  const own = new RpcManager({ endpoints: [ethereum.endpoints[1]!.url], expectChainId: 1 });
+  const node = createReadNode({ ownEndpoints: () => own });
+  const steps: BridgeDepositStep[] = [];
+  const recorded: string[] = [];
+  const prepared = prepareDeposit({
+    appData,
+    tokenSymbol,
+    amount,
+    ethAccount: ACCOUNT,
+    zanoAddress: ZANO_ADDRESS,
+    destinationAsset,
+  });
+  const wait = createReceiptWait(node, () => own);
+  const ended = executeDeposit({
+    prepared,
+    node,
+    signer,
+    waitForReceipt: (hash, options) => wait(hash, { timeoutMs: 50, intervalMs: 5, ...options }),
+    persistUuid: async (uuid) => void recorded.push(uuid),
+    onStep: (step) => steps.push(step),
+    recheckMs: 5,
+    ...changes,
+  });
+  const result = (await ended.catch((error: unknown) => error)) as Record<string, unknown>;
+  return { prepared, result, steps, recorded, names: steps.map(({ step }) => step).join(" ") };
+}
+
+const approveBefore = async (amount: bigint) => {
+  const { approveTx } = prepareDeposit({
+    appData: bridge.applicationData,
+    tokenSymbol: "USDT",
+    amount: "1",
+    ethAccount: ACCOUNT,
+    zanoAddress: ZANO_ADDRESS,
+  });
+  await signer.sendTransaction({ ...approveTx(amount), gas: "0x11170" });
+};
+
+test("a deposit reaches the bridge with the address that it is to pay", async () => {
+  await approveBefore(5_000_000n);
+  const run = await deposit({ tokenSymbol: "usdt", amount: "10.5", destinationAsset: "zano" });
+  const { uuid } = run.prepared;
+  const [deposited, ...others] = await bridge.deposits();
+  assert.deepEqual(others, []);
+  assert.equal(deposited!.amountIn, 10_500_000n);
+  assert.equal(deposited!.beneficiary.toLowerCase(), ACCOUNT);
+  const { ts, ...payload } = deposited!.payload;
+  assert.ok(Math.abs(Number(ts) - Date.now()) < 60_000);
+  assert.equal(
+    JSON.stringify(payload),
+    JSON.stringify({
+      v: 1,
+      uuid,
+      ethAccount: run.prepared.account,
+      zanoAddress: ZANO_ADDRESS,
+      destinationAsset: "ZANO",
+      depositAsset: ethereum.tokens.USDT.address,
+      amountUsdt: "10500000",
+      minDaiOut: "10447500000000000000",
+      gasRefill: 0,
+      chainId: 1,
+    }),
+  );
+  assert.deepEqual(run.recorded, [uuid]);
+  assert.equal(run.result.uuid, uuid);
+  const approval = "approve approveCost approveSent";
+  assert.equal(run.names, `preflight ${approval} ${approval} deposit depositCost depositSent`);
+  const labels = run.steps.flatMap((step) => (step.step === "approve" ? [step.label] : []));
+  assert.deepEqual(labels, [
+    "Reset your USDT allowance (required by USDT)",
+    "Approve USDT in your wallet",
+  ]);
+  const cost = run.steps.find((step) => step.step === "depositCost");
+  assert.ok(cost?.costEth && cost.gas !== 400_000);
+
+  await approveBefore(20_000_000n);
+  const covered = await deposit({ tokenSymbol: "USDT" });
+  assert.equal(covered.names, "preflight deposit depositCost depositSent");
+});
+
+test("contracts that don't take the deposit stop it before anything is signed", async () => {
+  const cases: [() => Promise<void>, RegExp][] = [
+    [() => bridge.limitPayload(300n), /too large for the bridge \(\d+ > 300 bytes\)/],
+    [() => bridge.authorizeRouter(false), /vault does not currently accept/],
+    [() => bridge.allowExchange(false), /router does not recognise/],
+  ];
+  for (const [change, reason] of cases) {
+    await change();
+    const { result, names, recorded } = await deposit();
+    assert.match(String(result.message), reason);
+    assert.equal(names, "preflight");
+    assert.deepEqual(recorded, []);
+  }
+});
+
+test("after the approvals only a revert by a node that knows them ends the run", async () => {
+  const { behaviour } = ethereum.endpoints[0]!;
+  const gasOf = ({ steps }: Awaited<ReturnType<typeof deposit>>) =>
+    steps.find((step) => step.step === "depositCost")?.gas;
+
+  behaviour.failing = { eth_estimateGas: RATE_LIMIT, eth_call: { status: 429 } };
+  const limited = await deposit();
+  assert.ok(limited.result.depositTxHash);
+  assert.notEqual(gasOf(limited), 400_000, "the wallet's own endpoints were not asked");
+
+  // The machine behind the address is a block behind until the allowance was read a third time.
+  behaviour.failing = { eth_estimateGas: REVERT };
+  let reads = 0;
+  const lag = (result: unknown, [call]: unknown[]) => {
+    if (!(call as { data: string }).data.startsWith(ALLOWANCE)) return result;
+    if (++reads === 3) delete behaviour.failing;
+    return reads < 3 ? `0x${"0".repeat(64)}` : result;
+  };
+  behaviour.lies = { eth_call: lag };
+  const behind = await deposit();
+  assert.ok(behind.result.depositTxHash);
+  assert.equal(reads, 3);
+  delete behaviour.lies;
+
+  const before = await bridge.deposits();
+  const poor = await deposit({ amount: "5000" });
+  assert.equal(poor.result.code, "ESTIMATE_REVERTED");
+  assert.match(String(poor.result.message), /^The deposit would fail on-chain: .*revert/);
+  assert.equal(poor.result.uuid, undefined);
+  assert.equal((await bridge.deposits()).length, before.length);
+});
+
+test("a deposit that the wallet may have sent is never told as failed", async () => {
+  /** Signs the approval, and fails the deposit like this. */
+  const signerThat = (fail: () => unknown): BridgeSigner => ({
+    ...signer,
+    account: ACCOUNT,
+    sendTransaction: async (transaction, options) => {
+      if (!options) return signer.sendTransaction(transaction);
+      return fail() as string;
+    },
+  });
+  const refusal = Object.assign(new Error("User rejected"), { code: 4001 });
+  const cases: [() => unknown, string | number, boolean][] = [
+    [() => Promise.reject(refusal), 4001, false],
+    [() => Promise.reject(new Error("Request expired. Please try again.")), "TX_UNCONFIRMED", true],
+    [() => null, "TX_UNCONFIRMED", true],
+  ];
+  for (const [fail, code, mayBeSent] of cases) {
+    const { prepared, result } = await deposit({}, { signer: signerThat(fail) });
+    assert.equal(result.code, code);
+    assert.equal(result.uuid, mayBeSent ? prepared.uuid : undefined);
+  }
+
+  const hash = `0x${"77".repeat(32)}`;
+  const slow = await deposit({}, { signer: signerThat(() => hash) });
+  assert.deepEqual(slow.result, { uuid: slow.prepared.uuid, depositTxHash: hash });
+  const givenUp = (sent: string) => (sent === hash ? ({ status: "unsent" } as const) : null);
+  const dropped = await deposit({}, { signer: { ...signerThat(() => hash), givenUp } });
+  const { code, uuid, depositTxHash } = dropped.result;
+  const told = { code: "TX_NOT_SENT", uuid: dropped.prepared.uuid, depositTxHash: hash };
+  assert.deepEqual({ code, uuid, depositTxHash }, told);
+});
+
+test("cancelling stops the run before the deposit, and not after it", async () => {
+  const cancelAt = async (wanted: string) => {
+    let isCancelled = false;
+    const onStep = ({ step }: BridgeDepositStep) => {
+      isCancelled ||= step === wanted;
+    };
+    return (await deposit({}, { onStep, shouldAbort: () => isCancelled })).result;
+  };
+  for (const step of ["preflight", "approveCost", "approveSent", "depositCost"])
+    assert.equal((await cancelAt(step)).code, "CANCELLED", step);
+  assert.deepEqual(await bridge.deposits(), []);
+  assert.ok((await cancelAt("depositSent")).depositTxHash);
+});
+
+test("the most that a deposit's gas can cost is told while the fee can be read", async () => {
+  const { behaviour } = ethereum.endpoints[0]!;
+  const tip = BigInt(await ethereum.rpc("eth_maxPriorityFeePerGas"));
+  const block = await ethereum.rpc<{ baseFeePerGas: string }>(
+    "eth_getBlockByNumber",
+    "latest",
+    false,
+  );
+  const costWei = String((BigInt(block.baseFeePerGas) + tip) * 540_000n);
+  assert.deepEqual(await request("bridge:gasEstimate"), { ok: true, costWei, gasLimit: "540000" });
+  behaviour.failing = { eth_getBlockByNumber: { status: 503 } };
+  assert.equal((await request("bridge:gasEstimate")).costWei, "0");
+});
