@@ -1,4 +1,4 @@
-import "../../support/data-folder.js";
+import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
@@ -6,7 +6,7 @@ import { beforeEach, mock, test } from "node:test";
 import {
   appendBridgeDeposit,
   bridgeDepositsPath,
-} from "../../../app/main/swap/deposit-run/deposit-records.js";
+} from "../../../../app/main/swap/deposit-run/deposit-records.js";
 
 const file = bridgeDepositsPath();
 const folder = path.dirname(file);
