@@ -31,6 +31,14 @@ import type {
   SendResult,
   ServerLatency,
 } from "./records/bitcoin.js";
+import type {
+  BridgeDepositAnswer,
+  BridgeDepositTarget,
+  BridgeFeeView,
+  BridgeRefusal,
+  BridgeStepEvent,
+  OwnBridgeDepositRequest,
+} from "./records/bridge-deposit-run.js";
 import type { BridgeGasEstimate } from "./records/bridge-deposit.js";
 import type {
   ConfigurationChange,
@@ -448,6 +456,14 @@ export interface RequestChannels {
     { address: string; symbol: string },
     { ok: true; dataUrl: string | null; monogram: Monogram }
   >;
+  /** Checks a deposit and keeps its fee, which the deposit then has to name. */
+  "eth:bridgePrepare": Request<
+    BridgeDepositTarget,
+    { ok: true; data: BridgeFeeView } | BridgeRefusal
+  >;
+  /** Answers once the deposit went through or its fate is open. */
+  "eth:bridgeDeposit": Request<OwnBridgeDepositRequest, BridgeDepositAnswer>;
+  "eth:bridgeCancel": Request<{ runId?: string } | undefined, { ok: true }>;
 
   "monero:resolveExe": Request<void, { resolved: string | null; candidates: string[] }>;
   "monero:start": Request<MoneroStartOptions | undefined, MoneroStartAnswer>;
@@ -496,6 +512,8 @@ export interface PushChannels {
   "updater:event": UpdaterEvent;
   "btc:state": BitcoinState;
   "eth:state": EthereumState;
+  "eth:bridgeStep": BridgeStepEvent;
+  "wc:step": BridgeStepEvent;
   "monero:state": MoneroState;
 }
 

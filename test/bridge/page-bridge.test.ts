@@ -26,7 +26,7 @@ const host = `
   pageBridge.connect({
     async request(channel, ...args) {
       sent.push([channel, ...args]);
-      if (channel === "eth:bridgePrepare") throw new Error(args[0]);
+      if (channel === "daemon:resolveAlias") throw new Error(args[0]);
       return args[0];
     },
     subscribe(channel, listener) {
@@ -98,14 +98,14 @@ test("each method sends its arguments in the shape of its channel", async () => 
 
 test("a failure carries the handler's sentence alone", async () => {
   const cases = [
-    ["Error invoking remote method 'eth:bridgePrepare': Wrong password", "Wrong password"],
+    ["Error invoking remote method 'daemon:resolveAlias': Wrong password", "Wrong password"],
     [
       "It says: Error invoking remote method 'a': b",
       "It says: Error invoking remote method 'a': b",
     ],
   ];
   for (const [message, shown] of cases) {
-    const failure = page.evaluate((text) => eth.bridgePrepare(text), message);
+    const failure = page.evaluate((text) => zano.resolveAlias(text!), message);
     await assert.rejects(failure, { message: shown });
   }
 });

@@ -17,3 +17,12 @@ test("a plan can be confirmed for two minutes, and no longer", (t) => {
   plans.clear();
   assert.throws(() => plans.find(second), expired);
 });
+
+test("where only so many are held, the oldest makes room", () => {
+  const plans = createHeldPlans<string>({ most: 2 });
+  const ids = ["first", "second", "third"].map((plan) => plans.hold(plan));
+  assert.deepEqual(
+    ids.map((id) => plans.peek(id)),
+    [null, "second", "third"],
+  );
+});

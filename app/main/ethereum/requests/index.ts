@@ -6,4 +6,5 @@ await loadAreas("./ethereum/requests", {
   reads: () => import("./reads.js"),
   payments: () => import("./payments.js"),
   tokens: () => import("./tokens.js"),
+  "bridge-deposits": () => import("./bridge-deposits.js"),
 });

@@ -2,6 +2,7 @@
 // the place of the form that has made the group.
 import { render, type VNode } from "preact";
 import { type Chain, CHAINS } from "../../../bridge/networks.js";
+import { workUnattended } from "../page/unattended-work.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import { notifyGroupsChanged } from "./group-status.js";
 import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
@@ -19,11 +20,6 @@ export interface GroupWizardOptions {
   openEntryWallet: () => void;
   showManage: () => void;
 }
-
-let runs = 0;
-
-/** Nobody has to touch the window meanwhile, and a lock would cut it off. */
-export const isMakingGroupWallets = () => runs > 0;
 
 /**
  * Begins at once. `cleanup` ends the run early, for a dialog that was closed: nothing more is made or shown, and
@@ -52,9 +48,9 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     if (wanted.some(({ chain, walletFile }) => chain === "monero" && !walletFile)) {
       makers.startMonero();
     }
-    runs += 1;
-    for (const wallet of wanted) if (!signal.aborted) await makeOne(wallet);
-    runs -= 1;
+    await workUnattended(async () => {
+      for (const wallet of wanted) if (!signal.aborted) await makeOne(wallet);
+    });
     showSummary();
   }
 

@@ -1,7 +1,6 @@
 // The start of a wallet page: binds what it has, and finds the view to begin with.
 import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
-import { isMakingGroupWallets } from "../groups/group-wizard.js";
 import { applyChainBranding } from "../page/branding.js";
 import {
   consumeReturnChain,
@@ -12,6 +11,7 @@ import { readConfiguration } from "../page/configuration.js";
 import { loadKeptItems } from "../page/kept-items.js";
 import { initDialogScrollLock } from "../page/scroll-lock.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
+import { isWorkUnattended } from "../page/unattended-work.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
@@ -66,15 +66,16 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
 }
 
 function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
+  const canInterrupt = () => isIdle() && !isWorkUnattended();
   return {
     scrollLock: initDialogScrollLock,
     updater: initUpdaterUi,
-    updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: isIdle }),
+    updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>
       initAutoLock({
         getMinutes,
         isUnlocked,
-        canLock: () => isIdle() && !isMakingGroupWallets(),
+        canLock: canInterrupt,
         onLock: lockWallet,
         forgetPasswords,
       }),

@@ -1,0 +1,15 @@
+/** The outside Ethereum wallet that is paired with the application, as far as anyone may know. */
+export interface WcSessionSummary {
+  connected: boolean;
+  /** As the wallet wrote it, in lower case or checksummed; "" without one. */
+  account: string;
+  chainId: 1;
+  /** Whether the wallet lets us ask for transactions on Ethereum's main network. */
+  onMainnet: boolean;
+  /** The wallet's name, "" when it gave none. */
+  peer?: string;
+  /** Whether this build can pair a wallet at all. */
+  configured: boolean;
+  /** Why a pairing failed. */
+  error?: string;
+}

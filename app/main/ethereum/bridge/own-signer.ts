@@ -1,0 +1,93 @@
+// Has the open wallet sign a deposit's transactions, under the fee that its user was shown.
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
+import type {
+  BridgeRefusal,
+  OwnBridgeDepositRequest,
+} from "../../../bridge/records/bridge-deposit-run.js";
+import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import { refuse } from "../../swap/deposit-run/check-request.js";
+import type { BridgeSigner } from "../../swap/deposits/signer.js";
+import { depositToken } from "../../swap/deposits/tokens.js";
+import { getEthereumState, givenUpFate, runSigner } from "../engine/index.js";
+import { type BridgeFee, findShownFee, shownFees } from "./fee-quotes.js";
+import { refuseDeposit, refuseForGas, refuseForTokens, refuseWithoutWallet } from "./refusals.js";
+
+type RunSigner = ReturnType<typeof runSigner>;
+
+/** Also says why the wallet can't finish the deposit, before anything is signed. */
+export async function resolveOwnSigner(
+  request: OwnBridgeDepositRequest,
+): Promise<BridgeSigner | BridgeRefusal> {
+  const state = getEthereumState();
+  const refusal = refuseWithoutWallet(state);
+  if (refusal) return refusal;
+  let signer: RunSigner;
+  try {
+    signer = runSigner("a bridge deposit");
+  } catch (error) {
+    const { message } = error as Error;
+    if (message !== AUTHORIZATION_REQUIRED_ERROR) throw error;
+    return refuse(message, "AUTHORIZATION_REQUIRED");
+  }
+  // Until the signer has ended, the user can't choose another account.
+  try {
+    const fee = await agreeOnFee(state, signer.address, request);
+    if (!("ok" in fee)) return createSigner(signer, fee);
+    signer.end();
+    return fee;
+  } catch (error) {
+    signer.end();
+    throw error;
+  }
+}
+
+async function agreeOnFee(
+  state: EthereumState,
+  account: string,
+  request: OwnBridgeDepositRequest,
+): Promise<BridgeFee | BridgeRefusal> {
+  const { feeQuoteId, feeAcknowledged, token } = request;
+  const fee = findShownFee(feeQuoteId, state, token);
+  const notReviewed = refuse(
+    "The network fee for this deposit has to be reviewed again before it can start.",
+    "ETH_FEE_NOT_REVIEWED",
+  );
+  if (!fee) return notReviewed;
+  if (fee.reasons.length > 0 && feeAcknowledged !== true) {
+    return refuse(
+      "The network fee for this deposit is unusually high and has to be confirmed before it can start.",
+      "ETH_FEE_NOT_CONFIRMED",
+    );
+  }
+  const refusal =
+    refuseDeposit(state, request) ??
+    (await refuseForTokens(account, request)) ??
+    refuseForGas(state, fee);
+  if (refusal) return refusal;
+  // Another deposit may have taken it meanwhile.
+  return shownFees.delete(feeQuoteId) ? fee : notReviewed;
+}
+
+function createSigner(signer: RunSigner, fee: BridgeFee): BridgeSigner {
+  const { address: tokenAddress, symbol } = depositToken(fee.token)!;
+  return {
+    account: signer.address.toLowerCase(),
+    sendTransaction({ to, data, value, gas }, options) {
+      const isApproval = to.toLowerCase() === tokenAddress.toLowerCase();
+      return signer.signAndSendCall({
+        to,
+        data,
+        valueWei: BigInt(value),
+        gasLimit: BigInt(gas),
+        label: isApproval ? `Approve ${symbol}` : "Bridge deposit",
+        shownMaxCostWei: isApproval ? fee.approveWei : fee.depositWei,
+        feeAcknowledged: fee.reasons.length > 0,
+        validUntil: options?.validUntil,
+      });
+    },
+    // The engine only fails when nothing was sent.
+    isRefusal: () => true,
+    givenUp: givenUpFate,
+    close: () => signer.end(),
+  };
+}

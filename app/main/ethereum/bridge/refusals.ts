@@ -1,0 +1,70 @@
+// Why the open wallet can't make a deposit: better said before anything is signed than when half of it is paid.
+import type {
+  BridgeDepositTarget,
+  BridgeRefusal,
+} from "../../../bridge/records/bridge-deposit-run.js";
+import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import { refuse, refuseAmount } from "../../swap/deposit-run/check-request.js";
+import { toUnits } from "../../swap/deposits/amounts.js";
+import { depositToken } from "../../swap/deposits/tokens.js";
+import { readTokenBalance } from "../engine/index.js";
+import type { BridgeFee } from "./fee-quotes.js";
+
+const WEI_PER_ETH = 1e18;
+
+export function refuseWithoutWallet({ address, status }: EthereumState): BridgeRefusal | null {
+  const isOpen = address && status !== "stopped" && status !== "opening";
+  return isOpen ? null : refuse("Open your Ethereum wallet first.", "ETH_NO_WALLET");
+}
+
+export function refuseDeposit(
+  { network }: EthereumState,
+  target: BridgeDepositTarget,
+): BridgeRefusal | null {
+  if (network !== "mainnet") {
+    return refuse(
+      `Bridge deposits can only be signed from an Ethereum mainnet wallet — this wallet is on ${network}.`,
+      "ETH_WRONG_NETWORK",
+    );
+  }
+  if (!depositToken(target.token)) return refuse(`Unsupported deposit token: ${target.token}`);
+  return refuseAmount(target);
+}
+
+/** Asks the chain: the wallet's own list is as old as the last refresh, and leaves hidden tokens out. */
+export async function refuseForTokens(
+  owner: string,
+  { token, amount }: BridgeDepositTarget,
+): Promise<BridgeRefusal | null> {
+  const { symbol, address: tokenAddress, decimals } = depositToken(token)!;
+  let balance: bigint;
+  try {
+    balance = await readTokenBalance({ tokenAddress, owner });
+  } catch (error) {
+    console.warn(`[bridge] could not read the ${symbol} balance:`, (error as Error).message);
+    return refuseUnreadable(symbol);
+  }
+  if (balance >= toUnits(amount, decimals)) return null;
+  return refuse(`This wallet doesn't hold ${amount} ${symbol}.`, "ETH_INSUFFICIENT_TOKEN");
+}
+
+/** The most that it can cost must be there, or an approval could be paid and the deposit not. */
+export function refuseForGas(
+  { balance }: EthereumState,
+  { totalWei }: BridgeFee,
+): BridgeRefusal | null {
+  if (!balance) return refuseUnreadable("ETH");
+  if (BigInt(balance.wei) >= totalWei) return null;
+  const most = (Number(totalWei) / WEI_PER_ETH).toFixed(4);
+  return refuse(
+    `Not enough ETH to pay gas for the deposit — it can take up to ~${most} ETH across its transactions.`,
+    "ETH_INSUFFICIENT_GAS",
+  );
+}
+
+function refuseUnreadable(symbol: string): BridgeRefusal {
+  return refuse(
+    `The wallet could not read its ${symbol} balance from the Ethereum network. Nothing was sent. Try again in a moment.`,
+    "ETH_BALANCE_UNREADABLE",
+  );
+}

@@ -1,0 +1,16 @@
+import { loadNetwork } from "../../wallets/engines.js";
+import type { OwnEndpoints } from "../deposits/read-node.js";
+
+let makeEndpoints: (() => OwnEndpoints) | undefined;
+
+/** The Ethereum wallet tells here which endpoints it would ask on the main network. */
+export function provideOwnEndpoints(make: () => OwnEndpoints): void {
+  makeEndpoints = make;
+}
+
+/** No wallet has to be open, and any network's page may ask. */
+export async function loadOwnEndpoints(): Promise<OwnEndpoints> {
+  await loadNetwork("ethereum");
+  if (!makeEndpoints) throw new Error("The Ethereum wallet's endpoints are not available.");
+  return makeEndpoints();
+}

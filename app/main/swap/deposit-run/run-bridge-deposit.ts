@@ -1,0 +1,156 @@
+// One deposit to the stablecoin's bridge, from the page's request to its answer. It belongs to no page: one that
+// locks, or makes room for another, changes nothing about it.
+import { randomUUID } from "node:crypto";
+import type {
+  BridgeDepositAnswer,
+  BridgeDepositFailure,
+  BridgeDepositRequest,
+  BridgeRefusal,
+} from "../../../bridge/records/bridge-deposit-run.js";
+import type { BridgeDepositStep } from "../../../bridge/records/bridge-deposit.js";
+import { sendToPage } from "../../window/send-to-page.js";
+import { stablecoinBridge } from "../bridge/registered-bridge.js";
+import type { DepositError } from "../deposits/deposit-error.js";
+import { executeDeposit } from "../deposits/execute-deposit.js";
+import { prepareDeposit } from "../deposits/prepare-deposit.js";
+import { createReadNode, type ReadNode } from "../deposits/read-node.js";
+import { createReceiptWait } from "../deposits/receipt-wait.js";
+import type { BridgeSigner } from "../deposits/signer.js";
+import { CHAIN_ID } from "../deposits/tokens.js";
+import { registeredBridge } from "../provider.js";
+import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
+import { appendBridgeDeposit } from "./deposit-records.js";
+import { loadOwnEndpoints } from "./own-endpoints.js";
+import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
+
+type TellStep = (step: BridgeDepositStep) => void;
+
+interface RunOptions {
+  request: BridgeDepositRequest;
+  stepChannel: "wc:step" | "eth:bridgeStep";
+  /** Finds the wallet that signs, or why it can't. */
+  resolveSigner: (onStep: TellStep) => Promise<BridgeSigner | BridgeRefusal>;
+}
+
+interface Deposit {
+  request: BridgeDepositRequest;
+  signer: BridgeSigner;
+  run: BridgeRun;
+  onStep: TellStep;
+}
+
+/** Never fails. */
+export async function runBridgeDeposit({
+  request,
+  stepChannel,
+  resolveSigner,
+}: RunOptions): Promise<BridgeDepositAnswer> {
+  const refusal = refuseTarget(request) ?? refuseAmount(request) ?? refuseWhileOff();
+  if (refusal) return refusal;
+  const run = beginBridgeRun(request.runId || randomUUID());
+  if (!run) {
+    return refuse(
+      "A bridge deposit is already in progress. Cancel it before starting another.",
+      "WC_BUSY",
+    );
+  }
+  const onStep: TellStep = (step) => {
+    if (!run.isCancelled) sendToPage(stepChannel, { ...step, runId: run.id });
+  };
+
+  let signer: BridgeSigner | undefined;
+  try {
+    const resolved = await resolveSigner(onStep);
+    if ("ok" in resolved) return resolved;
+    signer = resolved;
+    return await makeDeposit({ request, signer, run, onStep });
+  } catch (error) {
+    const failure = describeFailure(error, run);
+    if (failure.code !== "CANCELLED") console.warn("[bridge] deposit failed:", failure.error);
+    onStep({ step: "error", label: failure.error });
+    return failure;
+  } finally {
+    signer?.close?.();
+    endBridgeRun(run);
+  }
+}
+
+async function makeDeposit({
+  request,
+  signer,
+  run,
+  onStep,
+}: Deposit): Promise<BridgeDepositAnswer> {
+  const { token, amount, zanoAddress, destinationAsset } = request;
+  const endpoints = await loadOwnEndpoints();
+  const ownEndpoints = () => endpoints;
+  const node = createReadNode({ ownEndpoints });
+  if (await isOnOtherChain(node)) {
+    return refuse("The bridge's Ethereum node is not on mainnet. Please contact support.");
+  }
+  onStep({ step: "prepare", label: "Preparing your deposit" });
+  const isPaidInZano = destinationAsset?.toUpperCase() === "ZANO";
+  const refusal =
+    (await refuseAddress(zanoAddress)) ??
+    (isPaidInZano ? await refuseZanoPayout(token, Number(amount)) : null);
+  if (refusal) return refusal;
+
+  const prepared = prepareDeposit({
+    appData: await stablecoinBridge.applicationData(),
+    tokenSymbol: token,
+    amount,
+    ethAccount: signer.account,
+    zanoAddress,
+    destinationAsset,
+  });
+  const { uuid, depositTxHash } = await executeDeposit({
+    prepared,
+    node,
+    signer,
+    waitForReceipt: createReceiptWait(node, ownEndpoints),
+    persistUuid: async (uuid) =>
+      appendBridgeDeposit({
+        uuid,
+        token: prepared.token.symbol,
+        amount,
+        zanoAddress,
+        ethAccount: signer.account,
+        createdAt: Date.now(),
+      }),
+    onStep,
+    shouldAbort: () => run.isCancelled,
+  });
+  return { ok: true, data: { uuid, depositTxHash, account: signer.account, runId: run.id } };
+}
+
+/** What is read on another chain says nothing about the deposit. Silence is no reason to keep a good one back. */
+async function isOnOtherChain(node: ReadNode): Promise<boolean> {
+  const chainId = await node.ethRpc("eth_chainId", []).catch(() => null);
+  return chainId !== null && Number(chainId) !== CHAIN_ID;
+}
+
+async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null> {
+  const verdict = await stablecoinBridge.verifyZanoAddress(zanoAddress);
+  if (verdict?.valid !== false) return null;
+  return refuse(`The bridge rejected this wallet's Zano address: ${verdict.reason || "invalid"}`);
+}
+
+/** Above its maximum the bridge neither pays out nor sends back, so without a clear yes nothing is deposited. */
+async function refuseZanoPayout(token: string, amount: number): Promise<BridgeRefusal | null> {
+  const pair = { coinFrom: token, networkFrom: "ETH", coinTo: "ZANO", networkTo: "ZANO" };
+  const verdict = await registeredBridge()?.payPreflight({ ...pair, amount });
+  if (verdict?.ok) return null;
+  return refuse(
+    verdict?.message || "Couldn't price the ZANO payout right now. Try again in a moment.",
+  );
+}
+
+/** Once the deposit was handed to its wallet, not even a cancelled run may hide what became of it. */
+function describeFailure(error: unknown, run: BridgeRun): BridgeDepositFailure {
+  const { message, code, uuid, depositTxHash } = error as Partial<DepositError>;
+  const text = message || String(error);
+  if (uuid) {
+    return { ...refuse(text, code), uuid, ...(depositTxHash && { depositTxHash }) };
+  }
+  return refuse(text, run.isCancelled ? "CANCELLED" : code);
+}

@@ -1,0 +1,40 @@
+// What a deposit can ask of an Ethereum wallet outside the application. That wallet holds the keys,
+// signs and broadcasts; all we ever learn is its answer, and an answer can get lost.
+import type { WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+
+export interface OutsideWallet {
+  /** Known at once; asks nobody. */
+  getSession(): WcSessionSummary;
+  /** Prompts the user in the wallet. Answers the session afterwards, which may still be on another chain. */
+  switchToMainnet(): Promise<WcSessionSummary>;
+  /** Prompts the user in the wallet, on Ethereum's main network. Never rejects. */
+  requestTransaction(
+    transaction: OutsideTransaction,
+    limits?: TransactionLimits,
+  ): Promise<TransactionOutcome>;
+}
+
+/** Quantities are hexadecimal, as Ethereum's own requests have them. */
+export interface OutsideTransaction {
+  /** Must be an account of the paired wallet, in any case; otherwise nothing is sent. */
+  from: string;
+  to: string;
+  data: string;
+  value: string;
+  gas: string;
+}
+
+export interface TransactionLimits {
+  /** How long the wallet may take to answer: 300 s, which is also the least. */
+  expirySeconds?: number;
+}
+
+export type TransactionOutcome =
+  /** The wallet says that it broadcast the transaction. */
+  | { outcome: "sent"; hash: string }
+  /** A clear no: the wallet answered that it did not do it. */
+  | { outcome: "refused"; reason: string }
+  /** The request never left the application: no paired wallet, or not the one that was meant. */
+  | { outcome: "unsent"; reason: string; code?: "WC_NO_SESSION" }
+  /** No readable answer came: the user may have approved, or may still approve, and the money be gone. */
+  | { outcome: "unknown"; reason: string };

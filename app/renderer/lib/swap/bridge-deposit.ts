@@ -1,0 +1,43 @@
+// The page's side of a deposit to the stablecoin's bridge. The main process makes it, whichever wallet signs; what
+// its page has to get right is whether the order stays.
+import type {
+  BridgeDepositAnswer,
+  BridgeDepositFailure,
+} from "../../../bridge/records/bridge-deposit-run.js";
+import { workUnattended } from "../page/unattended-work.js";
+
+type DepositMade = Extract<BridgeDepositAnswer, { ok: true }>["data"];
+
+const NOTHING_DEPOSITED = new Set(["TX_NOT_SENT", "TX_REVERTED", "TX_REPLACED"]);
+
+/** The main process has answered, so it is known whether the deposit went out. */
+export class BridgeDepositError extends Error {
+  readonly code: string | undefined;
+  readonly uuid: string | undefined;
+  readonly depositTxHash: string | undefined;
+
+  constructor({ error, code, uuid, depositTxHash }: BridgeDepositFailure) {
+    super(error || "The deposit could not be completed.");
+    this.code = code;
+    this.uuid = uuid;
+    this.depositTxHash = depositTxHash;
+  }
+}
+
+/** Takes minutes, in which the page doesn't lock by itself. `ask` is the one request that makes the deposit. */
+export async function makeBridgeDeposit(
+  ask: () => Promise<BridgeDepositAnswer>,
+): Promise<DepositMade> {
+  const answer = await workUnattended(ask);
+  if (answer.ok) return answer.data;
+  throw new BridgeDepositError(answer);
+}
+
+/**
+ * Whether the bridge may still be paid although the deposit ended so, and the order is to be followed. `uuid` is the
+ * order's own, from the steps: it counts where no answer came.
+ */
+export function trackOrderAfterError(error: unknown, uuid: string | undefined): boolean {
+  if (!(error instanceof BridgeDepositError)) return Boolean(uuid);
+  return Boolean(error.uuid) && !NOTHING_DEPOSITED.has(error.code ?? "");
+}

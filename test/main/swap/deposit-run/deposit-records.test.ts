@@ -1,0 +1,53 @@
+import "../../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import path from "node:path";
+import { beforeEach, mock, test } from "node:test";
+import {
+  appendBridgeDeposit,
+  bridgeDepositsPath,
+} from "../../../../app/main/swap/deposit-run/deposit-records.js";
+
+const file = bridgeDepositsPath();
+const folder = path.dirname(file);
+const entry = (uuid: string) => ({
+  uuid,
+  token: "USDT",
+  amount: "1.5",
+  zanoAddress: "Zx",
+  ethAccount: "0x",
+  createdAt: 1,
+});
+const readKeys = () =>
+  (JSON.parse(readFileSync(file, "utf8")) as { uuid: string }[]).map(({ uuid }) => uuid);
+
+beforeEach(() => rmSync(file, { recursive: true, force: true }));
+
+test("the keys of the last 50 deposits are kept, for the user alone", () => {
+  for (let at = 0; at <= 50; at++) appendBridgeDeposit(entry(String(at)));
+  const keys = readKeys();
+  assert.deepEqual([keys.length, keys[0], keys[49]], [50, "1", "50"]);
+  if (process.platform !== "win32") assert.equal(statSync(file).mode & 0o777, 0o600);
+});
+
+test("a file that may hold keys is never written over", () => {
+  // Reading a folder fails whoever the test runs as.
+  mkdirSync(file, { recursive: true });
+  assert.throws(() => appendBridgeDeposit(entry("a")), /could not be read, so no deposit/);
+  rmSync(file, { recursive: true });
+
+  const warn = mock.method(console, "warn", () => {});
+  const damaged = ['[{"uuid": "lost-not"', "{}"];
+  for (const text of damaged) {
+    writeFileSync(file, text);
+    appendBridgeDeposit(entry("b"));
+    assert.deepEqual(readKeys(), ["b"]);
+    const aside = readdirSync(folder).filter((name) => name.includes(".unreadable-"));
+    assert.deepEqual(
+      aside.map((name) => readFileSync(path.join(folder, name), "utf8")),
+      [text],
+    );
+    rmSync(path.join(folder, aside[0]!));
+  }
+  assert.equal(warn.mock.callCount(), 2);
+});

@@ -1,0 +1,97 @@
+import {
+  contracts,
+  ethereum,
+  readKeptKeys,
+  steps,
+  ZANO_ADDRESS,
+} from "../../../support/bridge-deposits.js";
+import assert from "node:assert/strict";
+import { randomBytes } from "node:crypto";
+import { mock, test } from "node:test";
+import { resolveOutsideSigner } from "../../../../app/main/swap/deposit-run/outside-signer.js";
+import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
+import type {
+  OutsideWallet,
+  TransactionOutcome,
+} from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
+import { provideNetwork } from "../../../../app/main/wallets/engines.js";
+
+const { USDT } = ethereum.tokens;
+const LOST: TransactionOutcome = { outcome: "unknown", reason: "Request expired." };
+const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected." };
+
+mock.method(console, "warn", () => {});
+provideNetwork("ethereum", () => import("../../../../app/main/ethereum/requests/index.js"));
+
+interface Phone {
+  /** What becomes of the first requests; the user approves all others. */
+  answers?: (TransactionOutcome | "approved")[];
+  /** The wallet is on another network, and the user changes that or doesn't. */
+  asksToSwitch?: "yes" | "no";
+  isPaired?: boolean;
+}
+
+/** Deposits 10 USDT from a wallet outside the application. */
+async function deposit({ answers = [], asksToSwitch, isPaired = true }: Phone) {
+  const account = `0x${randomBytes(20).toString("hex")}`;
+  await ethereum.fund(account, 10n ** 18n);
+  await ethereum.fund(account, 10_000_000n, USDT.address);
+  const getSession = (onMainnet = !asksToSwitch) =>
+    ({
+      connected: isPaired,
+      account: isPaired ? account.toUpperCase().replace("X", "x") : "",
+      chainId: 1,
+      onMainnet: isPaired && onMainnet,
+      configured: true,
+    }) as const;
+  let requests = 0;
+  const wallet: OutsideWallet = {
+    getSession: () => getSession(),
+    switchToMainnet: async () => getSession(asksToSwitch === "yes"),
+    async requestTransaction({ from, to, data }) {
+      const answer = answers[requests++] ?? "approved";
+      if (answer !== "approved") return answer;
+      return { outcome: "sent", hash: await ethereum.send(from, to, 0n, data) };
+    },
+  };
+  const answer = await runBridgeDeposit({
+    request: { token: "USDT", amount: "10", zanoAddress: ZANO_ADDRESS },
+    stepChannel: "wc:step",
+    resolveSigner: (onStep) => resolveOutsideSigner(wallet, onStep),
+  });
+  return { answer, account, requests };
+}
+
+test("an outside wallet approves and deposits, on Ethereum only", async () => {
+  const { answer, account } = await deposit({ asksToSwitch: "yes" });
+  assert.ok(answer.ok, JSON.stringify(answer));
+  assert.equal(answer.data.account, account);
+  const made = (await contracts.deposits()).at(-1)!;
+  assert.deepEqual([made.payload.uuid, made.amountIn], [answer.data.uuid, 10_000_000n]);
+  assert.equal(steps[0]?.step, "chain");
+
+  const stays = await deposit({ asksToSwitch: "no" });
+  const error = "Switch your wallet to the Ethereum network, then try again.";
+  assert.deepEqual(stays.answer, { ok: false, error });
+  const { answer: unpaired, requests } = await deposit({ isPaired: false });
+  assert.ok(!unpaired.ok && unpaired.code === "WC_NO_SESSION");
+  assert.equal(stays.requests + requests, 0);
+});
+
+test("only a deposit whose answer got lost may still be paid", async () => {
+  const nothingSent: Phone["answers"][] = [[REFUSED], [LOST], ["approved", REFUSED]];
+  for (const answers of nothingSent) {
+    const { answer, requests } = await deposit({ answers });
+    assert.deepEqual([answer.ok, "uuid" in answer, requests], [false, false, answers!.length]);
+  }
+  const { answer } = await deposit({ answers: ["approved", LOST] });
+  assert.ok(!answer.ok);
+  const { code, uuid, depositTxHash } = answer;
+  assert.deepEqual(
+    [code, uuid, depositTxHash],
+    ["TX_UNCONFIRMED", readKeptKeys().at(-1), undefined],
+  );
+  // The page has had the key since before the wallet was asked.
+  const asked = steps.findLast((event) => event.step === "deposit");
+  assert.equal(asked?.uuid, uuid);
+});
