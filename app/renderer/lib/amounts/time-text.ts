@@ -5,11 +5,17 @@ const date = new Intl.DateTimeFormat(undefined, {
   month: "short",
   year: "numeric",
 });
+const day = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
 
 /** In milliseconds since the epoch. Today needs no date. */
 export function clockText(moment: number): string {
   const isToday = new Date(moment).toDateString() === new Date().toDateString();
   return isToday ? time.format(moment) : dateText(moment);
+}
+
+/** For a list in which the year goes without saying. */
+export function dayText(moment: number): string {
+  return day.format(moment);
 }
 
 export function dateText(moment: number): string {

@@ -25,6 +25,8 @@ interface AddressCardProps {
   logo: string;
   /** Below the code, while no amount is asked for. */
   caption: string;
+  /** Chooses the address, above it. */
+  choice?: ComponentChildren;
   /** What the address receives. */
   children?: ComponentChildren;
 }
@@ -41,6 +43,12 @@ export interface PaymentRequest {
   /** As typed. */
   amount: string;
   ticker: string;
+}
+
+/** An address of another network, which nobody can be asked for an amount with. */
+export interface OtherAddress {
+  address: string;
+  caption: string;
 }
 
 export interface ReceiveOptions {
@@ -68,10 +76,11 @@ const TYPING_PAUSE_MS = 220;
 const MAX_DECIMALS = 18;
 
 export function AddressCard(props: AddressCardProps) {
-  const { ids = DEFAULT_IDS, alt, logo, caption, children } = props;
+  const { ids = DEFAULT_IDS, alt, logo, caption, choice, children } = props;
   return (
     <div class="card cardBody columns">
       <div class="stack">
+        {choice}
         <TextField
           id={ids.address}
           label="Your address"
@@ -137,15 +146,27 @@ export function createReceive({
   const plainCaption = caption.textContent;
   const { renderReceiveQr, setLoading } = createQrCode($(ids.qr));
   let typingTimer: ReturnType<typeof setTimeout> | undefined;
+  let address = "";
+  let other: OtherAddress | null = null;
 
-  function showAddress(address: string, placeholder = "—"): void {
-    Object.assign(addressField, { value: address, placeholder });
+  function showAddress(own: string, placeholder = "—"): void {
+    address = own;
+    addressField.placeholder = placeholder;
     refresh();
+  }
+
+  /** In place of the wallet's own address, until it is called with null. The link goes on paying the wallet. */
+  function showOther(shown: OtherAddress | null): void {
+    other = shown;
+    refresh();
+    if (!other) return;
+    setText(caption, other.caption);
+    void renderReceiveQr(other.address);
   }
 
   /** The code always holds what the view shows: the link, or without one the address. */
   function refresh(): void {
-    const address = addressField.value;
+    addressField.value = other?.address ?? address;
     const { link, amount, ticker } = readRequest(address);
     linkField.value = link;
     copyLink.disabled = !link;
@@ -154,6 +175,7 @@ export function createReceive({
     const isUnreadable = !reading.ok && reading.reason === "format";
     setText(requestError, isUnreadable ? reading.message : "");
     requestError.toggleAttribute("hidden", !isUnreadable);
+    if (other) return;
     const atomic = parseAmountToAtomic(amount, MAX_DECIMALS);
     const figure = groupThousands(atomicToDisplayString(atomic, MAX_DECIMALS, captionDecimals));
     setText(caption, link && atomic ? `Scan to pay ${figure} ${ticker}` : plainCaption);
@@ -175,5 +197,5 @@ export function createReceive({
   }
   // Nobody may be shown the address of the wallet before.
   onSessionChange(() => showAddress(""));
-  return { showAddress, refresh, setLoading };
+  return { showAddress, showOther, refresh, setLoading };
 }

@@ -2,6 +2,7 @@
 import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { dayText } from "../../lib/amounts/time-text.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
 import { findContactByAddress } from "../contacts/contact-list.js";
 import { getTxNote } from "../notes/own-notes.js";
@@ -59,7 +60,6 @@ export interface HistoryTxModel {
   searchText: string;
 }
 
-const shortDay = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
 const shortTime = new Intl.DateTimeFormat(undefined, {
   hour: "numeric",
   minute: "2-digit",
@@ -206,7 +206,7 @@ function formatHistoryDate(timestamp = 0): { dateShort: string; dateLong: string
   const date = new Date(timestamp * 1000);
   if (!timestamp || Number.isNaN(date.getTime())) return { dateShort: "", dateLong: "" };
   return {
-    dateShort: `${shortDay.format(date)} • ${shortTime.format(date)}`,
+    dateShort: `${dayText(date.getTime())} • ${shortTime.format(date)}`,
     dateLong: longDate.format(date),
   };
 }

@@ -3,13 +3,16 @@ import { ZANO_PAY_HOST } from "../../../bridge/build-settings.js";
 import { getAssetsFor } from "../../../bridge/zano-assets.js";
 import { parseAmountToAtomic } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
+import { readConfiguration } from "../../lib/page/configuration.js";
 import { createReceive, type PaymentRequest } from "../../lib/receive/receive.js";
 import { $ } from "../../lib/ui/dom.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
+import { wireDirectDeposit } from "../direct-deposit/card.js";
 import { onSessionChange, state, currentSession } from "../state.js";
 import { switchView } from "../views.js";
 import { showBaseAddress } from "../wallet/address.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
+import { wireDepositChoice } from "./deposit-choice.js";
 import { RECEIVE_IDS } from "./receive.js";
 
 interface PaymentLink {
@@ -20,6 +23,8 @@ interface PaymentLink {
   /** As typed. */
   amount: string;
 }
+
+type Receive = ReturnType<typeof createReceive>;
 
 const DEFAULT_ASSET = "qUSD";
 const RECV_PAY_BASE = `https://${ZANO_PAY_HOST}/pay`;
@@ -59,6 +64,14 @@ export function initReceive(): void {
     switchView("receive");
     void loadReceiveAddress(receive);
   });
+  void offerDirectDeposit(receive);
+}
+
+async function offerDirectDeposit({ showOther }: Receive): Promise<void> {
+  const config = await readConfiguration().catch(() => null);
+  if (!config?.zavarEnabled) return;
+  wireDepositChoice(showOther);
+  wireDirectDeposit();
 }
 
 function readRequest(to: string): PaymentRequest {
@@ -67,7 +80,7 @@ function readRequest(to: string): PaymentRequest {
   return { link: buildPaymentLink({ to, asset, amount }), amount, ticker: asset };
 }
 
-async function loadReceiveAddress(receive: ReturnType<typeof createReceive>): Promise<void> {
+async function loadReceiveAddress(receive: Receive): Promise<void> {
   if (state.walletAddress) return receive.showAddress(state.walletAddress);
   receive.showAddress("", "Loading address…");
   receive.setLoading(true);

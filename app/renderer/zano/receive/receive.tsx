@@ -3,6 +3,8 @@ import { assetUrl } from "../../lib/page/asset-url.js";
 import { AddressCard, RequestCard } from "../../lib/receive/receive.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";
 import { View } from "../../lib/ui/view.js";
+import { DirectDepositCard } from "../direct-deposit/card.js";
+import { DepositChoice, WalletAssetsHint } from "./deposit-choice.js";
 
 export const RECEIVE_IDS = {
   address: "recvAddress",
@@ -25,6 +27,7 @@ export function ReceiveView() {
         alt="QR code for address"
         logo="qusd.svg"
         caption="Scan to send to this wallet"
+        choice={<DepositChoice />}
       >
         <ul id="recvSupportedAssets" class="assetTags" aria-label="Assets this address receives">
           {getAssetsFor("receive").map(({ ticker, logo }) => (
@@ -34,6 +37,7 @@ export function ReceiveView() {
             </li>
           ))}
         </ul>
+        <WalletAssetsHint />
         <div id="receiveAliasNudge" hidden />
       </AddressCard>
       <RequestCard hint="Pre-fill an amount in a shareable Zano payment link. The QR code above updates to match what you request.">
@@ -42,6 +46,7 @@ export function ReceiveView() {
           <TextField id="recvRequestAmount" label="Amount" inputMode="decimal" placeholder="0.00" />
         </div>
       </RequestCard>
+      <DirectDepositCard />
     </View>
   );
 }

@@ -1,0 +1,37 @@
+import { assetUrl } from "../../lib/page/asset-url.js";
+
+export interface CoinChip<Key> {
+  key: Key;
+  ticker: string;
+  /** Says more than the ticker. */
+  title: string;
+  /** A file of the pages' shared `assets` folder. */
+  logo: string;
+}
+
+interface CoinChipsProps<Key> {
+  chips: CoinChip<Key>[];
+  chosen: Key;
+  onChoose: (key: Key) => void;
+}
+
+/** One of them is pressed. They stand in a group with the class `assetTags`. */
+export function CoinChips<Key extends string>({ chips, chosen, onChoose }: CoinChipsProps<Key>) {
+  return (
+    <>
+      {chips.map(({ key, ticker, title, logo }) => (
+        <button
+          key={key}
+          class="chip"
+          type="button"
+          title={title}
+          aria-pressed={key === chosen}
+          onClick={() => onChoose(key)}
+        >
+          <img src={assetUrl(logo)} alt="" />
+          {ticker}
+        </button>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,17 @@
+// The Direct Deposit of the wallet that the page is on. That of another wallet must never show: what is sent
+// to its addresses is that wallet's.
+import { hasAnyAddress } from "../../../bridge/deposit-addresses.js";
+import { onSessionChange, state } from "../state.js";
+import { type DdCacheEntry, getCachedDd, onDdChange } from "./cache.js";
+
+/** Null while it is off, or not known. */
+export function getCurrentDeposit(): DdCacheEntry | null {
+  const deposit = getCachedDd(state.walletAddress);
+  return deposit?.enabled && hasAnyAddress(deposit.addresses) ? deposit : null;
+}
+
+export function onCurrentDepositChange(listener: () => void): void {
+  onDdChange(listener);
+  onSessionChange(listener);
+  addEventListener("zuderud-eviduv:address-ready", listener);
+}

@@ -1,0 +1,68 @@
+import { dayText } from "../../lib/amounts/time-text.js";
+import { recordZavarSwap } from "../../lib/swap/tx-swaps.js";
+import { refreshHistory } from "../history/refresh.js";
+import { type DdSwapSummary, swapTexts } from "./swaps.js";
+
+const MAX_ROWS = 6;
+const LONGEST_ID = 12;
+
+/** By id and hash: the partner may know an order as paid before it knows the transaction. */
+const labelled = new Set<string>();
+
+/** The latest conversions, newest first. */
+export function RecentDeposits({ swaps }: { swaps: DdSwapSummary[] }) {
+  if (!swaps.length) return null;
+  const newestFirst = swaps.toSorted((one, other) => timeOf(other) - timeOf(one));
+  return (
+    <>
+      <h3>Recent deposits</h3>
+      <ul id="ddRecentList">
+        {newestFirst.slice(0, MAX_ROWS).map((swap) => (
+          <DepositRow swap={swap} />
+        ))}
+      </ul>
+    </>
+  );
+}
+
+function DepositRow({ swap }: { swap: DdSwapSummary }) {
+  const { id, isSettled, createdAt, updatedAt } = swap;
+  const { fromText, toText } = swapTexts(swap);
+  const day = createdAt || updatedAt;
+  return (
+    <li>
+      <div class="row">
+        <div class="rowText">
+          <span class="rowTitle">
+            {fromText} → {toText}
+          </span>
+          <span class="rowExplanation">
+            {[day && dayText(day), shortenId(id)].filter(Boolean).join(" · ")}
+          </span>
+        </div>
+        <span class={isSettled ? "chip" : "chip warning"}>
+          {isSettled ? "Deposited" : "Pending"}
+        </span>
+      </div>
+    </li>
+  );
+}
+
+/** Lets the history say where the qUSD of a deposit came from. */
+export function labelSettledDeposits(swaps: DdSwapSummary[]): void {
+  let hasNew = false;
+  for (const swap of swaps) {
+    const { id, isSettled, settlementHash, toAmount } = swap;
+    const key = `${id} ${settlementHash}`;
+    if (!isSettled || !id || labelled.has(key)) continue;
+    labelled.add(key);
+    recordZavarSwap({ orderId: id, settlementHash, toAmount, ...swapTexts(swap) });
+    hasNew = true;
+  }
+  if (hasNew) refreshHistory().catch(() => {});
+}
+
+const timeOf = ({ updatedAt, createdAt }: DdSwapSummary) => updatedAt || createdAt;
+
+const shortenId = (id: string) =>
+  id.length > LONGEST_ID ? `${id.slice(0, 5)}…${id.slice(-4)}` : id;

@@ -1,0 +1,75 @@
+// Looks for new deposits, often while the user waits for one.
+import { $ } from "../../lib/ui/dom.js";
+import { isUnlocked, state } from "../state.js";
+import { getCachedDd } from "./cache.js";
+import { ddExpectDeposit, ddHealth, ddRefresh } from "./requests.js";
+import type { DdSwapSummary } from "./swaps.js";
+
+const MINUTE_MS = 60_000;
+const DD_POLL_MS = MINUTE_MS;
+const DD_POLL_MIN_GAP_MS = 20_000;
+/** While nobody watches. */
+const DD_POLL_IDLE_MS = 5 * MINUTE_MS;
+/** The partner looks out for about two hours. */
+const DD_EXPECT_GAP_MS = 60 * MINUTE_MS;
+/** An earlier signal is repeated when the user opens the view. */
+const FRESH_SIGNAL_MS = 5 * MINUTE_MS;
+
+/** What was done last, and for which wallet. */
+interface Deed {
+  address: string;
+  at: number;
+}
+
+const NEVER: Deed = { address: "", at: -Infinity };
+
+/** Goes on when the computer's clock is set. */
+const now = () => performance.now();
+
+/** `take` gets the conversions of the wallet that the page is on. */
+export function createDepositWatch(take: (swaps: DdSwapSummary[]) => void) {
+  let running: { address: string; end: Promise<void> } | null = null;
+  let lastPoll = NEVER;
+  let lastSignal = NEVER;
+
+  setInterval(tick, DD_POLL_MS);
+
+  function poll(address: string, { isForced = false } = {}): Promise<void> {
+    if (running?.address === address) return running.end;
+    const isRecent = lastPoll.address === address && now() - lastPoll.at < DD_POLL_MIN_GAP_MS;
+    if (isRecent && !isForced) return Promise.resolve();
+    const own = { address, end: ask(address).finally(finish) };
+    running = own;
+    return own.end;
+
+    function finish(): void {
+      lastPoll = { address, at: now() };
+      if (running === own) running = null;
+    }
+  }
+
+  async function ask(address: string): Promise<void> {
+    if (!getCachedDd(address)?.enabled) return ddHealth();
+    if (lastSignal.address !== address || now() - lastSignal.at >= DD_EXPECT_GAP_MS) {
+      lastSignal = { address, at: now() };
+      void ddExpectDeposit(address);
+    }
+    const answer = await ddRefresh(address);
+    if (answer?.ok) take(answer.data);
+    else if (answer) await ddHealth();
+  }
+
+  function tick(): void {
+    const { walletAddress, uiBusy } = state;
+    if (uiBusy || !isUnlocked() || !getCachedDd(walletAddress)?.enabled) return;
+    const isWatched = !document.hidden && $("receiveView").checkVisibility();
+    if (isWatched || now() - lastPoll.at >= DD_POLL_IDLE_MS) void poll(walletAddress);
+  }
+
+  /** Whoever looks at his addresses may be about to be paid. */
+  function expectSoon(): void {
+    if (now() - lastSignal.at > FRESH_SIGNAL_MS) lastSignal = NEVER;
+  }
+
+  return { poll, expectSoon };
+}

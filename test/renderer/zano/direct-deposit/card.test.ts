@@ -1,0 +1,270 @@
+import assert from "node:assert/strict";
+import { beforeEach, test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { loadModule, openPage } from "../../../support/renderer.js";
+import { ZANO_MARKUP } from "../../../support/zano-markup.js";
+import type * as modules from "./card-modules.js";
+
+declare const card: typeof modules;
+declare global {
+  var partner: {
+    /** By method. */
+    answers: Record<string, unknown>;
+    /** The answers to these wait for `release`. */
+    held: string[];
+    release: (() => void)[];
+    calls: string[];
+    /** Of the page, in milliseconds. */
+    clock: number;
+    /** The periodic look for deposits. */
+    tick: () => void;
+  };
+}
+
+const account = (owner: string, coins = ["BTC", "ETH", "USDT_ETH", "USDC_ETH", "BCH"]) => ({
+  userId: "1",
+  addresses: Object.fromEntries(coins.map((coin) => [coin, `${owner}-${coin}`])),
+  fee: null,
+  minSwapUsd: null,
+});
+const status = (change: object) => ({
+  ok: true,
+  data: { enabled: true, proxyConfigured: true, account: null, ...change },
+});
+const fail = (code: number | null, error = "No") => ({ ok: false, error, status: code });
+
+let page: Page;
+
+async function open(zavarEnabled = true): Promise<void> {
+  page = await openPage("start/get-started.html");
+  await page.evaluate(
+    (markup, config) => {
+      document.body.innerHTML = markup;
+      const answers = {
+        configGet: config,
+        keptRead: {},
+        keptWrite: true,
+        walletQr: { ok: true, dataUrl: "data:," },
+        zavarDdHealth: { ok: true, data: { up: true } },
+        zavarDdExpectDeposit: { ok: true },
+        zavarDdDisable: { ok: true },
+      };
+      globalThis.partner = { answers, held: [], release: [], calls: [], clock: 0, tick() {} };
+      performance.now = () => partner.clock;
+      globalThis.setInterval = ((tick: () => void) => (partner.tick = tick)) as never;
+      globalThis.zano = new Proxy({} as typeof zano, {
+        get: (_, method: string) => async (given: unknown) => {
+          partner.calls.push(`${method} ${JSON.stringify(given)}`);
+          const answer = partner.answers[method];
+          if (partner.held.includes(method)) {
+            await new Promise<void>((resolve) => partner.release.push(resolve));
+          }
+          if (!answer && !method.startsWith("on")) throw new Error(`${method} was refused`);
+          return answer;
+        },
+      });
+    },
+    ZANO_MARKUP,
+    { zavarEnabled },
+  );
+  await loadModule(page, "../../test/renderer/zano/direct-deposit/card-modules.ts", "card");
+  await page.evaluate(async () => {
+    await card.loadKeptItems();
+    card.initReceive();
+  });
+}
+
+beforeEach(() => open());
+
+const answer = (answers: Record<string, unknown>) =>
+  page.evaluate((given) => void Object.assign(partner.answers, given), answers);
+
+/** As an unlock does it, and the user who then looks at his address. */
+const openWallet = (walletAddress: string) =>
+  page.evaluate(async (address) => {
+    card.setSessionPassword(null);
+    Object.assign(card.state, { walletAddress: "", currentWalletFile: `/wallets/${address}.zan` });
+    card.setSessionPassword("secret");
+    card.state.walletAddress = address;
+    document.getElementById("btnOpenReceive")!.click();
+    await new Promise((resolve) => setTimeout(resolve));
+  }, walletAddress);
+
+const panel = (name: string) =>
+  page.waitForSelector(`[data-dd-panel="${name}"]`, { visible: true });
+const texts = (selector: string) =>
+  page.$$eval(selector, (found) => found.map(({ textContent }) => textContent));
+const value = (id: string) => page.$eval(`#${id}`, (field) => (field as HTMLInputElement).value);
+const press = (selector: string) =>
+  page.$eval(selector, (button) => (button as HTMLElement).click());
+const count = (method: string) =>
+  page.evaluate((name) => partner.calls.filter((call) => call.startsWith(name)).length, method);
+
+test("the view shows the address of the coin that was chosen, and the link goes on paying the wallet", async () => {
+  await answer({
+    zavarDdStatus: status({ account: account("A", ["USDT_ETH", "BCH"]) }),
+    zavarDdRefresh: { ok: true, data: {} },
+  });
+  await openWallet("ZxA");
+  await panel("enabled");
+  assert.deepEqual(await texts("#recvDdAssets button"), ["Wallet", "USDT", "BCH"]);
+  assert.equal(await value("recvAddress"), "ZxA");
+  assert.equal(await value("ddSelectedAddr"), "A-USDT_ETH");
+
+  await press("#recvDdAssets button:last-child");
+  assert.equal(await value("recvAddress"), "A-BCH");
+  await page.type("#recvRequestAmount", "3");
+  await page.waitForFunction(
+    () => document.querySelector<HTMLInputElement>("#recvRequestLink")!.value,
+  );
+  assert.match(await value("recvRequestLink"), /amount=3&asset=qUSD&to=ZxA$/);
+  const caption = "Auto-converts to qUSD\nBitcoin Cash network";
+  assert.deepEqual(await texts("#recvQrCaption"), [caption]);
+  const lastCode = () =>
+    page.evaluate(() => partner.calls.findLast((call) => call.startsWith("walletQr")));
+  assert.equal(await lastCode(), 'walletQr "A-BCH"');
+
+  await press("#btnDdDisable");
+  await press('#ddDisableConfirm [value="yes"]');
+  await panel("disabled");
+  assert.equal(await value("recvAddress"), "ZxA");
+  assert.match((await lastCode())!, /to=ZxA"$/);
+  assert.equal(await page.$("#recvDdSelector:not([hidden])"), null);
+});
+
+test("no wallet is shown the addresses, the deposits or the failure of another one", async () => {
+  const swaps = [{ id: "of-A", status: "settled", from: "BTC", to_amount: 5 }];
+  const held = ["zavarDdRefresh", "zavarDdEnable", "zavarDdStatus"];
+  for (const late of [account("A"), null]) {
+    await open();
+    await answer({
+      zavarDdStatus: status({ account: late }),
+      zavarDdRefresh: { ok: true, data: { ...late, swaps } },
+      zavarDdEnable: fail(null, "A was refused"),
+    });
+    await openWallet("ZxA");
+    await panel(late ? "enabled" : "disabled");
+    if (late) await press("#recvDdAssets button:last-child");
+    await page.evaluate((methods) => void (partner.held = methods), held);
+    await page.evaluate(() => void (partner.clock += 60_000));
+    await press("#btnOpenReceive");
+    if (!late) await press("#btnDdEnable");
+
+    await answer({ zavarDdStatus: status({ account: null }) });
+    await openWallet("ZxB");
+    await page.evaluate(async () => {
+      partner.held = [];
+      for (const release of partner.release) release();
+      await new Promise((resolve) => setTimeout(resolve, 10));
+    });
+    await panel("disabled");
+    const shown = await page.$eval("#receiveView", (view) =>
+      [view, ...view.querySelectorAll("textarea, input")]
+        .map((element) => (element as HTMLInputElement).value ?? element.textContent)
+        .join(" "),
+    );
+    assert.match(shown, /ZxB/);
+    assert.doesNotMatch(shown, /A-|of-A|ZxA|A was refused/);
+  }
+});
+
+test("what keeps Direct Deposit from being turned on is said", async () => {
+  await answer({ zavarDdStatus: status({ enabled: false }) });
+  await openWallet("ZxA");
+  await panel("disabled");
+  const failures = [
+    [fail(0), "Can't reach the service. Check your connection and try again."],
+    [fail(429), "Service is busy — wait a minute and try again."],
+    [fail(400, "Unknown wallet address"), "Unknown wallet address"],
+    [fail(null, ""), "Something went wrong. Please try again."],
+  ] as const;
+  for (const [failure, text] of failures) {
+    // The first failure is an outage, which the next look at the view finds over.
+    await page.evaluate(() => void (partner.clock += 60_000));
+    await press("#btnOpenReceive");
+    await page.waitForSelector("#btnDdEnable:enabled");
+    await answer({ zavarDdEnable: failure });
+    await press("#btnDdEnable");
+    await page.waitForFunction(
+      (words) => document.getElementById("ddEnableError")!.textContent === words,
+      {},
+      text,
+    );
+  }
+
+  const hint = async () => [
+    ...(await texts("#ddEnableHint")),
+    await page.$eval("#btnDdEnable", (button) => (button as HTMLButtonElement).disabled),
+  ];
+  await answer({ zavarDdHealth: fail(503) });
+  await page.evaluate(() => void (partner.clock += 60_000));
+  await press("#btnOpenReceive");
+  await page.waitForSelector("#ddDownBanner", { visible: true });
+  assert.deepEqual(await hint(), ["Auto-convert is offline right now — try again shortly.", true]);
+
+  await answer({ zavarDdStatus: status({ proxyConfigured: false }) });
+  await openWallet("ZxB");
+  await panel("disabled");
+  assert.deepEqual(await hint(), ["Direct Deposit isn't available yet. Check back soon.", true]);
+
+  await open(false);
+  await openWallet("ZxA");
+  assert.equal(await page.$("#directDeposit:not([hidden])"), null);
+});
+
+test("the latest six deposits are listed, and a settled one is put into the history once", async () => {
+  const swaps = [1, 2, 3, 4, 5, 6, 7].map((day) => ({
+    id: `order-${day}`,
+    status: day === 7 ? "settled" : "refunded",
+    from: "BTC",
+    from_amount: day / 1000,
+    to_amount: 10 * day,
+    created_at: Date.UTC(2026, 0, day, 12) / 1000,
+  }));
+  await answer({
+    zavarDdStatus: status({ account: account("A") }),
+    zavarDdRefresh: { ok: true, data: { swaps } },
+  });
+  await openWallet("ZxA");
+  await page.waitForSelector("#ddRecentList");
+  const rows = await texts("#ddRecentList li");
+  assert.equal(rows.length, 6);
+  assert.equal(rows[0], "0.007 BTC → $70.00 qUSDJan 7 · order-7Deposited");
+  assert.match(rows[5]!, /order-2Pending$/);
+
+  await page.evaluate(() => void (partner.clock += 60_000));
+  await press("#btnOpenReceive");
+  await page.waitForFunction(
+    () => partner.calls.filter((call) => call.startsWith("zavarDdRefresh")).length === 2,
+  );
+  assert.equal(await count("keptWrite"), 1);
+});
+
+test("the service is asked often only while the user looks, and told rarely that he waits", async () => {
+  await answer({
+    zavarDdStatus: status({ account: account("A") }),
+    zavarDdRefresh: { ok: true, data: {} },
+  });
+  await openWallet("ZxA");
+  await panel("enabled");
+  await page.waitForFunction(() => partner.calls.some((call) => call.startsWith("zavarDdRefresh")));
+  /** Answers how often the service has been asked, and told. */
+  const after = async (seconds: number, act: () => void) => {
+    await page.evaluate((passed) => void (partner.clock += passed * 1000), seconds);
+    await page.evaluate(act);
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 5)));
+    return [await count("zavarDdRefresh"), await count("zavarDdExpectDeposit")];
+  };
+  const look = () => document.getElementById("btnOpenReceive")!.click();
+  const tick = () => partner.tick();
+  assert.deepEqual(await after(19, look), [1, 1]);
+  assert.deepEqual(await after(2, look), [2, 1]);
+  assert.deepEqual(await after(60, tick), [3, 1]);
+  await page.evaluate(() => card.switchView("wallet"));
+  assert.deepEqual(await after(60, tick), [3, 1]);
+  assert.deepEqual(await after(240, tick), [4, 1]);
+  assert.deepEqual(await after(60, look), [5, 2]);
+  assert.deepEqual(await after(3600, tick), [6, 3]);
+  await page.evaluate(() => card.setSessionPassword(null));
+  assert.deepEqual(await after(3600, tick), [6, 3]);
+});
