@@ -9,4 +9,5 @@ await loadAreas("./swap", {
   "coin-icons": () => import("./coin-icons/requests.js"),
   "direct-deposit": () => import("./direct-deposit/requests.js"),
   ionic: () => import("./ionic/requests.js"),
+  "wallet-connect": () => import("./wallet-connect/requests.js"),
 });
