@@ -127,6 +127,8 @@ export const SWAP_BOT_ADDRESS =
 
 /** Issued to the application by WalletConnect, for pairing with an external Ethereum wallet. */
 export const WALLETCONNECT_PROJECT_ID = "00000000000000000000000000000000";
+/** Carries the encrypted messages between the application and that wallet. */
+export const WALLETCONNECT_RELAY_URL = "wss://relay.walletconnect.org";
 
 /** Older versions sent it with swap orders; it only keeps its place in the configuration. */
 export const LEGACY_AFFILIATE_ID = "00000000";

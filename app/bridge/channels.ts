@@ -124,6 +124,7 @@ import type {
   SwapProviderEntry,
 } from "./records/swap-requests.js";
 import type { PayVerdict } from "./records/swap.js";
+import type { WcPairing, WcSessionSummary } from "./records/wallet-connect.js";
 import type { JsonRpcReply, WalletRpcRequest } from "./records/wallet-program.js";
 import type {
   AliasAnswer,
@@ -347,6 +348,10 @@ export interface RequestChannels {
   "swap:acceptOffer": Request<SwapAcceptance, unknown>;
   "swap:botAddress": Request<void, string>;
 
+  "wc:status": Request<void, SwapAnswer<WcSessionSummary>>;
+  "wc:connect": Request<void, SwapAnswer<WcPairing>>;
+  "wc:disconnect": Request<void, SwapAnswer<void>>;
+
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;
   "btc:generate": Request<GenerateWallet, { ok: true; walletFile: string }>;
@@ -515,6 +520,7 @@ export interface PushChannels {
   "eth:bridgeStep": BridgeStepEvent;
   "wc:step": BridgeStepEvent;
   "monero:state": MoneroState;
+  "wc:session": WcSessionSummary;
 }
 
 export type RequestChannel = keyof RequestChannels;

@@ -100,6 +100,7 @@ export interface Configuration {
   knownWalletAddresses: KnownWalletAddress[];
   qusdBridgeDisabled: boolean;
   walletconnectProjectId: string;
+  walletconnectRelayUrl: string;
   ethRpcUrl: string;
   /** Gas units of a full bridge deposit; 0 is unknown. */
   qusdBridgeGasUnits: number;

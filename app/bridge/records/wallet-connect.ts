@@ -13,3 +13,9 @@ export interface WcSessionSummary {
   /** Why a pairing failed. */
   error?: string;
 }
+
+export interface WcPairing {
+  /** To be scanned or pasted into the wallet; "" when one is connected already. */
+  uri: string;
+  alreadyConnected: boolean;
+}

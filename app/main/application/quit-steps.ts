@@ -23,6 +23,7 @@ export function cleanupSteps(): CleanupStep[][] {
     [{ label: "updater.shutdown", run: modules.updater?.shutdown }],
     [{ label: "plugins.shutdown", run: plugins?.shutdown, limitMs: PLUGINS_LIMIT_MS }],
     [{ label: "companionProxy.stop", run: modules.companionProxy?.stopCompanionProxy }],
+    [{ label: "walletconnect.shutdown", run: modules.walletConnect?.outsideWallet.shutdown }],
     ...engines.filter((engine) => !engine.hasWalletProgram).map(({ step }) => [step]),
     engines.filter((engine) => engine.hasWalletProgram).map(({ step }) => step),
   ];

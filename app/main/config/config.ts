@@ -10,6 +10,7 @@ import {
   OPERATOR_PROXY_BASE,
   RETIRED_ZANO_NODES,
   WALLETCONNECT_PROJECT_ID,
+  WALLETCONNECT_RELAY_URL,
 } from "../../bridge/build-settings.js";
 import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
 import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
@@ -37,6 +38,7 @@ export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
   knownWalletAddresses: [],
   qusdBridgeDisabled: false,
   walletconnectProjectId: WALLETCONNECT_PROJECT_ID,
+  walletconnectRelayUrl: WALLETCONNECT_RELAY_URL,
   ethRpcUrl: ETHEREUM_RPC_URL,
   qusdBridgeGasUnits: 0,
   lastWalletPath: "",
@@ -242,7 +244,11 @@ function readSaved(configPath: string): ConfigurationChange | null {
 /** What the application works with when the file holds this. */
 function complete(saved: ConfigurationChange): Readonly<Configuration> {
   const config = merge(DEFAULTS, saved);
-  for (const key of ["zavarPartnerProxyBase", "walletconnectProjectId"] as const) {
+  for (const key of [
+    "zavarPartnerProxyBase",
+    "walletconnectProjectId",
+    "walletconnectRelayUrl",
+  ] as const) {
     if (!config[key].trim()) config[key] = DEFAULTS[key];
   }
   if (!isRpcPort(config.walletRpcBindPort)) config.walletRpcBindPort = DEFAULTS.walletRpcBindPort;

@@ -8,6 +8,7 @@ import { PAGE_BRIDGE } from "../window/app-pages.js";
 import { describeError, type ErrorRecord } from "./error-record.js";
 import { openLogFile } from "./log-file.js";
 import { toScrubbedJson } from "./scrub.js";
+import { getUnreportedComponent } from "./unreported.js";
 import { createUploader } from "./upload.js";
 
 const sessionId = randomBytes(8).toString("hex");
@@ -38,7 +39,11 @@ export function init(): void {
   // Whoever reads the output may be gone. Each line would then fail, and be reported on another one.
   for (const output of [process.stdout, process.stderr]) output.on("error", () => {});
   process.on("uncaughtException", (error) => report("uncaughtException", error));
-  process.on("unhandledRejection", (reason) => report("unhandledRejection", reason));
+  process.on("unhandledRejection", (reason) => {
+    const component = getUnreportedComponent();
+    if (component) console.warn(`[${component}] ${describeError(reason).message}`);
+    else report("unhandledRejection", reason);
+  });
   desktop.on("helper-process-gone", (details) => {
     report("child-process-gone", `child gone: ${details.type}/${details.reason}`, { details });
   });

@@ -10,4 +10,5 @@ await loadAreas("./swap", {
   "direct-deposit": () => import("./direct-deposit/requests.js"),
   ionic: () => import("./ionic/requests.js"),
   deposits: () => import("./deposits/requests.js"),
+  "wallet-connect": () => import("./wallet-connect/requests.js"),
 });

@@ -46,7 +46,7 @@ const saved = () => JSON.parse(readFileSync(configPath(), "utf8")) as Record<str
 
 test("without a file everything reads as its default and nothing is written", () => {
   assert.deepEqual(getConfig(), DEFAULTS);
-  assert.equal(Object.keys(DEFAULTS).length, 36);
+  assert.equal(Object.keys(DEFAULTS).length, 37);
   assert.equal(existsSync(configPath()), false);
 });
 

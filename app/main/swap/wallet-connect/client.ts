@@ -1,0 +1,93 @@
+// WalletConnect's own client, which keeps the encrypted line to an outside wallet through a relay. Large,
+// and loaded only when someone pairs a wallet.
+import { chmod, mkdir } from "node:fs/promises";
+import path from "node:path";
+import type { SignClient } from "@walletconnect/sign-client";
+import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
+import { getConfig, getUserDataPaths } from "../../config/config.js";
+import { runUnreported } from "../../crash-reporter/unreported.js";
+import { withTimeLimit } from "../../time-limit.js";
+
+export type Client = InstanceType<typeof SignClient>;
+export type Session = ReturnType<Client["session"]["get"]>;
+type Namespaces = Parameters<Client["connect"]>[0]["optionalNamespaces"];
+
+const RELAY_LIMIT_MS = 15_000;
+const END_LIMIT_MS = 5000;
+const USER_DISCONNECTED = { code: 6000, message: "User disconnected" };
+
+/** What the outside wallet shows when it asks its user. */
+const METADATA = {
+  name: "Zuderud Eviduv",
+  description: "Deposit USDT or USDC and receive qUSD on Zano.",
+  url: STABLECOIN_SITE_URL,
+  icons: [`${STABLECOIN_SITE_URL}/favicon.ico`],
+};
+
+/** "" in a build that can't pair wallets. */
+export function getProjectId(): string {
+  return (
+    (process.env.WALLETCONNECT_PROJECT_ID ?? "").trim() || getConfig().walletconnectProjectId.trim()
+  );
+}
+
+/** Brings the sessions of earlier runs with it. */
+export async function openClient(): Promise<Client> {
+  const database = path.join(getUserDataPaths().userData, "walletconnect.db");
+  // A folder, in which the keys of the sessions lie.
+  await mkdir(database, { recursive: true, mode: 0o700 });
+  await chmod(database, 0o700);
+  return callClient(async () => {
+    const { SignClient } = await import("@walletconnect/sign-client");
+    return SignClient.init({
+      relayUrl: getConfig().walletconnectRelayUrl,
+      projectId: getProjectId(),
+      metadata: METADATA,
+      telemetryEnabled: false,
+      logger: "silent",
+      storageOptions: { database },
+    });
+  });
+}
+
+/** For every call: whatever the client tells its caller it rejects a second time, unobserved. */
+export const callClient = <T>(call: () => T): T => runUnreported("walletconnect", call);
+
+/** For a client with a session; one without has nothing to listen to and stays offline. */
+export async function reachRelay({ core: { relayer } }: Client): Promise<boolean> {
+  if (!relayer.connected) {
+    const opening = callClient(() => relayer.transportOpen());
+    await withTimeLimit(opening, RELAY_LIMIT_MS).catch(() => {});
+  }
+  return relayer.connected;
+}
+
+/** Left to itself, the client would look for the relay for more than a minute. */
+export function offerSession(client: Client, optionalNamespaces: Namespaces) {
+  return withTimeLimit(
+    callClient(() => client.connect({ optionalNamespaces })),
+    RELAY_LIMIT_MS,
+  );
+}
+
+/** Also without a relay, though the wallet then goes on believing that it is connected. */
+export async function endSession(client: Client, topic: string): Promise<void> {
+  // Needs the stored session, so that this can't be deleted first.
+  const telling = callClient(() => client.disconnect({ topic, reason: USER_DISCONNECTED }));
+  await withTimeLimit(telling, END_LIMIT_MS).catch(() => {});
+  await forgetSession(client, topic);
+}
+
+/** Otherwise the next start would find it again. */
+export async function forgetSession(client: Client, topic: string): Promise<void> {
+  if (findSession(client, topic)) await client.session.delete(topic, USER_DISCONNECTED);
+}
+
+export function findSession({ session }: Client, topic: string): Session | undefined {
+  return session.getAll().find((stored) => stored.topic === topic);
+}
+
+export async function closeClient({ core }: Client): Promise<void> {
+  core.heartbeat.stop();
+  await callClient(() => core.relayer.transportClose());
+}

@@ -1,0 +1,193 @@
+import "../../support/data-folder.js";
+import assert from "node:assert/strict";
+import { once } from "node:events";
+import { readFile } from "node:fs/promises";
+import path from "node:path";
+import { after, test, type TestContext } from "node:test";
+import { setImmediate } from "node:timers/promises";
+import { getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
+import { init as initCrashReporter } from "../../../app/main/crash-reporter/index.js";
+import { outsideWallet } from "../../../app/main/swap/wallet-connect/session.js";
+import "../../../app/main/swap/wallet-connect/requests.js";
+import { startWalletConnectRelay } from "../../../peers/walletconnect-relay/index.js";
+import { startPhone } from "../../../peers/walletconnect-relay/phone.js";
+import { request } from "../../support/request.js";
+
+// A client that is opened again then reads its sessions from the disk, as after a restart.
+process.env.DISABLE_GLOBAL_CORE = "true";
+
+// Closed clients go on with what they were about for another minute.
+after(() => void setTimeout(() => process.exit(), 100));
+
+const ACCOUNT = "0x52908400098527886E0F7030069857D2E4169EE7";
+const HASH = `0x${"ab".repeat(32)}`;
+const TRANSACTION = {
+  from: ACCOUNT.toLowerCase(),
+  to: ACCOUNT,
+  data: "0x",
+  value: "0x0",
+  gas: "0x5208",
+};
+const REFUSED = { code: 4001, message: "User rejected" };
+
+const getStatus = async () => {
+  const answer = await request("wc:status");
+  return answer.ok ? answer.data : assert.fail(answer.error);
+};
+const connect = async () => {
+  const answer = await request("wc:connect");
+  return answer.ok ? answer.data : assert.fail(answer.error);
+};
+const nextSession = async () => (await once(outsideWallet.events, "session"))[0] as object;
+
+async function startPeers(t: TestContext) {
+  const relay = await startWalletConnectRelay();
+  setConfig({ walletconnectRelayUrl: relay.url });
+  const phone = await startPhone(relay.url, ACCOUNT);
+  t.after(async () => {
+    await outsideWallet.disconnect();
+    await outsideWallet.shutdown();
+    await phone.stop();
+    await relay.stop();
+  });
+  t.mock.method(console, "warn", () => {});
+  async function pair(): Promise<void> {
+    const { uri } = await connect();
+    const paired = nextSession();
+    await phone.scan(uri);
+    await paired;
+  }
+  return { relay, phone, pair };
+}
+
+/** These waits are over at once, and none keeps the process alive. */
+function hurry(t: TestContext, ...limitsMs: number[]): void {
+  const { setTimeout } = globalThis;
+  t.mock.method(globalThis, "setTimeout", ((run: () => void, ms?: number, ...given: []) =>
+    setTimeout(run, limitsMs.includes(ms ?? 0) ? 300 : ms, ...given).unref()) as typeof setTimeout);
+}
+
+test("a wallet is paired by one link, asked, and stays paired until the user ends it", async (t) => {
+  const { phone } = await startPeers(t);
+  assert.equal((await getStatus()).connected, false);
+  const [first, second] = await Promise.all([connect(), connect()]);
+  assert.match(first.uri, /^wc:/);
+  assert.equal(second.uri, first.uri);
+  const paired = nextSession();
+  await phone.scan(first.uri);
+  const session = await paired;
+  assert.deepEqual(await getStatus(), session);
+  assert.deepEqual(session, {
+    connected: true,
+    account: ACCOUNT,
+    chainId: 1,
+    onMainnet: true,
+    peer: "Phone Wallet",
+    configured: true,
+  });
+
+  phone.behaviour.answer = () => ({ result: HASH });
+  assert.deepEqual(await outsideWallet.requestTransaction(TRANSACTION), {
+    outcome: "sent",
+    hash: HASH,
+  });
+  assert.deepEqual(phone.requests, [
+    { method: "eth_sendTransaction", params: [TRANSACTION], chain: "eip155:1" },
+  ]);
+  phone.behaviour.answer = () => ({ error: REFUSED });
+  assert.equal((await outsideWallet.requestTransaction(TRANSACTION)).outcome, "refused");
+  const foreign = { ...TRANSACTION, from: `0x${"11".repeat(20)}` };
+  assert.equal((await outsideWallet.requestTransaction(foreign)).outcome, "unsent");
+
+  await outsideWallet.shutdown();
+  assert.equal((await getStatus()).connected, false);
+  assert.deepEqual(await connect(), { uri: "", alreadyConnected: true });
+  assert.equal((await getStatus()).account, ACCOUNT);
+
+  const told = phone.waitForEnd();
+  await request("wc:disconnect");
+  await told;
+  assert.deepEqual(await outsideWallet.requestTransaction(TRANSACTION), {
+    outcome: "unsent",
+    reason: "No wallet is connected.",
+    code: "WC_NO_SESSION",
+  });
+});
+
+test("an answer that gets lost is no refusal, and no crash", async (t) => {
+  const { relay, phone, pair } = await startPeers(t);
+  await pair();
+  // The runner's own listener takes whatever the client rejects a second time for a failure.
+  process.removeAllListeners("unhandledRejection");
+  initCrashReporter();
+  hurry(t, 15_000, 60_000, 300_000);
+  relay.behaviour.losesReceipts = true;
+  const unreceipted = await outsideWallet.requestTransaction(TRANSACTION);
+  assert.deepEqual([unreceipted.outcome, phone.requests.length], ["unknown", 1]);
+  relay.behaviour.losesReceipts = false;
+  const expired = await outsideWallet.requestTransaction(TRANSACTION);
+  assert.equal(expired.outcome, "unknown");
+
+  // A failure of our own is reported all the same.
+  void Promise.reject(new Error("ours"));
+  const readLog = () =>
+    readFile(path.join(getUserDataPaths().userData, "crash-log.jsonl"), "utf8").catch(() => "");
+  while (!(await readLog())) await setImmediate();
+  const reports = (await readLog()).trim().split("\n");
+  assert.deepEqual([reports.length, reports[0]!.includes("ours")], [1, true]);
+});
+
+test("a pairing that the user declines or takes back comes to nothing", async (t) => {
+  const { phone } = await startPeers(t);
+  phone.behaviour.declines = true;
+  const declined = await connect();
+  const told = nextSession();
+  await phone.scan(declined.uri);
+  const { connected, error } = (await told) as { connected: boolean; error: string };
+  assert.deepEqual([connected, error], [false, "User rejected."]);
+
+  phone.behaviour.declines = false;
+  const { uri } = await connect();
+  assert.notEqual(uri, declined.uri);
+  await request("wc:disconnect");
+  const ended = phone.waitForEnd();
+  await phone.scan(uri);
+  await ended;
+  assert.equal((await getStatus()).connected, false);
+});
+
+test("a wallet on another chain is asked to change, and nothing else", async (t) => {
+  const { phone, pair } = await startPeers(t);
+  phone.behaviour.chains = [137];
+  await pair();
+  const { account, onMainnet } = await getStatus();
+  assert.deepEqual([account, onMainnet], [ACCOUNT, false]);
+  assert.equal((await outsideWallet.requestTransaction(TRANSACTION)).outcome, "unsent");
+  phone.behaviour.answer = () => {
+    void phone.changeChains([1, 137]);
+    return { result: null };
+  };
+  assert.equal((await outsideWallet.switchToMainnet()).onMainnet, true);
+  assert.deepEqual(phone.requests, [
+    { method: "wallet_switchEthereumChain", params: [{ chainId: "0x1" }], chain: "eip155:137" },
+  ]);
+  const ended = nextSession();
+  await phone.endSession();
+  assert.equal(((await ended) as { connected: boolean }).connected, false);
+});
+
+test("a disconnect holds although the relay never confirms it, also through a quit in its midst", async (t) => {
+  const { relay, pair } = await startPeers(t);
+  hurry(t, 5000);
+  for (const quits of [false, true]) {
+    await pair();
+    relay.behaviour.losesReceipts = true;
+    const ended = outsideWallet.disconnect();
+    assert.deepEqual((await outsideWallet.requestTransaction(TRANSACTION)).outcome, "unsent");
+    if (!quits) await ended;
+    await outsideWallet.shutdown();
+    relay.behaviour.losesReceipts = false;
+    assert.equal((await connect()).alreadyConnected, false);
+    await outsideWallet.disconnect();
+  }
+});
