@@ -98,8 +98,7 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
     const { hash } = sent;
     const waiting = "Waiting for the approval to confirm";
     onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
-    const givenUp = (hash: string) => signer.givenUp?.(hash) ?? null;
-    await run.waitForReceipt(hash, { what: "approval", shouldAbort, givenUp });
+    await run.waitForReceipt(hash, { what: "approval", shouldAbort, givenUp: signer.givenUp });
   }
 }
 
@@ -150,9 +149,8 @@ async function sendDeposit(
 
 /** Ends well, too, when nothing is known of the deposit: the bridge tells what becomes of it. */
 async function followDeposit({ prepared, signer, waitForReceipt }: DepositRun, hash: string) {
-  const givenUp = (hash: string) => signer.givenUp?.(hash) ?? null;
   try {
-    await waitForReceipt(hash, { what: "deposit", givenUp });
+    await waitForReceipt(hash, { what: "deposit", givenUp: signer.givenUp });
   } catch (error) {
     if (!(error instanceof DepositError) || !VERDICTS.includes(error.code)) return;
     throw Object.assign(error, { uuid: prepared.uuid, depositTxHash: hash });

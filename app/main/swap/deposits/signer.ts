@@ -36,7 +36,7 @@ export interface BridgeSigner {
    */
   isRefusal(error: unknown): boolean;
   /** Null while nothing is known. */
-  givenUp?(hash: string): GivenUpFate | null;
+  givenUp?: (hash: string) => GivenUpFate | null;
   /** To be called once, however the deposit ends. */
   close?(): void;
 }
