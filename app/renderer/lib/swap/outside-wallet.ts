@@ -1,0 +1,39 @@
+// What the pages know of the Ethereum wallet outside the application, paired through WalletConnect.
+import type { SwapAnswer } from "../../../bridge/records/swap-requests.js";
+import type { WcPairing, WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import { createLogger } from "../logger.js";
+
+const log = createLogger("wc-bridge");
+
+/** Never rejects: without an answer no wallet is connected, and none can be. */
+export async function getWcSession(): Promise<WcSessionSummary> {
+  try {
+    return take(await zano.wcStatus(), "Wallet status unavailable");
+  } catch (error) {
+    log.warn("status failed:", error);
+    return { connected: false, account: "", chainId: 1, onMainnet: false, configured: false };
+  }
+}
+
+/** The link is for the wallet, which answers through `zano.onWcSession`. */
+export async function requestPairing(): Promise<WcPairing> {
+  return take(await zano.wcConnect(), "Couldn't start the connection");
+}
+
+/** Never rejects. */
+export async function disconnectWc(): Promise<void> {
+  try {
+    take(await zano.wcDisconnect(), "Couldn't end the connection");
+  } catch (error) {
+    log.warn("disconnect failed:", error);
+  }
+}
+
+export function shortenEthAddress(address: string): string {
+  return address.length > 12 ? `${address.slice(0, 6)}…${address.slice(-4)}` : address;
+}
+
+function take<Data>(answer: SwapAnswer<Data>, fallback: string): Data {
+  if (answer.ok) return answer.data;
+  throw Object.assign(new Error(answer.error || fallback), { code: answer.code });
+}
