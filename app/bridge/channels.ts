@@ -33,6 +33,7 @@ import type {
 } from "./records/bitcoin.js";
 import type {
   BridgeDepositAnswer,
+  BridgeDepositRequest,
   BridgeDepositTarget,
   BridgeFeeView,
   BridgeRefusal,
@@ -351,6 +352,10 @@ export interface RequestChannels {
   "wc:status": Request<void, SwapAnswer<WcSessionSummary>>;
   "wc:connect": Request<void, SwapAnswer<WcPairing>>;
   "wc:disconnect": Request<void, SwapAnswer<void>>;
+  /** Answers once the deposit went through or its fate is open. An outside wallet signs it. */
+  "wc:bridgeDeposit": Request<BridgeDepositRequest, BridgeDepositAnswer>;
+  /** Without an id whichever deposit is under way. */
+  "wc:bridgeCancel": Request<{ runId?: string } | undefined, { ok: true }>;
 
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;
@@ -466,7 +471,7 @@ export interface RequestChannels {
     BridgeDepositTarget,
     { ok: true; data: BridgeFeeView } | BridgeRefusal
   >;
-  /** Answers once the deposit went through or its fate is open. */
+  /** As `wc:bridgeDeposit`, signed by the open wallet. */
   "eth:bridgeDeposit": Request<OwnBridgeDepositRequest, BridgeDepositAnswer>;
   "eth:bridgeCancel": Request<{ runId?: string } | undefined, { ok: true }>;
 

@@ -1,31 +1,23 @@
 // What a page can do: the methods of its six bridge objects, each with the channel behind it. The
 // types of `channels.ts` make the page's types from this table.
-import type { PushChannels, RequestChannels } from "./channels.js";
+import type { Answer, Argument, PushChannel, PushChannels, RequestChannel } from "./channels.js";
 
 /** Stands for the page's one argument, sent as it is. */
 const given = true;
 
-/**
- * Areas that are still to be built: their channels have no row in `channels.ts` yet. An area is struck
- * here with its first handler, and from then on a mistyped channel of its is a type error.
- */
-type PlannedArea = "wc";
-type PlannedChannel = `${PlannedArea}:${string}` | `eth:bridge${string}`;
-type Channel = keyof RequestChannels | PlannedChannel;
-
 /** The channel alone for a request without an argument; names make a record of the page's arguments. */
 export type RequestMethod =
-  | readonly [channel: Channel, ...fields: string[]]
-  | readonly [channel: Channel, argument: typeof given | Readonly<Record<string, string>>];
+  | readonly [channel: RequestChannel, ...fields: string[]]
+  | readonly [channel: RequestChannel, argument: typeof given | Readonly<Record<string, string>>];
 
 export type Method =
   | RequestMethod
   /** A subscription. The label names it in a crash report where its own name would not do. */
-  | { readonly on: keyof PushChannels | PlannedChannel; readonly label?: string }
+  | { readonly on: PushChannel; readonly label?: string }
   /** A request to a plug-in: its channel behind this prefix, then whatever the plug-in takes. */
   | { readonly plugin: string }
   /** Sent without waiting for the answer. */
-  | { readonly post: Channel };
+  | { readonly post: RequestChannel };
 
 export const methods = {
   zano: {
@@ -266,25 +258,20 @@ export const methods = {
   },
 } as const satisfies Record<string, Record<string, Method>>;
 
-// A channel without a row in `channels.ts` takes and answers anything.
-type ArgumentOf<C> = C extends keyof RequestChannels ? RequestChannels[C]["argument"] : unknown;
-type AnswerOf<C> = C extends keyof RequestChannels ? RequestChannels[C]["answer"] : unknown;
-type PayloadOf<C> = C extends keyof PushChannels ? PushChannels[C] : unknown;
-
 type Value<T> = undefined extends T ? [value?: T] : [value: T];
 type Field<T, Name> = Name extends keyof T ? T[Name] : unknown;
-type Values<Argument, Shape> = Shape extends readonly [typeof given]
-  ? Value<Argument>
+type Values<Taken, Shape> = Shape extends readonly [typeof given]
+  ? Value<Taken>
   : Shape extends readonly [infer Name extends string, ...infer Rest]
-    ? [...Value<Field<Argument, Name>>, ...Values<Argument, Rest>]
+    ? [...Value<Field<Taken, Name>>, ...Values<Taken, Rest>]
     : [];
 
-type PageMethod<M> = M extends readonly [infer C, ...infer Shape]
-  ? (...values: Values<ArgumentOf<C>, Shape>) => Promise<AnswerOf<C>>
-  : M extends { on: infer C }
-    ? (callback: (payload: PayloadOf<C>) => void) => () => void
-    : M extends { post: infer C }
-      ? (value: ArgumentOf<C>) => void
+type PageMethod<M> = M extends readonly [infer C extends RequestChannel, ...infer Shape]
+  ? (...values: Values<Argument<C>, Shape>) => Promise<Answer<C>>
+  : M extends { on: infer C extends PushChannel }
+    ? (callback: (payload: PushChannels[C]) => void) => () => void
+    : M extends { post: infer C extends RequestChannel }
+      ? (value: Argument<C>) => void
       : (channel: string, ...values: unknown[]) => Promise<unknown>;
 
 export type PageBridge = {

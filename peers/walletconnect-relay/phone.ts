@@ -9,8 +9,10 @@ export interface PhoneBehaviour {
   /** Declines to be paired. */
   declines?: boolean;
   /** The answer to a request: a result, or a refusal. Without one the request stays on the screen. */
-  answer?: (method: string) => { result: unknown } | { error: { code: number; message: string } };
+  answer?: (method: string, params: unknown[]) => PhoneAnswer | Promise<PhoneAnswer>;
 }
+
+type PhoneAnswer = { result: unknown } | { error: { code: number; message: string } };
 
 export interface PhoneRequest {
   method: string;
@@ -55,13 +57,13 @@ export async function startPhone(relayUrl: string, account: string) {
     answered.catch((error) => console.error("[phone]", error));
   });
   client.on("session_request", ({ id, topic, params }) => {
-    const { method, params: given } = params.request as { method: string; params: unknown };
+    const { method, params: given } = params.request as { method: string; params: unknown[] };
     requests.push({ method, params: given, chain: params.chainId });
     news.emit("request");
-    const answer = behaviour.answer?.(method);
-    if (!answer) return;
-    const response = { id, jsonrpc: "2.0", ...answer };
-    client.respond({ topic, response }).catch((error) => console.error("[phone]", error));
+    if (!behaviour.answer) return;
+    Promise.resolve(behaviour.answer(method, given))
+      .then((answer) => client.respond({ topic, response: { id, jsonrpc: "2.0", ...answer } }))
+      .catch((error) => console.error("[phone]", error));
   });
   client.on("session_delete", ({ topic }) => {
     ended.push(topic);

@@ -10,5 +10,6 @@ await loadAreas("./swap", {
   "direct-deposit": () => import("./direct-deposit/requests.js"),
   ionic: () => import("./ionic/requests.js"),
   deposits: () => import("./deposits/requests.js"),
+  "deposit-run": () => import("./deposit-run/requests.js"),
   "wallet-connect": () => import("./wallet-connect/requests.js"),
 });
