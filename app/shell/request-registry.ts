@@ -2,18 +2,25 @@ import type { RequestHandler, RequestRegistry } from "./desktop.js";
 
 export function createRequestRegistry(): RequestRegistry {
   const handlers = new Map<string, { handler: RequestHandler; once: boolean }>();
+  const provided: { channels: RegExp; load: () => Promise<unknown> }[] = [];
 
   function add(channel: string, handler: RequestHandler, once: boolean): void {
     if (handlers.has(channel)) throw new Error(`The channel ${channel} has a handler already`);
     handlers.set(channel, { handler, once });
   }
 
+  async function load(channel: string) {
+    await provided.find(({ channels }) => channels.test(channel))?.load();
+    return handlers.get(channel);
+  }
+
   return {
+    provide: (channels, load) => void provided.push({ channels, load }),
     handle: (channel, handler) => add(channel, handler, false),
     handleOnce: (channel, handler) => add(channel, handler, true),
     removeHandler: (channel) => void handlers.delete(channel),
     async answer(channel, sender, ...args) {
-      const entry = handlers.get(channel);
+      const entry = handlers.get(channel) ?? (await load(channel));
       if (!entry) throw new Error(`No handler registered for '${channel}'`);
       if (entry.once) handlers.delete(channel);
       return entry.handler(sender, ...args);

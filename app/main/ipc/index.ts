@@ -1,4 +1,5 @@
 // The requests that belong to no network. Each area registers its channels when it loads.
+import { desktop } from "../../shell/index.js";
 import { loadAreas } from "../load-areas.js";
 import { pages } from "../window/pages.js";
 
@@ -13,7 +14,11 @@ await loadAreas("./ipc", {
   dialogs: () => import("./dialogs.js"),
   contacts: () => import("../contacts/requests.js"),
   prices: () => import("./prices.js"),
-  swap: () => import("../swap/requests.js"),
 });
+
+desktop.requests.provide(
+  /^(swap|swap2|extswap|zavar|zavarDd|wc|bridge):/,
+  () => import("../swap/requests.js"),
+);
 
 export const { init, noteLoadedPage } = pages;

@@ -40,7 +40,13 @@ test("ether and tokens come from the chain, and a contract that isn't there is u
   await ethereum.send(first!, USDT.address, 0n, erc20TransferData(second!, 1_000_000n));
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(second!, USDT.address), 1_000_000n);
-  assert.deepEqual(await fetchTokenMetadata(manager.request, USDT.address), USDT);
+  const { address, symbol, name, decimals } = USDT;
+  assert.deepEqual(await fetchTokenMetadata(manager.request, address), {
+    address,
+    symbol,
+    name,
+    decimals,
+  });
   await assert.rejects(fetchTokenMetadata(manager.request, SHOP), /no decimals\(\)/);
 });
 

@@ -6,7 +6,6 @@ import type {
 } from "../../../bridge/records/bridge-deposit-run.js";
 import { handle } from "../../handle.js";
 import { refuse, refuseTarget, refuseWhileOff } from "../../swap/deposit-run/check-request.js";
-import { provideOwnEndpoints } from "../../swap/deposit-run/own-endpoints.js";
 import { runBridgeDeposit } from "../../swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../swap/deposit-run/run-slot.js";
 import { depositToken } from "../../swap/deposits/tokens.js";
@@ -19,16 +18,6 @@ import {
   refuseWithoutWallet,
 } from "../bridge/refusals.js";
 import { getEthereumState } from "../engine/index.js";
-import { chainIdFor, ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
-import { RpcManager } from "../rpc/manager.js";
-
-provideOwnEndpoints(
-  () =>
-    new RpcManager({
-      endpoints: ethereumRpcEndpointsFor("mainnet"),
-      expectChainId: chainIdFor("mainnet"),
-    }),
-);
 
 handle("eth:bridgePrepare", prepare);
 handle("eth:bridgeDeposit", (request) =>

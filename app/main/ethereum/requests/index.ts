@@ -1,4 +1,8 @@
+import { desktop } from "../../../shell/index.js";
 import { loadAreas } from "../../load-areas.js";
+import { provideOwnEndpoints } from "../../swap/deposit-run/own-endpoints.js";
+import { chainIdFor, ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
+import { RpcManager } from "../rpc/manager.js";
 
 await loadAreas("./ethereum/requests", {
   wallets: () => import("./wallets.js"),
@@ -6,5 +10,14 @@ await loadAreas("./ethereum/requests", {
   reads: () => import("./reads.js"),
   payments: () => import("./payments.js"),
   tokens: () => import("./tokens.js"),
-  "bridge-deposits": () => import("./bridge-deposits.js"),
 });
+
+desktop.requests.provide(/^eth:bridge/, () => import("./bridge-deposits.js"));
+// Also for deposits that an outside wallet signs on another page.
+provideOwnEndpoints(
+  () =>
+    new RpcManager({
+      endpoints: ethereumRpcEndpointsFor("mainnet"),
+      expectChainId: chainIdFor("mainnet"),
+    }),
+);

@@ -1,0 +1,23 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { createRequestRegistry } from "../../app/shell/request-registry.js";
+
+test("channels that are provided get their handlers with the first request, in the order of the requests", async () => {
+  const registry = createRequestRegistry();
+  const sender = { frameUrl: "file:///page.html" };
+  const asked: unknown[] = [];
+  let loads = 0;
+  let loading: Promise<void> | undefined;
+  registry.provide(/^late:/, () => {
+    loading ??= Promise.resolve().then(() => {
+      loads += 1;
+      registry.handle("late:note", (_, value) => asked.push(value));
+    });
+    return loading;
+  });
+  await Promise.all([1, 2, 3].map((value) => registry.answer("late:note", sender, value)));
+  assert.deepEqual(asked, [1, 2, 3]);
+  assert.equal(loads, 1);
+  await assert.rejects(registry.answer("late:other", sender), /No handler registered/);
+  await assert.rejects(registry.answer("never:note", sender), /No handler registered/);
+});
