@@ -5,7 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { CHAINS, NETWORKS } from "../../app/bridge/networks.js";
-import { startApplication } from "../support/application.js";
+import { startFocusedApplication } from "../support/application.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 import { waitForText } from "../support/zano-application.js";
 
@@ -18,7 +18,7 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
       return path.join("Zuderud Eviduv", walletsFolder, `${chain} ${index}${walletFileEnding}`);
     }),
   );
-  const { page, dataFolder } = await startApplication(t, {
+  const { page, dataFolder } = await startFocusedApplication(t, {
     config: {
       selectedChain: "bitcoin",
       _networkSelectionSeen: true,
@@ -27,8 +27,6 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
     },
     files: Object.fromEntries(files.map((file) => [file, "locked"])),
   });
-  const devTools = await page.createCDPSession();
-  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
   const fileOf = (name: string) =>
     path.join(
       dataFolder,

@@ -7,7 +7,7 @@ import { CHAINS } from "../../app/bridge/networks.js";
 import manifest from "../../package.json" with { type: "json" };
 import { moneroIsMissing, startMonero } from "../../peers/monero/index.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";
-import { startApplication } from "../support/application.js";
+import { startFocusedApplication } from "../support/application.js";
 import { freePort } from "../support/free-port.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
@@ -30,7 +30,7 @@ test(
     t.after(() => Promise.all([zanoNetwork.stop(), moneroNetwork.stop()]));
     // New wallets need no node.
     await moneroNetwork.endpoint.close();
-    const { page } = await startApplication(t, {
+    const { page } = await startFocusedApplication(t, {
       config: {
         selectedChain: "bitcoin",
         whatsNewSeenVersion: manifest.version,

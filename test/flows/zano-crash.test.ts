@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { startApplication } from "../support/application.js";
+import { startFocusedApplication } from "../support/application.js";
 import {
   PASSWORD,
   startZanoApplication,
@@ -33,9 +33,7 @@ test("a crash loses no note, and no payment that was under way", async (t) => {
   const friend = network.createWallet(path.join(folder, "friend.zan"), PASSWORD);
 
   async function restart() {
-    const application = await startApplication({ after }, { dataFolder, env: network.env });
-    const devTools = await application.page.createCDPSession();
-    await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+    const application = await startFocusedApplication({ after }, { dataFolder, env: network.env });
     await unlock(application.page);
     await application.page.waitForSelector("#unlockOverlay.hidden");
     await waitForText(application.page, "#history .rowText", "Rent for March");

@@ -81,6 +81,16 @@ async function removeFolder(folder: string): Promise<void> {
   }
 }
 
+/** For a test that opens menus: the windows of tests that run side by side take the focus from each other. */
+export async function startFocusedApplication(
+  ...start: Parameters<typeof startApplication>
+): Promise<Application> {
+  const application = await startApplication(...start);
+  const devTools = await application.page.createCDPSession();
+  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  return application;
+}
+
 /** Starts the application as it is built, and ends it with the test. */
 export async function startApplication(
   t: Pick<TestContext, "after">,

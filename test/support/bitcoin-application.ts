@@ -2,7 +2,7 @@
 import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { startElectrum } from "../../peers/electrum/index.js";
-import { startApplication } from "./application.js";
+import { startFocusedApplication } from "./application.js";
 
 export async function startBitcoinApplication(
   t: Pick<TestContext, "after">,
@@ -18,7 +18,7 @@ export async function startBitcoinApplication(
 ) {
   const network = electrum ?? (await startElectrum());
   if (!electrum) t.after(() => network.stop());
-  const application = await startApplication(t, {
+  const application = await startFocusedApplication(t, {
     dataFolder,
     config: {
       selectedChain: "bitcoin",
@@ -28,8 +28,5 @@ export async function startBitcoinApplication(
       ...config,
     },
   });
-  // The windows of tests that run side by side take the focus from each other.
-  const devTools = await application.page.createCDPSession();
-  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
   return { ...application, network };
 }

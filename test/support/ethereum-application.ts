@@ -3,7 +3,7 @@ import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { providePriceBrowser } from "../../peers/ethereum/price-browser.js";
-import { startApplication } from "./application.js";
+import { startFocusedApplication } from "./application.js";
 
 type EthereumStandIn = Awaited<ReturnType<typeof startEthereum>>;
 
@@ -17,7 +17,7 @@ export async function startEthereumApplication(
 ) {
   const network = ethereum ?? (await startEthereum());
   if (!ethereum) t.after(() => network.stop());
-  const application = await startApplication(t, {
+  const application = await startFocusedApplication(t, {
     dataFolder,
     env: providePriceBrowser(network.services),
     config: {
@@ -28,8 +28,5 @@ export async function startEthereumApplication(
       ...config,
     },
   });
-  // The windows of tests that run side by side take the focus from each other.
-  const devTools = await application.page.createCDPSession();
-  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
   return { ...application, network };
 }

@@ -4,7 +4,7 @@ import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { NETWORKS } from "../../app/bridge/networks.js";
 import type { MoneroNetwork } from "../../peers/monero/index.js";
-import { startApplication } from "./application.js";
+import { startFocusedApplication } from "./application.js";
 
 interface MoneroApplicationOptions {
   monero: MoneroNetwork;
@@ -24,7 +24,7 @@ export async function startMoneroApplication(
   t: Pick<TestContext, "after">,
   { monero, walletFile = "", config = {}, ...options }: MoneroApplicationOptions,
 ) {
-  const application = await startApplication(t, {
+  const application = await startFocusedApplication(t, {
     ...options,
     config: {
       selectedChain: "monero",
@@ -34,8 +34,5 @@ export async function startMoneroApplication(
       ...config,
     },
   });
-  // The windows of tests that run side by side take the focus from each other.
-  const devTools = await application.page.createCDPSession();
-  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
   return application;
 }

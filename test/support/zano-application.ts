@@ -4,7 +4,7 @@ import type { TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
 import manifest from "../../package.json" with { type: "json" };
 import { startZanoNetwork } from "../../peers/zano-network.js";
-import { startApplication, type Application } from "./application.js";
+import { startFocusedApplication, type Application } from "./application.js";
 import { freePort } from "./free-port.js";
 import { temporaryFolder } from "./temporary-folder.js";
 
@@ -50,10 +50,11 @@ export async function startOnWallet(
     walletRpcBindPort: await freePort(),
     ...config,
   };
-  const application = await startApplication(t, { config: settings, env: network.env, command });
-  // The windows of tests that run side by side take the focus from each other.
-  const devTools = await application.page.createCDPSession();
-  await devTools.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+  const application = await startFocusedApplication(t, {
+    config: settings,
+    env: network.env,
+    command,
+  });
   return application;
 }
 
