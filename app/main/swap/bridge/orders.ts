@@ -1,5 +1,6 @@
 // What the bridge does once the user has chosen it: makes his order, looks at it again before it is paid, and
 // tells how far it is. Nothing is kept here; an order's id is enough to find it again.
+import { SIGNED_DEPOSIT_PREFIX } from "../../../bridge/native-provider.js";
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
 import { type CreateRequest, ProviderError, type SwapProvider } from "../provider.js";
 import { assetKeys, DEPOSITABLE, QUSD_KEY, ZANO_PAYOUT_KEY } from "./asset-keys.js";
@@ -38,7 +39,7 @@ export function createBridgeOrders(
 
   async function status(id: string): Promise<SwapOrderReply> {
     if (id.startsWith("coin:")) return coinDepositStatus(bridge.ask, id);
-    if (id.startsWith("dep:")) return signedDepositStatus(bridge.ask, id);
+    if (id.startsWith(SIGNED_DEPOSIT_PREFIX)) return signedDepositStatus(bridge.ask, id);
     return payoutStatus(bridge, id);
   }
 

@@ -59,6 +59,13 @@ export function exceedsBy(amount: string, base: string, limitPpm: number): boole
   return parseAmountToAtomic(amount, places) * 1_000_000n > limit;
 }
 
+/** For a glance: the larger the amount, the fewer its decimals. "—" while there is none. */
+export function formatSwapAmount(value: number | undefined): string {
+  if (!value || !(value > 0) || !Number.isFinite(value)) return "—";
+  const maximumFractionDigits = value >= 1000 ? 2 : value >= 1 ? 4 : value >= 0.0001 ? 6 : 8;
+  return value.toLocaleString("en-US", { maximumFractionDigits });
+}
+
 function toText(value: unknown): string {
   if (typeof value === "string") return value.trim();
   if (typeof value !== "number" || !Number.isFinite(value) || value <= 0) return "";

@@ -1,8 +1,10 @@
 // A row of a page's swap history.
+import { formatSwapAmount } from "./amounts.js";
 import type { SwapOrder } from "./order/order.js";
+import { nameOrder } from "./order/payment-state.js";
 import { cleanSwapOrder } from "./order/saved-order.js";
 import { ownTxId } from "./order/tx-ids.js";
-import { isRecord, readMemo, readNumber, readStatus } from "./read-values.js";
+import { isRecord, readMemo, readNumber, readSecureUrl, readStatus } from "./read-values.js";
 
 /** A text that isn't known is "". */
 export interface SwapHistoryEntry {
@@ -30,15 +32,25 @@ export interface SwapHistoryEntry {
   updatedAt: number;
 }
 
-const TERMINAL_STATUSES = ["success", "failed", "refunded", "expired"];
-
-export function isTerminalSwapStatus(status: string): boolean {
-  return TERMINAL_STATUSES.includes(status.toLowerCase());
-}
-
 /** `ref` is a native swap's transaction, or the id of an order. */
 export function swapHistoryEntryId(kind: "native" | "cross", ref: string): string {
   return `${kind}:${ref}`;
+}
+
+/** What an order's row says. A link is missing where there is none, so that an earlier one stays. */
+export function describeOrder(order: SwapOrder): Partial<SwapHistoryEntry> {
+  const receiveTicker = order.receiveTicker || order.coinTo || "";
+  const { amountTo = 0, explorerUrl, hashOut } = order.envelope;
+  const url = readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link);
+  return {
+    provider: nameOrder(order).provider,
+    fromText: `${formatSwapAmount(order.amount)} ${order.sendTicker || order.coinFrom || ""}`,
+    toText: amountTo > 0 ? `${formatSwapAmount(amountTo)} ${receiveTicker}` : receiveTicker,
+    status: order.status,
+    txId: order.payTxId ?? "",
+    ...(url && { explorerUrl: url }),
+    ...(order.startedAt && { ts: order.startedAt }),
+  };
 }
 
 /** Null for what is no entry at all. */

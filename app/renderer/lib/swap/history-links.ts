@@ -10,6 +10,7 @@ import {
 import type { SwapHistoryEntry } from "./history-entry.js";
 import { validTxHash } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
+import { readSecureUrl } from "./read-values.js";
 
 export interface SwapLink {
   label: string;
@@ -36,7 +37,7 @@ export function swapHistoryLinks(entry: SwapHistoryEntry): SwapLink[] {
   const networkFrom = kind === "native" ? "ZANO" : order?.networkFrom;
   const deposit = linkTransaction(networkFrom, [order?.payTxId, depositHash, txId]);
   const payout = linkTransaction(order?.networkTo, [payoutHash, hashOut?.hash], entry.explorerUrl);
-  const tracking = secureUrl(entry.trackingUrl);
+  const tracking = readSecureUrl(entry.trackingUrl);
   return [
     deposit,
     payout?.hash === deposit?.hash ? null : payout,
@@ -68,12 +69,6 @@ function linkTransaction(
     const { chain, url } = EXPLORERS[code]!;
     return { label: `${chain} transaction`, hash, url: url + encodeURIComponent(hash) };
   }
-  const url = secureUrl(payoutUrl);
+  const url = readSecureUrl(payoutUrl);
   return url ? { label: "Payout transaction", hash, url } : null;
-}
-
-/** Links come from outside services. */
-function secureUrl(text: string): string {
-  const url = URL.canParse(text) ? new URL(text) : null;
-  return url?.protocol === "https:" ? url.href : "";
 }

@@ -1,25 +1,15 @@
 // Where a page keeps its swap orders, and the only way to change them. The card, a payment and the refresh of
 // the other orders may each hold a copy of the same order: one made before another's change is turned down.
-import { createLogger } from "../logger.js";
-import { swapHistoryEntryId, type SwapHistoryEntry } from "./history-entry.js";
+import { describeOrder, swapHistoryEntryId } from "./history-entry.js";
 import { createKeptSwaps, putEntry, type EntryFields, type SwapsKey } from "./kept-swaps.js";
 import type { SwapOrder } from "./order/order.js";
-import { cleanSwapOrder, orderRev } from "./order/saved-order.js";
+import { cleanSwapOrder, findOrderId, orderRev } from "./order/saved-order.js";
 import { applyKnownPayRecord } from "./pay-records.js";
-import { readText } from "./read-values.js";
-
-const log = createLogger("swap");
-
-export interface SwapOrderStoreOptions {
-  storageKey: SwapsKey;
-  /** What the order's row in the history shows. */
-  describe: (order: SwapOrder) => Partial<SwapHistoryEntry>;
-}
 
 export type SwapOrderWrite =
   /** `changed` tells whether anything differs from what was saved before. */
   | { ok: true; changed: boolean }
-  /** "no-order" has no id, and so can only be on the card. */
+  /** "no-order" has no id yet, and so can only be on the card. */
   | { ok: false; reason: "storage" | "no-order" }
   /** Another holder has saved the order since this copy was read. `saved` is the order now. */
   | { ok: false; reason: "stale"; saved: SwapOrder };
@@ -27,9 +17,16 @@ export type SwapOrderWrite =
 export type SwapOrderStore = ReturnType<typeof createSwapOrderStore>;
 
 /** One a page, with what its own swaps without an order go into: `history`. */
-export function createSwapOrderStore({ storageKey, describe }: SwapOrderStoreOptions) {
+export function createSwapOrderStore(storageKey: SwapsKey) {
   const swaps = createKeptSwaps(storageKey);
-  let lastWrite: Promise<unknown> = Promise.resolve();
+  let lastChange: Promise<unknown> = Promise.resolve();
+
+  /** Changes wait for each other, so that each sees what the one before has saved. */
+  function enqueue<Answer>(change: () => Promise<Answer>): Promise<Answer> {
+    const run = lastChange.then(change);
+    lastChange = run.catch(() => {});
+    return run;
+  }
 
   const history = {
     /** The newest first. */
@@ -59,17 +56,15 @@ export function createSwapOrderStore({ storageKey, describe }: SwapOrderStoreOpt
 
   /**
    * Puts the order on the card, too, with `onCard`. Answers once it is on the disk; `order` is the saved order
-   * again then. Writes wait for each other, so that each sees what the one before has saved.
+   * again then.
    */
   function write(order: SwapOrder, { onCard = false } = {}): Promise<SwapOrderWrite> {
-    const run = lastWrite.then(() => save(order, onCard));
-    lastWrite = run.catch(() => {});
-    return run;
+    return enqueue(() => save(order, onCard));
   }
 
   async function save(order: SwapOrder, onCard: boolean): Promise<SwapOrderWrite> {
     const copy = copyToSave(order);
-    const orderId = readText(order.txId);
+    const orderId = findOrderId(copy);
     if (!orderId) {
       if (!onCard) return { ok: false, reason: "no-order" };
       return toAnswer(await swaps.change((kept) => ({ ...kept, onCard: copy })));
@@ -84,7 +79,13 @@ export function createSwapOrderStore({ storageKey, describe }: SwapOrderStoreOpt
     if (!isChanged && (!onCard || swaps.read().onCard === id)) return { ok: true, changed: false };
 
     const rev = orderRev(order) + (isChanged ? 1 : 0);
-    const fields = { ...describeRow(copy), id, kind: "cross", orderId, envelope: { ...copy, rev } };
+    const fields = {
+      ...describeOrder(copy),
+      id,
+      kind: "cross",
+      orderId,
+      envelope: { ...copy, rev },
+    };
     const isSaved = await swaps.change((kept) => ({
       entries: putEntry(kept.entries, fields),
       onCard: onCard ? id : kept.onCard,
@@ -93,22 +94,27 @@ export function createSwapOrderStore({ storageKey, describe }: SwapOrderStoreOpt
     return toAnswer(isSaved);
   }
 
-  /** A link that was saved earlier outlives a reply without one. */
-  function describeRow(order: SwapOrder): Partial<SwapHistoryEntry> {
-    try {
-      const { explorerUrl, ...row } = describe(order);
-      return explorerUrl ? { ...row, explorerUrl } : row;
-    } catch (error) {
-      // What the row shows matters less than the order.
-      log.error("an order could not be described:", error);
-      return {};
-    }
+  /** The order stays in the history. Answers whether that is on the disk. */
+  const clearActive = () => enqueue(() => swaps.change((kept) => ({ ...kept, onCard: null })));
+
+  /**
+   * Takes the order out of the history and off the card: for a bridge order, once it is certain that nothing
+   * was deposited. Answers whether that is on the disk.
+   */
+  function remove(order: SwapOrder): Promise<boolean> {
+    const id = entryIdOf(findOrderId(order));
+    return enqueue(() =>
+      swaps.change(({ entries, onCard }) => {
+        const isOnCard = typeof onCard === "string" ? onCard === id : onCard?.runId === order.runId;
+        return {
+          entries: entries.filter((entry) => entry.id !== id),
+          onCard: isOnCard ? null : onCard,
+        };
+      }),
+    );
   }
 
-  /** The order stays in the history. Answers whether that is on the disk. */
-  const clearActive = () => swaps.change((kept) => ({ ...kept, onCard: null }));
-
-  return { history, read, readActive, write, clearActive };
+  return { history, read, readActive, write, clearActive, remove };
 }
 
 const entryIdOf = (orderId: string) => swapHistoryEntryId("cross", orderId);

@@ -3,8 +3,8 @@
 import type { SwapOrderName, SwapPayOutcome } from "../../../bridge/records/swap-payments.js";
 import { unfileSwapOrder } from "./order/local-expiry.js";
 import type { DepositPayment, SwapOrder } from "./order/order.js";
+import { nameOrder, orderKey, paying } from "./order/payment-state.js";
 import { ownTxId } from "./order/tx-ids.js";
-import { readStatus, readText } from "./read-values.js";
 
 /** Only with a yes may the wallet be asked to pay. */
 export type SwapPaymentStart =
@@ -16,11 +16,11 @@ export type SwapPaymentStart =
 
 const LOAD_TIMEOUT_MS = 3000;
 const ANSWER_TIMEOUT_MS = 15_000;
-/** Of orders from before there were others. */
-const FIRST_PROVIDER = "exolix";
 
 /** What this page knows of the records, by order. */
 const known = new Map<string, DepositPayment>();
+/** The orders whose start nobody waits for any more, until it is taken back. */
+const late = new Set<string>();
 
 /**
  * To be awaited before a saved order is shown. False when the records can't be read: orders then stay as
@@ -29,18 +29,20 @@ const known = new Map<string, DepositPayment>();
 export async function loadPayRecords(): Promise<boolean> {
   const records = await answerWithin(LOAD_TIMEOUT_MS, zano.swapPayRecords());
   if (!records) return false;
-  for (const record of records) known.set(keyOf(record), readRecord(record));
+  for (const record of records) {
+    known.set(orderKey({ ...record, txId: record.orderId }), readRecord(record));
+  }
   return true;
 }
 
 export function payRecordFor(order: SwapOrder): DepositPayment | null {
-  const name = nameOrder(order);
-  return (name && known.get(keyOf(name))) ?? null;
+  return known.get(orderKey(order)) ?? null;
 }
 
 export function applyKnownPayRecord(order: SwapOrder): boolean {
   const record = payRecordFor(order);
-  return record !== null && applyPayRecord(order, record);
+  // A payment that this page makes is its own to finish, and may still be refused.
+  return record !== null && !paying.has(orderKey(order)) && applyPayRecord(order, record);
 }
 
 /** Answers whether the record knew more than the order. */
@@ -50,7 +52,6 @@ export function applyPayRecord(order: SwapOrder, record: DepositPayment): boolea
     order.payTxId = record.txId;
     order.payment = { ...record };
   } else {
-    // A payment that this page makes is its own to finish.
     if (order.payment || order.payTxId) return false;
     order.payment = { state: "unknown", at: record.at };
   }
@@ -61,20 +62,23 @@ export function applyPayRecord(order: SwapOrder, record: DepositPayment): boolea
 /** Asks for the yes without which no wallet may be asked to pay the order. */
 export async function beginSwapPayment(order: SwapOrder): Promise<SwapPaymentStart> {
   const name = nameOrder(order);
-  if (!name) return { ok: false };
+  const key = orderKey(order);
+  // Its own late start would read as an earlier payment.
+  if (!name.orderId || late.has(key)) return { ok: false };
   const request = zano.swapPayBegin(name);
   const answer = await answerWithin(ANSWER_TIMEOUT_MS, request);
   if (!answer) {
-    void handBack(name, request);
+    late.add(key);
+    void handBack(name, request).finally(() => late.delete(key));
     return { ok: false };
   }
   if (answer.ok) {
-    known.set(keyOf(name), { state: "started", at: Date.now() });
+    known.set(key, { state: "started", at: Date.now() });
     return answer;
   }
   if (answer.reason === "recorded") {
     const record = readRecord(answer.record);
-    known.set(keyOf(name), record);
+    known.set(key, record);
     return { ok: false, record };
   }
   return answer.reason === "unreadable" ? { ok: false, reason: answer.reason } : { ok: false };
@@ -87,13 +91,13 @@ export async function endSwapPayment(
   { outcome, txId }: { outcome: SwapPayOutcome; txId?: string },
 ): Promise<boolean> {
   const name = nameOrder(order);
-  if (!name || !token) return false;
+  if (!name.orderId || !token) return false;
   const sent = outcome === "sent" ? { txId } : {};
   const request = zano.swapPayEnd({ ...name, token, outcome, ...sent });
   const answer = await answerWithin(ANSWER_TIMEOUT_MS, request);
   if (!answer?.ok) return false;
-  if (outcome === "refused") known.delete(keyOf(name));
-  else known.set(keyOf(name), readRecord({ state: outcome, at: Date.now(), txId }));
+  if (outcome === "refused") known.delete(orderKey(order));
+  else known.set(orderKey(order), readRecord({ state: outcome, at: Date.now(), txId }));
   return true;
 }
 
@@ -126,16 +130,6 @@ async function answerWithin<Answer>(
   } finally {
     clearTimeout(timer);
   }
-}
-
-/** Null for an order that its provider has given no id. */
-function nameOrder({ provider, txId }: SwapOrder): SwapOrderName | null {
-  const orderId = readText(txId);
-  return orderId ? { provider: readStatus(provider) || FIRST_PROVIDER, orderId } : null;
-}
-
-function keyOf({ provider, orderId }: SwapOrderName): string {
-  return `${provider}|${orderId}`;
 }
 
 /** Whoever sent a payment and can't name it was still asked to. */

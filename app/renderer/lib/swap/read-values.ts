@@ -37,6 +37,12 @@ export function clipText(value: unknown): string {
 /** As it may stand in a sentence. */
 export const showText = (value: unknown) => clipText(value).replace(UNSHOWN, "");
 
+/** Nothing else that a service names is opened. "" for what is no secure address. */
+export function readSecureUrl(value: unknown): string {
+  const url = URL.canParse(readText(value)) ? new URL(readText(value)) : null;
+  return url?.protocol === "https:" ? url.href : "";
+}
+
 /** In milliseconds; services also send seconds and dates. 0 when there is none. */
 export function readTime(value: unknown): number {
   let time = 0;

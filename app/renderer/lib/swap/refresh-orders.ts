@@ -1,16 +1,19 @@
 // Asks the providers how a page's open orders stand, all but the one on the card, which asks for itself.
 import { createLogger } from "../logger.js";
-import { isTerminalSwapStatus, type SwapHistoryEntry } from "./history-entry.js";
+import type { SwapHistoryEntry } from "./history-entry.js";
 import { fileLapsedSwapOrder } from "./order/local-expiry.js";
+import type { SwapOrder } from "./order/order.js";
 import { usablePayTxId } from "./order/payment-state.js";
+import { findOrderId } from "./order/saved-order.js";
 import { applySwapStatusReply } from "./order/status-reply.js";
 import type { SwapOrderStore } from "./order-store.js";
+import { isProviderSwapDone } from "./provider-status.js";
 import type { TypedSwapReply } from "./typed-reply.js";
 
 export interface RefreshOptions {
   store: SwapOrderStore;
-  /** The id of the order on the card, or "". */
-  getCardId: () => string;
+  /** The order on the card, or null. */
+  getCard: () => SwapOrder | null;
   /** Asks the order's provider. `depositHash` is this wallet's own deposit, or "". */
   track: (order: { provider: string; id: string; depositHash: string }) => Promise<TypedSwapReply>;
   /** Called after each order that was saved with a change. */
@@ -30,13 +33,13 @@ export async function refreshOtherOrders(options: RefreshOptions): Promise<void>
 /** Answers whether anything has changed. */
 async function refreshOrder(
   entryId: string,
-  { store, getCardId, track }: RefreshOptions,
+  { store, getCard, track }: RefreshOptions,
 ): Promise<boolean> {
   /** Looked up again after every wait: the order may have ended or come onto the card. */
   function findOpen(): SwapHistoryEntry | null {
     const entry = store.history.get(entryId);
-    const isOpen = entry?.orderId && !isTerminalSwapStatus(entry.status);
-    return isOpen && entry.orderId !== getCardId() ? entry : null;
+    const isOpen = entry?.orderId && !isProviderSwapDone(entry);
+    return isOpen && entry.orderId !== findOrderId(getCard() ?? {}) ? entry : null;
   }
 
   const entry = findOpen();

@@ -4,7 +4,7 @@ import { usablePayTxId } from "./order/payment-state.js";
 import { orderIdText } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
 import { mapProviderStatus, SWAP_STATUS_STEPS } from "./provider-status.js";
-import { readText } from "./read-values.js";
+import { readSecureUrl, readText } from "./read-values.js";
 
 export interface SwapStatusLine {
   state: "active" | "done" | "error";
@@ -111,5 +111,5 @@ const wait = (message: string): StatusText => ({ state: "active", message: `${me
 function makeChip(id: string, url: string): StatusChip {
   const isLong = id.length > MAX_CHIP_CHARS;
   const text = isLong ? `${id.slice(0, CHIP_END_CHARS)}…${id.slice(-CHIP_END_CHARS)}` : id;
-  return { id, text, url: url.startsWith("https://") ? url : "" };
+  return { id, text, url: readSecureUrl(url) };
 }

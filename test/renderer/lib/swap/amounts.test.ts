@@ -3,6 +3,7 @@ import { test } from "node:test";
 import {
   atomicFloorFromDecimal,
   atomicFromDecimal,
+  formatSwapAmount,
   plainDecimal,
 } from "../../../../app/renderer/lib/swap/amounts.js";
 import {
@@ -113,4 +114,16 @@ test("one malformed field of a reply spoils none of the others", () => {
     ["<html>", {}],
   ];
   for (const [reply, typed] of cases) assert.deepEqual(typedSwapReply(reply), typed);
+});
+
+test("a figure is short, and never reads as nothing where there is something", () => {
+  const cases: [value: number | undefined, text: string][] = [
+    [1234.567, "1,234.57"],
+    [1.23456, "1.2346"],
+    [0.12345678, "0.123457"],
+    [0.00001234, "0.00001234"],
+    [100, "100"],
+    ...[0, -1, NaN, Infinity, undefined].map((value) => [value, "—"] as [number, string]),
+  ];
+  for (const [value, text] of cases) assert.equal(formatSwapAmount(value), text);
 });

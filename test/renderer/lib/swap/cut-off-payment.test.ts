@@ -78,10 +78,7 @@ async function startApplication(death?: Death) {
   const page = runInThisContext(`(() => { ${outputFiles[0]!.text}; return page; })()`) as Page;
   await page.loadKeptItems();
   assert.equal(await page.loadPayRecords(), true);
-  const store = page.createSwapOrderStore({
-    storageKey: "zuderud_eviduv_bitcoin_swaps",
-    describe: ({ status }) => ({ status }),
-  });
+  const store = page.createSwapOrderStore("zuderud_eviduv_bitcoin_swaps");
   const send = mortal("send", () => {
     payments.push("tx");
     return `tx${payments.length}`;
@@ -94,7 +91,7 @@ async function startApplication(death?: Death) {
       live: () => order,
       read: () => store.read(order.txId!),
       save: async (copy) => (await store.write(copy, { onCard: true })).ok,
-      assets: [BTC],
+      getWallet: () => ({ walletFile: "", assets: [BTC] }),
       prepare: async () => true,
       send: () => send(undefined),
       begin: page.beginSwapPayment,

@@ -11,17 +11,7 @@ const KEY = "zuderud_eviduv_swaps";
 beforeEach(() => startWithKeptItems());
 
 /** What a page has after its start. */
-function openStore() {
-  return createSwapOrderStore({
-    storageKey: KEY,
-    describe: ({ provider, status, amount, envelope }) => ({
-      provider,
-      status,
-      fromText: `${amount} ZANO`,
-      explorerUrl: envelope.explorerUrl,
-    }),
-  });
-}
+const openStore = () => createSwapOrderStore(KEY);
 
 async function restart() {
   await startWithKeptItems(Object.fromEntries(keptOnDisk.items));
@@ -33,13 +23,15 @@ const makeOrder = (fields: Partial<SwapOrder> = {}): SwapOrder => ({
   provider: "exolix",
   status: "waiting",
   amount: 5,
+  coinFrom: "ZANO",
+  coinTo: "BTC",
   envelope: {},
   ...fields,
 });
 
 test("an order on the card is there after a restart, with its row in the history", async () => {
   const store = openStore();
-  const order = makeOrder({ payTxId: null, envelope: { explorerUrl: "https://a.example" } });
+  const order = makeOrder({ payTxId: null, envelope: { explorerUrl: "https://a.example/" } });
   assert.deepEqual(await store.write(order, { onCard: true }), { ok: true, changed: true });
   assert.equal(order.rev, 1);
   const text = keptOnDisk.items.get(KEY);
@@ -52,10 +44,11 @@ test("an order on the card is there after a restart, with its row in the history
   const restarted = await restart();
   const [row, ...others] = restarted.history.list();
   assert.equal(others.length, 0);
-  const { id, kind, status, fromText, explorerUrl } = row!;
+  const { id, kind, status, fromText, toText, explorerUrl } = row!;
   assert.deepEqual(
-    [id, kind, status, fromText, explorerUrl],
-    ["cross:a1", "cross", "exchanging", "5 ZANO", "https://a.example"],
+    [id, kind, status, fromText, toText, explorerUrl],
+    // A link outlives a reply without one.
+    ["cross:a1", "cross", "exchanging", "5 ZANO", "BTC", "https://a.example/"],
   );
   assert.equal(restarted.readActive()?.status, "exchanging");
   assert.equal(await restarted.clearActive(), true);
@@ -117,8 +110,42 @@ test("an order without an id is kept on the card alone", async () => {
   const restarted = await restart();
   assert.deepEqual(restarted.readActive(), { ...order, txId: null });
   assert.deepEqual(restarted.history.list(), []);
-  await restarted.write({ ...order, txId: "dep:1" }, { onCard: true });
-  assert.equal(restarted.readActive()?.txId, "dep:1");
+});
+
+test("a bridge deposit is followed from the moment its wallet may send it, wherever the card goes", async () => {
+  const store = openStore();
+  const order = makeOrder({ txId: null, route: "bridge", runId: "r1" });
+  await store.write(order, { onCard: true });
+  order.uuid = "u1";
+  await store.write(order, { onCard: true });
+  assert.equal((await restart()).readActive()?.txId, "dep:u1");
+  await store.clearActive();
+  const restarted = await restart();
+  assert.equal(restarted.readActive(), null);
+  assert.equal(restarted.history.list()[0]?.orderId, "dep:u1");
+
+  order.payTxId = "ab";
+  assert.equal((await restarted.write(order)).ok, true);
+  assert.equal(restarted.read("dep:u1")?.payTxId, "ab");
+});
+
+test("an order that nothing was paid for can be taken away, and no other with it", async () => {
+  const store = openStore();
+  const refused = makeOrder({ txId: null, runId: "r1", uuid: "u1" });
+  await store.write(refused);
+  await store.write(makeOrder({ txId: null, runId: "r2" }), { onCard: true });
+  assert.equal(await store.remove(refused), true);
+  assert.deepEqual([store.history.list(), store.readActive()?.runId], [[], "r2"]);
+  await store.write(refused, { onCard: true });
+  await store.remove(refused);
+  assert.equal(store.readActive(), null);
+});
+
+test("a card that is emptied while its order is being saved stays empty", async () => {
+  const store = openStore();
+  const order = makeOrder();
+  await Promise.all([store.write(order, { onCard: true }), store.clearActive()]);
+  assert.equal(store.readActive(), null);
 });
 
 test("a payment that was cut off before the order was saved is on the order after a restart", async () => {

@@ -10,6 +10,7 @@ import type * as SavedOrder from "../../../../app/renderer/lib/swap/order/saved-
 import type * as StatusReply from "../../../../app/renderer/lib/swap/order/status-reply.js";
 import { BTC, CREATED_AT, sampleOrder } from "./sample-order.js";
 
+const WALLET = "/wallets/savings.btcw";
 const MODULES = ["pay-deposit", "payment-state", "saved-order", "status-reply"];
 type Page = typeof PayDeposit & typeof PaymentState & typeof SavedOrder & typeof StatusReply;
 
@@ -27,6 +28,10 @@ const { outputFiles } = await build({
 /** With nothing left in its memory of the pages before it. */
 const loadPage = () =>
   runInThisContext(`(() => { ${outputFiles[0]!.text}; return page; })()`) as Page;
+
+globalThis.document = {
+  documentElement: { dataset: { chain: "bitcoin" } },
+} as unknown as Document;
 
 type Step = "prepare" | "begin" | "save" | "send" | "end";
 type Fault =
@@ -71,7 +76,7 @@ function createMachine(order: SwapOrder = sampleOrder({ rev: 1 })) {
       order: card,
       live: () => card,
       read: () => load(page),
-      assets: [BTC],
+      getWallet: () => ({ walletFile: WALLET, assets: [BTC] }),
       now: () => CREATED_AT + 1000,
       prepare: () =>
         run(
@@ -233,6 +238,19 @@ test("a payment is on the card's new copy of the order, and on a copy that was s
   assert.equal(result?.outcome, "sent");
   const { status, payTxId } = left.load(page);
   assert.deepEqual({ status, payTxId }, { status: "confirming", payTxId: "tx1" });
+});
+
+test("only the wallet that the order was made in pays it, also when another is opened meanwhile", async () => {
+  for (const step of ["prepare", "begin", "save"] as const) {
+    const machine = createMachine(sampleOrder({ rev: 1, walletFile: WALLET }));
+    let walletFile = WALLET;
+    machine.during(step, () => (walletFile = "/wallets/other.btcw"));
+    const getWallet = () => ({ walletFile, assets: [BTC] });
+    const result = await machine.press(loadPage(), { getWallet });
+    assert(result?.outcome === "refused", step);
+    assert.match(result.message, /made in the wallet "savings"/);
+    assert.deepEqual([machine.payments, machine.disk.record], [[], null]);
+  }
 });
 
 test("a second press and an outdated card begin nothing", async () => {

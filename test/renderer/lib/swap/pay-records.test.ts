@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import type { SwapPayBeginAnswer } from "../../../../app/bridge/records/swap-payments.js";
 import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import { orderKey, paying } from "../../../../app/renderer/lib/swap/order/payment-state.js";
 import {
   applyKnownPayRecord,
   applyPayRecord,
@@ -66,7 +67,8 @@ test("a start that the main process confirms too late is taken back", async (t) 
   mock.timers.tick(15_000);
   assert.deepEqual(await start, { ok: false });
   Object.assign(zano, { swapPayBegin });
-  assert.equal((await beginSwapPayment(order)).ok, false);
+  // Neither a yes nor an earlier payment.
+  assert.deepEqual(await beginSwapPayment(order), { ok: false });
 
   answer(yes);
   await settle();
@@ -106,6 +108,17 @@ test("a saved order learns at the next start what came of its payment", async ()
     return order.payment?.state;
   });
   assert.deepEqual(states, ["sent", "unknown", "unknown", "sent", undefined]);
+});
+
+test("a payment that this page makes is its own to finish", async (t) => {
+  const order = makeOrder({ txId: "under-way" });
+  const key = orderKey(order);
+  t.after(() => paying.delete(key));
+  await begin(order);
+  paying.add(key);
+  assert.equal(applyKnownPayRecord(order), false);
+  paying.delete(key);
+  assert.equal(applyKnownPayRecord(order), true);
 });
 
 test("a record changes only an order that knows less", () => {

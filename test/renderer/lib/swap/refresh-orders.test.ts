@@ -5,6 +5,7 @@ import {
   refreshOtherOrders,
   type RefreshOptions,
 } from "../../../../app/renderer/lib/swap/refresh-orders.js";
+import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
 import { startWithKeptItems } from "../../../support/kept-items.js";
 import { sampleOrder } from "./sample-order.js";
 
@@ -13,16 +14,17 @@ const DAY_MS = 24 * 60 * 60_000;
 beforeEach(() => startWithKeptItems());
 
 function openStore() {
-  return createSwapOrderStore({
-    storageKey: "zuderud_eviduv_bitcoin_swaps",
-    describe: ({ provider, status }) => ({ provider, status }),
-  });
+  return createSwapOrderStore("zuderud_eviduv_bitcoin_swaps");
 }
 
 /** Answers how many orders were saved with news. */
 async function refresh(options: Pick<RefreshOptions, "store" | "track"> & Partial<RefreshOptions>) {
   let saved = 0;
-  await refreshOtherOrders({ getCardId: () => "card", onSaved: () => saved++, ...options });
+  await refreshOtherOrders({
+    getCard: () => makeOrder("card"),
+    onSaved: () => saved++,
+    ...options,
+  });
   return saved;
 }
 
@@ -63,21 +65,22 @@ test("what happens to an order while its provider is asked stays", async () => {
   const { payment, status } = store.read("a1")!;
   assert.deepEqual([payment?.state, status], ["started", "confirming"]);
 
-  let cardId = "";
+  let card: SwapOrder | null = null;
   const reopen = async () => {
-    cardId = "a1";
+    card = store.read("a1");
     return { status: "success" };
   };
-  assert.equal(await refresh({ store, track: reopen, getCardId: () => cardId }), 0);
+  assert.equal(await refresh({ store, track: reopen, getCard: () => card }), 0);
   assert.equal(store.read("a1")?.status, "confirming");
 });
 
-test("a provider that doesn't answer ends only the wait for orders that nobody paid for a day", async () => {
+test("a provider has a week to answer before an order that nobody paid is given up", async () => {
   const store = openStore();
-  const startedAt = Date.now() - DAY_MS - 60_000;
+  const startedAt = Date.now() - 7 * DAY_MS - 60_000;
   await store.write(makeOrder("old", { startedAt }));
   await store.write(makeOrder("paid", { startedAt, payment: { state: "unknown", at: 5 } }));
-  await store.write(makeOrder("young"));
+  // Paid from elsewhere perhaps, while this computer was asleep.
+  await store.write(makeOrder("young", { startedAt: startedAt + DAY_MS }));
   const track = () => Promise.reject(new Error("gone"));
   assert.equal(await refresh({ store, track }), 1);
   const statuses = ["old", "paid", "young"].map((id) => store.read(id)?.status);

@@ -37,6 +37,20 @@ test("a reply brings progress, and never another deposit", () => {
   assert.equal(order.depositSeenAt, CREATED_AT + 1);
 });
 
+test("an answer that comes after the order's end takes nothing back", () => {
+  const order = sampleOrder();
+  applySwapStatusReply(order, { status: "success", amountTo: 3 }, CREATED_AT + 2);
+  const late = applySwapStatusReply(order, { status: "sending", amountTo: 2 }, CREATED_AT + 3);
+  assert.deepEqual([late.changed, order.status, order.envelope.amountTo], [false, "success", 3]);
+});
+
+test("what is really paid out replaces what was chosen", () => {
+  const order = sampleOrder({ receiveTicker: "ZANO", toTicker: "ZANO" });
+  applySwapStatusReply(order, { payoutAsset: "QUSD" }, CREATED_AT);
+  applySwapStatusReply(order, { payoutAsset: "" }, CREATED_AT);
+  assert.deepEqual([order.receiveTicker, order.toTicker], ["qUSD", "qUSD"]);
+});
+
 test("only a real difference is a conflict", () => {
   const cases: [reply: object, fields: string[]][] = [
     [{ depositAddress: ADDRESS.toUpperCase(), payoutAddress: `ethereum:${PAYOUT}` }, []],
@@ -71,19 +85,26 @@ test("the card says what has changed, and who may still keep from paying", () =>
 });
 
 test("an order that nobody has paid for a day is given up, until something shows that it moved", () => {
+  const bridge = { route: "bridge", txId: null, uuid: "u1" };
   const cases: [changes: Partial<SwapOrder>, hours: number, isFiled: boolean][] = [
     [{}, 25, true],
     [{}, 24, false],
     [{ startedAt: undefined }, 25, false],
-    [{ route: "bridge" }, 25, false],
+    [bridge, 25, true],
+    [{ ...bridge, payTxId: HASH }, 25, false],
     [{ payment: { state: "unknown", at: 0 } }, 25, false],
     [{ envelope: { depositHash: HASH } }, 25, false],
     [{ status: "paused" }, 25, false],
   ];
   for (const [changes, hours, isFiled] of cases) {
     const now = CREATED_AT + hours * HOUR;
-    assert.equal(fileLapsedSwapOrder(sampleOrder(changes), now), isFiled, JSON.stringify(changes));
+    const order = sampleOrder(changes);
+    assert.equal(fileLapsedSwapOrder(order, { now }), false);
+    const isFiledNow = fileLapsedSwapOrder(order, { isAnswered: true, now });
+    assert.equal(isFiledNow, isFiled, JSON.stringify(changes));
   }
+  const now = CREATED_AT + 8 * 24 * HOUR;
+  assert.equal(fileLapsedSwapOrder(sampleOrder(bridge), { now }), false);
 
   const replies: [reply: object, now: number, status: string][] = [
     [{ status: "waiting" }, CREATED_AT + 30 * HOUR, "expired"],
@@ -129,13 +150,14 @@ test("a deposit is paid only while nothing speaks against it", () => {
     [{ startedAt: CREATED_AT - 24 * HOUR - 1 }, "expired", /more than 24 hours old/],
     [{ startedAt: undefined }, "expired", /more than 24 hours old/],
     [{ deposit: { ...deposit, expiresAt: CREATED_AT - 1 } }, "expired", /window has ended/],
+    [{ walletFile: "/wallets/a.btcw" }, "payable", /^$/],
     [{ deposit: { ...deposit, coinFrom: "LTC" } }, "asset", /can't send LTC on BTC/],
     [{ deposit: { ...deposit, extraId: "7" } }, "memo", /^$/],
     [{ deposit: { ...deposit, amount: "0.000000001" } }, "no-amount", /looks invalid/],
   ];
   for (const [changes, code, notice] of cases) {
     const order = sampleOrder(changes);
-    const options = { assets: [BTC], now: CREATED_AT };
+    const options = { walletFile: "/wallets/a.btcw", assets: [BTC], now: CREATED_AT };
     assert.equal(depositPayability(order, options).code, code, JSON.stringify(changes));
     assert.match(depositCardNotice(order, options), notice, JSON.stringify(changes));
   }

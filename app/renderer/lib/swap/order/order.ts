@@ -10,6 +10,8 @@ export interface SwapOrder {
   /** The provider's order id; null while the deposit of a bridge order has none. */
   txId?: string | null;
   provider?: string;
+  /** Of the wallet that the order was made in. No other one pays its deposit. */
+  walletFile?: string;
   /** "out" when this wallet pays the deposit, "in" when it gets the payout, "through" when neither. */
   direction?: string;
   /** "bridge" for a deposit that a wallet signs itself; absent when there is an address to pay to. */
@@ -29,12 +31,16 @@ export interface SwapOrder {
   withdrawalAddress?: string;
   withdrawalExtraId?: string;
   refundAddress?: string;
-  /** Of a bridge order: its run, its deposit, who signs it, and how that went. */
+  /** Of a bridge order: its run, who signs it, and how that went. */
   runId?: string;
-  uuid?: string;
   ethAccount?: string;
   signError?: string;
   signSteps?: Record<string, unknown>[];
+  /**
+   * Of a bridge order, from the step "deposit" on: the wallet may send the deposit from then on, whether or not
+   * its answer arrives. Saved with it, the order has an id and is followed.
+   */
+  uuid?: string;
   /** The amount to deposit, for display only. */
   amount?: number;
   rate?: number;

@@ -3,15 +3,20 @@
 // leaves an order that says so, and that no press pays again.
 import { isSendOutcomeUnknown } from "../../../../bridge/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT, withoutSendOutcomeToken } from "../../send/send-outcome.js";
-import type { PayAsset } from "./deposit.js";
 import { followOrder, type OrderHolders } from "./order-copies.js";
 import type { DepositPayment, SwapOrder } from "./order.js";
-import { depositPayability, type Payability, type PayabilityCode } from "./payability.js";
+import {
+  depositPayability,
+  type Payability,
+  type PayabilityCode,
+  type PayingWallet,
+} from "./payability.js";
 import { depositPaymentState, orderKey, paying } from "./payment-state.js";
 import { ownTxId } from "./tx-ids.js";
 
 export interface DepositPress<Prepared> extends OrderHolders {
-  assets: readonly PayAsset[];
+  /** Asked for again after every wait: the user may have opened another one. */
+  getWallet: () => PayingWallet;
   /**
    * All that must succeed before money can move: balance, plan, confirmation, password. Nothing when the user
    * backs out; fails with the reason why not.
@@ -64,7 +69,7 @@ const NOT_SENT_TEXT = "The wallet did not send the payment.";
 
 type Copies = ReturnType<typeof followOrder>;
 /** What decides whether an order may be paid. */
-type Rules = Pick<DepositPress<unknown>, "assets" | "now">;
+type Rules = Pick<DepositPress<unknown>, "getWallet" | "now">;
 
 /** Never fails. */
 export async function payDepositFromWallet<Prepared>(
@@ -182,8 +187,8 @@ function findObstacle(rules: Rules, copies: Copies): PressResult | null {
   return payable ? null : refuse(order, message || NO_LONGER_PAYABLE_TEXT);
 }
 
-function judge(order: SwapOrder, { assets, now = Date.now }: Rules): Payability {
-  return depositPayability(order, { assets, now: now() });
+function judge(order: SwapOrder, { getWallet, now = Date.now }: Rules): Payability {
+  return depositPayability(order, { ...getWallet(), now: now() });
 }
 
 function skip(order: SwapOrder, reason: SkipReason, message = ""): PressResult {

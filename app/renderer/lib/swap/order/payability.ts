@@ -1,4 +1,7 @@
 // Whether this wallet may pay an order's deposit now, and what the order's card says about it.
+import { currentChain } from "../../page/current-chain.js";
+import { isSameWalletFile } from "../../page/same-wallet-file.js";
+import { walletNameFromPath } from "../../page/wallet-name.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../send/send-outcome.js";
 import { isProviderSwapDone } from "../provider-status.js";
 import { conflictText } from "./conflict.js";
@@ -19,6 +22,7 @@ export type PayabilityCode =
   | "not-waiting"
   | "clock"
   | "expired"
+  | "other-wallet"
   | "asset-pending"
   | "asset"
   | "memo"
@@ -33,10 +37,15 @@ export interface Payability {
   showAddress: boolean;
 }
 
-export interface PayabilityOptions {
+/** The one that is open on the page. */
+export interface PayingWallet {
+  walletFile: string;
   assets: readonly PayAsset[];
   /** The page doesn't know yet all that its wallet can pay in. */
   assetsPending?: boolean;
+}
+
+export interface PayabilityOptions extends PayingWallet {
   now?: number;
 }
 
@@ -55,7 +64,7 @@ const CLOCK_AHEAD_TEXT =
 
 export function depositPayability(
   order: SwapOrder,
-  { assets, assetsPending = false, now = Date.now() }: PayabilityOptions,
+  { walletFile, assets, assetsPending = false, now = Date.now() }: PayabilityOptions,
 ): Payability {
   const deposit = depositInstructions(order, assets);
   const waits = isWaiting(order);
@@ -75,6 +84,11 @@ export function depositPayability(
   if (!waits) return refuse("not-waiting");
   const late = refuseLate(order, deposit.expiresAt, now);
   if (late) return late;
+  if (order.walletFile && !isSameWalletFile(order.walletFile, walletFile)) {
+    const name = walletNameFromPath(order.walletFile, currentChain());
+    const message = `This order was made in the wallet "${name}". Open that wallet to pay it.`;
+    return refuse("other-wallet", message);
+  }
 
   if (!deposit.asset) {
     if (assetsPending) return refuse("asset-pending");

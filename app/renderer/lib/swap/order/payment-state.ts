@@ -1,4 +1,5 @@
 // Whether this wallet was asked to pay an order's deposit, and what came of it.
+import type { SwapOrderName } from "../../../../bridge/records/swap-payments.js";
 import { readStatus, readText } from "../read-values.js";
 import type { SwapOrder } from "./order.js";
 import { ownTxId } from "./tx-ids.js";
@@ -6,11 +7,22 @@ import { ownTxId } from "./tx-ids.js";
 /** "unknown" is never paid again: money may have left the wallet. */
 export type PaymentState = "none" | "started" | "sent" | "unknown";
 
+/** Of orders from before there were others. */
+const FIRST_PROVIDER = "exolix";
+
 /** The orders that this page pays right now. */
 export const paying = new Set<string>();
 
-export function orderKey({ provider, txId }: Pick<SwapOrder, "provider" | "txId">): string {
-  return `${readStatus(provider)}|${readText(txId)}`;
+type Named = Pick<SwapOrder, "provider" | "txId">;
+
+/** As the records of payments name an order. The id is "" when its provider has given none. */
+export function nameOrder({ provider, txId }: Named): SwapOrderName {
+  return { provider: readStatus(provider) || FIRST_PROVIDER, orderId: readText(txId) };
+}
+
+export function orderKey(order: Named): string {
+  const { provider, orderId } = nameOrder(order);
+  return `${provider}|${orderId}`;
 }
 
 /** A payment that was started and that this page doesn't make was cut off: nobody saw its end. */

@@ -1,4 +1,5 @@
 // Orders read back from the disk. What can't be read there is taken the way that keeps the order unpaid.
+import { SIGNED_DEPOSIT_PREFIX } from "../../../../bridge/native-provider.js";
 import { plainDecimal } from "../amounts.js";
 import {
   clipText,
@@ -25,6 +26,7 @@ export const MAX_CONFLICT_FIELDS = 12;
 
 const TEXT_FIELDS = [
   "provider",
+  "walletFile",
   "direction",
   "route",
   "coinFrom",
@@ -58,7 +60,7 @@ export function cleanSwapOrder(value: unknown): SwapOrder | null {
     ...readFields(NUMBER_FIELDS, value, (number) =>
       Number.isFinite(number) ? number : readNumber(number) || undefined,
     ),
-    txId: value.txId === null ? null : readOrderId(value.txId),
+    txId: findOrderId(value) || (value.txId === null ? null : undefined),
     status: readStatus(value.status) || "waiting",
     startedAt: Number.isFinite(value.startedAt) ? value.startedAt : undefined,
     rev: orderRev(value) || undefined,
@@ -79,6 +81,12 @@ export function cleanSwapOrder(value: unknown): SwapOrder | null {
   return order;
 }
 
+/** What its provider finds an order by: a bridge deposit from before it is sent. "" when there is nothing. */
+export function findOrderId({ txId, uuid }: { txId?: unknown; uuid?: unknown }): string {
+  if (Number.isFinite(txId)) return String(txId);
+  return readText(txId) || (readText(uuid) && SIGNED_DEPOSIT_PREFIX + readText(uuid));
+}
+
 /** 0 for an order that was never saved, and for one from before revisions were counted. */
 export function orderRev(order: { rev?: unknown }): number {
   return Number.isSafeInteger(order.rev) && Number(order.rev) > 0 ? Number(order.rev) : 0;
@@ -94,11 +102,6 @@ export function readAsked(value: unknown): AskedSwap | null {
     payoutAddress: clipText(readText(value.payoutAddress)),
     payoutExtraId: clipText(readMemo(value.payoutExtraId)),
   };
-}
-
-function readOrderId(id: unknown): string | undefined {
-  const text = Number.isFinite(id) ? String(id) : id;
-  return typeof text === "string" && text ? text : undefined;
 }
 
 function readEnvelope({ envelope, deposit, ...order }: Saved) {

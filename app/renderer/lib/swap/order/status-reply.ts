@@ -1,11 +1,17 @@
 // A provider's reply about an order's state. What it adds is progress: what has to be paid, and where the
 // order pays out, stay as they were fixed.
-import { readStatus, readText } from "../read-values.js";
+import { isProviderSwapDone } from "../provider-status.js";
+import { readCode, readStatus, readText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 import { findDifferences } from "./conflict.js";
 import { recordedDeposit } from "./deposit.js";
-import { fileLapsedSwapOrder, isUnpaidTooLong, unfileSwapOrder } from "./local-expiry.js";
-import type { ConflictField, DepositConflict, SwapOrder } from "./order.js";
+import { fileLapsedSwapOrder, isOlderThan, unfileSwapOrder } from "./local-expiry.js";
+import {
+  UNPAID_ORDER_MAX_AGE_MS,
+  type ConflictField,
+  type DepositConflict,
+  type SwapOrder,
+} from "./order.js";
 import { MAX_CONFLICT_FIELDS } from "./saved-order.js";
 import { withValidHashes } from "./tx-ids.js";
 
@@ -29,6 +35,10 @@ export function applySwapStatusReply(
   reply: TypedSwapReply,
   now = Date.now(),
 ): { changed: boolean; conflict: DepositConflict | null } {
+  // Nobody asks about an order that its provider has ended, so this answer is an older one that comes late.
+  if (isProviderSwapDone(order) && !order.expiredLocally) {
+    return { changed: false, conflict: order.depositConflict ?? null };
+  }
   const before = describe(order);
   const differences = findDifferences(order, reply);
 
@@ -47,7 +57,8 @@ export function applySwapStatusReply(
     order.depositSeenAt ??= now;
   }
   if (differences.length) addConflict(order, differences, now);
-  fileLapsedSwapOrder(order, now);
+  takePayoutAsset(order, readCode(news.payoutAsset));
+  fileLapsedSwapOrder(order, { isAnswered: status !== "", now });
   return { changed: describe(order) !== before, conflict: order.depositConflict ?? null };
 }
 
@@ -85,11 +96,18 @@ function takeStatus(order: SwapOrder, status: string, hasDeposit: boolean, now: 
   if (order.expiredLocally) {
     const hasMoved = hasDeposit || (status !== "" && status !== "waiting");
     // The clock must have been off when the order was given up.
-    const isYoung = status !== "" && !isUnpaidTooLong(order, now);
+    const isYoung = status !== "" && !isOlderThan(UNPAID_ORDER_MAX_AGE_MS, order, now);
     if (!hasMoved && !isYoung) return;
     unfileSwapOrder(order);
   }
   if (status) order.status = status;
+}
+
+/** What is really paid out counts, whatever was chosen: the bridge may fall back to qUSD. */
+function takePayoutAsset(order: SwapOrder, asset: string): void {
+  if (!asset || asset === readCode(order.receiveTicker)) return;
+  order.receiveTicker = asset === "QUSD" ? "qUSD" : asset;
+  order.toTicker = order.receiveTicker;
 }
 
 /** The first difference of each detail stays. */
