@@ -36,11 +36,11 @@ import type {
   BridgeDepositRequest,
   BridgeDepositTarget,
   BridgeFeeView,
+  BridgeGasEstimate,
   BridgeRefusal,
   BridgeStepEvent,
   OwnBridgeDepositRequest,
-} from "./records/bridge-deposit-run.js";
-import type { BridgeGasEstimate } from "./records/bridge-deposit.js";
+} from "./records/bridge-deposit.js";
 import type {
   ConfigurationChange,
   KnownWalletAddress,

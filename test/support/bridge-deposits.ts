@@ -3,7 +3,7 @@
 import "./data-folder.js";
 import { readFileSync, rmSync } from "node:fs";
 import { after, afterEach } from "node:test";
-import type { BridgeStepEvent } from "../../app/bridge/records/bridge-deposit-run.js";
+import type { BridgeStepEvent } from "../../app/bridge/records/bridge-deposit.js";
 import { STABLECOIN_SITE_URL } from "../../app/bridge/build-settings.js";
 import { setConfig } from "../../app/main/config/config.js";
 import { bridgeDepositsPath } from "../../app/main/swap/deposit-run/deposit-records.js";

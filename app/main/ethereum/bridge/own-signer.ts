@@ -3,7 +3,7 @@ import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
 import type {
   BridgeRefusal,
   OwnBridgeDepositRequest,
-} from "../../../bridge/records/bridge-deposit-run.js";
+} from "../../../bridge/records/bridge-deposit.js";
 import type { EthereumState } from "../../../bridge/records/ethereum.js";
 import { refuse } from "../../swap/deposit-run/check-request.js";
 import type { BridgeSigner } from "../../swap/deposits/signer.js";

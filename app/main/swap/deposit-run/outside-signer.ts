@@ -1,6 +1,5 @@
 // Has an outside wallet sign and broadcast a deposit's transactions. All that is known of them is its answer.
-import type { BridgeRefusal } from "../../../bridge/records/bridge-deposit-run.js";
-import type { BridgeDepositStep } from "../../../bridge/records/bridge-deposit.js";
+import type { BridgeDepositStep, BridgeRefusal } from "../../../bridge/records/bridge-deposit.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import type { OutsideWallet } from "../wallet-connect/outside-wallet.js";
 import { refuse } from "./check-request.js";
@@ -15,29 +14,46 @@ class NotSentError extends Error {
   }
 }
 
-export async function resolveOutsideSigner(
-  wallet: OutsideWallet,
-  onStep: (step: BridgeDepositStep) => void,
-): Promise<BridgeSigner | BridgeRefusal> {
-  let session = wallet.getSession();
-  if (session.connected && session.account && !session.onMainnet) {
-    onStep({ step: "chain", label: "Switch your wallet to Ethereum" });
-    session = await wallet.switchToMainnet();
-  }
-  if (!session.connected || !session.account) {
-    return refuse("Connect an Ethereum wallet first.", "WC_NO_SESSION");
-  }
-  if (!session.onMainnet) {
-    return refuse("Switch your wallet to the Ethereum network, then try again.");
-  }
-  return {
-    account: session.account.toLowerCase(),
-    async sendTransaction(transaction) {
-      const answer = await wallet.requestTransaction(transaction);
-      if (answer.outcome === "sent") return answer.hash;
-      if (answer.outcome === "unknown") throw new Error(answer.reason);
-      throw new NotSentError(answer.reason, "code" in answer ? answer.code : undefined);
-    },
-    isRefusal: (error) => error instanceof NotSentError,
+/** One for each wallet. What it answers makes the wallet the signer of one deposit, or tells why it can't be. */
+export function createOutsideSigner(wallet: OutsideWallet) {
+  /**
+   * Until when a deposit that the wallet was asked for, and said nothing of, can still be made; in epoch milliseconds.
+   * Even when the user has cancelled it here, its request may be open there, and be taken for the next one's.
+   */
+  let openUntil = 0;
+
+  return async function resolveOutsideSigner(
+    onStep: (step: BridgeDepositStep) => void,
+  ): Promise<BridgeSigner | BridgeRefusal> {
+    const openMinutes = Math.ceil((openUntil - Date.now()) / 60_000);
+    if (openMinutes > 0) {
+      return refuse(
+        `Your wallet was asked for an earlier deposit and may still make it. Reject it there, or wait ${openMinutes} min, then start again.`,
+        "WC_BUSY",
+      );
+    }
+    let session = wallet.getSession();
+    if (session.connected && session.account && !session.onMainnet) {
+      onStep({ step: "chain", label: "Switch your wallet to Ethereum" });
+      session = await wallet.switchToMainnet();
+    }
+    if (!session.connected || !session.account) {
+      return refuse("Connect an Ethereum wallet first.", "WC_NO_SESSION");
+    }
+    if (!session.onMainnet) {
+      return refuse("Switch your wallet to the Ethereum network, then try again.");
+    }
+    return {
+      account: session.account.toLowerCase(),
+      async sendTransaction(transaction, deposit) {
+        if (deposit) openUntil = deposit.validUntil;
+        const answer = await wallet.requestTransaction(transaction);
+        if (deposit && answer.outcome !== "unknown") openUntil = 0;
+        if (answer.outcome === "sent") return answer.hash;
+        if (answer.outcome === "unknown") throw new Error(answer.reason);
+        throw new NotSentError(answer.reason, "code" in answer ? answer.code : undefined);
+      },
+      isRefusal: (error) => error instanceof NotSentError,
+    };
   };
 }

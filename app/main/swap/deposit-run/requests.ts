@@ -1,15 +1,13 @@
 // Deposits to the stablecoin's bridge that an outside wallet signs, and what any deposit can cost.
 import { handle } from "../../handle.js";
 import { outsideWallet } from "../wallet-connect/session.js";
-import { resolveOutsideSigner } from "./outside-signer.js";
+import { createOutsideSigner } from "./outside-signer.js";
 import { runBridgeDeposit } from "./run-bridge-deposit.js";
 import { cancelBridgeRun } from "./run-slot.js";
 
+const resolveSigner = createOutsideSigner(outsideWallet);
+
 handle("wc:bridgeDeposit", (request) =>
-  runBridgeDeposit({
-    request,
-    stepChannel: "wc:step",
-    resolveSigner: (onStep) => resolveOutsideSigner(outsideWallet, onStep),
-  }),
+  runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner }),
 );
 handle("wc:bridgeCancel", cancelBridgeRun);

@@ -5,16 +5,16 @@ import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
   BridgeDepositRequest,
+  BridgeDepositStep,
   BridgeRefusal,
-} from "../../../bridge/records/bridge-deposit-run.js";
-import type { BridgeDepositStep } from "../../../bridge/records/bridge-deposit.js";
+} from "../../../bridge/records/bridge-deposit.js";
 import { sendToPage } from "../../window/send-to-page.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";
 import type { DepositError } from "../deposits/deposit-error.js";
 import { executeDeposit } from "../deposits/execute-deposit.js";
 import { prepareDeposit } from "../deposits/prepare-deposit.js";
 import { createReadNode, type ReadNode } from "../deposits/read-node.js";
-import { createReceiptWait } from "../deposits/receipt-wait.js";
+import { cancelled, createReceiptWait } from "../deposits/receipt-wait.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
 import { registeredBridge } from "../provider.js";
@@ -55,7 +55,7 @@ export async function runBridgeDeposit({
     );
   }
   const onStep: TellStep = (step) => {
-    if (!run.isCancelled) sendToPage(stepChannel, { ...step, runId: run.id });
+    if (!run.signal.aborted) sendToPage(stepChannel, { ...step, runId: run.id });
   };
 
   let signer: BridgeSigner | undefined;
@@ -63,6 +63,7 @@ export async function runBridgeDeposit({
     const resolved = await resolveSigner(onStep);
     if ("ok" in resolved) return resolved;
     signer = resolved;
+    run.signal.addEventListener("abort", () => resolved.close?.());
     return await makeDeposit({ request, signer, run, onStep });
   } catch (error) {
     const failure = describeFailure(error, run);
@@ -89,10 +90,9 @@ async function makeDeposit({
     return refuse("The bridge's Ethereum node is not on mainnet. Please contact support.");
   }
   onStep({ step: "prepare", label: "Preparing your deposit" });
-  const isPaidInZano = destinationAsset?.toUpperCase() === "ZANO";
-  const refusal =
-    (await refuseAddress(zanoAddress)) ??
-    (isPaidInZano ? await refuseZanoPayout(token, Number(amount)) : null);
+  const refusePayout = async () =>
+    destinationAsset?.toUpperCase() === "ZANO" ? refuseZanoPayout(token, Number(amount)) : null;
+  const refusal = (await refuseAddress(zanoAddress)) ?? (await refusePayout());
   if (refusal) return refusal;
 
   const prepared = prepareDeposit({
@@ -117,8 +117,12 @@ async function makeDeposit({
         ethAccount: signer.account,
         createdAt: Date.now(),
       }),
+    async assertStillPaid() {
+      const refusal = await refusePayout();
+      if (refusal) throw new Error(refusal.error);
+    },
     onStep,
-    shouldAbort: () => run.isCancelled,
+    shouldAbort: () => run.signal.aborted,
   });
   return { ok: true, data: { uuid, depositTxHash, account: signer.account, runId: run.id } };
 }
@@ -146,11 +150,13 @@ async function refuseZanoPayout(token: string, amount: number): Promise<BridgeRe
 }
 
 /** Once the deposit was handed to its wallet, not even a cancelled run may hide what became of it. */
-function describeFailure(error: unknown, run: BridgeRun): BridgeDepositFailure {
+function describeFailure(thrown: unknown, run: BridgeRun): BridgeDepositFailure {
+  const mayBePaid = Boolean((thrown as Partial<DepositError>).uuid);
+  const error = run.signal.aborted && !mayBePaid ? cancelled() : thrown;
   const { message, code, uuid, depositTxHash } = error as Partial<DepositError>;
-  const text = message || String(error);
-  if (uuid) {
-    return { ...refuse(text, code), uuid, ...(depositTxHash && { depositTxHash }) };
-  }
-  return refuse(text, run.isCancelled ? "CANCELLED" : code);
+  return {
+    ...refuse(message || String(error), code),
+    ...(uuid && { uuid }),
+    ...(depositTxHash && { depositTxHash }),
+  };
 }

@@ -2,24 +2,27 @@
 
 export interface BridgeRun {
   readonly id: string;
-  readonly isCancelled: boolean;
+  /** Aborted when the user cancels the run. */
+  readonly signal: AbortSignal;
 }
 
-let current: { id: string; isCancelled: boolean } | null = null;
+let current: { run: BridgeRun; controller: AbortController } | null = null;
 
 /** Null while another one goes on. One that was cancelled may still come to its end beside the new one. */
 export function beginBridgeRun(id: string): BridgeRun | null {
-  if (current && !current.isCancelled) return null;
-  current = { id, isCancelled: false };
-  return current;
+  if (current && !current.run.signal.aborted) return null;
+  const controller = new AbortController();
+  const run = { id, signal: controller.signal };
+  current = { run, controller };
+  return run;
 }
 
 export function endBridgeRun(run: BridgeRun): void {
-  if (current === run) current = null;
+  if (current?.run === run) current = null;
 }
 
-/** Without an id whichever run goes on. What its wallet was asked to sign can't be called back. */
+/** Without an id whichever run goes on. What an outside wallet was asked to sign can't be called back. */
 export function cancelBridgeRun({ runId }: { runId?: string } = {}): { ok: true } {
-  if (current && (!runId || runId === current.id)) current.isCancelled = true;
+  if (current && (!runId || runId === current.run.id)) current.controller.abort();
   return { ok: true };
 }

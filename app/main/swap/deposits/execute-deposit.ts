@@ -32,6 +32,8 @@ export interface DepositRun {
   waitForReceipt: WaitForReceipt;
   /** Puts the uuid on disk. Nothing is signed unless that went well. */
   persistUuid: (uuid: string) => Promise<void>;
+  /** Fails once the bridge would no longer pay for the deposit. Asked when approvals have taken their time. */
+  assertStillPaid?: () => Promise<void>;
   onStep?: (step: BridgeDepositStep) => void;
   /** Whether the user has cancelled. */
   shouldAbort?: () => boolean;
@@ -100,6 +102,7 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
     onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
     await run.waitForReceipt(hash, { what: "approval", shouldAbort, givenUp: signer.givenUp });
   }
+  if (total > 0) await run.assertStillPaid?.();
 }
 
 /**
@@ -125,7 +128,8 @@ async function estimateDeposit(
     }
     const allowance = await readAllowance(node.ethCall, prepared).catch(() => 0n);
     isAllowed = allowance >= prepared.amountUnits;
-    if (!isAllowed) await delay(recheckMs);
+    // Another machine may have told of the allowance than the one that is asked next.
+    await delay(recheckMs);
     assertGoesOn();
   }
 }

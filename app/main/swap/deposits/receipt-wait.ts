@@ -8,6 +8,8 @@ import type { GivenUpFate } from "./signer.js";
 
 const RECEIPT = "eth_getTransactionReceipt";
 const OWN_ENDPOINT_TIMEOUT_MS = 10_000;
+/** How often the wallet's own endpoints are asked about a failure: they may be a block behind. */
+const MAX_DOUBTS = 5;
 
 export interface ReceiptWaitOptions {
   timeoutMs?: number;
@@ -29,24 +31,24 @@ export function createReceiptWait(
   return async function waitForReceipt(hash, options = {}) {
     const { timeoutMs = 15 * 60_000, intervalMs = 4_000, what = "transaction" } = options;
     const deadline = performance.now() + timeoutMs;
-    for (;;) {
+    let doubts = 0;
+    while (doubts < MAX_DOUBTS) {
       if (options.shouldAbort?.()) throw cancelled();
       const receipt = await node.ask(RECEIPT, [hash]).catch(() => null);
       if (isMined(receipt)) {
         if (!hasFailed(receipt)) return;
         const isCertain =
           what !== "deposit" || (await ownEndpointsShowFailed(ownEndpoints(), hash, receipt));
-        throw isCertain ? reverted(what) : doubtful();
-      }
-      const fate = options.givenUp?.(hash);
-      if (fate) throw bridgeStepGivenUp(what, fate);
-      if (performance.now() > deadline) {
-        const advice = "Check your wallet before retrying.";
-        const message = `Timed out waiting for the transaction to confirm. ${advice}`;
-        throw new DepositError("TX_TIMEOUT", message);
+        if (isCertain) throw reverted(what);
+        doubts += 1;
+      } else {
+        const fate = options.givenUp?.(hash);
+        if (fate) throw bridgeStepGivenUp(what, fate);
+        if (performance.now() > deadline) throw timedOut();
       }
       await delay(intervalMs);
     }
+    throw doubtful();
   };
 }
 
@@ -95,6 +97,13 @@ function reverted(what: string): DepositError {
       ? "The deposit was included in a block and failed there. Nothing was deposited, and its network fee was charged."
       : "The transaction was rejected on Ethereum. Nothing was deposited.";
   return new DepositError("TX_REVERTED", message);
+}
+
+function timedOut(): DepositError {
+  return new DepositError(
+    "TX_TIMEOUT",
+    "Timed out waiting for the transaction to confirm. Check your wallet before retrying.",
+  );
 }
 
 function doubtful(): DepositError {

@@ -37,6 +37,9 @@ export interface BridgeSigner {
   isRefusal(error: unknown): boolean;
   /** Null while nothing is known. */
   givenUp?: (hash: string) => GivenUpFate | null;
-  /** To be called once, however the deposit ends. */
+  /**
+   * Signs nothing more from then on, not even what it was just asked for, if it can help it. Called when the deposit
+   * is cancelled, and however it ends.
+   */
   close?(): void;
 }

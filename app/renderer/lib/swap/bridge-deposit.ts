@@ -4,7 +4,7 @@ import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
   BridgeDepositRequest,
-} from "../../../bridge/records/bridge-deposit-run.js";
+} from "../../../bridge/records/bridge-deposit.js";
 import { createLogger } from "../logger.js";
 import { workUnattended } from "../page/unattended-work.js";
 

@@ -13,7 +13,7 @@ import { randomUUID } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
 import { afterEach, mock, test } from "node:test";
-import type { OwnBridgeDepositRequest } from "../../../../app/bridge/records/bridge-deposit-run.js";
+import type { OwnBridgeDepositRequest } from "../../../../app/bridge/records/bridge-deposit.js";
 import { getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
 import { bridgeDepositsPath } from "../../../../app/main/swap/deposit-run/deposit-records.js";
 import { request } from "../../../support/request.js";
@@ -148,6 +148,32 @@ test("nothing is signed unless the key is on the disk and the bridge is sure to 
   const unpriced = await request("eth:bridgeDeposit", { ...inZano, ...(await prepare()) });
   assert.match(JSON.stringify(unpriced), /Couldn't price the ZANO payout/);
   assert.equal(await ethereum.rpc("eth_getTransactionCount", address, "latest"), "0x0");
+});
+
+test("what the bridge pays in ZANO is asked again once the approvals are paid", async () => {
+  await openWallet();
+  const wanted = await prepare();
+  page.onStep = ({ step }) => {
+    if (step === "approveSent") server.market.maxZanoPayoutQusd = 1;
+  };
+  const { made, ...answer } = await deposit({ ...wanted, destinationAsset: "ZANO" });
+  assert.match(JSON.stringify(answer), /ZANO payouts take at most/);
+  assert.deepEqual([made, "uuid" in answer], [0, false]);
+});
+
+test("a deposit that is cancelled before the wallet has signed it isn't signed", async () => {
+  await openWallet();
+  const wanted = await prepare();
+  const cancel = (balance: unknown) => {
+    void request("eth:bridgeCancel");
+    return balance;
+  };
+  page.onStep = ({ step }) => {
+    if (step !== "depositCost") return;
+    for (const { behaviour } of ethereum.endpoints) behaviour.lies = { eth_getBalance: cancel };
+  };
+  const answer = await deposit(wanted);
+  assert.deepEqual([codeOf(answer), answer.made], ["CANCELLED", 0]);
 });
 
 test("a cancelled deposit makes room at once, and tells of nothing more", async () => {

@@ -8,8 +8,9 @@ import {
 import assert from "node:assert/strict";
 import { randomBytes } from "node:crypto";
 import { mock, test } from "node:test";
-import { resolveOutsideSigner } from "../../../../app/main/swap/deposit-run/outside-signer.js";
+import { createOutsideSigner } from "../../../../app/main/swap/deposit-run/outside-signer.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
+import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
 import type {
   OutsideWallet,
   TransactionOutcome,
@@ -25,14 +26,14 @@ provideNetwork("ethereum", () => import("../../../../app/main/ethereum/requests/
 
 interface Phone {
   /** What becomes of the first requests; the user approves all others. */
-  answers?: (TransactionOutcome | "approved")[];
+  answers?: (TransactionOutcome | "approved" | (() => Promise<TransactionOutcome>))[];
   /** The wallet is on another network, and the user changes that or doesn't. */
   asksToSwitch?: "yes" | "no";
   isPaired?: boolean;
 }
 
-/** Deposits 10 USDT from a wallet outside the application. */
-async function deposit({ answers = [], asksToSwitch, isPaired = true }: Phone) {
+/** A wallet outside the application, with 10 USDT for one deposit. */
+async function startPhone({ answers = [], asksToSwitch, isPaired = true }: Phone) {
   const account = `0x${randomBytes(20).toString("hex")}`;
   await ethereum.fund(account, 10n ** 18n);
   await ethereum.fund(account, 10_000_000n, USDT.address);
@@ -50,17 +51,22 @@ async function deposit({ answers = [], asksToSwitch, isPaired = true }: Phone) {
     switchToMainnet: async () => getSession(asksToSwitch === "yes"),
     async requestTransaction({ from, to, data }) {
       const answer = answers[requests++] ?? "approved";
+      if (typeof answer === "function") return answer();
       if (answer !== "approved") return answer;
       return { outcome: "sent", hash: await ethereum.send(from, to, 0n, data) };
     },
   };
-  const answer = await runBridgeDeposit({
-    request: { token: "USDT", amount: "10", zanoAddress: ZANO_ADDRESS },
-    stepChannel: "wc:step",
-    resolveSigner: (onStep) => resolveOutsideSigner(wallet, onStep),
-  });
-  return { answer, account, requests };
+  const resolveSigner = createOutsideSigner(wallet);
+  const request = { token: "USDT", amount: "10", zanoAddress: ZANO_ADDRESS };
+  return async function deposit() {
+    const answer = await runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner });
+    return { answer, account, requests };
+  };
 }
+
+type Deposit = Awaited<ReturnType<typeof startPhone>>;
+
+const deposit = async (phone: Phone) => (await startPhone(phone))();
 
 test("an outside wallet approves and deposits, on Ethereum only", async () => {
   const { answer, account } = await deposit({ asksToSwitch: "yes" });
@@ -94,4 +100,33 @@ test("only a deposit whose answer got lost may still be paid", async () => {
   // The page has had the key since before the wallet was asked.
   const asked = steps.findLast((event) => event.step === "deposit");
   assert.equal(asked?.uuid, uuid);
+});
+
+test("the wallet isn't asked for another deposit while it may still make an earlier one", async () => {
+  const assertBusy = async (again: Deposit) => {
+    const { answer } = await again();
+    assert.ok(!answer.ok && answer.code === "WC_BUSY");
+    assert.match(answer.error, /Reject it there, or wait 10 min/);
+  };
+  const cancelled: Deposit = await startPhone({
+    answers: [
+      "approved",
+      async () => {
+        cancelBridgeRun();
+        await assertBusy(cancelled);
+        return REFUSED;
+      },
+    ],
+  });
+  const { answer } = await cancelled();
+  assert.ok(!answer.ok && answer.code === "CANCELLED");
+  assert.ok((await cancelled()).answer.ok);
+
+  const expired = await startPhone({ answers: ["approved", LOST] });
+  await expired();
+  await assertBusy(expired);
+  // Its contract refuses the deposit from then on.
+  mock.timers.enable({ apis: ["Date"], now: Date.now() + 600_000 });
+  assert.ok((await expired()).answer.ok);
+  mock.timers.reset();
 });

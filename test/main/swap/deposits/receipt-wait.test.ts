@@ -17,7 +17,7 @@ async function outcome(receipt: unknown, own: unknown[], options: ReceiptWaitOpt
     requestTo: async (index: string) => {
       const answer = own[Number(index)];
       if (answer instanceof Error) throw answer;
-      return answer;
+      return typeof answer === "function" ? (answer as () => unknown)() : answer;
     },
   };
   const wait = createReceiptWait({ ask: async () => receipt }, () => ownEndpoints);
@@ -43,6 +43,12 @@ test("a deposit counts as failed only when the wallet's own endpoints say so, to
   for (const [own, expected] of cases)
     assert.equal(await outcome(failed, own, { what: "deposit" }), expected, JSON.stringify(own));
   assert.equal(await outcome(failed, [], { what: "approval" }), "TX_REVERTED");
+});
+
+test("the wallet's own endpoints may hear of a failed deposit a moment later", async () => {
+  const answers = [null, failed];
+  const late = () => answers.shift();
+  assert.equal(await outcome(failed, [late], { what: "deposit" }), "TX_REVERTED");
 });
 
 test("the wait ends as soon as no receipt can come", async () => {

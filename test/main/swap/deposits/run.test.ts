@@ -179,6 +179,18 @@ test("after the approvals only a revert by a node that knows them ends the run",
   const behind = await deposit();
   assert.ok(behind.result.depositTxHash);
   assert.equal(reads, 3);
+
+  // One machine tells of the allowance, and the other is a moment behind.
+  behaviour.failing = { eth_estimateGas: REVERT };
+  behaviour.lies = {
+    eth_call: (result, [call]) => {
+      const isAllowance = (call as { data: string }).data.startsWith(ALLOWANCE);
+      if (isAllowance && BigInt(result as string) > 0n)
+        setTimeout(() => delete behaviour.failing, 40);
+      return result;
+    },
+  };
+  assert.ok((await deposit({}, { recheckMs: 100 })).result.depositTxHash);
   delete behaviour.lies;
 
   const before = await bridge.deposits();
