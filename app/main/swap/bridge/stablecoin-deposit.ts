@@ -36,14 +36,17 @@ export function createStablecoinDeposits({
   depositGasEstimateEth,
 }: DepositSources) {
   async function qusdQuote(amount: number, side: SwapSide): Promise<SwapQuote> {
-    const { sell, swapFee } = await getRates();
+    const [{ sell, swapFee }, gasEstimateEth] = await Promise.all([
+      getRates(),
+      depositGasEstimateEth(),
+    ]);
     const deposit = side === "send" ? amount : roundUpTo(amount / sell, STABLECOIN_DECIMALS);
     return normalizedQuote({
       amountFrom: deposit,
       amountTo: side === "send" ? amount * sell : amount,
       feePct: (Math.max(0, 1 - sell) + swapFee) * 100,
       requiresExternalWallet: "ethereum",
-      gasEstimateEth: await depositGasEstimateEth(),
+      gasEstimateEth,
     });
   }
 
@@ -80,7 +83,10 @@ export function createStablecoinDeposits({
 
   async function zanoQuote(pair: SwapPair, amount: number, side: SwapSide): Promise<SwapQuote> {
     const deposit = side === "send" ? amount : await depositForZano(amount);
-    const estimate = await zanoPayoutEstimate(pair.coinFrom.toUpperCase(), deposit);
+    const [estimate, gasEstimateEth] = await Promise.all([
+      zanoPayoutEstimate(pair.coinFrom.toUpperCase(), deposit),
+      depositGasEstimateEth(),
+    ]);
     const { estimatedOutput, rateApplied, zanoSwapFee } = estimate;
     return normalizedQuote({
       amountFrom: deposit,
@@ -88,7 +94,7 @@ export function createStablecoinDeposits({
       max: zanoMaxInput(estimate),
       feePct: (Math.max(0, 1 - rateApplied) + zanoSwapFee) * 100,
       requiresExternalWallet: "ethereum",
-      gasEstimateEth: await depositGasEstimateEth(),
+      gasEstimateEth,
       payoutAsset: "ZANO",
     });
   }
