@@ -7,24 +7,28 @@ import { type Coin, coinByChain } from "./coins.js";
 import { explorerForChain } from "./explorer-link.js";
 import { orderReply } from "./order-reply.js";
 import { mapSessionStatus } from "./progress.js";
-import { asRecord, asText, isRecord, num } from "./read-values.js";
+import { asText, isRecord, num } from "./read-values.js";
 import type { StablecoinBridge } from "./stablecoin-bridge.js";
+import { findLastDeposit, readRouteOrderId } from "./swap-route.js";
 import { envelopePayload } from "./transport.js";
 
-/** A clock that runs ahead would hide a deposit that was made at once. */
-const CLOCK_MARGIN_MS = 10 * 60_000;
 /** Payouts of coins that the operator finishes by hand. */
 const COIN_MANUAL_STATUSES = [40, 41, 77];
 /** Of what was delivered, whatever the token has. */
 const DELIVERED_DECIMALS = 6;
 
-/** The id is that of the route with the time it was made at. */
+/** The id is that of an order for a route. */
 export async function payoutStatus(bridge: StablecoinBridge, id: string): Promise<SwapOrderReply> {
-  const [paymentId = "", createdAt] = id.split("|");
-  if (!paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
-  const session = await findSession(bridge, paymentId, num(createdAt));
-  const depositHash = asText(session?.depositTxId);
-  if (!session || !depositHash) return orderReply({ id, status: "waiting" });
+  const route = readRouteOrderId(id);
+  if (!route.paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
+  const deposit = await findLastDeposit(bridge.ask, route);
+  if (!deposit || deposit.depositTxId === route.earlierDeposit) {
+    return orderReply({ id, status: "waiting" });
+  }
+  const { depositTxId: depositHash } = deposit;
+  const details = await bridge.ask(`/swap-session/${encodeURIComponent(depositHash)}`);
+  const { payload } = envelopePayload(details, "swap-session");
+  const session = isRecord(payload) ? payload : deposit;
 
   const chain = asText(session.destinationChain).toUpperCase() || "ETHEREUM";
   const coin = coinByChain(chain);
@@ -46,27 +50,6 @@ export async function payoutStatus(bridge: StablecoinBridge, id: string): Promis
     ...(failureMessage && { failureMessage, supportRef: depositHash }),
     raw: session,
   });
-}
-
-/** The last deposit on the route since then; null before there is one. */
-async function findSession(
-  { ask }: StablecoinBridge,
-  paymentId: string,
-  createdAt: number,
-): Promise<Record<string, unknown> | null> {
-  const query = createdAt > 0 ? `?after=${createdAt - CLOCK_MARGIN_MS}` : "";
-  const answer = await ask(`/swap-route/${encodeURIComponent(paymentId)}${query}`);
-  const { swapSessions } = envelopePayload(answer, "swap-route");
-  if (!isRecord(answer.json)) {
-    // A login page knows nothing of deposits.
-    throw new ProviderError("DazodadOrozur returned an unreadable swap route", 502);
-  }
-  const newest = asRecord(Array.isArray(swapSessions) ? swapSessions.at(-1) : null);
-  const depositTxId = asText(newest.depositTxId);
-  if (!depositTxId) return null;
-  const details = await ask(`/swap-session/${encodeURIComponent(depositTxId)}`);
-  const { payload } = envelopePayload(details, "swap-session");
-  return { ...(isRecord(payload) ? payload : newest), depositTxId };
 }
 
 /** "" for a payout that hasn't failed. */
