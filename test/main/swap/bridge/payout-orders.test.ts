@@ -188,6 +188,10 @@ test("an earlier payment to the same address never passes for that of a new orde
   const { depositTxId } = pay(1000);
   const seen = (await statusOf(id)) as SwapOrderReply;
   assert.deepEqual([seen.amount, seen.depositHash], [1000, depositTxId]);
+
+  // An order isn't kept from the user because the bridge can't tell of earlier ones.
+  standIn.failures["/swap-route"] = "resets";
+  await orderOf("QUSD/ZANO USDC/ETH", 50, address);
 });
 
 test("a payout that failed after the qUSD arrived tells what to ask support with", async () => {

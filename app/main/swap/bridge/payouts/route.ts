@@ -1,9 +1,9 @@
 // A way through the bridge: qUSD that arrive at its address are paid out at the account that it was made for.
-import { QUSD_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { decodeZanoAddress } from "../../addresses/cn-address.js";
-import { ProviderError } from "../provider.js";
-import { asRecord, asText, isRecord, num } from "./read-values.js";
-import { type AskBridge, envelopePayload } from "./transport.js";
+import { QUSD_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { decodeZanoAddress } from "../../../addresses/cn-address.js";
+import { ProviderError } from "../../provider.js";
+import { asRecord, asText, isRecord, num } from "../read-values.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
 
 /** A clock that runs ahead would hide a deposit that was made at once. */
 const CLOCK_MARGIN_MS = 10 * 60_000;

@@ -1,13 +1,13 @@
 // USDT or USDC on Ethereum for qUSD, or for ZANO. The user signs the deposit himself, so there is no order.
-import type { SwapPair, SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "./amounts.js";
-import type { EstimateOptions, Estimates } from "./estimates.js";
-import { normalizedQuote } from "./quote-row.js";
+import type { SwapPair, SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "../amounts.js";
+import type { EstimateOptions, Estimates } from "../estimates.js";
+import { notSupported } from "../pairs.js";
+import { asRecord, num } from "../read-values.js";
+import { normalizedQuote } from "../replies.js";
+import { envelopePayload } from "../transport.js";
 import type { BridgeRates } from "./rates.js";
-import { asRecord, num } from "./read-values.js";
-import { notSupported } from "./refusals.js";
-import { envelopePayload } from "./transport.js";
 
 /** The rate may move before the deposit lands. */
 const ZANO_CAP_HEADROOM = 0.97;
@@ -23,18 +23,18 @@ export interface ZanoEstimate {
   maxPayoutQusd: number;
 }
 
-interface DepositSources {
+interface QuoteSources {
   estimates: Estimates;
   getRates: () => Promise<BridgeRates>;
   /** What the deposit itself costs, in ETH; 0 when that isn't known. */
   depositGasEstimateEth: () => Promise<number>;
 }
 
-export function createStablecoinDeposits({
+export function createStablecoinQuotes({
   estimates,
   getRates,
   depositGasEstimateEth,
-}: DepositSources) {
+}: QuoteSources) {
   async function qusdQuote(amount: number, side: SwapSide): Promise<SwapQuote> {
     const [{ sell, swapFee }, gasEstimateEth] = await Promise.all([
       getRates(),

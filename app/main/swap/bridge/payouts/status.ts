@@ -1,16 +1,15 @@
 // How far a payout for qUSD is. A swap that fails after they have arrived is the operator's to mend, so the user
 // gets what to ask him with.
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { QUSD_DECIMALS } from "./amounts.js";
-import { type Coin, coinByChain } from "./coins.js";
-import { explorerForChain } from "./explorer-link.js";
-import { orderReply } from "./order-reply.js";
-import { mapSessionStatus } from "./progress.js";
-import { asText, isRecord, num } from "./read-values.js";
-import type { StablecoinBridge } from "./stablecoin-bridge.js";
-import { findLastDeposit, readRouteOrderId } from "./swap-route.js";
-import { envelopePayload } from "./transport.js";
+import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { QUSD_DECIMALS } from "../amounts.js";
+import { type Coin, coinByChain } from "../coins/coins.js";
+import type { BridgeParts } from "../parts.js";
+import { mapSessionStatus } from "../progress.js";
+import { asText, isRecord, num } from "../read-values.js";
+import { explorerForChain, normalizedOrder } from "../replies.js";
+import { envelopePayload } from "../transport.js";
+import { findLastDeposit, readRouteOrderId } from "./route.js";
 
 /** Payouts of coins that the operator finishes by hand. */
 const COIN_MANUAL_STATUSES = [40, 41, 77];
@@ -18,15 +17,15 @@ const COIN_MANUAL_STATUSES = [40, 41, 77];
 const DELIVERED_DECIMALS = 6;
 
 /** The id is that of an order for a route. */
-export async function payoutStatus(bridge: StablecoinBridge, id: string): Promise<SwapOrderReply> {
+export async function payoutStatus(parts: BridgeParts, id: string): Promise<SwapOrderReply> {
   const route = readRouteOrderId(id);
   if (!route.paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
-  const deposit = await findLastDeposit(bridge.ask, route);
+  const deposit = await findLastDeposit(parts.ask, route);
   if (!deposit || deposit.depositTxId === route.earlierDeposit) {
-    return orderReply({ id, status: "waiting" });
+    return normalizedOrder({ id, status: "waiting" });
   }
   const { depositTxId: depositHash } = deposit;
-  const details = await bridge.ask(`/swap-session/${encodeURIComponent(depositHash)}`);
+  const details = await parts.ask(`/swap-session/${encodeURIComponent(depositHash)}`);
   const { payload } = envelopePayload(details, "swap-session");
   const session = isRecord(payload) ? payload : deposit;
 
@@ -37,12 +36,12 @@ export async function payoutStatus(bridge: StablecoinBridge, id: string): Promis
   const told = asText(session.counterChainTxId);
   const payoutHash = told === "<HIDDEN>" ? "" : told;
   const failureMessage = findFailure(session.status, chain, coin);
-  return orderReply({
+  return normalizedOrder({
     id,
     status: failureMessage ? "failed" : mapSessionStatus(session.status),
     amount,
     amountTo: coin
-      ? await coinDeliveredAmount(bridge, coin, { delivered, qusd: amount })
+      ? await coinDeliveredAmount(parts, coin, { delivered, qusd: amount })
       : delivered / 10 ** DELIVERED_DECIMALS,
     depositHash,
     payoutHash,
@@ -73,7 +72,7 @@ function findFailure(status: unknown, chain: string, coin: Coin | undefined): st
  * qUSD buy now has to tell which. 0 when it can't.
  */
 async function coinDeliveredAmount(
-  { coins }: StablecoinBridge,
+  { coins }: BridgeParts,
   coin: Coin,
   { delivered, qusd }: { delivered: number; qusd: number },
 ): Promise<number> {
