@@ -1,4 +1,5 @@
 // Swaps under way: routes that qUSD are sent to, addresses that coins are sent to, and what becomes of either.
+import { isDeepStrictEqual } from "node:util";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import { base58xmr, bech32, bech32m, hex } from "@scure/base";
 import { formatAddress } from "../zano-address.js";
@@ -32,9 +33,11 @@ export function createOrders() {
 
   const nextId = () => (++issued).toString(16).padStart(16, "0");
 
+  /** The same destination gets the same route again. */
   function openRoute(given: Fields) {
-    const paymentId = nextId();
-    routes.set(paymentId, { given, sessions: [] });
+    const found = [...routes].find(([, route]) => isDeepStrictEqual(route.given, given));
+    const paymentId = found?.[0] ?? nextId();
+    if (!found) routes.set(paymentId, { given, sessions: [] });
     return { paymentId, integratedAddress: formatAddress(Buffer.alloc(64, 7), paymentId) };
   }
 

@@ -3,45 +3,42 @@
 import { SIGNED_DEPOSIT_PREFIX } from "../../../bridge/native-provider.js";
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
 import { type CreateRequest, ProviderError, type SwapProvider } from "../provider.js";
-import { assetKeys, DEPOSITABLE, QUSD_KEY, ZANO_PAYOUT_KEY } from "./asset-keys.js";
-import { coinDepositStatus } from "./coin-deposit-status.js";
-import { createCoinDeposit } from "./coin-deposit.js";
+import { coinDepositStatus } from "./coins/deposit-status.js";
+import { createCoinDeposit } from "./coins/deposit.js";
+import { assetKeys, findCoinLeg, isSignedDeposit, notSupported, QUSD_KEY } from "./pairs.js";
+import type { BridgeParts } from "./parts.js";
 import { payPreflight } from "./pay-preflight.js";
-import { createPayoutOrders } from "./payout-orders.js";
-import { payoutStatus } from "./payout-status.js";
-import { findCoinLeg } from "./quotes.js";
-import { notSupported } from "./refusals.js";
+import { createPayoutOrders } from "./payouts/orders.js";
+import { payoutStatus } from "./payouts/status.js";
 import { signedDepositStatus } from "./settlement.js";
-import type { StablecoinBridge } from "./stablecoin-bridge.js";
 
 export function createBridgeOrders(
-  bridge: StablecoinBridge,
-  now: () => number = Date.now,
+  parts: BridgeParts,
 ): Pick<SwapProvider, "create" | "payPreflight" | "status"> {
-  const { createCoinPayout, createTokenPayout } = createPayoutOrders(bridge, now);
+  const { createCoinPayout, createTokenPayout } = createPayoutOrders(parts);
 
   async function create(request: CreateRequest): Promise<SwapOrderReply> {
-    const { from, to } = assetKeys(request);
-    if (DEPOSITABLE.has(from) && (to === QUSD_KEY || to === ZANO_PAYOUT_KEY)) {
+    if (isSignedDeposit(request)) {
       const message =
         "DazodadOrozur: depositing USDT/USDC must be signed from your own Ethereum wallet, not created as an order";
       throw new ProviderError(message, 400);
     }
     if (!(request.amount > 0 && request.amount < Infinity)) throw notSupported("a zero amount");
     const leg = findCoinLeg(request);
-    if (leg?.side === "deposit") return createCoinDeposit(bridge, leg.coin, request);
+    if (leg?.side === "deposit") return createCoinDeposit(parts, leg.coin, request);
     if (leg) return createCoinPayout(leg.coin, request);
-    const targets = from === QUSD_KEY ? await bridge.registry.payoutTargets() : null;
+    const { from, to } = assetKeys(request);
+    const targets = from === QUSD_KEY ? await parts.registry.payoutTargets() : null;
     const target = targets?.get(to);
     if (!target) throw notSupported(`${from} to ${to}`);
     return createTokenPayout(target, request);
   }
 
   async function status(id: string): Promise<SwapOrderReply> {
-    if (id.startsWith("coin:")) return coinDepositStatus(bridge.ask, id);
-    if (id.startsWith(SIGNED_DEPOSIT_PREFIX)) return signedDepositStatus(bridge.ask, id);
-    return payoutStatus(bridge, id);
+    if (id.startsWith("coin:")) return coinDepositStatus(parts.ask, id);
+    if (id.startsWith(SIGNED_DEPOSIT_PREFIX)) return signedDepositStatus(parts.ask, id);
+    return payoutStatus(parts, id);
   }
 
-  return { create, payPreflight: (request) => payPreflight(bridge, request), status };
+  return { create, payPreflight: (request) => payPreflight(parts, request), status };
 }

@@ -3,33 +3,32 @@
 import type { PayVerdict, SwapPair } from "../../../bridge/records/swap.js";
 import { ProviderError } from "../provider.js";
 import { fmtAmount, STABLECOIN_DECIMALS } from "./amounts.js";
-import { assetKeys, DEPOSITABLE, QUSD_KEY, ZANO_PAYOUT_KEY } from "./asset-keys.js";
-import type { Coin } from "./coins.js";
-import { findCoinLeg } from "./quotes.js";
+import type { Coin } from "./coins/coins.js";
+import { assetKeys, findCoinLeg, isSignedDeposit, QUSD_KEY, ZANO_PAYOUT_KEY } from "./pairs.js";
+import type { BridgeParts } from "./parts.js";
+import { TRON_FALLBACK_MIN_QUSD } from "./payouts/tron.js";
 import { asRecord, num } from "./read-values.js";
-import type { StablecoinBridge } from "./stablecoin-bridge.js";
-import { zanoMaxInput } from "./stablecoin-deposit.js";
-import { TRON_FALLBACK_MIN_QUSD } from "./tron-payout.js";
+import { zanoMaxInput } from "./stablecoins/quotes.js";
 
 const fresh = true;
 
 /** Never fails. */
 export async function payPreflight(
-  bridge: StablecoinBridge,
+  parts: BridgeParts,
   request: SwapPair & { amount: number },
 ): Promise<PayVerdict> {
   const { amount } = request;
   const { from, to } = assetKeys(request);
   if (!(amount > 0)) return { ok: true };
   const leg = findCoinLeg(request);
-  if (leg?.side === "payout") return checkCoinPayout(bridge, leg.coin, amount);
-  if (from === QUSD_KEY && to === "USDT/TRX") return checkTronPayout(bridge, amount);
-  if (DEPOSITABLE.has(from) && to === ZANO_PAYOUT_KEY) return checkZanoPayout(bridge, request);
+  if (leg?.side === "payout") return checkCoinPayout(parts, leg.coin, amount);
+  if (from === QUSD_KEY && to === "USDT/TRX") return checkTronPayout(parts, amount);
+  if (to === ZANO_PAYOUT_KEY && isSignedDeposit(request)) return checkZanoPayout(parts, request);
   return { ok: true };
 }
 
 async function checkCoinPayout(
-  { switches, coins }: StablecoinBridge,
+  { switches, coins }: BridgeParts,
   coin: Coin,
   amount: number,
 ): Promise<PayVerdict> {
@@ -56,17 +55,17 @@ async function checkCoinPayout(
 
 /** A moment without an answer mustn't turn a good order into one that is too small, so it gets a second try. */
 async function checkTronPayout(
-  bridge: StablecoinBridge,
+  parts: BridgeParts,
   amount: number,
   isLastTry = false,
 ): Promise<PayVerdict> {
   try {
-    const estimate = await bridge.tron.guardTronPayout(amount, { fresh });
+    const estimate = await parts.tron.guardTronPayout(amount, { fresh });
     const { minQusd: min, bridgeFee, estimatedOutput } = estimate;
     return { ok: true, min, bridgeFee, estimatedOutput };
   } catch (error) {
     const { code, unpriced } = payloadOf(error);
-    if (unpriced && !isLastTry) return checkTronPayout(bridge, amount, true);
+    if (unpriced && !isLastTry) return checkTronPayout(parts, amount, true);
     const min = boundsOf(error).min || TRON_FALLBACK_MIN_QUSD;
     if (code === "TRON_UNPRICED") return { ok: true, min, unpriced: true };
     return { ok: false, min, message: (error as Error).message };
@@ -75,12 +74,12 @@ async function checkTronPayout(
 
 /** What is deposited above the maximum is neither paid out nor sent back, so not knowing it is a no. */
 async function checkZanoPayout(
-  { deposits }: StablecoinBridge,
+  { stablecoins }: BridgeParts,
   { coinFrom, amount }: SwapPair & { amount: number },
 ): Promise<PayVerdict> {
   const symbol = coinFrom.toUpperCase();
   try {
-    const estimate = await deposits.zanoPayoutEstimate(symbol, amount, { fresh });
+    const estimate = await stablecoins.zanoPayoutEstimate(symbol, amount, { fresh });
     const max = zanoMaxInput(estimate);
     if (max === 0 || amount <= max) {
       return { ok: true, max, estimatedOutput: estimate.estimatedOutput };

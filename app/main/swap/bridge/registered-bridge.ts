@@ -1,8 +1,7 @@
 import { registerBridge } from "../provider.js";
-import { createBridgeOrders } from "./orders.js";
 import { createStablecoinBridge } from "./stablecoin-bridge.js";
 
 /** The application's only one, for those who need more of it than a swap provider has. */
 export const stablecoinBridge = createStablecoinBridge();
 
-registerBridge({ ...stablecoinBridge, ...createBridgeOrders(stablecoinBridge) });
+registerBridge(stablecoinBridge);

@@ -1,10 +1,9 @@
 // What the bridge credits on Zano for a deposit elsewhere.
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
 import { ProviderError } from "../provider.js";
-import { explorerForChain } from "./explorer-link.js";
-import { orderReply } from "./order-reply.js";
 import { mapDepositStatus } from "./progress.js";
 import { asRecord, asText, num } from "./read-values.js";
+import { explorerForChain, normalizedOrder } from "./replies.js";
 import { type AskBridge, isSuccess } from "./transport.js";
 
 /** Null while the bridge doesn't know of the deposit, as right after it was sent. */
@@ -22,9 +21,9 @@ export async function signedDepositStatus(ask: AskBridge, id: string): Promise<S
   const uuid = id.slice(id.indexOf(":") + 1);
   if (!uuid) throw new ProviderError("DazodadOrozur: missing deposit uuid", 400);
   const settlement = await findSettlement(ask, uuid);
-  if (!settlement) return orderReply({ id, status: "waiting" });
+  if (!settlement) return normalizedOrder({ id, status: "waiting" });
   const payoutHash = asText(settlement.zanoTxid);
-  return orderReply({
+  return normalizedOrder({
     id,
     status: mapDepositStatus(settlement.status),
     amountTo: num(settlement.amount),

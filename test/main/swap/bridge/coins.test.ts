@@ -2,7 +2,7 @@ import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fmtAmount, roundUpQusd } from "../../../../app/main/swap/bridge/amounts.js";
-import { coinByKey, COINS, type CoinSide } from "../../../../app/main/swap/bridge/coins.js";
+import { coinByKey, COINS, type CoinSide } from "../../../../app/main/swap/bridge/coins/coins.js";
 import { asRecord } from "../../../../app/main/swap/bridge/read-values.js";
 import { envelopePayload } from "../../../../app/main/swap/bridge/transport.js";
 import type { ProviderError } from "../../../../app/main/swap/provider.js";
@@ -18,7 +18,7 @@ test("amounts stay on their grid", () => {
 });
 
 test("the coins' checks let the bridge's deposit addresses through, and no other coin's", async () => {
-  const { ask } = standIn.connect();
+  const { ask } = standIn.connectParts();
   for (const coin of COINS) {
     const issue = async (path: string) => {
       const answer = await ask(`/${path}/deposit-address`, { body: { destinationAsset: "QUSD" } });
@@ -35,7 +35,7 @@ test("the coins' checks let the bridge's deposit addresses through, and no other
 });
 
 test("coins are off unless the bridge says that they are on", async () => {
-  const { coinSwitchedOn, requireCoinOpen } = standIn.connect().switches;
+  const { coinSwitchedOn, requireCoinOpen } = standIn.connectParts().switches;
   const isOn = (symbol: string, side: CoinSide) => coinSwitchedOn(coinOf(symbol), side);
   const closed = (side: CoinSide, message: string) =>
     assert.rejects(requireCoinOpen(coinOf("XMR"), side), { status: 503, message });
@@ -148,7 +148,7 @@ test("an amount of coin that wouldn't be swapped as a whole is refused with its 
       const reply = estimate(given, asked);
       return { ...reply, payload: { ...(reply.payload as object), ...fields } };
     };
-    const { planCoin } = standIn.connect().coins;
+    const { planCoin } = standIn.connectParts().coins;
     await assert.rejects(
       planCoin(coinOf(symbol), side, { amount, swapSide: "send" }),
       (error: ProviderError) => {
@@ -166,7 +166,7 @@ test("a wanted amount over the minimum is priced, whatever the minimum is", asyn
     const reply = estimate(given, asked);
     return Number(given.amount) < 200 ? { ...reply, status: 400, message: "Too little" } : reply;
   };
-  const { planCoin } = standIn.connect().coins;
+  const { planCoin } = standIn.connectParts().coins;
   const plan = (amount: number) =>
     planCoin(coinOf("BTC"), "payout", { amount, swapSide: "receive" });
   assert.equal((await plan(0.01)).amountIn, 606);

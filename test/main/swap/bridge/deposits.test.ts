@@ -2,7 +2,7 @@ import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { setConfig } from "../../../../app/main/config/config.js";
-import { createDepositGas } from "../../../../app/main/swap/bridge/deposit-gas.js";
+import { createDepositGas } from "../../../../app/main/swap/bridge/stablecoins/deposit-gas.js";
 import type { BridgeReply } from "../../../../peers/stablecoin-bridge/index.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { openStandIn } from "./support.js";

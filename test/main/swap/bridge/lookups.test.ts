@@ -1,8 +1,8 @@
 import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { createPayoutRegistry } from "../../../../app/main/swap/bridge/payout-registry.js";
-import { createRates } from "../../../../app/main/swap/bridge/rates.js";
+import { createPayoutRegistry } from "../../../../app/main/swap/bridge/payouts/registry.js";
+import { createRates } from "../../../../app/main/swap/bridge/stablecoins/rates.js";
 import { createBridgeTransport } from "../../../../app/main/swap/bridge/transport.js";
 import type { HttpFailure } from "../../../../peers/http-failure.js";
 import type { Refusal } from "../../../../peers/stablecoin-bridge/index.js";

@@ -65,7 +65,7 @@ test("an order for qUSD is priced, bound to the user's address, and has one to p
   ];
   for (const [given, [chain, account, asset], expected] of cases) {
     const order = await orderOf(...given);
-    const asked = standIn.requests.at(-1)!;
+    const asked = standIn.requests.findLast(({ route }) => route === "/initiate-swap-route");
     assert.deepEqual(asked, {
       route: "/initiate-swap-route",
       given: {
@@ -174,6 +174,24 @@ test("an order is followed from its deposit to its payout", async () => {
   assert.ok("error" in (await statusOf(id)));
   standIn.failures["/swap-route"] = "resets";
   assert.ok("error" in (await statusOf(id)));
+});
+
+test("an earlier payment to the same address never passes for that of a new order", async () => {
+  const address = `0x${"12".repeat(20)}`;
+  const [paymentId] = (await orderOf("QUSD/ZANO USDC/ETH", 30, address)).id.split("|");
+  const pay = (qusd: number) => standIn.orders.receive(paymentId!, { qusd, at: Date.now() });
+  pay(30).status = 3;
+  const { id } = await orderOf("QUSD/ZANO USDC/ETH", 1000, address);
+  assert.ok(id.startsWith(`${paymentId}|`));
+  const { status, depositHash } = (await statusOf(id)) as SwapOrderReply;
+  assert.deepEqual([status, depositHash], ["waiting", ""]);
+  const { depositTxId } = pay(1000);
+  const seen = (await statusOf(id)) as SwapOrderReply;
+  assert.deepEqual([seen.amount, seen.depositHash], [1000, depositTxId]);
+
+  // An order isn't kept from the user because the bridge can't tell of earlier ones.
+  standIn.failures["/swap-route"] = "resets";
+  await orderOf("QUSD/ZANO USDC/ETH", 50, address);
 });
 
 test("a payout that failed after the qUSD arrived tells what to ask support with", async () => {

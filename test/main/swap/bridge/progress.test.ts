@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { explorerForChain } from "../../../../app/main/swap/bridge/explorer-link.js";
+import { explorerForChain } from "../../../../app/main/swap/bridge/replies.js";
 import { mapDepositStatus, mapSessionStatus } from "../../../../app/main/swap/bridge/progress.js";
 
 test("an order's state is read from the bridge's numbers, and unknown ones don't end it", () => {

@@ -129,10 +129,10 @@ test("a high Tron fee doesn't refuse a wanted payout whose deposit clears its fl
 });
 
 test("estimates serve for half a minute, unless an order needs them fresh", async () => {
-  const bridge = standIn.connect();
-  const target = (await bridge.registry.payoutTargets()).get("USDC/ETH")!;
+  const { registry, ethereum } = standIn.connectParts();
+  const target = (await registry.payoutTargets()).get("USDC/ETH")!;
   const ask = async (amount: number, fresh = false) => {
-    await bridge.ethereum.ethPayoutEstimate(target, amount, { fresh });
+    await ethereum.ethPayoutEstimate(target, amount, { fresh });
     return standIn.countRequests("/fee-estimate");
   };
   assert.deepEqual([await ask(1), await ask(1), await ask(1, true), await ask(1)], [1, 1, 2, 2]);

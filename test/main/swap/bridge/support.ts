@@ -1,5 +1,6 @@
 import { after, afterEach } from "node:test";
 import type { SwapSide } from "../../../../app/bridge/records/swap.js";
+import { createBridgeParts } from "../../../../app/main/swap/bridge/parts.js";
 import { createStablecoinBridge } from "../../../../app/main/swap/bridge/stablecoin-bridge.js";
 import { createMarket } from "../../../../peers/stablecoin-bridge/estimate.js";
 import { startStablecoinBridge } from "../../../../peers/stablecoin-bridge/index.js";
@@ -23,6 +24,7 @@ export async function openStandIn() {
     options,
     /** The application's side, which has asked nothing yet. */
     connect: () => createStablecoinBridge(options),
+    connectParts: () => createBridgeParts(options),
     countRequests: (route: string) =>
       standIn.requests.filter((request) => request.route === route).length,
   };

@@ -1,11 +1,11 @@
 // What qUSD can be paid out as. The bridge adds tokens at will, so its list counts, and a short one of our
 // own only until it could be asked.
-import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../bridge/build-settings.js";
-import type { PayoutAsset } from "../../../bridge/records/swap.js";
-import { createHeldAnswer } from "./held-answer.js";
-import { LOGO_PATH } from "./logos.js";
-import { asRecord, asText, num } from "./read-values.js";
-import { type AskBridge, envelopePayload } from "./transport.js";
+import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../bridge/build-settings.js";
+import type { PayoutAsset } from "../../../../bridge/records/swap.js";
+import { createHeldAnswer } from "../held-answer.js";
+import { LOGO_PATH } from "../logos.js";
+import { asRecord, asText, num } from "../read-values.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
 
 const REGISTRY_TTL_MS = 15 * 60_000;
 const REGISTRY_RETRY_MS = 60_000;

@@ -1,13 +1,13 @@
 // USDT or USDC on Ethereum for qUSD, or for ZANO. The user signs the deposit himself, so there is no order.
-import type { SwapPair, SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "./amounts.js";
-import type { EstimateOptions, Estimates } from "./estimates.js";
-import { normalizedQuote } from "./quote-row.js";
+import type { SwapPair, SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "../amounts.js";
+import type { EstimateOptions, Estimates } from "../estimates.js";
+import { notSupported } from "../pairs.js";
+import { asRecord, num } from "../read-values.js";
+import { normalizedQuote } from "../replies.js";
+import { envelopePayload } from "../transport.js";
 import type { BridgeRates } from "./rates.js";
-import { asRecord, num } from "./read-values.js";
-import { notSupported } from "./refusals.js";
-import { envelopePayload } from "./transport.js";
 
 /** The rate may move before the deposit lands. */
 const ZANO_CAP_HEADROOM = 0.97;
@@ -23,27 +23,30 @@ export interface ZanoEstimate {
   maxPayoutQusd: number;
 }
 
-interface DepositSources {
+interface QuoteSources {
   estimates: Estimates;
   getRates: () => Promise<BridgeRates>;
   /** What the deposit itself costs, in ETH; 0 when that isn't known. */
   depositGasEstimateEth: () => Promise<number>;
 }
 
-export function createStablecoinDeposits({
+export function createStablecoinQuotes({
   estimates,
   getRates,
   depositGasEstimateEth,
-}: DepositSources) {
+}: QuoteSources) {
   async function qusdQuote(amount: number, side: SwapSide): Promise<SwapQuote> {
-    const { sell, swapFee } = await getRates();
+    const [{ sell, swapFee }, gasEstimateEth] = await Promise.all([
+      getRates(),
+      depositGasEstimateEth(),
+    ]);
     const deposit = side === "send" ? amount : roundUpTo(amount / sell, STABLECOIN_DECIMALS);
     return normalizedQuote({
       amountFrom: deposit,
       amountTo: side === "send" ? amount * sell : amount,
       feePct: (Math.max(0, 1 - sell) + swapFee) * 100,
       requiresExternalWallet: "ethereum",
-      gasEstimateEth: await depositGasEstimateEth(),
+      gasEstimateEth,
     });
   }
 
@@ -80,7 +83,10 @@ export function createStablecoinDeposits({
 
   async function zanoQuote(pair: SwapPair, amount: number, side: SwapSide): Promise<SwapQuote> {
     const deposit = side === "send" ? amount : await depositForZano(amount);
-    const estimate = await zanoPayoutEstimate(pair.coinFrom.toUpperCase(), deposit);
+    const [estimate, gasEstimateEth] = await Promise.all([
+      zanoPayoutEstimate(pair.coinFrom.toUpperCase(), deposit),
+      depositGasEstimateEth(),
+    ]);
     const { estimatedOutput, rateApplied, zanoSwapFee } = estimate;
     return normalizedQuote({
       amountFrom: deposit,
@@ -88,7 +94,7 @@ export function createStablecoinDeposits({
       max: zanoMaxInput(estimate),
       feePct: (Math.max(0, 1 - rateApplied) + zanoSwapFee) * 100,
       requiresExternalWallet: "ethereum",
-      gasEstimateEth: await depositGasEstimateEth(),
+      gasEstimateEth,
       payoutAsset: "ZANO",
     });
   }

@@ -1,12 +1,14 @@
-// Orders that pay out for qUSD. Each is priced anew before there is an address to pay to.
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
-import type { CreateRequest } from "../provider.js";
-import type { Coin } from "./coins.js";
-import { orderReply } from "./order-reply.js";
-import { coinPayoutAddress, tokenPayoutAddress } from "./payout-address.js";
-import type { PayoutTarget } from "./payout-registry.js";
-import type { StablecoinBridge } from "./stablecoin-bridge.js";
-import { initiateRoute, type RouteDestination, routeOrderId } from "./swap-route.js";
+// Orders that pay out for qUSD. Each is priced anew before there is an address to pay to. What is paid out at a
+// wrong address is lost, and the bridge doesn't look, so the user's is checked here.
+import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import { isValidTronAddress } from "../../../addresses/coin-address.js";
+import { validateAddress } from "../../../addresses/ethereum-address.js";
+import { type CreateRequest, ProviderError } from "../../provider.js";
+import type { Coin } from "../coins/coins.js";
+import type { BridgeParts } from "../parts.js";
+import { normalizedOrder } from "../replies.js";
+import type { PayoutTarget } from "./registry.js";
+import { initiateRoute, type RouteDestination, routeOrderId } from "./route.js";
 
 type Wish = Pick<CreateRequest, "amount" | "side" | "withdrawalAddress">;
 
@@ -20,8 +22,8 @@ interface Price {
 
 const fresh = true;
 
-export function createPayoutOrders(bridge: StablecoinBridge, now: () => number) {
-  const { ask, switches, coins, ethereum, tron } = bridge;
+export function createPayoutOrders(parts: BridgeParts) {
+  const { ask, now, switches, coins, ethereum, tron } = parts;
 
   async function createTokenPayout(target: PayoutTarget, wish: Wish): Promise<SwapOrderReply> {
     const { symbol, chain, address } = target;
@@ -82,7 +84,7 @@ export function createPayoutOrders(bridge: StablecoinBridge, now: () => number) 
   async function openOrder(destination: RouteDestination, symbol: string): Promise<SwapOrderReply> {
     const route = await initiateRoute(ask, destination, now);
     const { paymentId, integratedAddress, createdAt } = route;
-    return orderReply({
+    return normalizedOrder({
       id: routeOrderId(route),
       status: "waiting",
       depositAddress: integratedAddress,
@@ -97,4 +99,34 @@ export function createPayoutOrders(bridge: StablecoinBridge, now: () => number) 
   }
 
   return { createTokenPayout, createCoinPayout };
+}
+
+/** The address as the bridge takes it. Fails with what is wrong with the given one. */
+function tokenPayoutAddress({ symbol, chain }: PayoutTarget, given: string): string {
+  const address = requireAddress(given);
+  if (chain === "TRON") {
+    if (isValidTronAddress(address)) return address;
+    throw wrongAddress({ name: "Tron", payoutHint: "T", symbol });
+  }
+  const verdict = validateAddress(address);
+  if (verdict.ok) return verdict.address.toLowerCase();
+  throw new ProviderError(verdict.reason, 400);
+}
+
+function coinPayoutAddress(coin: Coin, given: string): string {
+  const address = requireAddress(given);
+  if (coin.isPayoutAddress(address)) return address;
+  throw wrongAddress(coin);
+}
+
+function requireAddress(given: string): string {
+  const address = given.trim();
+  if (address) return address;
+  throw new ProviderError("DazodadOrozur: a payout address is required", 400);
+}
+
+function wrongAddress(network: { name: string; payoutHint: string; symbol: string }) {
+  const { name, payoutHint, symbol } = network;
+  const fault = `That isn't a valid ${name} address (it should start with ${payoutHint}).`;
+  return new ProviderError(`${fault} ${symbol} sent to a wrong address can't be recovered.`, 400);
 }

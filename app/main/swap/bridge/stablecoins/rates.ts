@@ -1,7 +1,7 @@
-import { ProviderError } from "../provider.js";
-import { createHeldAnswer } from "./held-answer.js";
-import { asRecord, num } from "./read-values.js";
-import { type AskBridge, envelopePayload } from "./transport.js";
+import { ProviderError } from "../../provider.js";
+import { createHeldAnswer } from "../held-answer.js";
+import { asRecord, num } from "../read-values.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
 
 const RATES_TTL_MS = 60_000;
 

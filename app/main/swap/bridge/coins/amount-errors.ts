@@ -1,6 +1,9 @@
 // What keeps an amount of a coin from being swapped, for the user.
-import { ProviderError } from "../provider.js";
-import { fmtAmount, QUSD_DECIMALS, roundUpTo } from "./amounts.js";
+import { ProviderError } from "../../provider.js";
+import { fmtAmount, QUSD_DECIMALS, roundUpTo } from "../amounts.js";
+import { notSupported } from "../pairs.js";
+import { num } from "../read-values.js";
+import type { Coin, CoinSide } from "./coins.js";
 import {
   type Bounds,
   coinDepositBounds,
@@ -8,10 +11,7 @@ import {
   coinPayoutBounds,
   coinPayoutPricing,
   type EstimatePayload,
-} from "./coin-limits.js";
-import type { Coin, CoinSide } from "./coins.js";
-import { num } from "./read-values.js";
-import { notSupported } from "./refusals.js";
+} from "./limits.js";
 
 /** The bridge refused to estimate. */
 export class CoinEstimateError extends ProviderError {

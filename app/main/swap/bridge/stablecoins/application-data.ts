@@ -1,7 +1,7 @@
-import { ProviderError } from "../provider.js";
-import { createHeldAnswer } from "./held-answer.js";
-import { asRecord, asText, isRecord } from "./read-values.js";
-import { type AskBridge, isSuccess } from "./transport.js";
+import { ProviderError } from "../../provider.js";
+import { createHeldAnswer } from "../held-answer.js";
+import { asRecord, asText, isRecord } from "../read-values.js";
+import { type AskBridge, isSuccess } from "../transport.js";
 
 const APP_DATA_TTL_MS = 5 * 60_000;
 const APP_DATA_TIMEOUT_MS = 30_000;

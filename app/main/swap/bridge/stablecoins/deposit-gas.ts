@@ -1,10 +1,10 @@
 // A hint at what a deposit on Ethereum costs beside its amount. Its gas can't be estimated before the user
 // holds the tokens and has approved the router, so the units come from measurement.
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import { getConfig } from "../../config/config.js";
-import { readFeePerGasWei } from "../deposits/fee-per-gas.js";
-import { createHeldAnswer } from "./held-answer.js";
-import { asRecord } from "./read-values.js";
+import { fetchWhole } from "../../../../bridge/fetch-whole.js";
+import { getConfig } from "../../../config/config.js";
+import { readFeePerGasWei } from "../../deposits/fee-per-gas.js";
+import { createHeldAnswer } from "../held-answer.js";
+import { asRecord } from "../read-values.js";
 
 const GAS_TTL_MS = 60_000;
 const GAS_TIMEOUT_MS = 8_000;

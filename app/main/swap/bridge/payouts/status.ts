@@ -1,30 +1,33 @@
 // How far a payout for qUSD is. A swap that fails after they have arrived is the operator's to mend, so the user
 // gets what to ask him with.
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { QUSD_DECIMALS } from "./amounts.js";
-import { type Coin, coinByChain } from "./coins.js";
-import { explorerForChain } from "./explorer-link.js";
-import { orderReply } from "./order-reply.js";
-import { mapSessionStatus } from "./progress.js";
-import { asRecord, asText, isRecord, num } from "./read-values.js";
-import type { StablecoinBridge } from "./stablecoin-bridge.js";
-import { envelopePayload } from "./transport.js";
+import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { QUSD_DECIMALS } from "../amounts.js";
+import { type Coin, coinByChain } from "../coins/coins.js";
+import type { BridgeParts } from "../parts.js";
+import { mapSessionStatus } from "../progress.js";
+import { asText, isRecord, num } from "../read-values.js";
+import { explorerForChain, normalizedOrder } from "../replies.js";
+import { envelopePayload } from "../transport.js";
+import { findLastDeposit, readRouteOrderId } from "./route.js";
 
-/** A clock that runs ahead would hide a deposit that was made at once. */
-const CLOCK_MARGIN_MS = 10 * 60_000;
 /** Payouts of coins that the operator finishes by hand. */
 const COIN_MANUAL_STATUSES = [40, 41, 77];
 /** Of what was delivered, whatever the token has. */
 const DELIVERED_DECIMALS = 6;
 
-/** The id is that of the route with the time it was made at. */
-export async function payoutStatus(bridge: StablecoinBridge, id: string): Promise<SwapOrderReply> {
-  const [paymentId = "", createdAt] = id.split("|");
-  if (!paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
-  const session = await findSession(bridge, paymentId, num(createdAt));
-  const depositHash = asText(session?.depositTxId);
-  if (!session || !depositHash) return orderReply({ id, status: "waiting" });
+/** The id is that of an order for a route. */
+export async function payoutStatus(parts: BridgeParts, id: string): Promise<SwapOrderReply> {
+  const route = readRouteOrderId(id);
+  if (!route.paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
+  const deposit = await findLastDeposit(parts.ask, route);
+  if (!deposit || deposit.depositTxId === route.earlierDeposit) {
+    return normalizedOrder({ id, status: "waiting" });
+  }
+  const { depositTxId: depositHash } = deposit;
+  const details = await parts.ask(`/swap-session/${encodeURIComponent(depositHash)}`);
+  const { payload } = envelopePayload(details, "swap-session");
+  const session = isRecord(payload) ? payload : deposit;
 
   const chain = asText(session.destinationChain).toUpperCase() || "ETHEREUM";
   const coin = coinByChain(chain);
@@ -33,12 +36,12 @@ export async function payoutStatus(bridge: StablecoinBridge, id: string): Promis
   const told = asText(session.counterChainTxId);
   const payoutHash = told === "<HIDDEN>" ? "" : told;
   const failureMessage = findFailure(session.status, chain, coin);
-  return orderReply({
+  return normalizedOrder({
     id,
     status: failureMessage ? "failed" : mapSessionStatus(session.status),
     amount,
     amountTo: coin
-      ? await coinDeliveredAmount(bridge, coin, { delivered, qusd: amount })
+      ? await coinDeliveredAmount(parts, coin, { delivered, qusd: amount })
       : delivered / 10 ** DELIVERED_DECIMALS,
     depositHash,
     payoutHash,
@@ -46,27 +49,6 @@ export async function payoutStatus(bridge: StablecoinBridge, id: string): Promis
     ...(failureMessage && { failureMessage, supportRef: depositHash }),
     raw: session,
   });
-}
-
-/** The last deposit on the route since then; null before there is one. */
-async function findSession(
-  { ask }: StablecoinBridge,
-  paymentId: string,
-  createdAt: number,
-): Promise<Record<string, unknown> | null> {
-  const query = createdAt > 0 ? `?after=${createdAt - CLOCK_MARGIN_MS}` : "";
-  const answer = await ask(`/swap-route/${encodeURIComponent(paymentId)}${query}`);
-  const { swapSessions } = envelopePayload(answer, "swap-route");
-  if (!isRecord(answer.json)) {
-    // A login page knows nothing of deposits.
-    throw new ProviderError("DazodadOrozur returned an unreadable swap route", 502);
-  }
-  const newest = asRecord(Array.isArray(swapSessions) ? swapSessions.at(-1) : null);
-  const depositTxId = asText(newest.depositTxId);
-  if (!depositTxId) return null;
-  const details = await ask(`/swap-session/${encodeURIComponent(depositTxId)}`);
-  const { payload } = envelopePayload(details, "swap-session");
-  return { ...(isRecord(payload) ? payload : newest), depositTxId };
 }
 
 /** "" for a payout that hasn't failed. */
@@ -90,7 +72,7 @@ function findFailure(status: unknown, chain: string, coin: Coin | undefined): st
  * qUSD buy now has to tell which. 0 when it can't.
  */
 async function coinDeliveredAmount(
-  { coins }: StablecoinBridge,
+  { coins }: BridgeParts,
   coin: Coin,
   { delivered, qusd }: { delivered: number; qusd: number },
 ): Promise<number> {

@@ -1,14 +1,19 @@
 // Tokens on Ethereum. The bridge's estimate runs the whole settlement, so nothing is priced here.
-import type { SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { roundUpQusd } from "./amounts.js";
-import type { EstimateOptions, Estimates } from "./estimates.js";
-import type { PayoutTarget } from "./payout-registry.js";
-import { normalizedQuote } from "./quote-row.js";
-import { asRecord, num } from "./read-values.js";
-import { notSupported, statusOf } from "./refusals.js";
-import { RECEIVE_PROBE_QUSD, type SolvedAmount, solveAmount } from "./solve-amount.js";
-import { envelopePayload } from "./transport.js";
+import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { roundUpQusd } from "../amounts.js";
+import {
+  type EstimateOptions,
+  type Estimates,
+  RECEIVE_PROBE_QUSD,
+  solveAmount,
+  type SolvedAmount,
+} from "../estimates.js";
+import { notSupported } from "../pairs.js";
+import { asRecord, num } from "../read-values.js";
+import { normalizedQuote } from "../replies.js";
+import { envelopePayload } from "../transport.js";
+import type { PayoutTarget } from "./registry.js";
 
 export interface EthereumEstimate {
   /** In units of the token. */
@@ -25,8 +30,8 @@ export function createEthereumPayouts(estimates: Estimates, onDelisted: () => vo
     try {
       return envelopePayload(answer, "fee-estimate");
     } catch (error) {
-      const isDelisted = /unsupported payout asset/i.test((error as Error).message);
-      if (statusOf(error) !== 400 || !isDelisted) throw error;
+      const { message, status } = error as ProviderError;
+      if (status !== 400 || !/unsupported payout asset/i.test(message)) throw error;
       onDelisted();
       throw notSupported(`paying out ${symbol}`);
     }

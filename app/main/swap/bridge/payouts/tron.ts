@@ -1,13 +1,12 @@
 // USDT on Tron: a flat fee for the way there is taken from the payout, and moves with Ethereum's gas. An
 // amount that it outgrows before the payout is lost to all but the support, hence a floor well above it.
-import type { SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { roundUpQusd } from "./amounts.js";
-import type { EstimateOptions, Estimates } from "./estimates.js";
-import { normalizedQuote } from "./quote-row.js";
-import { asRecord, num } from "./read-values.js";
-import { statusOf } from "./refusals.js";
-import { envelopePayload } from "./transport.js";
+import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { roundUpQusd } from "../amounts.js";
+import type { EstimateOptions, Estimates } from "../estimates.js";
+import { asRecord, num } from "../read-values.js";
+import { normalizedQuote } from "../replies.js";
+import { envelopePayload } from "../transport.js";
 
 const TRON_FEE_HEADROOM = 2;
 export const TRON_FALLBACK_MIN_QUSD = 30;
@@ -52,7 +51,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
     try {
       return await tronPayoutEstimate(amount, options);
     } catch (error) {
-      const status = statusOf(error);
+      const status = error instanceof ProviderError ? error.status : 0;
       if (status === 400) throw belowFloor(rememberedFloor(), { detail: (error as Error).message });
       const unpriced = { min: TRON_FALLBACK_MIN_QUSD, unpriced: true };
       if (amount < TRON_FALLBACK_MIN_QUSD) throw belowFloor(unpriced.min, { unpriced: true });

@@ -1,8 +1,19 @@
 // What a swap between qUSD and a coin takes and brings, for its quote as for its order.
-import type { SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { roundDownTo, roundUpQusd, roundUpTo } from "./amounts.js";
-import { coinAmountError, CoinEstimateError, coinRefusal, switchedOff } from "./coin-errors.js";
+import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { roundDownTo, roundUpQusd, roundUpTo } from "../amounts.js";
+import {
+  type EstimateOptions,
+  type Estimates,
+  RECEIVE_PROBE_QUSD,
+  solveAmount,
+  type SolvedAmount,
+} from "../estimates.js";
+import { asRecord, isRecord, num } from "../read-values.js";
+import { normalizedQuote } from "../replies.js";
+import { isSuccess, refusalMessage } from "../transport.js";
+import { coinAmountError, CoinEstimateError, coinRefusal, switchedOff } from "./amount-errors.js";
+import type { Coin, CoinSide } from "./coins.js";
 import {
   type Bounds,
   coinDepositBounds,
@@ -13,13 +24,7 @@ import {
   type EstimatePayload,
   LIMIT_HEADROOM,
   qusdForPayout,
-} from "./coin-limits.js";
-import type { Coin, CoinSide } from "./coins.js";
-import type { EstimateOptions, Estimates } from "./estimates.js";
-import { normalizedQuote } from "./quote-row.js";
-import { asRecord, isRecord, num } from "./read-values.js";
-import { RECEIVE_PROBE_QUSD, type SolvedAmount, solveAmount } from "./solve-amount.js";
-import { isSuccess, refusalMessage } from "./transport.js";
+} from "./limits.js";
 
 /** An estimate that brings less than this share of what it should has been cut down. */
 const WHOLE_SHARE = 0.999;

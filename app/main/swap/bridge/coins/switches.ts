@@ -1,8 +1,8 @@
-import { ProviderError } from "../provider.js";
+import { ProviderError } from "../../provider.js";
+import { createHeldAnswer, type Loaded } from "../held-answer.js";
+import { asRecord } from "../read-values.js";
+import { type AskBridge, isSuccess } from "../transport.js";
 import { type Coin, COINS, type CoinSide } from "./coins.js";
-import { createHeldAnswer, type Loaded } from "./held-answer.js";
-import { asRecord } from "./read-values.js";
-import { type AskBridge, isSuccess } from "./transport.js";
 
 const SWITCHES_TTL_MS = 30_000;
 const SWITCHES_RETRY_MS = 10_000;

@@ -3,7 +3,7 @@ import {
   BITCOIN_EXPLORER_URL,
   MONERO_EXPLORER_URL,
   ZCASH_EXPLORER_URL,
-} from "../../../bridge/build-settings.js";
+} from "../../../../bridge/build-settings.js";
 import {
   isMoneroIntegratedAddress,
   isValidBitcoinAddress,
@@ -11,7 +11,7 @@ import {
   isValidZcashAddress,
   moneroPaymentId,
   zcashAddressKind,
-} from "../../addresses/coin-address.js";
+} from "../../../addresses/coin-address.js";
 
 export interface Coin {
   symbol: "XMR" | "BTC" | "ZEC";

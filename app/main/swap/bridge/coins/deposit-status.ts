@@ -1,14 +1,13 @@
 // How far a swap of a coin for qUSD is: first the payment, then what is credited for it.
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
-import { ProviderError } from "../provider.js";
-import { type CoinDeposit, parseCoinDeposit } from "./coin-deposit-record.js";
+import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import { ProviderError } from "../../provider.js";
+import { mapDepositStatus } from "../progress.js";
+import { asText, num } from "../read-values.js";
+import { explorerForChain, normalizedOrder } from "../replies.js";
+import { findSettlement } from "../settlement.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
 import { type Coin, coinByPath } from "./coins.js";
-import { explorerForChain } from "./explorer-link.js";
-import { orderReply } from "./order-reply.js";
-import { mapDepositStatus } from "./progress.js";
-import { asText, num } from "./read-values.js";
-import { findSettlement } from "./settlement.js";
-import { type AskBridge, envelopePayload } from "./transport.js";
+import { type CoinDeposit, parseCoinDeposit } from "./deposit-record.js";
 
 type Progress = Partial<SwapOrderReply> & Pick<SwapOrderReply, "status">;
 
@@ -19,7 +18,7 @@ export async function coinDepositStatus(ask: AskBridge, id: string): Promise<Swa
   if (!coin) throw new ProviderError("DazodadOrozur: malformed coin deposit id", 400);
   const deposit = await fetchDeposit(ask, coin, depositId);
   const { status, received, txid, settlement, confirmations, confirmationsRequired } = deposit;
-  return orderReply({
+  return normalizedOrder({
     id,
     amount: received,
     depositHash: txid,

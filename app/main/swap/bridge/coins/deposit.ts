@@ -1,34 +1,35 @@
 // An order that takes a coin for qUSD: an address of the bridge, for one payment.
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
-import { decodeZanoAddress } from "../../addresses/cn-address.js";
-import { type CreateRequest, ProviderError } from "../provider.js";
-import { fmtAmount, QUSD_DECIMALS } from "./amounts.js";
-import { type CoinDeposit, parseCoinDeposit } from "./coin-deposit-record.js";
-import type { CoinPlan } from "./coin-plans.js";
+import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import { decodeZanoAddress } from "../../../addresses/cn-address.js";
+import { type CreateRequest, ProviderError } from "../../provider.js";
+import { fmtAmount, QUSD_DECIMALS } from "../amounts.js";
+import type { BridgeParts } from "../parts.js";
+import { asRecord, num } from "../read-values.js";
+import { normalizedOrder } from "../replies.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
+import { verifyZanoAddress } from "../zano-address-check.js";
 import type { Coin } from "./coins.js";
-import { orderReply } from "./order-reply.js";
-import { asRecord, num } from "./read-values.js";
-import type { StablecoinBridge } from "./stablecoin-bridge.js";
-import { type AskBridge, envelopePayload } from "./transport.js";
+import { type CoinDeposit, parseCoinDeposit } from "./deposit-record.js";
+import type { CoinPlan } from "./plans.js";
 
 export async function createCoinDeposit(
-  bridge: StablecoinBridge,
+  { ask, switches, coins }: BridgeParts,
   coin: Coin,
   { amount, side, withdrawalAddress }: CreateRequest,
 ): Promise<SwapOrderReply> {
   const entered = withdrawalAddress.trim();
   if (!entered) throw refusal("DazodadOrozur: a Zano address for the qUSD is required");
-  await bridge.switches.requireCoinOpen(coin, "deposit");
-  const plan = await bridge.coins.planCoin(coin, "deposit", {
+  await switches.requireCoinOpen(coin, "deposit");
+  const plan = await coins.planCoin(coin, "deposit", {
     amount,
     swapSide: side,
     fresh: true,
   });
-  const zanoAddress = await findCreditAddress(bridge, entered);
-  const deposit = await issueAddress(bridge.ask, coin, zanoAddress);
+  const zanoAddress = await findCreditAddress(ask, entered);
+  const deposit = await issueAddress(ask, coin, zanoAddress);
   const { id, address, transparentAddress, confirmationsRequired } = deposit;
   const { amountIn, estimate, min, max } = plan;
-  return orderReply({
+  return normalizedOrder({
     id: `coin:${coin.path}:${id}`,
     status: "waiting",
     depositAddress: address,
@@ -44,8 +45,8 @@ export async function createCoinDeposit(
 }
 
 /** The address behind an alias. What the bridge can't judge right now must at least be an address. */
-async function findCreditAddress(bridge: StablecoinBridge, entered: string): Promise<string> {
-  const verdict = await bridge.verifyZanoAddress(entered);
+async function findCreditAddress(ask: AskBridge, entered: string): Promise<string> {
+  const verdict = await verifyZanoAddress(ask, entered);
   if (verdict && !verdict.valid) {
     throw refusal(`DazodadOrozur can't credit that Zano address: ${verdict.reason}`);
   }

@@ -1,6 +1,6 @@
-import { zcashAddressKind } from "../../addresses/coin-address.js";
+import { zcashAddressKind } from "../../../addresses/coin-address.js";
+import { asRecord, asText, isRecord, num } from "../read-values.js";
 import { type Coin, coinFieldName } from "./coins.js";
-import { asRecord, asText, isRecord, num } from "./read-values.js";
 
 const COIN_DEPOSIT_STATUSES = ["WAITING", "SEEN", "CONFIRMED"] as const;
 const SWAP_UUID_RE = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;

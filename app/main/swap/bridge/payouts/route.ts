@@ -1,0 +1,77 @@
+// A way through the bridge: qUSD that arrive at its address are paid out at the account that it was made for.
+import { QUSD_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { decodeZanoAddress } from "../../../addresses/cn-address.js";
+import { ProviderError } from "../../provider.js";
+import { asRecord, asText, isRecord, num } from "../read-values.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
+
+/** A clock that runs ahead would hide a deposit that was made at once. */
+const CLOCK_MARGIN_MS = 10 * 60_000;
+
+export interface RouteDestination {
+  /** The bridge's name of the network. */
+  destinationChain: string;
+  /** The bridge compares it letter by letter. */
+  destinationAccount: string;
+  /** A token's contract, or a coin's symbol. */
+  destinationAsset: string;
+}
+
+export interface SwapRoute {
+  paymentId: string;
+  /** On Zano; the payment id in it tells the bridge which route was paid. */
+  integratedAddress: string;
+  /** By our own clock, from before the route was asked for. */
+  createdAt: number;
+  /** The last deposit on it before, or "": an account may get the same route again. */
+  earlierDeposit: string;
+}
+
+export async function initiateRoute(
+  ask: AskBridge,
+  destination: RouteDestination,
+  now: () => number,
+): Promise<SwapRoute> {
+  const createdAt = now();
+  const body = { ...destination, sourceAsset: QUSD_ASSET_ID };
+  const answer = envelopePayload(
+    await ask("/initiate-swap-route", { body }),
+    "initiate-swap-route",
+  );
+  const paymentId = asText(answer.paymentId);
+  const integratedAddress = asText(answer.integratedAddress);
+  if (!paymentId || !decodeZanoAddress(integratedAddress)?.paymentId) {
+    throw new ProviderError("DazodadOrozur did not return a deposit address", 502, answer);
+  }
+  // Most routes are new, so silence here is no reason to keep the order from the user.
+  const earlier = await findLastDeposit(ask, { paymentId, createdAt }).catch(() => null);
+  const earlierDeposit = earlier?.depositTxId ?? "";
+  return { paymentId, integratedAddress, createdAt, earlierDeposit };
+}
+
+/** In the bridge's own fields; null before there is one. */
+export async function findLastDeposit(
+  ask: AskBridge,
+  { paymentId, createdAt }: Pick<SwapRoute, "paymentId" | "createdAt">,
+): Promise<(Record<string, unknown> & { depositTxId: string }) | null> {
+  const query = createdAt > 0 ? `?after=${createdAt - CLOCK_MARGIN_MS}` : "";
+  const answer = await ask(`/swap-route/${encodeURIComponent(paymentId)}${query}`);
+  const { swapSessions } = envelopePayload(answer, "swap-route");
+  if (!isRecord(answer.json)) {
+    // A login page knows nothing of deposits.
+    throw new ProviderError("DazodadOrozur returned an unreadable swap route", 502);
+  }
+  const last = asRecord(Array.isArray(swapSessions) ? swapSessions.at(-1) : null);
+  const depositTxId = asText(last.depositTxId);
+  return depositTxId ? { ...last, depositTxId } : null;
+}
+
+/** Saved orders are followed by it. What it names beside the route tells this order's deposit from earlier ones. */
+export function routeOrderId({ paymentId, createdAt, earlierDeposit }: SwapRoute): string {
+  return `${paymentId}|${createdAt}${earlierDeposit && `|${earlierDeposit}`}`;
+}
+
+export function readRouteOrderId(id: string): Omit<SwapRoute, "integratedAddress"> {
+  const [paymentId = "", createdAt, earlierDeposit = ""] = id.split("|");
+  return { paymentId, createdAt: num(createdAt), earlierDeposit };
+}
