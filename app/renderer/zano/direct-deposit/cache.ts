@@ -62,10 +62,16 @@ function load(): ReadonlyMap<string, DdCacheEntry> {
 function parse(text: string): ReadonlyMap<string, DdCacheEntry> {
   try {
     const stored: unknown = JSON.parse(text);
-    return new Map(Object.entries(isRecord(stored) ? stored : {}) as [string, DdCacheEntry][]);
+    return new Map(Object.entries(isRecord(stored) ? stored : {}).filter(isEntry));
   } catch {
     return new Map();
   }
+}
+
+/** Other versions have written down other things. The next look at the configuration makes up for it. */
+function isEntry(stored: [string, unknown]): stored is [string, DdCacheEntry] {
+  const [, entry] = stored;
+  return isRecord(entry) && isRecord(entry.addresses) && isRecord(entry.terms);
 }
 
 function save(entries: [string, DdCacheEntry][]): void {

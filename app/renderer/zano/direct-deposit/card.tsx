@@ -13,6 +13,7 @@ import { DD_ASSETS } from "./assets.js";
 import { getCachedDd } from "./cache.js";
 import { getCurrentDeposit, onCurrentDepositChange } from "./current.js";
 import { createDepositAddress, DepositAddress } from "./deposit-address.js";
+import { OutageNotice } from "./outage-notice.js";
 import { labelSettledDeposits, RecentDeposits } from "./recent-deposits.js";
 import { ddDisable, ddEnable, ddStatus, isServiceDown, onServiceDownChange } from "./requests.js";
 import type { DdSwapSummary } from "./swaps.js";
@@ -42,10 +43,7 @@ export function DirectDepositCard() {
         <p class="hint">
           Get paid in BTC, ETH, USDT, USDC or BCH. Everything arrives in this wallet as qUSD.
         </p>
-        <p id="ddDownBanner" class="notice" role="status" hidden>
-          Auto-convert is temporarily offline. Your addresses still work. Anything you receive is
-          safe and will convert to qUSD when service resumes.
-        </p>
+        <OutageNotice id="ddDownBanner" />
         <Waiting state="loading" text="Checking Direct Deposit…" />
         <Offer />
         <Waiting state="enabling" text="Setting up your deposit addresses…" />
@@ -130,7 +128,11 @@ export function wireDirectDeposit(): void {
     error = "";
   });
   onCurrentDepositChange(paint);
-  onServiceDownChange(paint);
+  onServiceDownChange((isDown) => {
+    // The error may tell of the outage that is over.
+    if (!isDown) error = "";
+    paint();
+  });
   addEventListener("zuderud-eviduv:address-ready", () => void check(state.walletAddress));
   onViewShown((view) => {
     if (view === "receive") void open();
@@ -178,6 +180,7 @@ export function wireDirectDeposit(): void {
   }
 
   async function open(): Promise<void> {
+    error = "";
     paint();
     watch.expectSoon();
     const isCurrent = currentSession();

@@ -2,7 +2,7 @@
 import { $ } from "../../lib/ui/dom.js";
 import { isUnlocked, state } from "../state.js";
 import { getCachedDd } from "./cache.js";
-import { ddExpectDeposit, ddHealth, ddRefresh } from "./requests.js";
+import { ddExpectDeposit, ddHealth, ddRefresh, isServiceDown } from "./requests.js";
 import type { DdSwapSummary } from "./swaps.js";
 
 const MINUTE_MS = 60_000;
@@ -61,8 +61,11 @@ export function createDepositWatch(take: (swaps: DdSwapSummary[]) => void) {
 
   function tick(): void {
     const { walletAddress, uiBusy } = state;
-    if (uiBusy || !isUnlocked() || !getCachedDd(walletAddress)?.enabled) return;
+    if (uiBusy || !isUnlocked()) return;
     const isWatched = !document.hidden && $("receiveView").checkVisibility();
+    // Who wants to turn it on can't before the service is back.
+    const isAwaited = isWatched && isServiceDown();
+    if (!getCachedDd(walletAddress)?.enabled && !isAwaited) return;
     if (isWatched || now() - lastPoll.at >= DD_POLL_IDLE_MS) void poll(walletAddress);
   }
 

@@ -6,6 +6,8 @@ import { $ } from "../../lib/ui/dom.js";
 import { DD_ASSETS, type DdAssetKey } from "../direct-deposit/assets.js";
 import { type CoinChip, CoinChips } from "../direct-deposit/coin-chips.js";
 import { getCurrentDeposit, onCurrentDepositChange } from "../direct-deposit/current.js";
+import { OutageNotice } from "../direct-deposit/outage-notice.js";
+import { isServiceDown, onServiceDownChange } from "../direct-deposit/requests.js";
 import { onSessionChange } from "../state.js";
 import { onViewShown } from "../views.js";
 
@@ -20,10 +22,13 @@ const WALLET: CoinChip<Choice> = {
 
 export function DepositChoice() {
   return (
-    <div id="recvDdSelector" class="field" hidden>
-      <span class="label">Deposit address</span>
-      <div id="recvDdAssets" class="assetTags" role="group" aria-label="Deposit address" />
-    </div>
+    <>
+      <div id="recvDdSelector" class="field" hidden>
+        <span class="label">Deposit address</span>
+        <div id="recvDdAssets" class="assetTags" role="group" aria-label="Deposit address" />
+      </div>
+      <OutageNotice id="recvDownBanner" />
+    </>
   );
 }
 
@@ -47,6 +52,7 @@ export function wireDepositChoice(showOther: (shown: OtherAddress | null) => voi
     if (view === "receive") chooseWallet();
   });
   onCurrentDepositChange(paint);
+  onServiceDownChange(paint);
   paint();
 
   function choose(key: Choice): void {
@@ -68,6 +74,7 @@ export function wireDepositChoice(showOther: (shown: OtherAddress | null) => voi
       $("recvDdAssets"),
     );
     $("recvDdSelector").hidden = !addresses;
+    $("recvDownBanner").hidden = !addresses || !isServiceDown();
     $("recvSupportedAssets").hidden = Boolean(addresses);
     const hint = $("recvWalletAssetsHint");
     hint.hidden = !addresses;

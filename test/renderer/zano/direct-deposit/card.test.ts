@@ -212,6 +212,41 @@ test("what keeps Direct Deposit from being turned on is said", async () => {
   assert.equal(await page.$("#directDeposit:not([hidden])"), null);
 });
 
+test("an outage is told beside the addresses, and nobody has to look for its end", async () => {
+  const minuteLater = () =>
+    page.evaluate(() => {
+      partner.clock += 60_000;
+      partner.tick();
+    });
+  const notice = (shown: { visible: true } | { hidden: true }) =>
+    page.waitForSelector("#recvDownBanner", shown);
+  await answer({
+    zavarDdStatus: status({ account: account("A") }),
+    zavarDdRefresh: fail(503),
+    zavarDdHealth: fail(503),
+  });
+  await openWallet("ZxA");
+  await notice({ visible: true });
+  await answer({ zavarDdRefresh: { ok: true, data: {} } });
+  await minuteLater();
+  await notice({ hidden: true });
+
+  await answer({
+    zavarDdStatus: status({ account: null }),
+    zavarDdHealth: { ok: true, data: { up: true } },
+  });
+  await openWallet("ZxB");
+  await page.waitForSelector("#btnDdEnable:enabled", { visible: true });
+  await answer({ zavarDdEnable: fail(0) });
+  await press("#btnDdEnable");
+  await page.waitForSelector("#ddEnableError", { visible: true });
+  assert.equal(await page.$("#btnDdEnable:enabled"), null);
+  assert.equal(await page.$("#recvDownBanner:not([hidden])"), null);
+  await minuteLater();
+  await page.waitForSelector("#btnDdEnable:enabled");
+  await page.waitForSelector("#ddEnableError", { hidden: true });
+});
+
 test("the latest six deposits are listed, and a settled one is put into the history once", async () => {
   const swaps = [1, 2, 3, 4, 5, 6, 7].map((day) => ({
     id: `order-${day}`,

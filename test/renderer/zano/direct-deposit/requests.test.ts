@@ -1,7 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 
-const storage = new Map<string, string>();
+/** Of another version, with names of its own. */
+const strange = { enabled: true, addresses: { BTC: "bc1" }, fee: {}, minSwapUsd: 5 };
+const storage = new Map([["qw_zavar_dd_v1", JSON.stringify({ ZxOld: strange, ZxA: null })]]);
 const answers: Record<string, unknown> = {};
 Object.assign(globalThis, {
   localStorage: {
@@ -37,6 +39,10 @@ const known = {
   addresses: { BTC: "bc1", ETH: "", USDT_ETH: "0x1", USDC_ETH: "", BCH: "" },
   terms: { feePercent: 2.5, feeFloorUsd: 0.3, minSwapUsd: 5 },
 };
+
+test("what another version has written down doesn't count", () => {
+  for (const wallet of ["ZxOld", "ZxA"]) assert.equal(getCachedDd(wallet), undefined);
+});
 
 test("an answer is kept for its wallet, and is nobody's once the page has left it", async () => {
   state.walletAddress = "ZxA";

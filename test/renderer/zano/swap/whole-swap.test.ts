@@ -6,7 +6,11 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { setSessionPassword } from "../../../../app/renderer/zano/state.js";
 import { mapSwapError } from "../../../../app/renderer/zano/swap/failures.js";
-import { checkSwapOffer, requestOffer } from "../../../../app/renderer/zano/swap/offer.js";
+import {
+  checkSwapOffer,
+  NOT_CHECKED_TEXT,
+  requestOffer,
+} from "../../../../app/renderer/zano/swap/offer.js";
 import {
   buildIonicSwapProposal,
   submitSwapProposal,
@@ -91,6 +95,22 @@ test("a swap moves exactly what was agreed, and a lost answer hides none that we
   );
   const copied = await submitSwapProposal({ ...terms }, proposal);
   assert.equal(copied.outcome, "refused");
+  await assert.rejects(buildIonicSwapProposal({ ...terms }, await zano.swapBotAddress()), {
+    message: NOT_CHECKED_TEXT,
+  });
+
+  const answers = [
+    [{ status: 403, message: "Busy" }, "refused", /^No available inputs in server wallet/],
+    [{ status: 200, message: "OK" }, "unknown", /^The wallet did not confirm this payment/],
+    [{ status: 500, message: "Oops" }, "unknown", /The swap server answered: "Oops"$/],
+  ] as const;
+  for (const [says, outcome, message] of answers) {
+    server.behaviour.says = says;
+    const result = await submitSwapProposal(terms, proposal);
+    assert.equal(result.outcome, outcome);
+    assert.match("message" in result ? result.message : "", message);
+  }
+  delete server.behaviour.says;
 
   server.behaviour.losesAcceptance = "resets";
   const lost = await submitSwapProposal(...(await sign("1")));
