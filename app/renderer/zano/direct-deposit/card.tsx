@@ -174,7 +174,7 @@ export function wireDirectDeposit(): void {
   function takeSwaps(found: DdSwapSummary[]): void {
     swaps = found;
     paint();
-    labelSettledDeposits(found);
+    void labelSettledDeposits(found);
   }
 
   async function open(): Promise<void> {
