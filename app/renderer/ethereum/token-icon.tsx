@@ -2,8 +2,8 @@
 // contract, and until there is one a letter on a colour.
 import { useEffect, useState } from "preact/hooks";
 import type { EthereumToken } from "../../bridge/records/ethereum.js";
-import { tokenMonogram } from "../../bridge/token-monogram.js";
 import { assetUrl } from "../lib/page/asset-url.js";
+import { Monogram } from "../lib/ui/monogram.js";
 import { isLookalike } from "./token-name.js";
 
 /** By the contract's address in lower case: each is asked for once in the life of the page. */
@@ -25,12 +25,7 @@ export function TokenIcon({ token }: { token: EthereumToken }) {
 
   const source = icon ? assetUrl(icon) : picture;
   if (source) return <img class="coin" src={source} alt="" />;
-  const { letter, hue } = tokenMonogram(symbol, address);
-  return (
-    <span class="coin monogram" style={{ "--hue": hue }} aria-hidden="true">
-      {letter}
-    </span>
-  );
+  return <Monogram symbol={symbol} address={address} />;
 }
 
 function findPicture(address: string, symbol: string): Promise<string | null> {

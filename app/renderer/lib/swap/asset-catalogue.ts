@@ -2,7 +2,7 @@
 import type { BridgeAsset } from "../../../bridge/records/swap-requests.js";
 import { CURATED_EXTERNAL_ASSETS, isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
 
-interface PickerChip {
+export interface PickerChip {
   id: string;
   label: string;
   matches: (asset: SwapAsset) => boolean;

@@ -45,19 +45,17 @@ const MATCH_REL_TOLERANCE = 0.001;
 const log = createLogger("swap");
 /** By transaction, or by order for those that wait for theirs. */
 const record = createKeptRecord<StoredRef>("zuderud_eviduv_tx_swaps");
-/** Payouts found since the page's start: the history asks about the next one before this one is on the disk. */
+/** Payouts that are not on the disk yet: the history asks about all its rows at once. */
 const found = new Map<string, SwapRef>();
 
 /** A received transaction with `qusdReceived` may be the payout that an order waits for. */
 export function resolveSwapRef(txHash: string, qusdReceived = 0, timestamp = 0): SwapRef | null {
-  const known = found.get(txHash) ?? record.read().get(txHash);
-  if (known) return toRef(known);
-  if (!txHash || !(qusdReceived > 0)) return null;
-  const order = findWaiting(qusdReceived, readTime(timestamp) || Date.now());
-  if (!order) return null;
-  const ref = toRef(order);
+  const known = found.get(txHash) ?? toRef(record.read().get(txHash));
+  if (known || !txHash || !(qusdReceived > 0)) return known;
+  const ref = toRef(findWaiting(qusdReceived, readTime(timestamp) || Date.now()));
+  if (!ref) return null;
   found.set(txHash, ref);
-  save((entries) => bindPayout(entries, txHash, ref));
+  void save((entries) => bindPayout(entries, txHash, ref)).then(() => found.delete(txHash));
   return ref;
 }
 
@@ -69,57 +67,60 @@ export function recordProviderSwapRef(
   // Asked for with every answer about the order.
   if (!txHash || !swapId || record.read().get(txHash)?.swapId === swapId) return;
   const ref = { provider: provider.toLowerCase() || "exolix", swapId, direction };
-  save((entries) => entries.set(txHash, { ...ref, ts: Date.now() }));
+  void save((entries) => entries.set(txHash, { ...ref, ts: Date.now() }));
 }
 
-/** A Direct Deposit that was paid out. */
-export function recordZavarSwap(deposit: SettledDeposit): void {
+/** A Direct Deposit that was paid out. Answers once the history can show it. */
+export async function recordZavarSwap(deposit: SettledDeposit): Promise<void> {
   const { orderId: swapId, settlementHash, fromText, toText, toAmount } = deposit;
   if (!swapId) return;
   const ref: SwapRef = { provider: "zavar", swapId, direction: "in", fromText, toText };
-  const known = [...record.read()].find(([, entry]) => entry.swapId === swapId)?.[0];
+  const known = [...record.read()].find(([, entry]) => isSameOrder(entry, ref))?.[0];
   if (settlementHash) {
     if (known === settlementHash) return;
-    // It may have been taken for another receipt.
-    for (const [hash, guess] of found) if (guess.swapId === swapId) found.delete(hash);
-    save((entries) => bindPayout(entries, settlementHash, ref));
+    await save((entries) => bindPayout(entries, settlementHash, ref));
   } else if (!known && toAmount > 0) {
     // Only the first time is near that of the payout.
-    save((entries) => entries.set(WAITING + swapId, { ...ref, toAmount, ts: Date.now() }));
+    await save((entries) => entries.set(WAITING + swapId, { ...ref, toAmount, ts: Date.now() }));
   }
 }
 
 function findWaiting(amount: number, time: number): StoredRef | undefined {
-  const taken = new Set([...found.values()].map(({ swapId }) => swapId));
-  return [...record.read().values()].find(({ swapId = "", toAmount, ts = 0 }) => {
-    if (!toAmount || taken.has(swapId)) return false;
+  const taken = [...found.values()];
+  return [...record.read().values()].find((entry) => {
+    const { toAmount, ts = 0 } = entry;
+    if (!toAmount || taken.some((ref) => isSameOrder(entry, ref))) return false;
     const tolerance = Math.max(MATCH_ABS_TOLERANCE, toAmount * MATCH_REL_TOLERANCE);
     return Math.abs(amount - toAmount) <= tolerance && Math.abs(time - ts) <= MATCH_TIME_WINDOW_MS;
   });
 }
 
-/** An order has one payout. */
+/** An order has one payout: what was found before may have been another payment. */
 function bindPayout(entries: Map<string, StoredRef>, txHash: string, ref: SwapRef): void {
-  for (const [key, { swapId }] of entries) if (swapId === ref.swapId) entries.delete(key);
+  for (const [key, entry] of entries) if (isSameOrder(entry, ref)) entries.delete(key);
   entries.set(txHash, { ...ref, ts: Date.now() });
 }
 
-function save(edit: (entries: Map<string, StoredRef>) => void): void {
+/** Two providers may have orders with the same id. */
+function isSameOrder(one: StoredRef, other: StoredRef): boolean {
+  return one.swapId === other.swapId && one.provider === other.provider;
+}
+
+function save(edit: (entries: Map<string, StoredRef>) => void): Promise<void> {
   const change = record.change((entries) => {
     edit(entries);
     const newestFirst = [...entries].sort(([, one], [, other]) => (other.ts ?? 0) - (one.ts ?? 0));
     for (const [oldest] of newestFirst.slice(MAX_ENTRIES)) entries.delete(oldest);
   });
-  change.catch((error: unknown) => log.warn("a swap could not be put to its transaction:", error));
+  return change.catch((error: unknown) =>
+    log.warn("a swap could not be put to its transaction:", error),
+  );
 }
 
-function toRef({ exolixId = "", ...entry }: StoredRef): SwapRef {
+/** Null for an entry without an order. */
+function toRef({ exolixId = "", ...entry }: StoredRef = {}): SwapRef | null {
   const { provider, swapId, direction = "", fromText = "", toText = "" } = entry;
-  return {
-    provider: provider || (exolixId && "exolix"),
-    swapId: swapId || exolixId,
-    direction,
-    fromText,
-    toText,
-  };
+  const id = swapId || exolixId;
+  if (!id) return null;
+  return { provider: provider || (exolixId && "exolix"), swapId: id, direction, fromText, toText };
 }

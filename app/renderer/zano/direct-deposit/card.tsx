@@ -176,7 +176,7 @@ export function wireDirectDeposit(): void {
   function takeSwaps(found: DdSwapSummary[]): void {
     swaps = found;
     paint();
-    labelSettledDeposits(found);
+    void labelSettledDeposits(found);
   }
 
   async function open(): Promise<void> {

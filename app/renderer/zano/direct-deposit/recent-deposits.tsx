@@ -49,17 +49,16 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
 }
 
 /** Lets the history say where the qUSD of a deposit came from. */
-export function labelSettledDeposits(swaps: DdSwapSummary[]): void {
-  let hasNew = false;
-  for (const swap of swaps) {
-    const { id, isSettled, settlementHash, toAmount } = swap;
-    const key = `${id} ${settlementHash}`;
-    if (!isSettled || !id || labelled.has(key)) continue;
-    labelled.add(key);
-    recordZavarSwap({ orderId: id, settlementHash, toAmount, ...swapTexts(swap) });
-    hasNew = true;
-  }
-  if (hasNew) refreshHistory().catch(() => {});
+export async function labelSettledDeposits(swaps: DdSwapSummary[]): Promise<void> {
+  const keyOf = ({ id, settlementHash }: DdSwapSummary) => `${id} ${settlementHash}`;
+  const settled = swaps.filter((swap) => swap.isSettled && swap.id && !labelled.has(keyOf(swap)));
+  if (!settled.length) return;
+  for (const swap of settled) labelled.add(keyOf(swap));
+  await Promise.all(
+    settled.map((swap) => recordZavarSwap({ orderId: swap.id, ...swap, ...swapTexts(swap) })),
+  );
+  // A failure leaves it to the periodic refresh.
+  await refreshHistory().catch(() => {});
 }
 
 const timeOf = ({ updatedAt, createdAt }: DdSwapSummary) => updatedAt || createdAt;

@@ -19,7 +19,7 @@ interface TxDetailsProps {
 }
 
 export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
-  const { hasCounterparty, feeText, dateLong, txHash, explorerUrl } = model;
+  const { hasCounterparty, feeText, dateLong, swapId, txHash, explorerUrl } = model;
   const counterparty = {
     label: "Counterparty",
     value: <TippedAddress address={model.counterpartyAddress}>{model.counterparty}</TippedAddress>,
@@ -37,6 +37,9 @@ export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
       <CoHolderNotes {...model} />
       <Message {...model} />
       <Advanced {...advanced}>
+        {swapId && (
+          <CopyableDetail title="Exchange ID" text={swapId} copyLabel="Copy exchange ID" />
+        )}
         <CopyableDetail title="Transaction hash" text={txHash} copyLabel="Copy hash" />
         <CopyableDetail title="Explorer URL" text={explorerUrl} copyLabel="Copy explorer link" />
       </Advanced>

@@ -1,8 +1,10 @@
 // What the history shows of one transfer.
-import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { formatUsd } from "../../lib/amounts/number-text.js";
 import { dayText } from "../../lib/amounts/time-text.js";
+import { resolveSwapRef, type SwapRef } from "../../lib/swap/tx-swaps.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
 import { findContactByAddress } from "../contacts/contact-list.js";
 import { getTxNote } from "../notes/own-notes.js";
@@ -47,6 +49,8 @@ export interface HistoryTxModel {
   counterpartyAddress: string;
   txHash: string;
   explorerUrl: string;
+  /** Of the order at a provider that the transfer pays, or is paid by; "" without one. */
+  swapId: string;
   note: string;
   /** Of the wallet's other holders, newest first. */
   coHolderNotes: CoHolderNote[];
@@ -96,7 +100,11 @@ export function withCurrentNotes(
 export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): HistoryTxModel {
   const { tx_hash: txHash = "", comment, remote_addresses = [], remote_aliases = [] } = transfer;
   const legs = getTransferSubtransfers(transfer);
-  const type = getType(transfer, legs);
+  const chainType = getType(transfer, legs);
+  const qusdReceived = chainType === "received" ? getQusdReceived(legs) : 0;
+  const swap = resolveSwapRef(txHash, qusdReceived, transfer.timestamp);
+  const payout = chainType === "received" && describePayout(swap, qusdReceived);
+  const type = payout ? "swap" : chainType;
   const { label, address, searchTexts } = getHistoryCounterparty(transfer, !!legs[0]?.isIncome);
   const message = cleanIncomingComment(comment);
   return withCurrentNotes({
@@ -105,7 +113,8 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
     typeLabel: TYPE_LABELS[type],
     swapFromText: "",
     swapToText: "",
-    ...describeAmounts(transfer, legs, type),
+    ...describeAmounts(transfer, legs, chainType),
+    ...payout,
     ...formatHistoryDate(transfer.timestamp),
     ...getStatus(transfer, answer),
     counterparty: label || "Unknown",
@@ -113,11 +122,13 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
     counterpartyAddress: address,
     txHash,
     explorerUrl: txHash && EXPLORER_TX_URL + txHash,
+    swapId: swap?.swapId ?? "",
     message,
     messageUnreadable: isUnreadableComment(comment),
     assetIds: [...new Set(legs.map(({ assetId }) => assetId).filter(Boolean))],
     searchTextBase: toSearchText([
       txHash,
+      swap?.swapId,
       ...searchTexts,
       getTransferPaymentId(transfer),
       ...remote_addresses,
@@ -178,6 +189,21 @@ function describeAmounts(transfer: Transfer, legs: Leg[], type: HistoryTxModel["
   const swapFromText = formatLegs(principal);
   const swapToText = formatLegs(legs.filter(({ isIncome }) => isIncome));
   return { amountText: `${swapFromText} → ${swapToText}`, swapFromText, swapToText, feeText };
+}
+
+function getQusdReceived(legs: Leg[]): number {
+  const leg = legs.find(({ assetId }) => assetId === QUSD_ASSET_ID);
+  const { decimalPoint } = KNOWN_ASSETS[QUSD_ASSET_ID]!;
+  return (leg && Number(atomicToDisplayString(leg.amount, decimalPoint))) || 0;
+}
+
+/** The chain shows only the qUSD of a Direct Deposit. Null for any other payment. */
+function describePayout(swap: SwapRef | null, qusdReceived: number) {
+  // An order that was made in this wallet is paid out by the same provider, but tells nothing to show.
+  if (swap?.provider !== "zavar" || swap.direction !== "in" || !swap.fromText) return null;
+  const swapFromText = swap.fromText.trim().replace(/^(\d[\d.,]*)\s+(\S.*)$/, "$2 ($1)");
+  const swapToText = qusdReceived > 0 ? `${formatUsd(qusdReceived)} qUSD` : swap.toText.trim();
+  return { amountText: `${swapFromText} → ${swapToText}`, swapFromText, swapToText };
 }
 
 /** ZANO that leaves the wallet beside another asset is the fee. */

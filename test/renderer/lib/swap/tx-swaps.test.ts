@@ -25,12 +25,10 @@ beforeEach(() => startWithKeptItems());
 test("a payout is found once, by its amount and its time", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: START });
   const { recordZavarSwap, resolveSwapRef } = await openPage();
-  recordZavarSwap(deposit);
-  recordZavarSwap({ ...deposit, orderId: "8" });
-  await setImmediate();
+  await recordZavarSwap(deposit);
+  await recordZavarSwap({ ...deposit, orderId: "8" });
   t.mock.timers.tick(5 * HOUR_MS);
-  recordZavarSwap(deposit);
-  await setImmediate();
+  await recordZavarSwap(deposit);
 
   const seconds = START / 1000;
   assert.equal(resolveSwapRef("sent"), null);
@@ -43,19 +41,15 @@ test("a payout is found once, by its amount and its time", async (t) => {
   await setImmediate();
   const next = await openPage();
   assert.equal(next.resolveSwapRef("b")?.fromText, "0.001 BTC");
-  next.recordZavarSwap(deposit);
-  await setImmediate();
+  await next.recordZavarSwap(deposit);
   assert.equal(next.resolveSwapRef("c", 300, seconds), null);
 });
 
 test("the provider's word about a payout counts more than what was found", async () => {
   const { recordZavarSwap, resolveSwapRef } = await openPage();
-  recordZavarSwap(deposit);
-  await setImmediate();
+  await recordZavarSwap(deposit);
   assert.equal(resolveSwapRef("guess", 300)?.swapId, "7");
-  await setImmediate();
-  recordZavarSwap({ ...deposit, settlementHash: "real" });
-  await setImmediate();
+  await recordZavarSwap({ ...deposit, settlementHash: "real" });
   assert.equal(resolveSwapRef("guess", 300), null);
   assert.equal(resolveSwapRef("real")?.toText, "$300.00 qUSD");
 });

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { QUSD_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
 import type * as modules from "./card-modules.js";
@@ -256,9 +257,13 @@ test("the latest six deposits are listed, and a settled one is put into the hist
     to_amount: 10 * day,
     created_at: Date.UTC(2026, 0, day, 12) / 1000,
   }));
+  const payout = { asset_id: QUSD_ASSET_ID, amount: 700_000, is_income: true };
+  const transfers = [{ tx_hash: "payout", subtransfers: [payout] }];
   await answer({
     zavarDdStatus: status({ account: account("A") }),
     zavarDdRefresh: { ok: true, data: { swaps } },
+    simplewalletState: { status: "running" },
+    walletRpc: { ok: true, data: { result: { transfers } } },
   });
   await openWallet("ZxA");
   await page.waitForSelector("#ddRecentList");
@@ -266,13 +271,16 @@ test("the latest six deposits are listed, and a settled one is put into the hist
   assert.equal(rows.length, 6);
   assert.equal(rows[0], "0.007 BTC → $70.00 qUSDJan 7 · order-7Deposited");
   assert.match(rows[5]!, /order-2Pending$/);
+  await page.waitForSelector("#history .row");
+  assert.deepEqual(await texts("#history .rowEnd .rowTitle"), ["BTC (0.007) → $70.00 qUSD"]);
 
   await page.evaluate(() => void (partner.clock += 60_000));
   await press("#btnOpenReceive");
   await page.waitForFunction(
     () => partner.calls.filter((call) => call.startsWith("zavarDdRefresh")).length === 2,
   );
-  assert.equal(await count("keptWrite"), 1);
+  // The order, and its payout.
+  assert.equal(await count("keptWrite"), 2);
 });
 
 test("the service is asked often only while the user looks, and told rarely that he waits", async () => {

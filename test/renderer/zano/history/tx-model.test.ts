@@ -8,6 +8,7 @@ import {
   type HistoryTxModel,
 } from "../../../../app/renderer/zano/history/tx-model.js";
 import { state } from "../../../../app/renderer/zano/state.js";
+import { startWithKeptItems } from "../../../support/kept-items.js";
 
 type Recording = Record<"body" | "reply", string>;
 const recordings = JSON.parse(
@@ -126,6 +127,40 @@ test("the counterparty is named as well as it is known", () => {
     [{}, "Unknown"],
   ];
   for (const [transfer, expected] of cases) assert.equal(model(transfer).counterparty, expected);
+});
+
+test("a payment to or from a provider names its order, and a Direct Deposit what it was made in", async () => {
+  const zavar = { provider: "zavar", direction: "in" };
+  const deposit = { ...zavar, swapId: "z1", fromText: "0.001 BTC", toText: "$300.00 qUSD" };
+  const refs = {
+    paid: { provider: "exolix", swapId: "e1", direction: "out" },
+    converted: deposit,
+    waiting: { ...deposit, fromText: "1,200.5 USDT", toAmount: 1200.5, ts: Date.now() },
+    // Of an order that was made in the wallet.
+    exchanged: { ...zavar, swapId: "z2" },
+  };
+  const { waiting, ...known } = refs;
+  await startWithKeptItems({
+    zuderud_eviduv_tx_swaps: JSON.stringify({ ...known, "order:z3": { ...waiting, swapId: "z3" } }),
+  });
+  const now = Math.floor(Date.now() / 1000);
+  const qusd = (amount: number) => income(amount, QUSD_ASSET_ID);
+  const cases: [hash: string, legs: object[], type: string, amount: string, swapId: string][] = [
+    ["paid", [leg(10 ** 12)], "sent", "1 ZANO", "e1"],
+    ["converted", [qusd(2_999_900)], "swap", "BTC (0.001) → $299.99 qUSD", "z1"],
+    ["converted", [income(1)], "swap", "BTC (0.001) → $300.00 qUSD", "z1"],
+    ["exchanged", [qusd(50_000)], "received", "5 qUSD", "z2"],
+    // What was swapped on the chain itself is nobody's payout.
+    ["ionic", [qusd(12_005_000), leg(10 ** 12)], "swap", "1 ZANO → 1200.5 qUSD", ""],
+    ["other", [qusd(12_035_000)], "received", "1203.5 qUSD", ""],
+    ["found", [qusd(12_005_000)], "swap", "USDT (1,200.5) → $1,200.50 qUSD", "z3"],
+    ["second", [qusd(12_005_000)], "received", "1200.5 qUSD", ""],
+  ];
+  for (const [tx_hash, subtransfers, ...expected] of cases) {
+    const built = model({ tx_hash, subtransfers, timestamp: now });
+    assert.deepEqual(pick(built, "type", "amountText", "swapId"), expected, tx_hash);
+    assert.ok(built.searchText.includes(built.swapId));
+  }
 });
 
 test("a search finds what the row and its details tell", () => {

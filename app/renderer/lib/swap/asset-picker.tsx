@@ -1,0 +1,237 @@
+// The dialog in which the user chooses an asset of a swap.
+import { X } from "lucide-static";
+import type { TargetedInputEvent } from "preact";
+import type { Chain } from "../../../bridge/networks.js";
+import { renderDialog } from "../ui/built-dialog.js";
+import { Dialog } from "../ui/dialog.js";
+import { IconButton } from "../ui/icon-button.js";
+import { Monogram } from "../ui/monogram.js";
+import { assetKey, PICKER_CHIPS, type PickerChip } from "./asset-catalogue.js";
+import { isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
+
+interface AssetPickerOptions {
+  title: string;
+  /** Above the general list, each in the colour of its network. */
+  pinned: readonly Required<AssetSection>[];
+  /** Read with every drawing: the catalogue grows while the page is open. */
+  items: () => readonly SwapAsset[];
+  /** Called once the dialog is closed. */
+  onSelect: (asset: SwapAsset) => void;
+}
+
+interface AssetSection {
+  label: string;
+  items: readonly SwapAsset[];
+  /** Without it, the colour is the page's own. */
+  accent?: Chain;
+}
+
+/** What holds for one opening. Keys are those of `assetKey`. */
+interface PickerConstraints {
+  /** The current choice. */
+  selectedKey?: string;
+  /** Not shown at all. */
+  excludeKeys?: ReadonlySet<string>;
+  /** Shown, but not to be chosen, as are those that the next two rule out. */
+  disabledKeys?: ReadonlySet<string>;
+  /** Only assets of the Zano network, without the general list. */
+  nativeOnly?: boolean;
+  /** No asset that only a swap on the Zano network leads to. */
+  hideWrapped?: boolean;
+  /** Why they can't be chosen. */
+  disabledReason?: string;
+}
+
+const SEARCH_PAUSE_MS = 60;
+/** Of the general list. The others come as the user scrolls: to draw hundreds would take longer than a keystroke. */
+const ROWS_AT_ONCE = 50;
+/** How far before their end further rows are drawn. */
+const SCROLL_RESERVE_PX = 600;
+
+let pickers = 0;
+
+/** The dialog is made at once, and kept for every opening. */
+export function createAssetPicker({ title, pinned, items, onSelect }: AssetPickerOptions) {
+  const id = `assetPicker_${++pickers}`;
+  let constraints: PickerConstraints = {};
+  let chip = PICKER_CHIPS[0]!;
+  let search = "";
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let rowLimit = ROWS_AT_ONCE;
+
+  const element = draw();
+  element.closedBy = "any";
+
+  function open(wanted: PickerConstraints = {}): void {
+    constraints = wanted;
+    chip = PICKER_CHIPS[0]!;
+    search = "";
+    drawMatches();
+    if (!element.open) element.showModal();
+    element.querySelector("input")!.focus();
+  }
+
+  /** From the top, where the best ones are. */
+  function drawMatches(): void {
+    clearTimeout(timer);
+    rowLimit = ROWS_AT_ONCE;
+    draw();
+    element.querySelector(".pickerList")!.scrollTop = 0;
+  }
+
+  function draw(): HTMLDialogElement {
+    const { excludeKeys, nativeOnly } = constraints;
+    const query = search.trim().toLowerCase();
+    const isShown = (asset: SwapAsset) =>
+      !excludeKeys?.has(keyOf(asset)) && matchesSearch(asset, query) && chip.matches(asset);
+    const general = nativeOnly ? [] : items().filter(isShown);
+    const sections: AssetSection[] = [
+      ...pinned.map((section) => ({ ...section, items: section.items.filter(isShown) })),
+      { label: "All assets", items: general.slice(0, rowLimit) },
+    ].filter((section) => section.items.length);
+    const drawMore = ({ scrollHeight, scrollTop, clientHeight }: HTMLElement) => {
+      const isNearEnd = scrollHeight - scrollTop - clientHeight < SCROLL_RESERVE_PX;
+      if (!isNearEnd || rowLimit >= general.length) return;
+      rowLimit += ROWS_AT_ONCE;
+      draw();
+    };
+
+    return renderDialog(
+      <Dialog id={id} title={title}>
+        <IconButton icon={X} label="Close" onClick={close} />
+        <div class="input">
+          <input
+            type="search"
+            placeholder="Search coin or network…"
+            aria-label="Search assets"
+            autocomplete="off"
+            autocapitalize="off"
+            spellcheck={false}
+            value={search}
+            onInput={onSearch}
+            onKeyDown={onSearchKey}
+          />
+        </div>
+        <Chips chosen={chip} onChoose={chooseChip} />
+        <div class="pickerList" onScroll={({ currentTarget }) => drawMore(currentTarget)}>
+          {sections.map((section) => (
+            <AssetRows
+              key={section.label}
+              {...section}
+              constraints={constraints}
+              onChoose={choose}
+            />
+          ))}
+          {!sections.length && <p class="hint emptyState">No assets match.</p>}
+        </div>
+      </Dialog>,
+      id,
+    );
+  }
+
+  function chooseChip(chosen: PickerChip): void {
+    chip = chosen;
+    drawMatches();
+  }
+
+  function onSearch({ currentTarget }: TargetedInputEvent<HTMLInputElement>): void {
+    search = currentTarget.value;
+    clearTimeout(timer);
+    timer = setTimeout(drawMatches, SEARCH_PAUSE_MS);
+  }
+
+  function onSearchKey(event: KeyboardEvent): void {
+    if (event.isComposing || !["Enter", "Escape"].includes(event.key)) return;
+    event.preventDefault();
+    // The browser would only empty the field.
+    if (event.key === "Escape") return close();
+    // Held down since it opened the dialog.
+    if (event.repeat) return;
+    // What was typed last may not have been searched for yet.
+    drawMatches();
+    element.querySelector<HTMLElement>(".pickerRow:enabled")?.click();
+  }
+
+  function choose(asset: SwapAsset): void {
+    close();
+    onSelect(asset);
+  }
+
+  function close(): void {
+    element.close();
+  }
+
+  return { open, close, element };
+}
+
+function Chips({ chosen, onChoose }: { chosen: PickerChip; onChoose: (chip: PickerChip) => void }) {
+  return (
+    <div class="assetTags" role="group" aria-label="Filter">
+      {PICKER_CHIPS.map((chip) => (
+        <button
+          key={chip.id}
+          class="chip"
+          type="button"
+          aria-pressed={chip === chosen}
+          onClick={() => onChoose(chip)}
+        >
+          {chip.label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface AssetRowsProps extends AssetSection {
+  constraints: PickerConstraints;
+  onChoose: (asset: SwapAsset) => void;
+}
+
+function AssetRows({ label, items, accent, constraints, onChoose }: AssetRowsProps) {
+  const { selectedKey, disabledReason = "Not available for this pair" } = constraints;
+  return (
+    <section data-chain={accent} aria-label={label}>
+      <h3>{label}</h3>
+      {items.map((asset) => {
+        const { icon, ticker, name, networkLabel } = asset;
+        const key = keyOf(asset);
+        const isDisabled = !isPickable(asset, constraints);
+        return (
+          <button
+            key={key}
+            class="pickerRow"
+            type="button"
+            aria-current={key === selectedKey}
+            disabled={isDisabled}
+            title={isDisabled ? disabledReason : undefined}
+            onClick={() => onChoose(asset)}
+          >
+            {icon ? (
+              <img class="coin" loading="lazy" src={icon} alt="" />
+            ) : (
+              <Monogram symbol={ticker} />
+            )}
+            <span class="rowText rowTitle">
+              <b>{ticker}</b> <span class="muted">{name}</span>
+            </span>
+            <span class="chip accent">{networkLabel}</span>
+          </button>
+        );
+      })}
+    </section>
+  );
+}
+
+const keyOf = ({ coin, network }: SwapAsset) => assetKey(coin, network);
+
+function matchesSearch(asset: SwapAsset, query: string): boolean {
+  const { ticker, coin, name, network, networkLabel } = asset;
+  const texts = [ticker, coin, name, network, networkLabel];
+  return texts.some((text) => text.toLowerCase().includes(query));
+}
+
+function isPickable(asset: SwapAsset, constraints: PickerConstraints): boolean {
+  const { disabledKeys, nativeOnly, hideWrapped } = constraints;
+  if (disabledKeys?.has(keyOf(asset)) || (nativeOnly && !isNative(asset))) return false;
+  return !(hideWrapped && isWrappedOnly(asset));
+}

@@ -1,0 +1,161 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { findAccessibilityFaults, loadModule, openPage } from "../../../support/renderer.js";
+import type * as modules from "./asset-picker-modules.js";
+
+declare const assets: typeof modules;
+declare global {
+  var picker: ReturnType<typeof modules.createAssetPicker>;
+  /** Of the general list, as they are known at the time. */
+  var tokens: modules.SwapAsset[];
+  /** What was chosen, and whether the dialog was still open then. */
+  var chosen: [ticker: string, isOpen: boolean][];
+}
+
+let page: Page;
+
+async function openPicker(chain = "zano", theme = "dark"): Promise<void> {
+  page = await openPage(`${chain}/index.html`, { storage: { "qw.theme.pref": theme } });
+  await loadModule(page, "../../test/renderer/lib/swap/asset-picker-modules.ts", "assets");
+  await page.evaluate(() => {
+    Object.assign(globalThis, { chosen: [], tokens: [] });
+    globalThis.picker = assets.createAssetPicker({
+      title: "You receive",
+      pinned: [
+        { label: "Nothing", items: [], accent: "bitcoin" },
+        { label: "Zano Network", items: assets.NATIVE_ZANO_ASSETS, accent: "zano" },
+      ],
+      items: () => [...assets.externalAssets(), ...tokens],
+      onSelect: ({ ticker }) => chosen.push([ticker, picker.element.open]),
+    });
+    picker.open();
+  });
+}
+
+/** Each section with its assets. Those that can't be chosen are in brackets. */
+const readList = () =>
+  page.$$eval(".pickerList > *", (sections) =>
+    sections
+      .map((section) => {
+        const rows = [...section.querySelectorAll<HTMLButtonElement>("button")].map((row) => {
+          const name = `${row.querySelector("b")!.textContent} ${row.lastElementChild!.textContent}`;
+          return row.disabled ? `(${name})` : name;
+        });
+        return [section.firstChild!.textContent, rows.join(", ")].filter(Boolean).join(": ");
+      })
+      .join("; "),
+  );
+const readOpening = () => page.evaluate(() => ({ isOpen: picker.element.open, chosen }));
+const clickChip = (label: string) => page.click(`.assetTags ::-p-text(${label})`);
+
+test("what can't be swapped for the other asset is not offered, or says why it can't be chosen", async () => {
+  await openPicker();
+  const open = (nativeOnly: boolean, hideWrapped: boolean, disabledReason?: string) =>
+    page.evaluate(
+      (constraints) =>
+        picker.open({
+          ...constraints,
+          selectedKey: "ZANO:ZANO",
+          excludeKeys: new Set(["BTC:BTC", "BCHX:ZANO"]),
+          disabledKeys: new Set(["QUSD:ZANO"]),
+        }),
+      { nativeOnly, hideWrapped, disabledReason },
+    );
+  await open(true, false, "Only on Zano");
+  assert.equal(await readList(), "Zano Network: ZANO Zano, (qUSD Zano), BTCX Zano, ETHX Zano");
+  const titles = await page.$$eval("button.pickerRow", (rows) => rows.map(({ title }) => title));
+  assert.deepEqual(titles, ["", "Only on Zano", "", ""]);
+
+  await open(false, true);
+  const list = await readList();
+  assert.match(list, /^Zano Network: ZANO Zano, \(qUSD Zano\), \(BTCX Zano\), \(ETHX Zano\); /);
+  assert.match(list, /; All assets: ETH Ethereum, XMR Monero, USDT ERC20, /);
+  const current = await page.$$eval("[aria-current=true] b", (rows) =>
+    rows.map(({ textContent }) => textContent),
+  );
+  assert.deepEqual(current, ["ZANO"]);
+});
+
+test("an asset is found by its name or network, and Enter chooses the first one", async () => {
+  await openPicker();
+  const cases = [
+    ["tron", "All", "All assets: TRX Tron"],
+    [" TRC20 ", "All", "All assets: USDT TRC20"],
+    ["", "Tron", "All assets: USDT TRC20, TRX Tron"],
+    ["dollar", "Stablecoins", "Zano Network: qUSD Zano"],
+    ["<b>", "All", "No assets match."],
+  ] as const;
+  for (const [text, chip, expected] of cases) {
+    await page.evaluate(() => picker.open());
+    await page.keyboard.type(text);
+    await clickChip(chip);
+    assert.equal(await readList(), expected);
+  }
+
+  await page.evaluate(() => picker.open());
+  assert.match(await readList(), /^Zano Network: ZANO .*; All assets: BTC /);
+  // Nobody waits for the list before he presses Enter.
+  await page.keyboard.type("bitcoin c");
+  await page.keyboard.press("Enter");
+  assert.deepEqual(await readOpening(), { isOpen: false, chosen: [["BCHX", false]] });
+  await page.evaluate(() => picker.open({ excludeKeys: new Set(["ZANO:ZANO"]) }));
+  await page.keyboard.press("Enter");
+  assert.deepEqual((await readOpening()).chosen.at(-1), ["qUSD", false]);
+});
+
+test("the dialog closes without a choice", async () => {
+  await openPicker();
+  const ways: Record<string, () => Promise<void>> = {
+    "Escape with a search": async () => {
+      await page.keyboard.type("btc");
+      await page.keyboard.press("Escape");
+    },
+    "Escape elsewhere": async () => {
+      await page.keyboard.press("Tab");
+      await page.keyboard.press("Escape");
+    },
+    "the button": () => page.click("dialog [aria-label=Close]"),
+    "a click beside it": () => page.mouse.click(5, 400),
+    "the page": () => page.evaluate(() => picker.close()),
+  };
+  for (const [way, close] of Object.entries(ways)) {
+    await page.evaluate(() => picker.open());
+    await close();
+    assert.deepEqual(await readOpening(), { isOpen: false, chosen: [] }, way);
+  }
+});
+
+test("a list of thousands is drawn as far as it is looked at", async () => {
+  await openPicker();
+  await page.evaluate(() => {
+    globalThis.tokens = Array.from({ length: 3000 }, (_, index) => {
+      const ticker = `T${index}`;
+      return { ...assets.ETH_ASSET, coin: ticker, ticker, name: "<i>Token</i>" };
+    });
+    picker.open();
+  });
+  const countRows = () => page.$$eval(".pickerRow", (rows) => rows.length);
+  assert.ok((await countRows()) < 100);
+  await page.keyboard.type("token");
+  await page.waitForFunction(() => document.querySelector(".pickerRow b")!.textContent === "T0");
+  const seen = await page.$eval(".pickerRow:last-child", (row) => {
+    row.scrollIntoView();
+    return row.querySelector("b")!.textContent;
+  });
+  await page.waitForFunction(
+    (last) => document.querySelector(".pickerRow:last-child b")!.textContent !== last,
+    {},
+    seen,
+  );
+  assert.ok((await countRows()) < 200);
+});
+
+test("the picker is accessible on every page, in both themes", async () => {
+  for (const chain of ["zano", "monero", "bitcoin", "ethereum"]) {
+    for (const theme of ["dark", "light"]) {
+      await openPicker(chain, theme);
+      assert.deepEqual(await findAccessibilityFaults(page), [], `${chain}, ${theme}`);
+    }
+  }
+});
