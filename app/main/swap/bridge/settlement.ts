@@ -4,14 +4,18 @@ import { ProviderError } from "../provider.js";
 import { mapDepositStatus } from "./progress.js";
 import { asRecord, asText, num } from "./read-values.js";
 import { explorerForChain, normalizedOrder } from "./replies.js";
-import { type AskBridge, isSuccess } from "./transport.js";
+import { type AskBridge, isSuccess, refusalMessage } from "./transport.js";
 
-/** Null while the bridge doesn't know of the deposit, as right after it was sent. */
+/** Null while the bridge doesn't know of the deposit, as right after it was sent. Fails while it can't tell. */
 export async function findSettlement(
   ask: AskBridge,
   uuid: string,
 ): Promise<Record<string, unknown> | null> {
-  const { status, json } = await ask(`/zano-side-uuid/${encodeURIComponent(uuid)}`);
+  const answer = await ask(`/zano-side-uuid/${encodeURIComponent(uuid)}`);
+  const { status, json } = answer;
+  if (status >= 500 || json === null) {
+    throw new ProviderError(refusalMessage(answer, "zano-side-uuid"), status);
+  }
   const settlement = asRecord(asRecord(json).payload);
   return isSuccess(status) && asText(settlement.status) ? settlement : null;
 }

@@ -157,6 +157,9 @@ test("a deposit signed on Ethereum is followed by its uuid", async () => {
     const told = [order.status, order.amountTo, order.payoutAsset, order.payoutHash];
     assert.deepEqual(told, ["success", 250.5, payoutAsset, "cd"]);
   }
-  standIn.failures["/zano-side-uuid"] = "resets";
-  assert.ok(errorOf(await statusOf(id)));
+  // Nobody may take a bridge that can't tell for one that has seen no deposit.
+  for (const failure of ["resets", { status: 502 }, { body: "<html>Sign in</html>" }] as const) {
+    standIn.failures["/zano-side-uuid"] = failure;
+    assert.ok(errorOf(await statusOf(id)), JSON.stringify(failure));
+  }
 });
