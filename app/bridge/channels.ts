@@ -116,6 +116,7 @@ import type {
   ExchangeCurrencies,
   ExolixEstimateRequest,
   ExolixOrderRequest,
+  FirstQuotes,
   PayPreflightRequest,
   ProviderOrderRequest,
   ProviderStatusRequest,
@@ -526,6 +527,7 @@ export interface PushChannels {
   "wc:step": BridgeStepEvent;
   "monero:state": MoneroState;
   "wc:session": WcSessionSummary;
+  "swap2:firstQuotes": FirstQuotes;
 }
 
 export type RequestChannel = keyof RequestChannels;

@@ -160,6 +160,7 @@ export const methods = {
     onWalletRescanProgress: { on: "wallet:rescanProgress" },
     onWcSession: { on: "wc:session" },
     onWcStep: { on: "wc:step" },
+    onSwap2FirstQuotes: { on: "swap2:firstQuotes" },
     onUpdaterEvent: { on: "updater:event" },
 
     reportError: { post: "crash:report" },

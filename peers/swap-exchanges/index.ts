@@ -1,7 +1,7 @@
 // The exchanges behind the operator's proxy. They quote at fixed prices and take orders that a test moves on.
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
-import type { SwapStatus } from "../../app/bridge/records/swap.js";
+import type { SwapOrderReply } from "../../app/bridge/records/swap.js";
 import { fail, type HttpFailure } from "../http-failure.js";
 import { serve } from "../serve.js";
 
@@ -14,21 +14,6 @@ export interface ExchangesBehaviour {
   numbersOrders?: boolean;
   /** Answers once this has ended, so that a later request can be answered first. */
   beforeAnswer?: (path: string) => Promise<void>;
-}
-
-interface Order {
-  provider: string;
-  id: string;
-  status: SwapStatus;
-  depositAddress: string;
-  depositExtraId: string;
-  amount: number;
-  amountTo: number;
-  payoutAddress: string;
-  depositHash: string;
-  payoutHash: string;
-  explorerUrl: string;
-  raw: null;
 }
 
 type Answer = [status: number, body: object];
@@ -47,7 +32,7 @@ const FIRST_NUMBER = 9_007_199_254_740_993n;
 export function createSwapExchanges() {
   /** May be changed at any time. */
   const behaviour: ExchangesBehaviour = { answers: {} };
-  const orders = new Map<string, Order>();
+  const orders = new Map<string, SwapOrderReply>();
   const requests: { method: string; path: string; query: object; body?: unknown }[] = [];
 
   function order(provider: string, given: Record<string, string>): Answer {

@@ -28,10 +28,17 @@ export interface QuotesRequest extends SwapPair {
   rateType?: SwapRateType;
   /** How the page can sign a deposit on Ethereum. Without it, the swaps that need one aren't offered. */
   bridgeSigning?: "walletconnect" | "native";
+  /** Asks for `FirstQuotes`, too. */
+  requestId?: string;
 }
 
 export interface QuotesAnswer {
   quotes: SwapQuoteRow[];
+}
+
+/** Of a request whose answer is still waited for. */
+export interface FirstQuotes extends QuotesAnswer {
+  requestId: string;
 }
 
 export interface ProviderOrderRequest extends SwapPair {

@@ -30,6 +30,8 @@ export interface SwapQuote {
   gasEstimateEth?: number;
   /** The swap is made by a signed deposit on this network, not by an order with an address to pay to. */
   requiresExternalWallet?: "ethereum";
+  /** The provider makes no order without an address on the sending network. */
+  requiresRefundAddress?: boolean;
   /** When it isn't what the pair names. */
   payoutAsset?: string;
   /** Flat, from the payout, with the asset it is in. */

@@ -35,15 +35,15 @@ const bridge: SwapProvider = {
   payPreflight: () => Promise.resolve({ ok: false, min: 30 }),
   payoutAssets: () =>
     Promise.resolve(
-      ["https://bridge.example/img/usdt.svg", "https://bridge.example/gone.svg", ""].map(
-        (logo) => ({
-          ...{ coin: "USDT", network: "TRX", ticker: "USDT", name: "Tether", decimals: 6 },
-          ...{ address: "T", networkLabel: "TRC20", logo },
-        }),
-      ),
+      ["img/usdt.svg", "gone.svg", "slow.svg"].map((logo) => ({
+        ...{ coin: "USDT", network: "TRX", ticker: "USDT", name: "Tether", decimals: 6 },
+        ...{ address: "T", networkLabel: "TRC20", logo: `https://bridge.example/${logo}` },
+      })),
     ),
-  logoDataUrl: (path) =>
-    path === "/gone.svg" ? Promise.reject(new Error("gone")) : Promise.resolve(`data:${path}`),
+  logoDataUrl(path) {
+    if (path === "/slow.svg") return new Promise(() => {});
+    return path === "/gone.svg" ? Promise.reject(new Error("gone")) : Promise.resolve(path);
+  },
 };
 
 beforeEach(() => {
@@ -77,17 +77,19 @@ test("the list of providers is kept once the proxy has told it", async () => {
     exchanges.behaviour.answers = { [route]: failure };
     assert.deepEqual(await ask(), [BRIDGE.id]);
   }
-  exchanges.behaviour.answers = { [route]: DOWN };
   setConfig({ qusdBridgeDisabled: true });
+  assert.equal(await ask(), null);
+  exchanges.behaviour.answers = { [route]: DOWN };
   assert.equal(await ask(), 502);
 
   setConfig({ qusdBridgeDisabled: false });
-  const told = [{ id: BRIDGE.id }, { id: "exolix" }];
+  const told = [{ id: BRIDGE.id }, null, { id: "exolix" }];
   exchanges.behaviour.answers = { [route]: { status: 200, json: { providers: told } } };
-  assert.deepEqual(await ask(), ["exolix", BRIDGE.id]);
   takePaths();
-  assert.deepEqual(await ask(), ["exolix", BRIDGE.id]);
-  assert.deepEqual(takePaths(), []);
+  const whole = ["exolix", BRIDGE.id];
+  assert.deepEqual(await Promise.all([ask(), ask()]), [whole, whole]);
+  assert.deepEqual(await ask(), whole);
+  assert.deepEqual(takePaths(), [route]);
 });
 
 test("the bridge's quote comes first, and survives the proxy", async () => {
@@ -103,9 +105,13 @@ test("the bridge's quote comes first, and survives the proxy", async () => {
   ]);
   assert.deepEqual(exchanges.requests[0]?.query, { ...UPPER_OUT, amount: "100" });
 
-  const rows = [{ provider: "exolix" }, { provider: BRIDGE.id, name: "a false one" }];
+  const rows = [
+    { provider: "exolix", error: "Busy" },
+    { provider: BRIDGE.id, name: "false" },
+  ];
   exchanges.behaviour.answers = { [route]: { status: 200, json: { quotes: rows } } };
-  assert.deepEqual(await ask(), { ok: true, data: { quotes: [own, { provider: "exolix" }] } });
+  const busy = { provider: "exolix", name: "", ok: false, error: "Busy", min: 0, max: 0 };
+  assert.deepEqual(await ask(), { ok: true, data: { quotes: [own, busy] } });
 
   refusal = new ProviderError("Too little", 400, { min: 25, minReason: " The fee is high. " });
   const refused = await ask();
@@ -125,6 +131,27 @@ test("a pair that the bridge doesn't carry fails with the proxy", async () => {
     const quotes = await request("swap2:quotes", { ...BETWEEN, coinFrom, amount: "1" });
     assert.equal(!quotes.ok && quotes.status, 502);
   }
+});
+
+test("whatever an exchange sends, the pages can reckon with its row", async () => {
+  const row = { provider: "exolix", ok: true, amountFrom: "0.5", amountTo: 30, min: null };
+  const odd = { max: 1e20, requiresRefundAddress: 1, requiresExternalWallet: "ethereum" };
+  const json = { quotes: [{ ...row, ...odd }, null, "busy", { ok: true }] };
+  exchanges.behaviour.answers = { "/desktop/swap/quotes": { status: 200, json } };
+  const quotes = await request("swap2:quotes", { ...BETWEEN, amount: "0.5", rateType: "float" });
+  assert.deepEqual(quotes.ok && quotes.data.quotes, [
+    {
+      ...{ provider: "exolix", name: "", ok: true, amountFrom: 0.5, amountTo: 30, rate: 0 },
+      ...{ rateType: "float", min: 0, max: 1e20, etaMinutes: null, feePct: 0 },
+      requiresRefundAddress: true,
+    },
+  ]);
+
+  exchanges.behaviour.answers = {
+    "/desktop/swap/quotes": { status: 200, json: { maintenance: true } },
+  };
+  const unread = await request("swap2:quotes", { ...BETWEEN, amount: "0.5" });
+  assert.equal(!unread.ok && unread.error, "Quote fetch failed");
 });
 
 test("an order is made and followed at the exchange of its choice", async () => {
@@ -164,10 +191,10 @@ test("a bridge that's switched off takes no orders and still follows those it ha
   assert.deepEqual(takePaths(), []);
 });
 
-test("the bridge's coins come with their logos, as far as there are any", async () => {
+test("the bridge's coins come with their logos, as far as these are there soon", async () => {
   const answer = await request("swap2:bridgeAssets");
   assert.deepEqual(answer.ok && answer.data.assets.map((asset) => asset.icon), [
-    "data:/img/usdt.svg",
+    "/img/usdt.svg",
     "",
     "",
   ]);

@@ -1,9 +1,12 @@
 import path from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { BridgeAsset } from "../../../bridge/records/swap-requests.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { openBridge } from "./sources.js";
 
 const ICON_FOLDER = "dazodadorozur-icons";
+/** A logo that takes longer is kept when it comes, and shows the next time. */
+const ICON_WAIT_MS = 2000;
 
 /** Everything that qUSD can be paid out as, for the pages' lists of coins. */
 export async function listBridgeAssets(): Promise<{ assets: BridgeAsset[] }> {
@@ -13,9 +16,13 @@ export async function listBridgeAssets(): Promise<{ assets: BridgeAsset[] }> {
   const fetchIcon = async (logo: string) =>
     URL.canParse(logo) ? bridge.logoDataUrl(new URL(logo).pathname, folder).catch(() => "") : "";
   const assets = await bridge.payoutAssets();
+  const waited = sleep(ICON_WAIT_MS, "", { ref: false });
   return {
     assets: await Promise.all(
-      assets.map(async ({ logo, ...asset }) => ({ ...asset, icon: await fetchIcon(logo) })),
+      assets.map(async ({ logo, ...asset }) => ({
+        ...asset,
+        icon: await Promise.race([fetchIcon(logo), waited]),
+      })),
     ),
   };
 }

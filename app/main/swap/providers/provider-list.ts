@@ -1,34 +1,32 @@
 import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type { SwapProviderEntry } from "../../../bridge/records/swap-requests.js";
-import { openBridge, swap2Fetch } from "./sources.js";
+import { createHeldAnswer } from "../bridge/held-answer.js";
+import { asRecord, asText } from "../bridge/read-values.js";
+import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
 interface ProviderList {
   providers: SwapProviderEntry[];
 }
 
-/** The operator changes his choice hardly ever, so one good answer serves for as long as the application runs. */
-let held: ProviderList | null = null;
-
 /** The bridge alone keeps swaps possible while the proxy is away. */
-export async function listProviders(): Promise<ProviderList> {
-  if (held) return held;
+export const listProviders = () => list.get();
+
+const list = createHeldAnswer<ProviderList>(async () => {
   const bridge = openBridge();
   const own = bridge ? [{ id: bridge.id, name: bridge.name, url: bridge.url }] : [];
   try {
     const answer = await swap2Fetch("/swap/providers");
-    const exchanges = readEntries(answer.providers);
-    const list = { ...answer, providers: [...(exchanges ?? []), ...own] };
-    if (exchanges) held = list;
-    return list;
+    const exchanges = requireList(answer.providers, "Provider list unavailable").flatMap(readEntry);
+    // The operator changes his choice hardly ever: one good answer serves for as long as the application runs.
+    return { value: { ...answer, providers: [...exchanges, ...own] }, lifeMs: Infinity };
   } catch (error) {
     if (!bridge) throw error;
-    return { providers: own };
+    return { value: { providers: own }, lifeMs: 0 };
   }
-}
+});
 
-function readEntries(value: unknown): SwapProviderEntry[] | null {
-  if (!Array.isArray(value)) return null;
-  return (value as (SwapProviderEntry | null)[]).filter(
-    (entry) => entry !== null && entry.id !== NATIVE_PROVIDER_ID,
-  ) as SwapProviderEntry[];
+function readEntry(value: unknown): SwapProviderEntry[] {
+  const { id, name, url } = asRecord(value);
+  const entry = { id: asText(id), name: asText(name), url: asText(url) };
+  return entry.id && entry.id !== NATIVE_PROVIDER_ID ? [entry] : [];
 }

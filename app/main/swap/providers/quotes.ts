@@ -1,46 +1,47 @@
 import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type { QuotesAnswer, QuotesRequest } from "../../../bridge/records/swap-requests.js";
 import type { SwapPair, SwapQuoteRow, SwapRateType } from "../../../bridge/records/swap.js";
+import { asRecord, asText, num } from "../bridge/read-values.js";
 import { readPair } from "../pair.js";
-import type { SwapProvider } from "../provider.js";
-import { openBridge, swap2Fetch } from "./sources.js";
+import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
-/** The bridge's row comes first. Without it the proxy's failure is the answer. */
-export async function fetchQuotes(request: QuotesRequest): Promise<QuotesAnswer> {
+/**
+ * The bridge's row comes first. Without it the proxy's failure is the answer. `tellFirst` gets the rows of whoever
+ * is the quicker, when they are of use.
+ */
+export async function fetchQuotes(
+  request: QuotesRequest,
+  tellFirst: (rows: SwapQuoteRow[]) => void,
+): Promise<QuotesAnswer> {
   const pair = readPair(request);
   const amount = String(request.amount || "");
   if (!pair || !amount) throw new Error("Missing required fields for swap quotes");
 
-  const bridge = await findCarrier(pair);
-  const rateType = readRateType(request.rateType);
-  const fromProxy = swap2Fetch("/swap/quotes", {
-    query: { ...pair, amount, side: request.side === "receive" ? "receive" : undefined, rateType },
-  });
-  if (!bridge) {
-    const answer = await fromProxy;
-    return { ...answer, quotes: readRows(answer.quotes) };
-  }
+  const wish = { ...request, amount, rateType: readRateType(request.rateType) };
+  const fromBridge = quoteBridge(pair, wish);
+  const fromProxy = quoteExchanges(pair, wish);
+  const rowsFromProxy = fromProxy.then(
+    ({ quotes }) => quotes,
+    () => [],
+  );
+  const first = await Promise.race([fromBridge, rowsFromProxy]);
+  if (first.some(({ ok }) => ok)) tellFirst(first);
 
-  const [row, answer] = await Promise.all([
-    quoteBridge(bridge, pair, { ...request, rateType }),
-    fromProxy.catch(() => ({ pair, amount: Number(amount), quotes: [] })),
-  ]);
-  const others = readRows(answer.quotes).filter(({ provider }) => provider !== NATIVE_PROVIDER_ID);
-  return { ...answer, quotes: [row, ...others] };
+  const own = await fromBridge;
+  if (own.length === 0) return fromProxy;
+  const answer = await fromProxy.catch(() => ({ pair, amount: Number(amount), quotes: [] }));
+  return { ...answer, quotes: [...own, ...answer.quotes] };
 }
 
-/** The bridge, when it carries the pair. */
-async function findCarrier(pair: SwapPair): Promise<SwapProvider | null> {
-  const bridge = openBridge();
-  const isCarried = await bridge?.supportsPair(pair).catch(() => false);
-  return isCarried ? bridge : null;
-}
-
+/** No row for a pair that the bridge doesn't carry. Never fails. */
 async function quoteBridge(
-  bridge: SwapProvider,
   pair: SwapPair,
   { amount, side, rateType, bridgeSigning }: QuotesRequest,
-): Promise<SwapQuoteRow> {
+): Promise<SwapQuoteRow[]> {
+  const bridge = openBridge();
+  const isCarried = await bridge?.supportsPair(pair).catch(() => false);
+  if (!bridge || !isCarried) return [];
+
   const { id: provider, name } = bridge;
   try {
     const quote = await bridge.quote({
@@ -50,27 +51,49 @@ async function quoteBridge(
       rateType,
       bridgeSigning: bridgeSigning ?? "",
     });
-    return { ...quote, name, ok: true };
+    return [{ ...quote, name, ok: true }];
   } catch (error) {
     const { message, payload } = error as Error & { payload?: unknown };
-    const { min, max, minReason } = Object(payload) as Record<string, unknown>;
-    const reason = typeof minReason === "string" ? minReason.trim() : "";
-    return {
-      provider,
-      name,
-      ok: false,
-      error: message,
-      min: Number(min) || 0,
-      max: Number(max) || 0,
-      ...(reason && { minReason: reason }),
-    };
+    const { min, max, minReason } = asRecord(payload);
+    const reason = asText(minReason);
+    const bounds = { min: num(min), max: num(max), ...(reason && { minReason: reason }) };
+    return [{ provider, name, ok: false, error: message, ...bounds }];
   }
+}
+
+async function quoteExchanges(
+  pair: SwapPair,
+  { amount, side, rateType }: QuotesRequest,
+): Promise<QuotesAnswer> {
+  const answer = await swap2Fetch("/swap/quotes", {
+    query: { ...pair, amount, side: side === "receive" ? "receive" : undefined, rateType },
+  });
+  const rows = requireList(answer.quotes, "Quote fetch failed");
+  return { ...answer, quotes: rows.flatMap((row) => readRow(row, rateType)) };
+}
+
+/** An exchange may send anything, and the pages reckon with these figures. Only the bridge speaks for itself. */
+function readRow(value: unknown, askedRateType: SwapRateType = "fixed"): SwapQuoteRow[] {
+  const row = asRecord(value);
+  const provider = asText(row.provider);
+  if (!provider || provider === NATIVE_PROVIDER_ID) return [];
+  const own = { provider, name: asText(row.name), min: num(row.min), max: num(row.max) };
+  if (row.ok !== true) return [{ ...own, ok: false, error: asText(row.error) }];
+  return [
+    {
+      ...own,
+      ok: true,
+      amountFrom: num(row.amountFrom),
+      amountTo: num(row.amountTo),
+      rate: num(row.rate),
+      rateType: readRateType(row.rateType) ?? askedRateType,
+      etaMinutes: num(row.etaMinutes) || null,
+      feePct: num(row.feePct),
+      requiresRefundAddress: Boolean(row.requiresRefundAddress),
+    },
+  ];
 }
 
 function readRateType(value: unknown): SwapRateType | undefined {
   return value === "fixed" || value === "float" ? value : undefined;
-}
-
-function readRows(value: unknown): SwapQuoteRow[] {
-  return Array.isArray(value) ? (value as SwapQuoteRow[]).filter((row) => row !== null) : [];
 }

@@ -21,3 +21,9 @@ export function requireBridge(): SwapProvider {
   if (!bridge) throw new ProviderError(`${NATIVE_PROVIDER_NAME} is unavailable right now.`, 503);
   return bridge;
 }
+
+/** An answer without its list, as a notice of maintenance, says nothing of what there is. */
+export function requireList(value: unknown, failure: string): unknown[] {
+  if (!Array.isArray(value)) throw new Error(failure);
+  return value;
+}

@@ -1,26 +1,50 @@
-// The swap services that this wallet knows, by the names that they go by.
+// The swap services that this wallet knows: the names that they go by, and how they are drawn in a list.
+import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
+import { assetUrl } from "../page/asset-url.js";
 
-const NAMES: Record<string, string> = {
-  dazodadorozur: "DazodadOrozur",
-  exolix: "Exolix",
-  changenow: "ChangeNOW",
-  stealthex: "StealthEX",
-  simpleswap: "SimpleSwap",
-  letsexchange: "LetsExchange",
-  changelly: "Changelly",
-  pegasusswap: "PegasusSwap",
-  swapter: "Swapter",
-  wizardswap: "WizardSwap",
-  zavar: "ZAVAR",
-  ccecash: "CCE Cash",
-  moonpay: "MoonPay",
+interface KnownProvider {
+  name: string;
+  /** Behind the monogram. */
+  color: string;
+  /** Two letters, drawn where there is no icon. */
+  mono: string;
+  icon?: string;
+}
+
+export interface ProviderMeta extends KnownProvider {
+  id: string;
+}
+
+const PROVIDERS: Record<string, KnownProvider> = {
+  [NATIVE_PROVIDER_ID]: {
+    name: NATIVE_PROVIDER_NAME,
+    color: "#16a34a",
+    mono: "QD",
+    icon: assetUrl("qusd.svg"),
+  },
+  exolix: { name: "Exolix", color: "#3b82f6", mono: "EX" },
+  changenow: { name: "ChangeNOW", color: "#00c26f", mono: "CN" },
+  stealthex: { name: "StealthEX", color: "#7c3aed", mono: "SX" },
+  simpleswap: { name: "SimpleSwap", color: "#0ea5e9", mono: "SS" },
+  letsexchange: { name: "LetsExchange", color: "#f59e0b", mono: "LE" },
+  changelly: { name: "Changelly", color: "#84cc16", mono: "CL" },
+  pegasusswap: { name: "PegasusSwap", color: "#6366f1", mono: "PG" },
+  swapter: { name: "Swapter", color: "#8b5cf6", mono: "SW" },
+  wizardswap: { name: "WizardSwap", color: "#3a6ea3", mono: "WZ" },
+  zavar: { name: "ZAVAR", color: "#ec4899", mono: "KS" },
+  ccecash: { name: "CCE Cash", color: "#1fb574", mono: "CC" },
+  moonpay: { name: "MoonPay", color: "#7d00ff", mono: "MP" },
 };
 
-/** "" for any other. */
-export function knownProviderName(provider = ""): string {
+/** The operator may also enable providers that this wallet doesn't know. */
+export function providerMeta(provider = ""): ProviderMeta {
   const id = provider.toLowerCase();
-  return Object.hasOwn(NAMES, id) ? NAMES[id]! : "";
+  const name = providerName(id);
+  return { id, ...(find(id) ?? { name, color: "#64748b", mono: name.slice(0, 2).toUpperCase() }) };
 }
+
+/** "" for any other. */
+export const knownProviderName = (provider = "") => find(provider)?.name ?? "";
 
 /** For a sentence. */
 export const serviceName = (provider?: string) => knownProviderName(provider) || "the swap service";
@@ -29,4 +53,9 @@ export const serviceName = (provider?: string) => knownProviderName(provider) ||
 export function providerName(provider = ""): string {
   const id = provider || "exchange";
   return knownProviderName(id) || id.charAt(0).toUpperCase() + id.slice(1).toLowerCase();
+}
+
+function find(provider: string): KnownProvider | undefined {
+  const id = provider.toLowerCase();
+  return Object.hasOwn(PROVIDERS, id) ? PROVIDERS[id] : undefined;
 }

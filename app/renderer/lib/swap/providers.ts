@@ -1,5 +1,4 @@
 // The way of every page to the swap providers.
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type {
   PayPreflightRequest,
   ProviderOrderRequest,
@@ -32,17 +31,18 @@ export class SwapRequestError extends Error {
   }
 }
 
-let held: SwapProviderEntry[] | null = null;
+export interface QuotesWait {
+  /** To be aborted as soon as the form asks for something else: from then on no rows come, and a failure is nobody's. */
+  signal: AbortSignal;
+  /** Gets the rows of whoever answered first, while others are still asked. */
+  onFirstRows: (rows: SwapQuoteRow[]) => void;
+}
+
 let payoutAssets: Promise<readonly SwapAsset[]> | undefined;
 
-/** Asks once a page, or again with `force`. */
-export async function getProviders({ force = false } = {}): Promise<SwapProviderEntry[]> {
-  if (held && !force) return held;
-  const { providers } = take(await zano.swap2Providers(), "Provider list unavailable");
-  // The bridge alone means that the proxy was away.
-  const isWhole = providers.some(({ id }) => id !== NATIVE_PROVIDER_ID);
-  if (isWhole) held = providers;
-  return providers;
+/** The main process keeps a whole list, so asking again costs nothing. */
+export async function getProviders(): Promise<SwapProviderEntry[]> {
+  return take(await zano.swap2Providers(), "Provider list unavailable").providers;
 }
 
 /**
@@ -56,11 +56,21 @@ export function loadBridgePayoutAssets(): Promise<readonly SwapAsset[]> {
   return payoutAssets;
 }
 
-/** The best first. Whoever asks again before the answer drops the earlier one. */
-export async function getQuotes(request: QuotesRequest): Promise<SwapQuoteRow[]> {
-  const side = request.side ?? "send";
-  const answer = take(await zano.swap2Quotes({ ...request, side }), "Quote fetch failed");
-  const rows = sortQuotes(answer.quotes, side);
+/** The best first. */
+export async function getQuotes(
+  request: Omit<QuotesRequest, "requestId">,
+  { signal, onFirstRows }: QuotesWait,
+): Promise<SwapQuoteRow[]> {
+  const { side = "send" } = request;
+  const requestId = crypto.randomUUID();
+  const unsubscribe = zano.onSwap2FirstQuotes((first) => {
+    const isWanted = first.requestId === requestId && !signal.aborted;
+    if (isWanted) onFirstRows(sortQuotes(first.quotes, side));
+  });
+  const answer = await zano.swap2Quotes({ ...request, side, requestId }).finally(unsubscribe);
+  signal.throwIfAborted();
+
+  const rows = sortQuotes(take(answer, "Quote fetch failed").quotes, side);
   const told = rows.map((row) => `${row.provider}=${row.ok ? quotedFigure(row, side) : "err"}`);
   log.info(`quotes (${side}):`, told.join(" "));
   return rows;

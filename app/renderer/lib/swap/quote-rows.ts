@@ -1,27 +1,21 @@
 // What a page reads from the rows of a quote list.
 import type { SwapQuote, SwapQuoteRow, SwapSide } from "../../../bridge/records/swap.js";
 
-/** The best first, and those that can't be used last, each as it came. */
+/** The best first, and those that can't be chosen last, each as it came. */
 export function sortQuotes(rows: readonly SwapQuoteRow[], side: SwapSide): SwapQuoteRow[] {
   const rank = (row: SwapQuoteRow) => {
     const figure = quotedFigure(row, side);
-    return side === "receive" ? -figure || -Infinity : figure;
+    if (figure === 0) return Infinity;
+    return side === "receive" ? figure : -figure;
   };
-  return rows.toSorted((a, b) => {
-    const usable = Number(isUsable(b, side)) - Number(isUsable(a, side));
-    // Two infinite ranks have no difference.
-    return usable || (rank(a) === rank(b) ? 0 : rank(b) - rank(a));
-  });
+  // Two infinite ranks have no difference.
+  return rows.toSorted((a, b) => rank(a) - rank(b) || 0);
 }
 
-/** What the user would get for his amount, or would pay for the one he wants; 0 when that isn't told. */
+/** What the user would get for his amount, or would pay for the one he wants; 0 for a row that can't be chosen. */
 export function quotedFigure(row: SwapQuoteRow, side: SwapSide): number {
-  const { amountFrom, amountTo } = row as Partial<SwapQuote>;
-  return Number(side === "receive" ? amountFrom : amountTo) || 0;
-}
-
-function isUsable(row: SwapQuoteRow, side: SwapSide): boolean {
-  return row.ok && quotedFigure(row, side) > 0;
+  if (!row.ok) return 0;
+  return Math.max(side === "receive" ? row.amountFrom : row.amountTo, 0);
 }
 
 const UNSUPPORTED_PAIR =
@@ -34,14 +28,14 @@ export function isPairUnsupportedQuote(row?: SwapQuoteRow): boolean {
 }
 
 /** "" when the provider names no fee. */
-export function quoteFeeText(
-  row: Pick<SwapQuote, "feePct" | "bridgeFee" | "bridgeFeeAsset">,
-): string {
-  const percent = Number(row.feePct) || 0;
-  if (percent <= 0) return "";
-  const share = `${Number(percent.toFixed(2))}% fee`;
-  const flat = Number(row.bridgeFee) || 0;
-  if (flat <= 0) return share;
-  const amount = [flat.toFixed(2), row.bridgeFeeAsset?.toUpperCase()].filter(Boolean).join(" ");
+export function quoteFeeText({
+  feePct = 0,
+  bridgeFee = 0,
+  bridgeFeeAsset = "",
+}: Pick<SwapQuote, "feePct" | "bridgeFee" | "bridgeFeeAsset">): string {
+  if (feePct <= 0) return "";
+  const share = `${Number(feePct.toFixed(2))}% fee`;
+  if (bridgeFee <= 0) return share;
+  const amount = `${bridgeFee.toFixed(2)} ${bridgeFeeAsset.toUpperCase()}`.trim();
   return `${share} · incl. ${amount} flat bridge fee`;
 }

@@ -1,5 +1,6 @@
 // What a wallet can put into a swap, and the note that blocks a swap beyond it.
 import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.js";
+import { plainDecimal } from "./amounts.js";
 
 /** Providers take no more. */
 const FIELD_DECIMALS = 8;
@@ -23,9 +24,14 @@ export function maxInputString(maxAtomic: bigint, decimals: number): string {
   return atomicToDisplayString(toFieldUnits(maxAtomic, decimals), fieldDecimals(decimals));
 }
 
-/** `amount` is the text of the amount field. What that field can't hold doesn't count. */
-export function exceedsSpendable(amount: string, maxAtomic: bigint, decimals: number): boolean {
-  const wanted = parseAmountToAtomic(amount, fieldDecimals(decimals));
+/** `amount` is the text of the amount field, or a quote's figure. What that field can't hold doesn't count. */
+export function exceedsSpendable(
+  amount: string | number,
+  maxAtomic: bigint,
+  decimals: number,
+): boolean {
+  const text = typeof amount === "number" ? plainDecimal(amount) : amount;
+  const wanted = parseAmountToAtomic(text, fieldDecimals(decimals));
   return wanted > toFieldUnits(maxAtomic, decimals);
 }
 
@@ -35,7 +41,7 @@ export function feeAssetNote(need: string): string {
 }
 
 /** Why this wallet can't cover the amount, or "". */
-export function swapShortfallNote(amount: string, spendable?: SwapSpendable): string {
+export function swapShortfallNote(amount: string | number, spendable?: SwapSpendable): string {
   if (!spendable || !(Number(amount) > 0)) return "";
   const { ticker, decimals, maxAtomic } = spendable;
   if (!exceedsSpendable(amount, maxAtomic, decimals)) return spendable.feeNote ?? "";

@@ -60,6 +60,9 @@ test("the most that can be swapped is never said to be too much", () => {
   }
   assert.equal(exceedsSpendable("0.01234568", 123456789n, 10), true);
   assert.equal(exceedsSpendable(`1${"0".repeat(70)}`, 1n, 8), true);
+  // A quote's figure has no exponent and no noise in its last digits.
+  assert.equal(exceedsSpendable(0.1 + 0.2, 3n * 10n ** 9n, 10), false);
+  for (const amount of [2e-7, 1e21]) assert.equal(exceedsSpendable(amount, 10n, 8), true);
 });
 
 test("the note names what is missing", () => {

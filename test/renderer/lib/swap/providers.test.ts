@@ -1,28 +1,16 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { providerMeta } from "../../../../app/renderer/lib/swap/provider-look.js";
+import { providerMeta } from "../../../../app/renderer/lib/swap/provider-names.js";
 import { mapProviderStatus } from "../../../../app/renderer/lib/swap/provider-status.js";
-import { getProviders, getQuotes } from "../../../../app/renderer/lib/swap/providers.js";
+import { preflightProviderPay } from "../../../../app/renderer/lib/swap/providers.js";
 
 const PAIR = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO", networkTo: "ZANO" };
 
-test("the list of providers is kept, but not while the bridge stands in for all", async () => {
-  const bridge = { id: "dazodadorozur" };
-  const exolix = { id: "exolix" };
-  const answers = [[bridge], [exolix, bridge], [bridge, exolix]];
-  const swap2Providers = async () => ({ ok: true, data: { providers: answers.shift() } });
-  Object.assign(globalThis, { zano: { swap2Providers } });
-  assert.deepEqual(await getProviders(), [bridge]);
-  assert.deepEqual(await getProviders(), [exolix, bridge]);
-  assert.deepEqual(await getProviders(), [exolix, bridge]);
-  assert.deepEqual(await getProviders({ force: true }), [bridge, exolix]);
-});
-
 test("a refusal keeps what tells it from others", async () => {
   const failure = { ok: false, error: "", code: "EXOLIX_KEY_MISSING" };
-  Object.assign(globalThis, { zano: { swap2Quotes: async () => failure } });
-  await assert.rejects(getQuotes({ ...PAIR, amount: "1" }), {
-    message: "Quote fetch failed",
+  Object.assign(globalThis, { zano: { swap2PayPreflight: async () => failure } });
+  await assert.rejects(preflightProviderPay({ ...PAIR, provider: "exolix", amount: "1" }), {
+    message: "Payout check failed",
     code: "EXOLIX_KEY_MISSING",
     status: null,
     payload: null,
