@@ -69,10 +69,10 @@ test("one window from the start to a clean end", async (t) => {
 
 test("a module that fails to load costs only its own feature", async (t) => {
   const copy = copyApplication();
-  writeFileSync(
-    path.join(copy, "app/main/updater/updater.js"),
-    'throw new Error("broken on purpose");',
-  );
+  // The second one goes unnoticed, since it is loaded only when someone swaps.
+  for (const module of ["updater/updater.js", "swap/wallet-connect/session.js"]) {
+    writeFileSync(path.join(copy, "app/main", module), 'throw new Error("broken on purpose");');
+  }
   const app = await startApplication(t, { command: [path.join(copy, MAIN)] });
   assert.match(app.page.url(), /get-started\.html$/);
   await app.quit();

@@ -6,7 +6,6 @@ import type * as Groups from "../groups/groups.js";
 import type * as Ipc from "../ipc/index.js";
 import type * as NotesKeys from "../notes/keys.js";
 import type * as Plugins from "../plugins/index.js";
-import type * as WalletConnect from "../swap/wallet-connect/session.js";
 import type * as Updater from "../updater/updater.js";
 import { provideNetwork } from "../wallets/engines.js";
 import type * as WalletSession from "../wallets/wallet-session.js";
@@ -21,7 +20,6 @@ interface Modules {
   notesKeys?: typeof NotesKeys;
   groups?: typeof Groups;
   walletSession?: typeof WalletSession;
-  walletConnect?: typeof WalletConnect;
   ipc?: typeof Ipc;
   plugins?: typeof Plugins;
   updater?: typeof Updater;
@@ -51,10 +49,6 @@ export async function loadModules(): Promise<void> {
   modules.walletSession = await safeRequire(
     "wallet-session",
     () => import("../wallets/wallet-session.js"),
-  );
-  modules.walletConnect = await safeRequire(
-    "walletconnect",
-    () => import("../swap/wallet-connect/session.js"),
   );
   modules.ipc = await safeRequire("ipc", () => import("../ipc/index.js"));
   modules.plugins = await safeRequire("plugins", () => import("../plugins/index.js"));

@@ -1,7 +1,7 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { once } from "node:events";
-import { readFile } from "node:fs/promises";
+import { mkdir, readFile, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { after, test, type TestContext } from "node:test";
 import { setImmediate } from "node:timers/promises";
@@ -67,6 +67,16 @@ function hurry(t: TestContext, ...limitsMs: number[]): void {
     setTimeout(run, limitsMs.includes(ms ?? 0) ? 300 : ms, ...given).unref()) as typeof setTimeout);
 }
 
+// Comes first, because the store is looked at before its first use only.
+test("a store that a power loss has damaged doesn't keep the user from pairing", async (t) => {
+  const { pair } = await startPeers(t);
+  const folder = path.join(getUserDataPaths().userData, "walletconnect.db/wc@2/client/0.3");
+  await mkdir(folder, { recursive: true });
+  await writeFile(path.join(folder, "session"), '[{"topic":"');
+  await pair();
+  assert.equal((await getStatus()).connected, true);
+});
+
 test("a wallet is paired by one link, asked, and stays paired until the user ends it", async (t) => {
   const { phone } = await startPeers(t);
   assert.equal((await getStatus()).connected, false);
@@ -114,7 +124,7 @@ test("a wallet is paired by one link, asked, and stays paired until the user end
   });
 });
 
-test("an answer that gets lost is no refusal, and no crash", async (t) => {
+test("an answer that gets lost is no refusal, and neither that nor an unused link is a crash", async (t) => {
   const { relay, phone, pair } = await startPeers(t);
   await pair();
   // The runner's own listener takes whatever the client rejects a second time for a failure.
@@ -127,6 +137,12 @@ test("an answer that gets lost is no refusal, and no crash", async (t) => {
   relay.behaviour.losesReceipts = false;
   const expired = await outsideWallet.requestTransaction(TRANSACTION);
   assert.equal(expired.outcome, "unknown");
+
+  await request("wc:disconnect");
+  const told = nextSession();
+  const { uri } = await connect();
+  assert.equal(((await told) as { error: string }).error, "Proposal expired");
+  assert.notEqual((await connect()).uri, uri);
 
   // A failure of our own is reported all the same.
   void Promise.reject(new Error("ours"));
@@ -190,4 +206,33 @@ test("a disconnect holds although the relay never confirms it, also through a qu
     assert.equal((await connect()).alreadyConnected, false);
     await outsideWallet.disconnect();
   }
+});
+
+test("a disconnect ends the wait for the wallet, which may still go through with it", async (t) => {
+  const { phone, pair } = await startPeers(t);
+  await pair();
+  const asked = phone.waitForRequest();
+  const answer = outsideWallet.requestTransaction(TRANSACTION);
+  await asked;
+  await request("wc:disconnect");
+  assert.equal((await answer).outcome, "unknown");
+});
+
+test("without the relay nothing is asked, and neither a page nor the quit waits long", async (t) => {
+  const { relay, phone, pair } = await startPeers(t);
+  await pair();
+  await relay.stop();
+  hurry(t, 15_000);
+  assert.equal((await outsideWallet.requestTransaction(TRANSACTION)).outcome, "unsent");
+  await assert.rejects(outsideWallet.switchToMainnet(), /can't be reached/);
+  const started = performance.now();
+  await outsideWallet.shutdown();
+  assert.ok(performance.now() - started < 1000);
+
+  assert.equal((await connect()).alreadyConnected, true);
+  hurry(t, 5000);
+  await outsideWallet.disconnect();
+  const answer = await request("wc:connect");
+  assert.match(answer.ok ? "" : answer.error, /can't be reached/);
+  assert.deepEqual(phone.requests, []);
 });

@@ -1,6 +1,6 @@
 // WalletConnect's own client, which keeps the encrypted line to an outside wallet through a relay. Large,
 // and loaded only when someone pairs a wallet.
-import { chmod, mkdir } from "node:fs/promises";
+import { chmod, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import type { SignClient } from "@walletconnect/sign-client";
 import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
@@ -14,7 +14,15 @@ type Namespaces = Parameters<Client["connect"]>[0]["optionalNamespaces"];
 
 const RELAY_LIMIT_MS = 15_000;
 const END_LIMIT_MS = 5000;
+/**
+ * The codes with which a wallet says that it did not do what it was asked: the user's refusal, no
+ * permission, and no such method (EIP-1193), and the user's refusals of WalletConnect itself.
+ */
+const REFUSALS = [4001, 4100, 4200, 5000, 5001, 5002];
 const USER_DISCONNECTED = { code: 6000, message: "User disconnected" };
+
+/** Once, since a client writes to the store from then on. */
+let checking: Promise<void> | undefined;
 
 /** What the outside wallet shows when it asks its user. */
 const METADATA = {
@@ -34,6 +42,7 @@ export function getProjectId(): string {
 /** Brings the sessions of earlier runs with it. */
 export async function openClient(): Promise<Client> {
   const database = path.join(getUserDataPaths().userData, "walletconnect.db");
+  await (checking ??= removeTornStore(database));
   // A folder, in which the keys of the sessions lie.
   await mkdir(database, { recursive: true, mode: 0o700 });
   await chmod(database, 0o700);
@@ -48,6 +57,26 @@ export async function openClient(): Promise<Client> {
       storageOptions: { database },
     });
   });
+}
+
+/**
+ * A crash can leave a file of the store empty or cut off. With one of those the client never opens
+ * again, or never hears its wallets.
+ */
+async function removeTornStore(database: string): Promise<void> {
+  const entries = await readdir(database, { recursive: true, withFileTypes: true }).catch(() => []);
+  const files = entries.filter((entry) => entry.isFile());
+  const texts = files.map(({ parentPath, name }) => readFile(path.join(parentPath, name), "utf8"));
+  if (!(await Promise.all(texts)).every(isJson)) await rm(database, { recursive: true });
+}
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** For every call: whatever the client tells its caller it rejects a second time, unobserved. */
@@ -83,11 +112,21 @@ export async function forgetSession(client: Client, topic: string): Promise<void
   if (findSession(client, topic)) await client.session.delete(topic, USER_DISCONNECTED);
 }
 
-export function findSession({ session }: Client, topic: string): Session | undefined {
+export function findSession({ session }: Client, topic?: string): Session | undefined {
   return session.getAll().find((stored) => stored.topic === topic);
 }
 
 export async function closeClient({ core }: Client): Promise<void> {
   core.heartbeat.stop();
   await callClient(() => core.relayer.transportClose());
+}
+
+/** Everything but a clear refusal leaves open whether the wallet did it. */
+export function readFailure(error: unknown): { isRefusal: boolean; message: string } {
+  const { code, message } = Object(error) as { code?: unknown; message?: unknown };
+  return {
+    // Expiry and a broken line come as errors, a wallet's answer as a plain record.
+    isRefusal: !(error instanceof Error) && REFUSALS.includes(Number(code)),
+    message: typeof message === "string" ? message : "",
+  };
 }

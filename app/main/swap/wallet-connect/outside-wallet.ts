@@ -5,13 +5,13 @@ import type { WcSessionSummary } from "../../../bridge/records/wallet-connect.js
 export interface OutsideWallet {
   /** Known at once; asks nobody. */
   getSession(): WcSessionSummary;
-  /** Prompts the user in the wallet. Answers the session afterwards, which may still be on another chain. */
+  /**
+   * Prompts the user in the wallet. Answers the session afterwards, which may still be on another chain.
+   * Rejects when the wallet can't be reached.
+   */
   switchToMainnet(): Promise<WcSessionSummary>;
   /** Prompts the user in the wallet, on Ethereum's main network. Never rejects. */
-  requestTransaction(
-    transaction: OutsideTransaction,
-    limits?: TransactionLimits,
-  ): Promise<TransactionOutcome>;
+  requestTransaction(transaction: OutsideTransaction): Promise<TransactionOutcome>;
 }
 
 /** Quantities are hexadecimal, as Ethereum's own requests have them. */
@@ -22,11 +22,6 @@ export interface OutsideTransaction {
   data: string;
   value: string;
   gas: string;
-}
-
-export interface TransactionLimits {
-  /** How long the wallet may take to answer: 300 s, which is also the least. */
-  expirySeconds?: number;
 }
 
 export type TransactionOutcome =

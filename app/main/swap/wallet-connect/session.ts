@@ -1,6 +1,7 @@
 // The one Ethereum wallet outside the application that the user has paired with it.
-import { EventEmitter } from "node:events";
+import { EventEmitter, once } from "node:events";
 import type { WcPairing, WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import { endAtQuit } from "../../application/late-steps.js";
 import { withTimeLimit } from "../../time-limit.js";
 import {
   callClient,
@@ -13,13 +14,18 @@ import {
   offerSession,
   openClient,
   reachRelay,
+  readFailure,
   type Session,
 } from "./client.js";
 import type { OutsideTransaction, OutsideWallet, TransactionOutcome } from "./outside-wallet.js";
-import { readFailure } from "./request-failure.js";
 
 interface Pairing {
   answer?: Promise<WcPairing>;
+}
+
+interface WalletRequest {
+  method: string;
+  params: unknown[];
 }
 
 const CHAIN_ID = 1;
@@ -34,24 +40,33 @@ const WANTED = {
     events: ["accountsChanged", "chainChanged"],
   },
 };
-/** The least that the client accepts. */
-const MIN_EXPIRY_SECONDS = 300;
+/** How long the wallet may take to answer: the least that the client accepts. */
+const EXPIRY_SECONDS = 300;
 /** Wallets tell of the other chain a moment after they have answered. */
 const SWITCH_NEWS_LIMIT_MS = 3000;
-const SHUTDOWN_LIMIT_MS = 1500;
+/** The client itself would wait two seconds for a relay that is away. */
+const SHUTDOWN_LIMIT_MS = 500;
 const NO_RELAY =
   "The WalletConnect service can't be reached. Check your internet connection and try again.";
 const NOT_CONFIGURED = "WalletConnect is not configured (missing project id).";
+const ENDED = "The connection was ended.";
+const NOT_GRANTED =
+  "The connected wallet doesn't offer this account on Ethereum. Connect it again.";
 const NO_SESSION = { reason: "No wallet is connected.", code: "WC_NO_SESSION" } as const;
 
 export const outsideWallet = createOutsideWallet();
+endAtQuit("walletconnect.shutdown", outsideWallet.shutdown);
 
-export function createOutsideWallet() {
-  /** "session" comes with every change, and with every pairing that fails. */
-  const events = new EventEmitter<{ session: [WcSessionSummary] }>();
+function createOutsideWallet() {
+  const events = new EventEmitter<{
+    /** Comes with every change, and with every pairing that fails. */
+    session: [WcSessionSummary];
+    disconnect: [];
+  }>();
   let opening: Promise<Client> | undefined;
   let client: Client | undefined;
-  let session: Session | undefined;
+  /** Names the session among those that the client keeps. */
+  let topic: string | undefined;
   /** The pairing that is offered. Whoever ends it takes it away, and it then comes to nothing. */
   let pairing: Pairing | undefined;
   /** The topics of sessions that are no longer ours, while their wallets are told. */
@@ -60,13 +75,16 @@ export function createOutsideWallet() {
   const announce = (error?: string) =>
     void events.emit("session", { ...getSession(), ...(error && { error }) });
 
+  const findOwnSession = () => client && findSession(client, topic);
+
   function getSession(): WcSessionSummary {
-    const configured = getProjectId() !== "";
+    const session = findOwnSession();
     if (!session) {
+      const configured = getProjectId() !== "";
       return { connected: false, account: "", chainId: CHAIN_ID, onMainnet: false, configured };
     }
     const accounts = getAccounts(session);
-    const onMainnet = accounts.find(isOnMainnet);
+    const onMainnet = accounts.find((account) => account.startsWith(`${CHAIN}:`));
     return {
       connected: true,
       account: (onMainnet ?? accounts[0])?.split(":")[2] ?? "",
@@ -81,7 +99,7 @@ export function createOutsideWallet() {
   async function connect(): Promise<WcPairing> {
     if (!getProjectId())
       throw Object.assign(new Error(NOT_CONFIGURED), { code: "WC_NOT_CONFIGURED" });
-    if (session) {
+    if (findOwnSession()) {
       announce();
       return { uri: "", alreadyConnected: true };
     }
@@ -98,12 +116,9 @@ export function createOutsideWallet() {
 
   async function offer(own: Pairing): Promise<WcPairing> {
     const opened = await open();
-    if (pairing !== own) {
-      await endAll(opened);
-      throw new Error("The connection was ended.");
-    }
+    if (pairing !== own) throw new Error(ENDED);
     // The user paired it in an earlier run.
-    const stored = opened.session.getAll().findLast(({ topic }) => !ending.has(topic));
+    const stored = opened.session.getAll().findLast((session) => !ending.has(session.topic));
     if (stored) {
       adopt(stored);
       return { uri: "", alreadyConnected: true };
@@ -111,6 +126,7 @@ export function createOutsideWallet() {
     const offered = await offerSession(opened, WANTED).catch(() => {
       throw new Error(NO_RELAY);
     });
+    if (pairing !== own) throw new Error(ENDED);
     void settle(own, opened, callClient(offered.approval));
     return { uri: offered.uri ?? "", alreadyConnected: false };
   }
@@ -127,24 +143,22 @@ export function createOutsideWallet() {
     }
   }
 
-  function adopt(found: Session): void {
+  function adopt(session: Session): void {
     pairing = undefined;
-    session = found;
+    topic = session.topic;
     announce();
   }
 
   async function open(): Promise<Client> {
     opening ??= openClient().then(
       (opened) => {
-        const refresh = ({ topic }: { topic: string }) => {
-          if (topic !== session?.topic) return;
-          session = findSession(opened, topic);
-          announce();
+        const announceOwn = (news: { topic: string }) => {
+          if (news.topic === topic) announce();
         };
-        opened.on("session_delete", refresh);
-        opened.on("session_expire", refresh);
-        opened.on("session_update", refresh);
-        opened.on("session_event", refresh);
+        opened.on("session_delete", announceOwn);
+        opened.on("session_expire", announceOwn);
+        opened.on("session_update", announceOwn);
+        opened.on("session_event", announceOwn);
         client = opened;
         return opened;
       },
@@ -158,14 +172,11 @@ export function createOutsideWallet() {
 
   /** Takes effect at once; answers when the wallet was told, or can't be. */
   async function disconnect(): Promise<void> {
-    pairing = undefined;
-    session = undefined;
+    pairing = topic = undefined;
+    events.emit("disconnect");
     announce();
-    if (client) await endAll(client);
-  }
-
-  async function endAll(opened: Client): Promise<void> {
-    await Promise.all(opened.session.getAll().map(({ topic }) => end(opened, topic)));
+    const opened = client;
+    if (opened) await Promise.all(opened.session.getAll().map(({ topic }) => end(opened, topic)));
   }
 
   async function end(opened: Client, topic: string): Promise<void> {
@@ -174,28 +185,14 @@ export function createOutsideWallet() {
     await endSession(opened, topic).finally(() => ending.delete(topic));
   }
 
-  async function requestTransaction(
-    transaction: OutsideTransaction,
-    { expirySeconds = MIN_EXPIRY_SECONDS } = {},
-  ): Promise<TransactionOutcome> {
-    const [asked, opened] = [session, client];
-    if (!asked || !opened) return { outcome: "unsent", ...NO_SESSION };
-    if (!allows(asked, transaction.from)) {
-      const reason =
-        "The connected wallet doesn't offer this account on Ethereum. Connect it again.";
-      return { outcome: "unsent", reason };
-    }
-    if (!(await reachRelay(opened))) return { outcome: "unsent", reason: NO_RELAY };
-    if (session?.topic !== asked.topic) return { outcome: "unsent", ...NO_SESSION };
+  async function requestTransaction(transaction: OutsideTransaction): Promise<TransactionOutcome> {
+    if (!client || !findOwnSession()) return { outcome: "unsent", ...NO_SESSION };
+    if (!(await reachRelay(client))) return { outcome: "unsent", reason: NO_RELAY };
+    const session = findOwnSession();
+    if (!session) return { outcome: "unsent", ...NO_SESSION };
+    if (!allows(session, transaction.from)) return { outcome: "unsent", reason: NOT_GRANTED };
     try {
-      const hash = await callClient(() =>
-        opened.request<unknown>({
-          topic: asked.topic,
-          chainId: CHAIN,
-          request: { method: SEND, params: [transaction] },
-          expiry: Math.max(expirySeconds, MIN_EXPIRY_SECONDS),
-        }),
-      );
+      const hash = await ask(session, CHAIN, { method: SEND, params: [transaction] });
       if (typeof hash === "string" && /^0x[0-9a-f]{64}$/i.test(hash)) {
         return { outcome: "sent", hash };
       }
@@ -207,18 +204,18 @@ export function createOutsideWallet() {
   }
 
   async function switchToMainnet(): Promise<WcSessionSummary> {
-    const [asked, opened] = [session, client];
+    if (client && !(await reachRelay(client))) throw new Error(NO_RELAY);
+    const session = findOwnSession();
     // On another chain than the wallet's own the client would refuse to send it.
-    const chainId = asked && getAccounts(asked)[0]?.split(":").slice(0, 2).join(":");
-    if (!opened || !chainId) return getSession();
+    const chain = session && getAccounts(session)[0]?.split(":").slice(0, 2).join(":");
+    if (!chain) return getSession();
     try {
-      const request = { method: SWITCH, params: [{ chainId: `0x${CHAIN_ID.toString(16)}` }] };
-      await callClient(() =>
-        opened.request({ topic: asked.topic, chainId, request, expiry: MIN_EXPIRY_SECONDS }),
-      );
+      await ask(session, chain, {
+        method: SWITCH,
+        params: [{ chainId: `0x${CHAIN_ID.toString(16)}` }],
+      });
       if (!getSession().onMainnet) {
-        const news = new Promise((resolve) => events.once("session", resolve));
-        await withTimeLimit(news, SWITCH_NEWS_LIMIT_MS);
+        await withTimeLimit(once(events, "session"), SWITCH_NEWS_LIMIT_MS);
       }
     } catch (error) {
       console.warn("[wc] the wallet didn't change its network:", readFailure(error).message);
@@ -226,10 +223,22 @@ export function createOutsideWallet() {
     return getSession();
   }
 
+  /** The wallet's answer. Fails at once when the user disconnects, since no answer can come then. */
+  async function ask(session: Session, chainId: string, request: WalletRequest): Promise<unknown> {
+    const answered = new AbortController();
+    const cutOff = once(events, "disconnect", { signal: answered.signal }).then(() => {
+      throw new Error("The wallet was disconnected before it answered.");
+    });
+    const answer = callClient(() =>
+      client!.request({ topic: session.topic, chainId, request, expiry: EXPIRY_SECONDS }),
+    );
+    return Promise.race([answer, cutOff]).finally(() => answered.abort());
+  }
+
   /** The wallet stays paired for the next start, unless the user has just ended that. */
   async function shutdown(): Promise<void> {
     const closing = client;
-    pairing = session = client = opening = undefined;
+    pairing = topic = client = opening = undefined;
     if (!closing) return;
     const forgotten = [...ending].map((topic) => forgetSession(closing, topic));
     const closed = Promise.all([...forgotten, closeClient(closing)]);
@@ -250,10 +259,6 @@ export function createOutsideWallet() {
 /** Each as "eip155:", the chain, ":" and the address. */
 function getAccounts(session: Session): string[] {
   return session.namespaces.eip155?.accounts ?? [];
-}
-
-function isOnMainnet(account: string): boolean {
-  return account.startsWith(`${CHAIN}:`);
 }
 
 /** What the wallet didn't grant, the client refuses to send. */

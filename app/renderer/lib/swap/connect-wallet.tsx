@@ -31,12 +31,8 @@ export async function connectWallet(): Promise<WcSessionSummary | null> {
   // Another caller has it before the user already.
   if (document.querySelector<HTMLDialogElement>(`#${DIALOG_ID}`)?.open) return null;
 
-  let view: PairingView = { status: "Starting a secure connection…" };
-  const show = (changes: Partial<PairingView>) => {
-    view = { ...view, isError: false, ...changes };
-    return renderDialog(<PairingDialog {...view} />, DIALOG_ID);
-  };
-  const dialog = show({});
+  const show = (view: PairingView) => renderDialog(<PairingDialog {...view} />, DIALOG_ID);
+  const dialog = show({ status: "Starting a secure connection…" });
   return new Promise((resolve) => {
     let isSettled = false;
     const settle = (connected: WcSessionSummary | null) => {
@@ -50,7 +46,7 @@ export async function connectWallet(): Promise<WcSessionSummary | null> {
     // The news of an earlier closing can come after the dialog was opened again.
     const giveUp = () => void (dialog.open || settle(null));
     // A link that the wallet has declined is of no more use.
-    const fail = (status: string) => show({ status, isError: true, uri: undefined, qr: undefined });
+    const fail = (status: string) => show({ status, isError: true });
     const stopListening = zano.onWcSession((news) => {
       if (news.connected) settle(news);
       else if (news.error) fail(news.error);
@@ -61,7 +57,10 @@ export async function connectWallet(): Promise<WcSessionSummary | null> {
 
     async function pair(): Promise<void> {
       const { uri, alreadyConnected } = await requestPairing();
-      if (alreadyConnected) return settle(await getWcSession());
+      if (alreadyConnected) {
+        const paired = await getWcSession();
+        return settle(paired.connected ? paired : null);
+      }
       if (!uri) throw new Error("The connection link was empty. Please try again.");
       const picture = await zano.walletQr(uri).catch(() => null);
       if (isSettled) return;
@@ -84,10 +83,12 @@ function PairingDialog({ status, isError, uri, qr }: PairingView) {
       text="Scan with MetaMask or Trust Wallet on your phone. Your keys stay in that wallet. Zuderud Eviduv never sees them."
     >
       <IconButton icon={X} label="Close" onClick={close} />
-      <div class="pairingCode">
-        {qr && <img src={qr} alt="WalletConnect pairing QR code" />}
-        {qr === "" && <p>QR unavailable. Copy the connection link below.</p>}
-      </div>
+      {!isError && (
+        <div class="pairingCode">
+          {qr && <img src={qr} alt="WalletConnect pairing QR code" />}
+          {qr === "" && <p>QR unavailable. Copy the connection link below.</p>}
+        </div>
+      )}
       <p class={isError ? "pairingStatus bad" : "pairingStatus"} role="status">
         <span class={isError ? "statusDot bad" : "statusDot warn"} />
         {status}

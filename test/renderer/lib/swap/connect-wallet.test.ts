@@ -39,6 +39,7 @@ test("the dialog shows the link until the wallet agrees or the user gives up", a
   if (process.env.SHOT) await page.screenshot({ path: process.env.SHOT });
   await page.evaluate(() => tellPage({ connected: false, error: "User rejected." }));
   assert.equal(await readStatus(), "User rejected.");
+  assert.equal(await page.$("#wcConnectDialog :is(img, .pairingLink)"), null);
   await page.click("#wcConnectDialog [aria-label=Close]");
   assert.equal(await page.evaluate(() => connected), null);
 
