@@ -24,7 +24,7 @@ export type { Networks };
 
 /** How long a swap stays at each step. */
 const STEP_MS = 4000;
-const PHONE_USDC = 5_000n * 10n ** 6n;
+const PHONE_DOLLARS = 5_000n * 10n ** 6n;
 
 export async function startSwapServices(networks: Networks) {
   const { zano, ethereum } = networks;
@@ -53,8 +53,8 @@ export async function startSwapServices(networks: Networks) {
   async function openPhone() {
     const account = `0x${randomBytes(20).toString("hex")}`;
     await ethereum.fund(account, 10n ** 18n);
-    await ethereum.fund(account, PHONE_USDC, ethereum.tokens.USDC.address);
-    await ethereum.fund(account, PHONE_USDC, ethereum.tokens.USDT.address);
+    await ethereum.fund(account, PHONE_DOLLARS, ethereum.tokens.USDC.address);
+    await ethereum.fund(account, PHONE_DOLLARS, ethereum.tokens.USDT.address);
     await ethereum.mine();
     const opened = await startPhone(relay.url, account);
     opened.behaviour.answer = async (method, [transaction]) => {
