@@ -89,6 +89,13 @@ export async function startZanoNetwork({
       const transaction = toTransaction(readProposal(rawProposalHex));
       return chain.submit(transaction) ? transaction.hash : null;
     },
+    /** Whoever pays to an address, also what waits for a block; integrated ones go by their standard address. */
+    paymentsTo(address: string) {
+      const { transactions, waiting } = chain.pull(FIRST_BLOCKS);
+      return [...transactions, ...waiting].flatMap(({ hash, outputs }) =>
+        outputs.filter((output) => output.address === address).map((output) => ({ hash, output })),
+      );
+    },
     mine: chain.mine,
     height: chain.height,
     /** How the program that opens this wallet misbehaves from now on; by default it doesn't. */

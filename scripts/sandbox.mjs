@@ -11,7 +11,7 @@ const PASSWORD = "sandbox-1";
 const BLOCK_MS = 10_000;
 
 /**
- * Each stand-in answers the settings and the environment by which the application finds it, what the
+ * Each stand-in answers its network, the settings and the environment by which the application finds it, what the
  * user should know, and how to end it.
  * @param {{ walletsDir: string }} paths
  */
@@ -22,14 +22,17 @@ async function provideZano({ walletsDir }) {
     network.createWallet(path.join(walletsDir, `${name}.zan`), PASSWORD),
   );
   for (const { address } of wallets) {
-    // Several coins of ZANO, since a payment and its fee lock what they touch.
-    for (let coin = 0; coin < 4; coin++) network.fund(address, 25n * 10n ** 12n);
-    for (const { id, decimals } of network.assets) {
-      network.fund(address, 100n * 10n ** BigInt(decimals), id);
+    // Several coins of each, since a payment and its fee lock what they touch.
+    for (let coin = 0; coin < 4; coin++) {
+      network.fund(address, 25n * 10n ** 12n);
+      for (const { id, decimals } of network.assets) {
+        network.fund(address, 100n * 10n ** BigInt(decimals), id);
+      }
     }
   }
   network.mine(10);
   return {
+    network,
     settings: {
       selectedChain: "zano",
       _networkSelectionSeen: true,
@@ -50,7 +53,7 @@ async function provideZano({ walletsDir }) {
 /** @param {{ bitcoinWalletsDir: string }} paths */
 async function provideBitcoin({ bitcoinWalletsDir }) {
   const { startElectrum } = await import("../peers/electrum/index.ts");
-  const electrum = await startElectrum({ network: "signet", blockMs: BLOCK_MS });
+  const electrum = await startElectrum({ network: "mainnet", blockMs: BLOCK_MS });
   const wallets = ["alice", "bob"].map((name) =>
     electrum.createWallet(path.join(bitcoinWalletsDir, `${name}.btcw`), PASSWORD, {
       transactions: 12,
@@ -58,9 +61,10 @@ async function provideBitcoin({ bitcoinWalletsDir }) {
   );
   const { host, port } = electrum.server;
   return {
+    network: electrum,
     settings: {
       bitcoin: {
-        network: "signet",
+        network: "mainnet",
         electrumServers: [electrum.server],
         lastWalletPath: wallets[0]?.file,
       },
@@ -100,6 +104,7 @@ async function provideEthereum({ ethereumWalletsDir }) {
     await ethereum.mine();
   }
   return {
+    network: ethereum,
     settings: {
       ...ethereum.settings,
       ethereum: { ...ethereum.settings.ethereum, lastWalletPath: alice?.file },
@@ -133,7 +138,21 @@ async function provideMonero({ moneroWalletsDir }) {
   };
 }
 
-const STAND_INS = [provideZano, provideBitcoin, provideEthereum, provideMonero];
+/** @param {import("../peers/swap-services/index.ts").Networks} networks */
+async function provideSwaps(networks) {
+  const { startSwapServices } = await import("../peers/swap-services/index.ts");
+  const { settings, env, url, stop } = await startSwapServices(networks);
+  return {
+    settings,
+    env,
+    notes: [
+      "Swaps go on by themselves once a wallet here has paid. As if from elsewhere:",
+      `  curl ${url} -d ORDER pays the deposit of the order with this id`,
+      `  curl ${url} -d 'wc:…' pairs a phone, by the link that the application shows`,
+    ],
+    stop,
+  };
+}
 
 await setup();
 const profile = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-sandbox-"));
@@ -144,14 +163,28 @@ const { useDevelopmentProfile } = await import("../app/main/application/developm
 const { getUserDataPaths, setConfig } = await import("../app/main/config/config.ts");
 useDevelopmentProfile(desktop);
 
-const standIns = await Promise.all(STAND_INS.map((provide) => provide(getUserDataPaths())));
+const paths = getUserDataPaths();
+const [zano, bitcoin, ethereum, monero] = await Promise.all([
+  provideZano(paths),
+  provideBitcoin(paths),
+  provideEthereum(paths),
+  provideMonero(paths),
+]);
+const swaps = await provideSwaps({
+  zano: zano.network,
+  bitcoin: bitcoin.network,
+  ethereum: ethereum.network,
+});
+const standIns = [swaps, zano, bitcoin, ethereum, monero];
 const settings = { whatsNewSeenVersion: desktop.appVersion };
 setConfig(Object.assign(settings, ...standIns.map((standIn) => standIn.settings)));
 console.log(standIns.flatMap((standIn) => standIn.notes).join("\n"));
 
 const env = Object.assign({}, process.env, ...standIns.map((standIn) => standIn.env));
 const start = path.join(import.meta.dirname, "start.mjs");
-const application = spawn(process.execPath, [start], { env, stdio: "inherit" });
+const reachStandIns = new URL("../peers/reach-stand-ins.mjs", import.meta.url).href;
+const args = ["--import", reachStandIns, start];
+const application = spawn(process.execPath, args, { env, stdio: "inherit" });
 // The application ends by these too, and everything else with it.
 for (const signal of /** @type {const} */ (["SIGINT", "SIGTERM"]))
   process.on(signal, () => application.kill(signal));

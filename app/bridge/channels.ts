@@ -358,6 +358,21 @@ export interface RequestChannels {
   /** Without an id whichever deposit is under way. */
   "wc:bridgeCancel": Request<{ runId?: string } | undefined, { ok: true }>;
 
+  /** Answers from the configuration alone. */
+  "zavarDd:status": Request<
+    { zanoAddress?: string } | undefined,
+    { ok: true; data: DirectDepositStatus }
+  >;
+  "zavarDd:enable": Request<
+    { zanoAddress: string; /** Names the account. */ label?: string },
+    DirectDepositAnswer<DepositAccount>
+  >;
+  "zavarDd:disable": Request<void, DirectDepositAnswer>;
+  /** Answers the partner's own record of the account, with its latest conversions. */
+  "zavarDd:refresh": Request<{ zanoAddress: string }, DirectDepositAnswer<Record<string, unknown>>>;
+  "zavarDd:expectDeposit": Request<{ zanoAddress: string }, DirectDepositAnswer>;
+  "zavarDd:health": Request<void, { ok: true; data: { up: boolean } }>;
+
   "btc:state": Request<void, BitcoinState>;
   "btc:listWallets": Request<void, WalletEntry[]>;
   "btc:generate": Request<GenerateWallet, { ok: true; walletFile: string }>;
@@ -394,21 +409,6 @@ export interface RequestChannels {
     { servers?: ServerAddress[] } | undefined,
     { ok: true; servers: ServerLatency[] }
   >;
-
-  /** Answers from the configuration alone. */
-  "zavarDd:status": Request<
-    { zanoAddress?: string } | undefined,
-    { ok: true; data: DirectDepositStatus }
-  >;
-  "zavarDd:enable": Request<
-    { zanoAddress: string; /** Names the account. */ label?: string },
-    DirectDepositAnswer<DepositAccount>
-  >;
-  "zavarDd:disable": Request<void, DirectDepositAnswer>;
-  /** Answers the partner's own record of the account, with its latest conversions. */
-  "zavarDd:refresh": Request<{ zanoAddress: string }, DirectDepositAnswer<Record<string, unknown>>>;
-  "zavarDd:expectDeposit": Request<{ zanoAddress: string }, DirectDepositAnswer>;
-  "zavarDd:health": Request<void, { ok: true; data: { up: boolean } }>;
 
   "eth:state": Request<void, EthereumState>;
   "eth:listWallets": Request<void, WalletEntry[]>;

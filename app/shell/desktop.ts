@@ -100,8 +100,11 @@ export interface RequestRegistry {
   /** Refuses a channel that has a handler. */
   handle(channel: string, handler: RequestHandler): void;
   handleOnce(channel: string, handler: RequestHandler): void;
-  /** For channels that a start can do without: `load` registers them when the first of them is asked for. */
-  provide(channels: RegExp, load: () => Promise<unknown>): void;
+  /**
+   * For channels that a start can do without, by how their names begin: `load` registers them when the first of
+   * them is asked for. Of several beginnings that fit, the one provided first counts.
+   */
+  provide(beginning: string, load: () => Promise<unknown>): void;
   removeHandler(channel: string): void;
   /** Hands a page's request to its handler. A failure is the handler's own error. */
   answer(channel: string, sender: RequestSender, ...args: unknown[]): Promise<unknown>;

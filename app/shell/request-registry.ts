@@ -2,7 +2,11 @@ import type { RequestHandler, RequestRegistry } from "./desktop.js";
 
 export function createRequestRegistry(): RequestRegistry {
   const handlers = new Map<string, { handler: RequestHandler; once: boolean }>();
-  const provided: { channels: RegExp; load: () => Promise<unknown> }[] = [];
+  const provided: {
+    beginning: string;
+    load: () => Promise<unknown>;
+    loading?: Promise<unknown>;
+  }[] = [];
 
   function add(channel: string, handler: RequestHandler, once: boolean): void {
     if (handlers.has(channel)) throw new Error(`The channel ${channel} has a handler already`);
@@ -10,12 +14,13 @@ export function createRequestRegistry(): RequestRegistry {
   }
 
   async function load(channel: string) {
-    await provided.find(({ channels }) => channels.test(channel))?.load();
+    const found = provided.find(({ beginning }) => channel.startsWith(beginning));
+    if (found) await (found.loading ??= found.load());
     return handlers.get(channel);
   }
 
   return {
-    provide: (channels, load) => void provided.push({ channels, load }),
+    provide: (beginning, load) => void provided.push({ beginning, load }),
     handle: (channel, handler) => add(channel, handler, false),
     handleOnce: (channel, handler) => add(channel, handler, true),
     removeHandler: (channel) => void handlers.delete(channel),

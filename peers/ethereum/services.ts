@@ -34,6 +34,8 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   const prices: Record<string, number> = {
     bitcoin: 60_000,
     ethereum: 3_000,
+    monero: 150,
+    zano: 10,
     tether: 1,
     "usd-coin": 1,
     dai: 1,
@@ -68,6 +70,8 @@ export async function startServices({ history, chainId }: ServicesOptions) {
         : { status: "0", message: "No transactions found", result };
     }
     if (path === "/api/v3/simple/price") return priced(query.get("ids"));
+    if (path === "/api/v3/ticker/24hr")
+      return { symbol: "ZANOUSDT", lastPrice: String(prices.zano), priceChangePercent: "0.012" };
     if (path === "/api/v3/simple/token_price/ethereum")
       return priced(query.get("contract_addresses"));
     const [, contract] = /^\/api\/v3\/coins\/ethereum\/contract\/(0x\w{40})$/.exec(path) ?? [];

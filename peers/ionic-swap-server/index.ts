@@ -136,6 +136,7 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   return {
+    url,
     behaviour,
     /** All that was asked, in order. */
     requests,

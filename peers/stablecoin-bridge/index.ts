@@ -75,6 +75,7 @@ export async function startStablecoinBridge() {
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   return {
+    url,
     market,
     orders,
     failures,

@@ -102,6 +102,7 @@ function coinAddress(path: string, paymentId: string): string {
   const id = Buffer.from(paymentId, "hex");
   if (path === "btc") return bech32.encode("bc", [0, ...bech32.toWords(Buffer.alloc(20, id))]);
   if (path === "zec") return bech32m.encode("u", bech32m.toWords(Buffer.alloc(61, id)), false);
-  const body = Buffer.concat([Buffer.of(19), Buffer.alloc(64, 7), id]);
+  // Monero's wallet program pays only to keys that are points of its curve, as these are.
+  const body = Buffer.concat([Buffer.of(19), Buffer.alloc(64, 9), id]);
   return base58xmr.encode(Buffer.concat([body, keccak_256(body).subarray(0, 4)]));
 }

@@ -3,7 +3,9 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
 import type { SwapOrderReply } from "../../app/bridge/records/swap.js";
 import { fail, type HttpFailure } from "../http-failure.js";
+import { NOBODY } from "../monero/ready-chain.js";
 import { serve } from "../serve.js";
+import { formatAddress } from "../zano-address.js";
 
 export interface ExchangesBehaviour {
   /** By path, as "/desktop/swap/quotes": how its requests end, or what they get. */
@@ -19,13 +21,27 @@ export interface ExchangesBehaviour {
 type Answer = [status: number, body: object];
 
 /** In dollars. */
-const PRICES: Record<string, number> = { BTC: 60_000, ETH: 3000, USDT: 1, XMR: 150, ZANO: 10 };
+const PRICES: Record<string, number> = {
+  BTC: 60_000,
+  ETH: 3000,
+  USDT: 1,
+  USDC: 1,
+  DAI: 1,
+  QUSD: 1,
+  XMR: 150,
+  ZANO: 10,
+  SOL: 150,
+  LTC: 80,
+};
 /** What each exchange keeps of an amount. */
 const FEES: Record<string, number> = { exolix: 0.005, changenow: 0.01 };
 const MIN_USD = 20;
+/** By network. */
 const DEPOSIT_ADDRESSES: Record<string, string> = {
   BTC: "bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4",
   ETH: "0x7777777777777777777777777777777777777777",
+  XMR: NOBODY,
+  ZANO: formatAddress(Buffer.alloc(64, 9)),
 };
 const FIRST_NUMBER = 9_007_199_254_740_993n;
 
@@ -45,7 +61,7 @@ export function createSwapExchanges() {
       provider,
       id,
       status: "waiting",
-      depositAddress: DEPOSIT_ADDRESSES[given.coinFrom!] ?? `deposit-address-${id}`,
+      depositAddress: DEPOSIT_ADDRESSES[given.networkFrom!] ?? `deposit-address-${id}`,
       depositExtraId: "",
       amount: quoted.amountFrom,
       amountTo: quoted.amountTo,

@@ -7,13 +7,10 @@ test("channels that are provided get their handlers with the first request, in t
   const sender = { frameUrl: "file:///page.html" };
   const asked: unknown[] = [];
   let loads = 0;
-  let loading: Promise<void> | undefined;
-  registry.provide(/^late:/, () => {
-    loading ??= Promise.resolve().then(() => {
-      loads += 1;
-      registry.handle("late:note", (_, value) => asked.push(value));
-    });
-    return loading;
+  registry.provide("late:", async () => {
+    loads += 1;
+    await Promise.resolve();
+    registry.handle("late:note", (_, value) => asked.push(value));
   });
   await Promise.all([1, 2, 3].map((value) => registry.answer("late:note", sender, value)));
   assert.deepEqual(asked, [1, 2, 3]);

@@ -1,5 +1,4 @@
 // The requests that belong to no network. Each area registers its channels when it loads.
-import { desktop } from "../../shell/index.js";
 import { loadAreas } from "../load-areas.js";
 import { pages } from "../window/pages.js";
 
@@ -14,11 +13,7 @@ await loadAreas("./ipc", {
   dialogs: () => import("./dialogs.js"),
   contacts: () => import("../contacts/requests.js"),
   prices: () => import("./prices.js"),
+  swaps: () => import("../swap/requests.js"),
 });
-
-desktop.requests.provide(
-  /^(swap|swap2|extswap|zavar|zavarDd|wc|bridge):/,
-  () => import("../swap/requests.js"),
-);
 
 export const { init, noteLoadedPage } = pages;

@@ -159,6 +159,10 @@ export function configChangeRefusal(
     "companionSecret",
     "crashUploadUrl",
     "zavarPartnerProxyBase",
+    // Deposits are checked at the one and signed over the other.
+    "ethRpcUrl",
+    "walletconnectRelayUrl",
+    "walletconnectProjectId",
     // Tells the other holders of a wallet who wrote a note.
     "notesSync",
   ] as const) {

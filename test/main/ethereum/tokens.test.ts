@@ -176,6 +176,7 @@ test("a token's picture is fetched once, and only a good one is kept", async () 
     ["http://pictures.example/mkr", Buffer.from("picture")],
     [undefined, Buffer.from("picture")],
     [source, Buffer.alloc(0)],
+    [source, Buffer.from("<html>Sign in to this network")],
     [source, Buffer.alloc(524_289)],
   ];
   for (const [from, picture] of bad) {
@@ -184,7 +185,7 @@ test("a token's picture is fetched once, and only a good one is kept", async () 
     assert.equal(answer.monogram.letter, "M");
   }
 
-  const webp = Buffer.from("RIFF1234WEBP");
+  const webp = Buffer.from("RIFF1234WEBPVP8 ");
   const { asked, fetchImpl } = pictures(source, webp);
   for (const address of [MKR, MKR.toLowerCase()]) {
     const { dataUrl } = await tokenIcon({ ...token, address }, { fetchImpl });

@@ -108,6 +108,9 @@ test("a page can't change what guards the wallets", () => {
     [{ companionSecret: "" }, fromWindow("companionSecret")],
     [{ crashUploadUrl: "https://x.example" }, fromWindow("crashUploadUrl")],
     [{ zavarPartnerProxyBase: "https://x.example" }, fromWindow("zavarPartnerProxyBase")],
+    [{ ethRpcUrl: "https://x.example" }, fromWindow("ethRpcUrl")],
+    [{ walletconnectRelayUrl: "wss://x.example" }, fromWindow("walletconnectRelayUrl")],
+    [{ walletconnectProjectId: "x" }, fromWindow("walletconnectProjectId")],
     [{ notesSync: { "/w/a.zan": { author: "Bob" } } }, fromWindow("notesSync")],
     [{ simplewalletExePath: "/tmp/x" }, "config:set: choose the simplewallet path with Browse"],
     [

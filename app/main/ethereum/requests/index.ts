@@ -12,7 +12,7 @@ await loadAreas("./ethereum/requests", {
   tokens: () => import("./tokens.js"),
 });
 
-desktop.requests.provide(/^eth:bridge/, () => import("./bridge-deposits.js"));
+desktop.requests.provide("eth:bridge", () => import("./bridge-deposits.js"));
 // Also for deposits that an outside wallet signs on another page.
 provideOwnEndpoints(
   () =>

@@ -9,6 +9,7 @@ import { tokenMonogram } from "../../../bridge/token-monogram.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/config.js";
+import { sniffImageMime } from "../../image-type.js";
 
 const COINGECKO_CONTRACT_URL = `${COINGECKO_URL}/api/v3/coins/ethereum/contract/`;
 const ICON_FETCH_TIMEOUT_MS = 8000;
@@ -27,7 +28,8 @@ export async function tokenIcon(
 ): Promise<{ dataUrl: string | null; monogram: Monogram }> {
   const contract = address.trim();
   const icon = await findIcon(contract, options).catch(() => null);
-  const dataUrl = icon && `data:${imageType(icon)};base64,${icon.toString("base64")}`;
+  const type = icon && sniffImageMime(icon);
+  const dataUrl = type && `data:${type};base64,${icon.toString("base64")}`;
   return { dataUrl, monogram: tokenMonogram(symbol, contract) };
 }
 
@@ -57,10 +59,6 @@ async function fetchIcon(
   const limits = { timeoutMs, fetchImpl, maxBytes: MAX_ICON_BYTES };
   const answer = await fetchWhole(source, limits);
   const icon = Buffer.from(await answer.arrayBuffer());
-  return answer.ok && icon.length ? icon : null;
-}
-
-function imageType(icon: Buffer): string {
-  if (icon.subarray(0, 2).equals(Buffer.from([0xff, 0xd8]))) return "image/jpeg";
-  return icon.toString("latin1", 0, 4) === "RIFF" ? "image/webp" : "image/png";
+  // A login page comes with a status of success, too, and would be kept for good.
+  return answer.ok && sniffImageMime(icon) ? icon : null;
 }

@@ -7,6 +7,7 @@ import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { CoinIconAnswer } from "../../../bridge/records/swap-requests.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/config.js";
+import { sniffImageMime } from "../../image-type.js";
 import { RENDERER_DIR } from "../../window/app-pages.js";
 
 const ZAVAR_ICON_TTL_MS = 30 * 24 * 60 * 60 * 1000;
@@ -15,7 +16,6 @@ const MAX_ICON_BYTES = 512 * 1024;
 const ICON_FOLDER = "zavar-icons";
 /** No other key can reach a file name. */
 const KEY = /^[a-z0-9]{1,16}$/;
-const PNG_START = Buffer.from([0x89, 0x50, 0x4e, 0x47]);
 const BUNDLED_FOLDERS = ["assets/zavar", "assets"].map((folder) => path.join(RENDERER_DIR, folder));
 
 /** By a coin's symbol in any case. Never fails. */
@@ -48,7 +48,7 @@ export function createCoinIcons({ fetchImpl }: { fetchImpl?: typeof fetch } = {}
       if (!response.ok) return null;
       const icon = Buffer.from(await response.arrayBuffer());
       // A login page comes with a status of success, too, and would be kept for a month.
-      if (icon.length > 8 && icon.subarray(0, 4).equals(PNG_START)) return icon;
+      if (sniffImageMime(icon) === "image/png") return icon;
       console.warn(`[zavar] icon CDN returned non-PNG for ${key} — ignoring`);
     } catch (error) {
       console.warn(`[zavar] icon CDN fetch failed for ${key}`, (error as Error).message);

@@ -53,7 +53,7 @@ async function fetchReply(
   const response = await fetchWhole(
     base + path,
     { timeoutMs: TIMEOUT_MS },
-    { method, headers: HEADERS, body: body && JSON.stringify(body) },
+    { method, headers: HEADERS, body: body && JSON.stringify(body), redirect: "manual" },
   );
   return { response, reply: parseReply(await response.text()) };
 }

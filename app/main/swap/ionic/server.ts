@@ -37,8 +37,13 @@ export function callSwapServer(
   body: object | undefined,
   timeoutMs: number,
 ): Promise<Response> {
-  const request = body && { method: "POST", body: JSON.stringify(body) };
-  return fetchWhole(QD_API_BASE + path, { timeoutMs }, { headers: QD_HEADERS, ...request });
+  const request: RequestInit = {
+    headers: QD_HEADERS,
+    // A signed swap is for this server alone.
+    redirect: "manual",
+    ...(body && { method: "POST", body: JSON.stringify(body) }),
+  };
+  return fetchWhole(QD_API_BASE + path, { timeoutMs }, request);
 }
 
 /** Null for what the server never sends, such as a gateway's error page. */

@@ -1,0 +1,55 @@
+// Takes the orders of the exchanges to their end, once their deposits are known of.
+import { randomBytes } from "node:crypto";
+import type { SwapStatus } from "../../app/bridge/records/swap.js";
+import type { createSwapExchanges } from "../swap-exchanges/index.js";
+import type { PayOut } from "./pay-out.js";
+
+type Exchanges = Pick<ReturnType<typeof createSwapExchanges>, "orders" | "requests">;
+
+const NEXT: Partial<Record<SwapStatus, SwapStatus>> = {
+  waiting: "confirming",
+  confirming: "exchanging",
+  exchanging: "sending",
+  sending: "success",
+};
+
+export function followExchanges({ orders, requests }: Exchanges, payOut: PayOut) {
+  /** A wallet that has paid says so when it asks for the order's state. */
+  function findDeposit(id: string): string {
+    const told = requests
+      .map(({ query }) => query as Record<string, string>)
+      .findLast((query) => query.id === id && query.depositHash);
+    return told?.depositHash ?? "";
+  }
+
+  function findWish(payoutAddress: string): Record<string, string> {
+    const made = requests
+      .map(({ body }) => Object(body) as Record<string, string>)
+      .findLast(({ withdrawalAddress }) => withdrawalAddress === payoutAddress);
+    return made ?? {};
+  }
+
+  return {
+    /** Every order that is paid goes one step on. */
+    proceed(): void {
+      for (const order of orders.values()) {
+        order.depositHash ||= findDeposit(order.id);
+        const next = order.depositHash ? NEXT[order.status] : undefined;
+        if (!next) continue;
+        order.status = next;
+        if (next !== "sending") continue;
+        const { coinTo: coin = "", networkTo: network = "" } = findWish(order.payoutAddress);
+        payOut({ coin, network, address: order.payoutAddress, amount: order.amountTo }).then(
+          (hash) => (order.payoutHash = hash),
+          () => (order.status = "failed"),
+        );
+      }
+    },
+    /** From another wallet. False for an order of somebody else's. */
+    pay(id: string): boolean {
+      const order = orders.get(id);
+      if (order) order.depositHash ||= randomBytes(32).toString("hex");
+      return order !== undefined;
+    },
+  };
+}
