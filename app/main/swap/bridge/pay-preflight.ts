@@ -2,12 +2,12 @@
 // switches may have moved since the order was made.
 import type { PayVerdict, SwapPair } from "../../../bridge/records/swap.js";
 import { ProviderError } from "../provider.js";
+import { asRecord, num } from "../read-values.js";
 import { fmtAmount, STABLECOIN_DECIMALS } from "./amounts.js";
 import type { Coin } from "./coins/coins.js";
 import { assetKeys, findCoinLeg, isSignedDeposit, QUSD_KEY, ZANO_PAYOUT_KEY } from "./pairs.js";
 import type { BridgeParts } from "./parts.js";
 import { TRON_FALLBACK_MIN_QUSD } from "./payouts/tron.js";
-import { asRecord, num } from "./read-values.js";
 import { zanoMaxInput } from "./stablecoins/quotes.js";
 
 const fresh = true;

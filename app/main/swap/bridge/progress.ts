@@ -1,6 +1,6 @@
 // The bridge's numbers for how far a swap is, in the words of an order.
 import type { SwapStatus } from "../../../bridge/records/swap.js";
-import { asText } from "./read-values.js";
+import { asText } from "../read-values.js";
 
 /** The payout waits for the operator, who tries again: it isn't lost. */
 const DELAYED = -5;

@@ -1,8 +1,8 @@
 // What the bridge credits on Zano for a deposit elsewhere.
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
 import { ProviderError } from "../provider.js";
+import { asRecord, asText, num } from "../read-values.js";
 import { mapDepositStatus } from "./progress.js";
-import { asRecord, asText, num } from "./read-values.js";
 import { explorerForChain, normalizedOrder } from "./replies.js";
 import { type AskBridge, isSuccess, refusalMessage } from "./transport.js";
 

@@ -1,7 +1,7 @@
 // A deposit that names a bad Zano address only fails after it was paid, so the bridge is asked first. But its
 // silence must not keep a good deposit back.
 import { decodeZanoAddress } from "../../addresses/cn-address.js";
-import { asRecord, asText, isRecord } from "./read-values.js";
+import { asRecord, asText, isRecord } from "../read-values.js";
 import { type AskBridge, isSuccess } from "./transport.js";
 
 export type ZanoAddressVerdict =

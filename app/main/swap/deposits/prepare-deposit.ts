@@ -2,7 +2,7 @@
 // bridge's contracts and its key do.
 import { randomUUID } from "node:crypto";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
-import { asText } from "../bridge/read-values.js";
+import { asText } from "../read-values.js";
 import { amountProblem, toUnits } from "./amounts.js";
 import { exchange, router, toHex, token as tokenContract } from "./contracts.js";
 import { buildPayload, encryptPayload } from "./envelope.js";

@@ -2,8 +2,8 @@
 // can't tell, the wallet's own endpoints are asked.
 import { describeFetchFailure, fetchWhole } from "../../../bridge/fetch-whole.js";
 import { getConfig } from "../../config/config.js";
-import { asRecord, asText } from "../bridge/read-values.js";
-import { readFeePerGasWei } from "./fee-per-gas.js";
+import { readFeePerGasWei } from "../fee-per-gas.js";
+import { asRecord, asText } from "../read-values.js";
 import type { BridgeTransaction } from "./signer.js";
 
 const TIMEOUT_MS = 30_000;

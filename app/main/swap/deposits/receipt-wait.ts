@@ -1,7 +1,7 @@
 // Waits until a transaction of a deposit is mined. What is told of a failure decides whether the user deposits
 // a second time, so nothing is called failed on one node's word.
 import { setTimeout as delay } from "node:timers/promises";
-import { isRecord } from "../bridge/read-values.js";
+import { isRecord } from "../read-values.js";
 import { DepositError } from "./deposit-error.js";
 import type { OwnEndpoints, ReadNode } from "./read-node.js";
 import type { GivenUpFate } from "./signer.js";

@@ -1,7 +1,7 @@
 import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type { SwapProviderEntry } from "../../../bridge/records/swap-requests.js";
-import { createHeldAnswer } from "../bridge/held-answer.js";
-import { asRecord, asText } from "../bridge/read-values.js";
+import { createHeldAnswer } from "../held-answer.js";
+import { asRecord, asText } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
 interface ProviderList {

@@ -1,8 +1,8 @@
 import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type { QuotesAnswer, QuotesRequest } from "../../../bridge/records/swap-requests.js";
 import type { SwapPair, SwapQuoteRow, SwapRateType } from "../../../bridge/records/swap.js";
-import { asRecord, asText, num } from "../bridge/read-values.js";
 import { readPair } from "../pair.js";
+import { asRecord, asText, num } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
 /**

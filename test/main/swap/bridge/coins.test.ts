@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { fmtAmount, roundUpQusd } from "../../../../app/main/swap/bridge/amounts.js";
 import { coinByKey, COINS, type CoinSide } from "../../../../app/main/swap/bridge/coins/coins.js";
-import { asRecord } from "../../../../app/main/swap/bridge/read-values.js";
+import { asRecord } from "../../../../app/main/swap/read-values.js";
 import { envelopePayload } from "../../../../app/main/swap/bridge/transport.js";
 import type { ProviderError } from "../../../../app/main/swap/provider.js";
 import { openStandIn } from "./support.js";

@@ -1,8 +1,8 @@
 // What keeps an amount of a coin from being swapped, for the user.
 import { ProviderError } from "../../provider.js";
+import { num } from "../../read-values.js";
 import { fmtAmount, QUSD_DECIMALS, roundUpTo } from "../amounts.js";
 import { notSupported } from "../pairs.js";
-import { num } from "../read-values.js";
 import type { Coin, CoinSide } from "./coins.js";
 import {
   type Bounds,

@@ -1,5 +1,5 @@
 import { zcashAddressKind } from "../../../addresses/coin-address.js";
-import { asRecord, asText, isRecord, num } from "../read-values.js";
+import { asRecord, asText, isRecord, num } from "../../read-values.js";
 import { type Coin, coinFieldName } from "./coins.js";
 
 const COIN_DEPOSIT_STATUSES = ["WAITING", "SEEN", "CONFIRMED"] as const;

@@ -1,8 +1,8 @@
 // How far a swap of a coin for qUSD is: first the payment, then what is credited for it.
 import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
 import { ProviderError } from "../../provider.js";
+import { asText, num } from "../../read-values.js";
 import { mapDepositStatus } from "../progress.js";
-import { asText, num } from "../read-values.js";
 import { explorerForChain, normalizedOrder } from "../replies.js";
 import { findSettlement } from "../settlement.js";
 import { type AskBridge, envelopePayload } from "../transport.js";

@@ -2,9 +2,9 @@
 import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { type CreateRequest, ProviderError } from "../../provider.js";
+import { asRecord, num } from "../../read-values.js";
 import { fmtAmount, QUSD_DECIMALS } from "../amounts.js";
 import type { BridgeParts } from "../parts.js";
-import { asRecord, num } from "../read-values.js";
 import { normalizedOrder } from "../replies.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 import { verifyZanoAddress } from "../zano-address-check.js";

@@ -1,7 +1,7 @@
 // The bounds of a coin's swap. The bridge answers an amount beyond them with a cut-down estimate, and would
 // keep the rest, so they are what stops it.
+import { optNum } from "../../read-values.js";
 import { QUSD_DECIMALS, roundDownTo, roundUpTo } from "../amounts.js";
-import { optNum } from "../read-values.js";
 import { type Coin, coinFieldName, type CoinSide } from "./coins.js";
 
 /** Share of a limit that moves with the price which an amount may use. */

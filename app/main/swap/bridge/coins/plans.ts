@@ -1,6 +1,7 @@
 // What a swap between qUSD and a coin takes and brings, for its quote as for its order.
 import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
 import { ProviderError } from "../../provider.js";
+import { asRecord, isRecord, num } from "../../read-values.js";
 import { roundDownTo, roundUpQusd, roundUpTo } from "../amounts.js";
 import {
   type EstimateOptions,
@@ -9,7 +10,6 @@ import {
   solveAmount,
   type SolvedAmount,
 } from "../estimates.js";
-import { asRecord, isRecord, num } from "../read-values.js";
 import { normalizedQuote } from "../replies.js";
 import { isSuccess, refusalMessage } from "../transport.js";
 import { coinAmountError, CoinEstimateError, coinRefusal, switchedOff } from "./amount-errors.js";

@@ -1,6 +1,6 @@
+import { createHeldAnswer, type Loaded } from "../../held-answer.js";
 import { ProviderError } from "../../provider.js";
-import { createHeldAnswer, type Loaded } from "../held-answer.js";
-import { asRecord } from "../read-values.js";
+import { asRecord } from "../../read-values.js";
 import { type AskBridge, isSuccess } from "../transport.js";
 import { type Coin, COINS, type CoinSide } from "./coins.js";
 

@@ -1,6 +1,7 @@
 // Tokens on Ethereum. The bridge's estimate runs the whole settlement, so nothing is priced here.
 import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
 import { ProviderError } from "../../provider.js";
+import { asRecord, num } from "../../read-values.js";
 import { roundUpQusd } from "../amounts.js";
 import {
   type EstimateOptions,
@@ -10,7 +11,6 @@ import {
   type SolvedAmount,
 } from "../estimates.js";
 import { notSupported } from "../pairs.js";
-import { asRecord, num } from "../read-values.js";
 import { normalizedQuote } from "../replies.js";
 import { envelopePayload } from "../transport.js";
 import type { PayoutTarget } from "./registry.js";

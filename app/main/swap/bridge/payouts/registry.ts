@@ -2,9 +2,9 @@
 // own only until it could be asked.
 import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../bridge/build-settings.js";
 import type { PayoutAsset } from "../../../../bridge/records/swap.js";
-import { createHeldAnswer } from "../held-answer.js";
+import { createHeldAnswer } from "../../held-answer.js";
+import { asRecord, asText, num } from "../../read-values.js";
 import { LOGO_PATH } from "../logos.js";
-import { asRecord, asText, num } from "../read-values.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
 const REGISTRY_TTL_MS = 15 * 60_000;

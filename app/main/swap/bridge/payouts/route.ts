@@ -2,7 +2,7 @@
 import { QUSD_ASSET_ID } from "../../../../bridge/zano-assets.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { ProviderError } from "../../provider.js";
-import { asRecord, asText, isRecord, num } from "../read-values.js";
+import { asRecord, asText, isRecord, num } from "../../read-values.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
 /** A clock that runs ahead would hide a deposit that was made at once. */

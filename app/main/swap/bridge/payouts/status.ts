@@ -2,11 +2,11 @@
 // gets what to ask him with.
 import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
 import { ProviderError } from "../../provider.js";
+import { asText, isRecord, num } from "../../read-values.js";
 import { QUSD_DECIMALS } from "../amounts.js";
 import { type Coin, coinByChain } from "../coins/coins.js";
 import type { BridgeParts } from "../parts.js";
 import { mapSessionStatus } from "../progress.js";
-import { asText, isRecord, num } from "../read-values.js";
 import { explorerForChain, normalizedOrder } from "../replies.js";
 import { envelopePayload } from "../transport.js";
 import { findLastDeposit, readRouteOrderId } from "./route.js";

@@ -2,9 +2,9 @@
 // amount that it outgrows before the payout is lost to all but the support, hence a floor well above it.
 import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
 import { ProviderError } from "../../provider.js";
+import { asRecord, num } from "../../read-values.js";
 import { roundUpQusd } from "../amounts.js";
 import type { EstimateOptions, Estimates } from "../estimates.js";
-import { asRecord, num } from "../read-values.js";
 import { normalizedQuote } from "../replies.js";
 import { envelopePayload } from "../transport.js";
 

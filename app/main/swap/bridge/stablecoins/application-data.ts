@@ -1,6 +1,6 @@
+import { createHeldAnswer } from "../../held-answer.js";
 import { ProviderError } from "../../provider.js";
-import { createHeldAnswer } from "../held-answer.js";
-import { asRecord, asText, isRecord } from "../read-values.js";
+import { asRecord, asText, isRecord } from "../../read-values.js";
 import { type AskBridge, isSuccess } from "../transport.js";
 
 const APP_DATA_TTL_MS = 5 * 60_000;

@@ -2,9 +2,9 @@
 // holds the tokens and has approved the router, so the units come from measurement.
 import { fetchWhole } from "../../../../bridge/fetch-whole.js";
 import { getConfig } from "../../../config/config.js";
-import { readFeePerGasWei } from "../../deposits/fee-per-gas.js";
-import { createHeldAnswer } from "../held-answer.js";
-import { asRecord } from "../read-values.js";
+import { readFeePerGasWei } from "../../fee-per-gas.js";
+import { createHeldAnswer } from "../../held-answer.js";
+import { asRecord } from "../../read-values.js";
 
 const GAS_TTL_MS = 60_000;
 const GAS_TIMEOUT_MS = 8_000;

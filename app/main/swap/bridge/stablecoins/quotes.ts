@@ -1,10 +1,10 @@
 // USDT or USDC on Ethereum for qUSD, or for ZANO. The user signs the deposit himself, so there is no order.
 import type { SwapPair, SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
 import { ProviderError } from "../../provider.js";
+import { asRecord, num } from "../../read-values.js";
 import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "../amounts.js";
 import type { EstimateOptions, Estimates } from "../estimates.js";
 import { notSupported } from "../pairs.js";
-import { asRecord, num } from "../read-values.js";
 import { normalizedQuote } from "../replies.js";
 import { envelopePayload } from "../transport.js";
 import type { BridgeRates } from "./rates.js";

@@ -1,6 +1,6 @@
+import { createHeldAnswer } from "../../held-answer.js";
 import { ProviderError } from "../../provider.js";
-import { createHeldAnswer } from "../held-answer.js";
-import { asRecord, num } from "../read-values.js";
+import { asRecord, num } from "../../read-values.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
 const RATES_TTL_MS = 60_000;

@@ -1,4 +1,4 @@
-import { asRecord } from "../bridge/read-values.js";
+import { asRecord } from "./read-values.js";
 
 /** In wei, from a node's latest block and the tip that it advises. 0 when the block names no fee. */
 export function readFeePerGasWei(block: unknown, tip: unknown): number {
