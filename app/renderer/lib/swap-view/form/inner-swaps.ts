@@ -1,0 +1,43 @@
+// Swaps that never leave the wallet's own network: one partner, a firm offer, and one transaction in which both
+// sides change hands. Zano's page has them.
+import type { AssetPair } from "./pair-rules.js";
+
+/** Amounts are decimal text in units of their asset. */
+export interface InnerSwaps {
+  covers: (pair: AssetPair) => boolean;
+  /** Of the form's line for such a swap. */
+  provider: { id: string; terms: string; badge: string };
+  /** What is known without asking: an estimate, and the most that one swap takes. Empty where it isn't known. */
+  estimate: (pair: AssetPair, amount: string) => InnerFigures;
+  /** A firm offer; fails with a sentence for the user. */
+  getOffer: (pair: AssetPair, amount: string) => Promise<InnerFigures>;
+  /** Asks, signs and hands over what the form shows. Never fails: every end is told through `report`. */
+  swap: (
+    pair: AssetPair,
+    amount: string,
+    report: (progress: InnerProgress) => void,
+  ) => Promise<InnerEnd>;
+  /** The pairs' limits and prices may have changed. */
+  refresh: () => Promise<void>;
+  onChange: (listener: () => void) => void;
+}
+
+export interface InnerFigures {
+  receives: string;
+  /** As "1 qUSD ≈ 0.1234 ZANO". */
+  rate: string;
+  /** Of the amount to send. */
+  max: string;
+}
+
+export interface InnerProgress {
+  state: "active" | "done" | "error" | "unknown";
+  text: string;
+}
+
+export type InnerEnd =
+  | { outcome: "sent"; txId: string; sent: string; received: string }
+  /** The form keeps its amount, and shows another offer when there is one. */
+  | { outcome: "stopped"; offer?: InnerFigures }
+  /** It may have gone through: the form is emptied, so that no single press repeats it. */
+  | { outcome: "unknown" };

@@ -1,0 +1,93 @@
+// What a page tells its Swap view: which assets its wallet holds, what they come to, and how it pays.
+import type { Chain } from "../../../bridge/networks.js";
+import type {
+  BridgeDepositAnswer,
+  BridgeDepositRequest,
+  BridgeDepositTarget,
+  BridgeStepEvent,
+} from "../../../bridge/records/bridge-deposit.js";
+import type { SwapPair } from "../../../bridge/records/swap.js";
+import type { SwapsKey } from "../swap/kept-swaps.js";
+import type { DepositInstructions } from "../swap/order/deposit.js";
+import type { SwapOrder } from "../swap/order/order.js";
+import type { PayingWallet } from "../swap/order/payability.js";
+import type { SwapSpendable } from "../swap/spendable.js";
+import type { InnerSwaps } from "./form/inner-swaps.js";
+import type { PairRules } from "./form/pair-rules.js";
+
+export interface SwapPage {
+  chain: Chain;
+  /** Where its orders are kept. */
+  storageKey: SwapsKey;
+  pairs: PairRules;
+  wallet: SwapWallet;
+  payer: DepositPayer;
+  /** Swaps within the wallet's own network. */
+  inner?: InnerSwaps;
+  /** Signs deposits to the stablecoin's bridge on Ethereum; none where the page can't. */
+  bridgeSigner?: BridgeSigner;
+}
+
+/** Asks and signs for a bridge deposit: the open Ethereum wallet, or one that is paired through WalletConnect. */
+export interface BridgeSigner {
+  /** As the providers are told. */
+  kind: "native" | "walletconnect";
+  /** The fee, the pairing, the password. Null when the user backs out; fails with why it can't be made. */
+  prepare: (target: BridgeDepositTarget) => Promise<PreparedDeposit | null>;
+  /** Ends a run that still signs. Without an id whichever is under way. */
+  cancel: (runId?: string) => Promise<void>;
+  onStep: (listener: (event: BridgeStepEvent) => void) => () => void;
+}
+
+export interface PreparedDeposit {
+  /** The account that signs, where it isn't the open wallet's. */
+  account?: string;
+  /** The one request that makes the deposit. */
+  ask: (request: BridgeDepositRequest) => Promise<BridgeDepositAnswer>;
+}
+
+/** The wallet that is open on the page, as far as a swap needs it. */
+export interface SwapWallet {
+  /** The path of its file, "" while none is open. */
+  getFile: () => string;
+  isUnlocked: () => boolean;
+  /** Where it receives, "" until it is known. */
+  getAddress: () => string;
+  /** Asks for the address, and answers "" when it can't be had. */
+  loadAddress: () => Promise<string>;
+  /** Null for an asset that it doesn't hold, and while its balance isn't known. */
+  getHolding: (pair: Pick<SwapPair, "coinFrom" | "networkFrom">) => SwapHolding | null;
+  /** The page's own price in dollars; null where it has none. */
+  getPriceUsd: (ticker: string) => number | null;
+  /** Called whenever one of the above may have changed. */
+  onChange: (listener: () => void) => void;
+  /** For the figures that are read only when someone swaps: fees, prices. */
+  refresh: () => void;
+}
+
+export interface SwapHolding extends SwapSpendable {
+  /** As "0.4218 BTC". */
+  balanceText: string;
+  /** The fee isn't known yet, and so neither is the most that can be sent. */
+  feePending?: boolean;
+}
+
+/** Pays the deposit of an order from the open wallet. */
+export interface DepositPayer<Prepared = unknown> {
+  /** What the open wallet can pay with now. */
+  getWallet: () => PayingWallet;
+  /**
+   * The payment's plan and all questions about it, the password last. Null when the user backs out; fails with why
+   * it can't be made.
+   */
+  prepare: (deposit: DepositInstructions, order: SwapOrder) => Promise<Prepared | null>;
+  /** Answers the transaction's id. Fails only when nothing was sent, or with the mark of an unknown outcome. */
+  send: (prepared: Prepared) => Promise<string>;
+  /** What the wallet said when it refused, for the user. */
+  describeFailure?: (error: unknown) => { text: string; canRetry: boolean };
+  /** Null while the wallet doesn't know the transaction. */
+  getConfirmations: (txId: string) => Promise<number | null>;
+  getExplorerUrl: (txId: string) => string;
+  /** After a payment that went out, or may have. */
+  refreshWallet: () => void;
+}

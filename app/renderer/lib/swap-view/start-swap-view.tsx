@@ -1,0 +1,71 @@
+// Brings a page's Swap view to life: the form, the order that comes of it, and the history below them.
+import { render } from "preact";
+import { createLogger } from "../logger.js";
+import { createSwapOrderStore } from "../swap/order-store.js";
+import { loadPayRecords } from "../swap/pay-records.js";
+import { $ } from "../ui/dom.js";
+import { createBridgeRuns } from "./bridge/bridge-run.js";
+import { SignView } from "./bridge/sign-view.js";
+import { FormCard } from "./form/form-card.js";
+import { createSwapForm } from "./form/swap-form.js";
+import { SwapHistory } from "./history/swap-history.js";
+import { createOrderCard } from "./order/order-card.js";
+import { OrderView, ResultView } from "./order/order-view.js";
+import type { SwapPage } from "./page.js";
+
+const log = createLogger("swap");
+
+export function startSwapView(page: SwapPage) {
+  const store = createSwapOrderStore(page.storageKey);
+  let isReady = false;
+
+  const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
+  const bridge = createBridgeRuns({ page, card });
+  const form = createSwapForm({
+    page,
+    start: (choice) =>
+      choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
+    onChange: paint,
+  });
+
+  function leave(): void {
+    bridge.abandon();
+    void card.leave();
+  }
+
+  function paint(): void {
+    // A saved order may have been paid without its page knowing.
+    if (!isReady) return;
+    render(<Card />, $("externalSwapCard"));
+    const openOrder = (orderId: string) => void card.resume(orderId);
+    render(<SwapHistory store={store} onOpen={openOrder} />, $("swapHistorySection"));
+  }
+
+  function Card() {
+    const phase = card.getPhase();
+    const order = card.getOrder();
+    const figures = card.getFigures();
+    const result = card.getResult();
+    if (phase === "sign" && order) return <SignView order={order} onLeave={leave} />;
+    if (phase === "complete" && result) return <ResultView figures={result} onNewSwap={leave} />;
+    if (phase === "deposit" && figures) {
+      return <OrderView figures={figures} actions={{ ...card.actions, leave }} />;
+    }
+    return <FormCard figures={form.getFigures()} actions={form.actions} />;
+  }
+
+  /** Never fails: the rest of the page doesn't depend on it. */
+  async function start(): Promise<void> {
+    try {
+      await loadPayRecords();
+      isReady = true;
+      await card.restore();
+    } catch (error) {
+      log.error("the swaps could not be restored:", error);
+    }
+    paint();
+  }
+
+  void start();
+  return { opened: form.opened, fill: form.fill };
+}
