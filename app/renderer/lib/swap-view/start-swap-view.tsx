@@ -11,6 +11,7 @@ import { createSwapForm } from "./form/swap-form.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
+import { followHistory } from "./order/refresh-history.js";
 import type { SwapPage } from "./page.js";
 
 const log = createLogger("swap");
@@ -27,6 +28,18 @@ export function startSwapView(page: SwapPage) {
       choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
     onChange: paint,
   });
+
+  const refreshHistory = followHistory({
+    store,
+    card,
+    canAsk: () => isReady && page.wallet.isUnlocked(),
+    onChange: paint,
+  });
+
+  function opened(): void {
+    form.opened();
+    refreshHistory();
+  }
 
   function leave(): void {
     bridge.abandon();
@@ -67,5 +80,5 @@ export function startSwapView(page: SwapPage) {
   }
 
   void start();
-  return { opened: form.opened, fill: form.fill };
+  return { opened, fill: form.fill };
 }
