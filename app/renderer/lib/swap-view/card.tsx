@@ -1,0 +1,21 @@
+import type { ComponentChildren } from "preact";
+
+interface SwapCardProps {
+  /** At the end of the header: the rate type, or who carries out the order. */
+  beside?: ComponentChildren;
+  /** Two parts side by side, or four in two rows. */
+  children: ComponentChildren;
+}
+
+/** What the Swap view's card holds, from the form to the result. */
+export function SwapCard({ beside, children }: SwapCardProps) {
+  return (
+    <>
+      <header class="cardHeader swapHeader">
+        <h2>Cross-chain Swap</h2>
+        {beside}
+      </header>
+      <div class="swapParts">{children}</div>
+    </>
+  );
+}
