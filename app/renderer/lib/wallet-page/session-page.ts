@@ -20,7 +20,7 @@ import { $ } from "../ui/dom.js";
 import { startWalletPage, type WalletPageStart } from "./start-wallet-page.js";
 
 type FormView = "addWallet" | "restoreWallet";
-type SharedView = "welcome" | "account" | "receive" | FormView;
+type SharedView = "welcome" | "account" | "receive" | "swap" | FormView;
 
 export interface SessionPage<Secret extends string>
   extends
@@ -53,7 +53,7 @@ export interface SessionPage<Secret extends string>
   seed: Pick<SeedRevealOptions<Secret>, "secrets" | "fetchSecrets">;
 }
 
-const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navLock"];
+const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navSwap", "navLock"];
 
 export function startSessionPage<Secret extends string>(page: SessionPage<Secret>): Promise<void> {
   const { chain, state, session, features } = page;
@@ -103,6 +103,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
       navLock: sessions.lockWallet,
       btnOpenReceive: () => switchView("receive"),
+      navSwap: () => switchView("swap"),
       btnWelcomeCreate: () => createWalletWithChainChoice(formOpeners),
       btnWelcomeRestore: openRestoreForm,
       btnSettingsRestoreWallet: openRestoreForm,
