@@ -8,6 +8,7 @@ const VIEWS = {
   account: { item: "navAccount" },
   send: { item: "btnOpenSend" },
   receive: { item: "btnOpenReceive" },
+  swap: { item: "navSwap" },
   settings: { item: "navSettings" },
 } satisfies Record<string, ViewTraits>;
 

@@ -4,6 +4,7 @@ import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { CreateWalletView, RestoreWalletView } from "../lib/phrase-wallet/new-wallet-views.js";
 import { SeedDialogs } from "../lib/phrase-wallet/seed-dialogs.js";
+import { SwapView } from "../lib/swap-view/swap-view.js";
 import { WalletPage } from "../lib/wallet-page/wallet-page.js";
 import { AccountView } from "./account-view.js";
 import { AccountsView } from "./accounts/accounts-view.js";
@@ -43,6 +44,7 @@ export default function EthereumPage() {
       <AccountsView />
       <SendView />
       <ReceiveView />
+      <SwapView />
       <SettingsView />
     </WalletPage>
   );

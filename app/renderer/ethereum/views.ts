@@ -9,6 +9,7 @@ const VIEWS = {
   accounts: { item: "navAccounts" },
   send: { item: "btnOpenSend" },
   receive: { item: "btnOpenReceive" },
+  swap: { item: "navSwap" },
   settings: { item: "navSettings" },
 } satisfies Record<string, ViewTraits>;
 

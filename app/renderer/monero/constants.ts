@@ -11,6 +11,8 @@ export const ATOMIC_UNITS = 10n ** 12n;
 export const XMR = Object.freeze({ ticker: "XMR", decimalPoint: 12, fullName: "Monero" });
 /** Of balances; whatever is paid or typed has all twelve. */
 export const XMR_DISPLAY_DECIMALS = 4;
+/** Stands for the network fee: only a payment that is built tells its own. */
+export const FEE_TEXT = "Estimated on submit";
 /** A transaction's hash goes behind it. */
 export const EXPLORER_TX_URL = `${MONERO_EXPLORER_URL}/tx/`;
 

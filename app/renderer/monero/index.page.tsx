@@ -2,6 +2,7 @@ import { COINGECKO_URL } from "../../bridge/build-settings.js";
 import { AccountLabelDialog } from "../lib/accounts/account-label-dialog.js";
 import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
+import { SwapView } from "../lib/swap-view/swap-view.js";
 import { WalletPage } from "../lib/wallet-page/wallet-page.js";
 import { RescanDialog } from "../lib/wallet-program/rescan-dialog.js";
 import { AccountView } from "./accounts/account-view.js";
@@ -34,6 +35,7 @@ export default function MoneroPage() {
       <HistoryView />
       <SendView />
       <ReceiveView />
+      <SwapView />
       <SettingsView />
     </WalletPage>
   );

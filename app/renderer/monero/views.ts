@@ -9,6 +9,7 @@ const VIEWS = {
   wallet: { item: "navWallet" },
   send: { item: "btnOpenSend" },
   receive: { item: "btnOpenReceive" },
+  swap: { item: "navSwap" },
   settings: { item: "navSettings" },
 } satisfies Record<string, ViewTraits>;
 

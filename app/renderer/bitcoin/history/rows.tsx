@@ -71,7 +71,7 @@ function confirmationLabel({ confirmations }: BitcoinHistoryRow) {
 }
 
 /** "" on a network that the explorer doesn't follow. */
-function txExplorerUrl(txid: string): string {
+export function txExplorerUrl(txid: string): string {
   const folder = EXPLORER_FOLDERS[state.lastBtcState?.network ?? "mainnet"];
   if (folder === undefined) return "";
   return `${BITCOIN_EXPLORER_URL}${folder}/tx/${encodeURIComponent(txid)}`;

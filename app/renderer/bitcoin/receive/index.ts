@@ -1,4 +1,5 @@
 // The Receive view: the wallet's next unused address, and a link for whoever is to pay it a certain amount.
+import { createListeners } from "../../lib/listeners.js";
 import {
   type PaymentLinkForm,
   readDescribedRequest,
@@ -14,6 +15,11 @@ export const BIP21: PaymentLinkForm = {
   decimals: BTC_DECIMALS,
   parameters: { amount: "amount", name: "label", description: "message" },
 };
+
+const listeners = createListeners("receive");
+
+/** Called when the next address has been read, or isn't known any more. */
+export const onAddressChange = listeners.add;
 
 let showAddress: (address: string) => void = () => {};
 
@@ -33,8 +39,10 @@ export async function loadAddress(): Promise<void> {
   if (!isCurrent()) return;
   Object.assign(state, { receiveAddress: address, receivePath: path });
   showAddress(address);
+  listeners.tell();
 }
 
 export function forgetAddress(): void {
   Object.assign(state, { receiveAddress: "", receivePath: "" });
+  listeners.tell();
 }

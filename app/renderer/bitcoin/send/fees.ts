@@ -1,5 +1,6 @@
 // The fee rates that the Send form offers. They only help to choose: the engine estimates anew for each payment.
 import { USD_FMT } from "../../lib/amounts/currency.js";
+import { createListeners } from "../../lib/listeners.js";
 import { FEE_TIERS, readCustomRate, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
 import { SATS_PER_BTC } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
@@ -8,6 +9,11 @@ import { state } from "../state.js";
 /** Of a payment with one input and one change output, as most are. */
 const TYPICAL_TX_VBYTES = 140;
 
+const listeners = createListeners("fees");
+
+/** Called whenever the network has told its fees. */
+export const onFeeTiers = listeners.add;
+
 /** Never fails. Without an answer the rates stay as they are. */
 export async function refreshFeeTiers(): Promise<void> {
   const answer = await bitcoin.estimateFee().catch(() => null);
@@ -15,6 +21,7 @@ export async function refreshFeeTiers(): Promise<void> {
   state.feeTiers = answer.tiers;
   for (const tier of FEE_TIERS) showFeeRate(tier, `${formatFeeRate(answer.tiers[tier])} sat/vB`);
   paintFeeWorth();
+  listeners.tell();
 }
 
 /** For another price, other rates, or another typed one. */

@@ -7,11 +7,11 @@ import { session, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import { onViewShown } from "../views.js";
 import { paintConfirmation } from "./confirmation.js";
-import { planPayment, readTypedPayment, type PlannedPayment } from "./payment.js";
-import { confirmUnusualFee, feeAcknowledgement } from "./unusual-fee.js";
+import { planPayment, readTypedPayment, sendPlan, type PlannedPayment } from "./payment.js";
+import { confirmUnusualFee } from "./unusual-fee.js";
 
 type Form = ReturnType<typeof readTypedPayment>;
-type Sent = { txId: string } & Awaited<ReturnType<typeof bitcoin.send>>;
+type Sent = { txId: string } & Awaited<ReturnType<typeof sendPlan>>;
 type SendForm = Pick<
   PlannedSendPage<Form, PlannedPayment, Sent>,
   "resetForm" | "repaint" | "offerContact"
@@ -30,7 +30,7 @@ export function createSendPage(form: SendForm): void {
     paintConfirmation,
     confirmFee: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
     async send(plan) {
-      const result = await bitcoin.send({ planId: plan.planId, ...feeAcknowledgement(plan) });
+      const result = await sendPlan(plan);
       return { ...result, txId: result.txid };
     },
     describeResult: sendResultText,

@@ -1,6 +1,6 @@
 // The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
 // shows is that plan.
-import type { SendPlanPreview } from "../../../bridge/records/bitcoin.js";
+import type { SendPlanPreview, SendResult } from "../../../bridge/records/bitcoin.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { readCustomRate } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
@@ -10,6 +10,7 @@ import { isBalanceKnown } from "../account/balances.js";
 import { BTC_DECIMALS, formatBtc } from "../amounts.js";
 import { getBtcPriceUsd, getRecentBtcPriceUsd, loadBtcPrice } from "../price.js";
 import { state } from "../state.js";
+import { feeAcknowledgement } from "./unusual-fee.js";
 
 /** As it stands in the form. Nothing is checked yet. */
 export interface TypedPayment {
@@ -69,4 +70,9 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
   }
   const request = { toAddress, ...target, feeRateSatPerVb: customRate };
   return { ...(await bitcoin.prepareSend(request)), note };
+}
+
+/** For a plan whose fee the user has seen, and agreed to where it is unusual. Fails only when nothing was sent. */
+export function sendPlan(plan: SendPlanPreview): Promise<SendResult> {
+  return bitcoin.send({ planId: plan.planId, ...feeAcknowledgement(plan) });
 }

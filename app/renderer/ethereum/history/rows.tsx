@@ -108,7 +108,7 @@ function describeTrouble({ reason = "unknown", rateLimited, fromCache }: Ethereu
 }
 
 /** "" on a network that the explorer doesn't follow. */
-function txExplorerUrl(hash: string): string {
+export function txExplorerUrl(hash: string): string {
   if (!hash || state.lastEthState?.network === "sepolia") return "";
   return `${ETHEREUM_EXPLORER_URL}/tx/${encodeURIComponent(hash)}`;
 }

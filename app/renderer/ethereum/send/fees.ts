@@ -1,6 +1,7 @@
 // The fees that the Send form offers. They only help to choose: the engine reads them anew for each payment.
 import type { EthSendRequest, GasTier } from "../../../bridge/records/ethereum.js";
 import { USD_FMT, withDecimalPoint } from "../../lib/amounts/currency.js";
+import { createListeners } from "../../lib/listeners.js";
 import { FEE_TIERS, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { atomicToUsd, readSendAmount } from "../../lib/send/send-amount.js";
@@ -15,6 +16,11 @@ export const WEI_PER_GWEI = 10n ** 9n;
 /** Of a plain payment of ether, as long as the network has not told its own figure. */
 const ETH_TRANSFER_GAS = "21000";
 
+const listeners = createListeners("fees");
+
+/** Called whenever the network has told its fees. */
+export const onFeeTiers = listeners.add;
+
 /** Never fails. Without an answer the fees stay as they are. */
 export async function refreshFeeTiers(): Promise<void> {
   const answer = await eth.estimateFee().catch(() => null);
@@ -24,6 +30,7 @@ export async function refreshFeeTiers(): Promise<void> {
     showFeeRate(tier, `${formatGwei(answer.tiers[tier].maxFeePerGas)} gwei`);
   }
   paintFeeTierUsd();
+  listeners.tell();
 }
 
 /** For another price, other fees, or another typed one. */
@@ -34,7 +41,7 @@ export function paintFeeTierUsd(): void {
 }
 
 /** The most that a plain payment of ether can cost, or null while the fees aren't known. */
-function tierMaxFeeWei(tier: GasTier): bigint | null {
+export function tierMaxFeeWei(tier: GasTier): bigint | null {
   const fees = state.feeTiers?.[tier];
   return fees ? getTransferGas() * BigInt(fees.maxFeePerGas) : null;
 }

@@ -10,6 +10,7 @@ import { paintConfirmation } from "./confirmation.js";
 import {
   planPayment,
   readTypedPayment,
+  sendPlan,
   type PlannedPayment,
   type TypedPayment,
 } from "./payment.js";
@@ -34,9 +35,8 @@ export function createSendPage(form: SendForm) {
     plan: planPayment,
     paintConfirmation,
     confirmFee: (plan) => confirmUnusualFee(plan, getEthPriceUsd()),
-    async send({ planId, feeReasons }) {
-      const acknowledgement = feeReasons.length ? { feeAcknowledged: true } : {};
-      const result = await eth.send({ planId, ...acknowledgement });
+    async send(plan) {
+      const result = await sendPlan(plan);
       return { ...result, txId: result.hash };
     },
     describeResult: (result) => describeSendResult(result),

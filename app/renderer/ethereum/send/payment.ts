@@ -1,6 +1,10 @@
 // The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
 // shows is that plan.
-import type { EthSendPreview, TokenBalance } from "../../../bridge/records/ethereum.js";
+import type {
+  EthSendPreview,
+  EthSendResult,
+  TokenBalance,
+} from "../../../bridge/records/ethereum.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
@@ -62,6 +66,11 @@ export async function planPayment(payment: TypedPayment): Promise<PlannedPayment
     ...(tier === "custom" ? toCustomFees(customFee) : { tier }),
   });
   return { ...plan, toAddress: plan.to, ensName, asset: token, note };
+}
+
+/** For a plan whose fee the user has seen, and agreed to where it is unusual. Fails only when nothing was sent. */
+export function sendPlan({ planId, feeReasons }: EthSendPreview): Promise<EthSendResult> {
+  return eth.send({ planId, ...(feeReasons.length > 0 && { feeAcknowledged: true }) });
 }
 
 /** A name is looked up for each payment: its owner may have pointed it elsewhere since the last time. */

@@ -31,7 +31,6 @@ export function closeSendConfirmation(): void {
 
 /** While the payment goes out to the network, as "Bitcoin". */
 export function openSendStatus(network: string): void {
-  setText($("sendLog"), "");
   showSendStatus({
     state: "sending",
     title: "Sending transaction…",

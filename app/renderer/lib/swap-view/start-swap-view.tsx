@@ -1,6 +1,7 @@
 // Brings a page's Swap view to life: the form, the order that comes of it, and the history below them.
 import { render } from "preact";
 import { createLogger } from "../logger.js";
+import { findOrderId } from "../swap/order/saved-order.js";
 import { createSwapOrderStore } from "../swap/order-store.js";
 import { loadPayRecords } from "../swap/pay-records.js";
 import { $ } from "../ui/dom.js";
@@ -8,6 +9,7 @@ import { createBridgeRuns } from "./bridge/bridge-run.js";
 import { SignView } from "./bridge/sign-view.js";
 import { FormCard } from "./form/form-card.js";
 import { createSwapForm } from "./form/swap-form.js";
+import { recordNativeSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
@@ -16,14 +18,17 @@ import type { SwapPage } from "./page.js";
 
 const log = createLogger("swap");
 
+export type SwapView = ReturnType<typeof startSwapView>;
+
 export function startSwapView(page: SwapPage) {
   const store = createSwapOrderStore(page.storageKey);
   let isReady = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
-  const bridge = createBridgeRuns({ page, card });
+  const bridge = createBridgeRuns({ page, card, store });
+  const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
-    page,
+    page: { ...page, inner },
     start: (choice) =>
       choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
     onChange: paint,
@@ -46,11 +51,16 @@ export function startSwapView(page: SwapPage) {
     void card.leave();
   }
 
+  function openOrder(orderId: string): void {
+    if (orderId === findOrderId(card.getOrder() ?? {})) return;
+    bridge.abandon();
+    void card.resume(orderId);
+  }
+
   function paint(): void {
     // A saved order may have been paid without its page knowing.
     if (!isReady) return;
-    render(<Card />, $("externalSwapCard"));
-    const openOrder = (orderId: string) => void card.resume(orderId);
+    render([<Card />, <Signer />], $("externalSwapCard"));
     render(<SwapHistory store={store} onOpen={openOrder} />, $("swapHistorySection"));
   }
 
@@ -59,12 +69,21 @@ export function startSwapView(page: SwapPage) {
     const order = card.getOrder();
     const figures = card.getFigures();
     const result = card.getResult();
-    if (phase === "sign" && order) return <SignView order={order} onLeave={leave} />;
+    if (phase === "sign" && order && figures) {
+      return <SignView order={order} figures={figures} onLeave={leave} />;
+    }
     if (phase === "complete" && result) return <ResultView figures={result} onNewSwap={leave} />;
     if (phase === "deposit" && figures) {
       return <OrderView figures={figures} actions={{ ...card.actions, leave }} />;
     }
+    const swapped = form.getResult();
+    if (swapped) return <ResultView figures={swapped} onNewSwap={form.reset} />;
     return <FormCard figures={form.getFigures()} actions={form.actions} />;
+  }
+
+  function Signer() {
+    const Bar = page.bridgeSigner?.Bar;
+    return Bar && card.getPhase() === "form" ? <Bar figures={form.getFigures()} /> : null;
   }
 
   /** Never fails: the rest of the page doesn't depend on it. */
@@ -79,6 +98,13 @@ export function startSwapView(page: SwapPage) {
     paint();
   }
 
-  void start();
-  return { opened, fill: form.fill };
+  const started = start();
+  return {
+    opened,
+    /** What another page hands over. An order on the card stays there. */
+    async fill(swap: Parameters<typeof form.fill>[0]): Promise<void> {
+      await started;
+      if (!card.getOrder()) form.fill(swap);
+    },
+  };
 }

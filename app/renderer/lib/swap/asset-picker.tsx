@@ -5,8 +5,8 @@ import type { Chain } from "../../../bridge/networks.js";
 import { renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { IconButton } from "../ui/icon-button.js";
-import { Monogram } from "../ui/monogram.js";
 import { assetKey, PICKER_CHIPS, type PickerChip } from "./asset-catalogue.js";
+import { CoinMark } from "./coin-mark.js";
 import { isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
 
 interface AssetPickerOptions {
@@ -27,7 +27,7 @@ interface AssetSection {
 }
 
 /** What holds for one opening. Keys are those of `assetKey`. */
-interface PickerConstraints {
+export interface PickerConstraints {
   /** The current choice. */
   selectedKey?: string;
   /** Not shown at all. */
@@ -206,11 +206,7 @@ function AssetRows({ label, items, accent, constraints, onChoose }: AssetRowsPro
             title={isDisabled ? disabledReason : undefined}
             onClick={() => onChoose(asset)}
           >
-            {icon ? (
-              <img class="coin" loading="lazy" src={icon} alt="" />
-            ) : (
-              <Monogram symbol={ticker} />
-            )}
+            <CoinMark ticker={ticker} icon={icon} />
             <span class="rowText rowTitle">
               <b>{ticker}</b> <span class="muted">{name}</span>
             </span>

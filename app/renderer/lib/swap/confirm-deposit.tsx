@@ -5,12 +5,16 @@ import { Dialog } from "../ui/dialog.js";
 import { Summary } from "../ui/summary.js";
 import type { DepositPaymentSummary } from "./order/payment-summary.js";
 
-export interface DepositDetails extends DepositPaymentSummary {
+export interface DepositDetails extends Omit<DepositPaymentSummary, "total"> {
   address: string;
+  /** None where only the payment itself tells its fee. */
+  total?: string;
   /** The network may charge less. */
   isMaxFee?: boolean;
   /** The address of the asset's picture. */
   icon?: string;
+  /** Speaks of an earlier payment that may have gone out. */
+  warning?: string;
 }
 
 const DIALOG_ID = "extPayConfirmDialog";
@@ -21,7 +25,7 @@ let isAsking = false;
 /** Only the button says yes. A second question is answered with no, and so is one that lacks a detail. */
 export async function confirmDepositPayment(details: DepositDetails): Promise<boolean> {
   const { amount, address, fee, total } = details;
-  if (isAsking || ![amount, address, fee, total].every(Boolean)) return false;
+  if (isAsking || [amount, address, fee, total].includes("")) return false;
   isAsking = true;
   try {
     const dialog = renderDialog(<DepositDialog {...details} />, DIALOG_ID);
@@ -31,7 +35,8 @@ export async function confirmDepositPayment(details: DepositDetails): Promise<bo
   }
 }
 
-function DepositDialog({ amount, address, fee, total, isMaxFee, icon }: DepositDetails) {
+function DepositDialog(details: DepositDetails) {
+  const { amount, address, fee, total, isMaxFee, icon, warning } = details;
   return (
     <Dialog
       id={DIALOG_ID}
@@ -47,6 +52,11 @@ function DepositDialog({ amount, address, fee, total, isMaxFee, icon }: DepositD
         </>
       }
     >
+      {warning && (
+        <p class="notice" role="alert">
+          {warning}
+        </p>
+      )}
       <div class="confirmHero">
         {icon && <img class="coin" src={icon} alt="" />}
         <p class="amount">{amount}</p>
@@ -60,7 +70,9 @@ function DepositDialog({ amount, address, fee, total, isMaxFee, icon }: DepositD
       <Summary
         rows={[
           { label: isMaxFee ? "Max network fee" : "Network fee", value: fee },
-          { label: isMaxFee ? "Max total debit" : "Total debit", value: total, isTotal: true },
+          ...(total
+            ? [{ label: isMaxFee ? "Max total debit" : "Total debit", value: total, isTotal: true }]
+            : []),
         ]}
       />
     </Dialog>

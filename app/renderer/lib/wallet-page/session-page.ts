@@ -20,14 +20,19 @@ import { $ } from "../ui/dom.js";
 import { startWalletPage, type WalletPageStart } from "./start-wallet-page.js";
 
 type FormView = "addWallet" | "restoreWallet";
-type SharedView = "welcome" | "account" | "receive" | FormView;
+type SharedView = "welcome" | "account" | "receive" | "swap" | FormView;
 
 export interface SessionPage<Secret extends string>
   extends
     Pick<WalletPageStart, "features" | "isIdle" | "afterFirstView">,
     Pick<
       WalletSessionsOptions,
-      "setConnectionPhase" | "initOwnParts" | "resetOwnParts" | "prepareUnlock" | "findObstacle"
+      | "setConnectionPhase"
+      | "initOwnParts"
+      | "resetOwnParts"
+      | "prepareUnlock"
+      | "findObstacle"
+      | "afterUnlock"
     > {
   chain: Exclude<Chain, "zano">;
   state: WalletHolder;
@@ -48,7 +53,7 @@ export interface SessionPage<Secret extends string>
   seed: Pick<SeedRevealOptions<Secret>, "secrets" | "fetchSecrets">;
 }
 
-const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navLock"];
+const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navSwap", "navLock"];
 
 export function startSessionPage<Secret extends string>(page: SessionPage<Secret>): Promise<void> {
   const { chain, state, session, features } = page;
@@ -98,6 +103,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       navAccount: () => switchView(isWalletOpen() ? "account" : "welcome"),
       navLock: sessions.lockWallet,
       btnOpenReceive: () => switchView("receive"),
+      navSwap: () => switchView("swap"),
       btnWelcomeCreate: () => createWalletWithChainChoice(formOpeners),
       btnWelcomeRestore: openRestoreForm,
       btnSettingsRestoreWallet: openRestoreForm,

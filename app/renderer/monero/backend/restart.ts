@@ -3,6 +3,7 @@ import type { MoneroState } from "../../../bridge/records/monero.js";
 import { createLogger } from "../../lib/logger.js";
 import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { isWorkUnattended } from "../../lib/page/unattended-work.js";
 import { createReconnect, type ProgramReport } from "../../lib/wallet-program/reconnect.js";
 import {
   clearSleepDisconnectNotice,
@@ -37,7 +38,7 @@ let isToldToEnd = false;
 const reconnect = createReconnect({
   // While another wallet opens, none is.
   mayRestart: isWalletOpen,
-  mayStop: () => !state.sendInProgress,
+  mayStop: () => !state.sendInProgress && !isWorkUnattended(),
   currentSession,
   readState: async () => toReport(await monero.state()),
   leaveDeadNode,

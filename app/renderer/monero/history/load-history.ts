@@ -25,6 +25,12 @@ let readAt = 0;
 /** The confirmations in `state.history` are those of this moment. */
 export const getHistoryReadAt = () => readAt;
 
+/** Null while the wallet doesn't list the transaction. */
+export function getTxConfirmations(txId: string): number | null {
+  const transfer = state.history.find(({ txid }) => txid === txId);
+  return transfer ? (transfer.confirmations ?? 0) : null;
+}
+
 /** Fails when there is no answer; what is known stays then. */
 export function loadHistory(): Promise<void> {
   return readTransfers(0);

@@ -73,16 +73,10 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
     showSending() {
       state.sendInProgress = true;
       isStillTyped = form.typed();
+      showSendProblem("");
       openSendStatus("Monero");
     },
-    showChecking() {
-      showSendStatus({
-        state: "sending",
-        title: "Still working…",
-        detail:
-          "The wallet has not confirmed this payment yet. Checking whether it went out, which can take a few minutes. Do not send it again.",
-      });
-    },
+    showChecking,
     send,
     describeFailure(error) {
       const isUnknown = error === undefined || isSendOutcomeUnknown(error);
@@ -129,6 +123,16 @@ export function createSendPage({ resetForm, repaintForm, offerContact }: SendPag
     repaint: repaintForm,
   });
   return flow;
+}
+
+/** While the wallet is asked whether a payment went out. */
+export function showChecking(): void {
+  showSendStatus({
+    state: "sending",
+    title: "Still working…",
+    detail:
+      "The wallet has not confirmed this payment yet. Checking whether it went out, which can take a few minutes. Do not send it again.",
+  });
 }
 
 function logNote(error: unknown): void {

@@ -56,16 +56,22 @@ export function getSendAsset(): SendAsset {
 
 /** Fails with a `FormProblem`. */
 export function readSendForm(): Payment {
-  const { isScanning, scanConfident } = state.program;
-  // The wallet program would let the user wait, and then refuse.
-  if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
-  const payment = {
-    walletFile: state.currentWalletFile,
-    accountIndex: state.activeAccountIndex,
+  return describePayment({
     address: readAddress(),
     amountAtomic: readAmount(),
     note: readText("sendNote"),
-  };
+  });
+}
+
+/** From the active account. Fails with a `FormProblem` when that one can't pay it now. */
+export function describePayment(
+  wanted: Pick<Payment, "address" | "amountAtomic" | "note">,
+): Payment {
+  const { isScanning, scanConfident } = state.program;
+  // The wallet program would let the user wait, and then refuse.
+  if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
+  const { currentWalletFile: walletFile, activeAccountIndex: accountIndex } = state;
+  const payment = { ...wanted, walletFile, accountIndex };
   // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
   if (!repeatWarningFor(payment)) checkFunds(payment);
   return payment;

@@ -8,10 +8,10 @@ import {
   SendSummary,
 } from "../../lib/send/send-fields.js";
 import { View } from "../../lib/ui/view.js";
+import { FEE_TEXT } from "../constants.js";
 
 const ADDRESS_FORMS = "4… or 8…";
 /** Only the wallet program knows the fee, once it has built the payment. */
-const FEE_TEXT = "Estimated on submit";
 
 export function SendView() {
   return (

@@ -66,6 +66,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     showSending() {
       state.sendInProgress = true;
       isStillTyped = form.typed();
+      showSendProblem("");
       openSendStatus("Zano");
     },
     // The wallet is asked nothing after a lost reply.

@@ -14,9 +14,11 @@ const MISSING_MONEY = /not[_ ]enough[_ ]money/i;
 const MISSING_MONEY_TEXT =
   "Not enough unlocked funds to cover this transfer plus the network fee. Recently received funds stay locked for about 10 confirmations.";
 
+const OLD_COINS = /daemon omitted (the real bare output|a bare candidate batch)/i;
+
 const WORDINGS: [RegExp, text: string][] = [
   [
-    /daemon omitted (the real bare output|a bare candidate batch)/i,
+    OLD_COINS,
     "This payment needs ZANO you received before March 2024, and the connected Zano node is too old to help spend those coins. Nothing was sent. It will work once the node is updated.",
   ],
   [
@@ -54,6 +56,11 @@ export function describeSendFailure(error?: unknown): SendFailure {
   }
   const message = error instanceof SendRefusal ? error.message : humanizeTransferError(error);
   return { outcome: "refused", message };
+}
+
+/** The node can't help to spend the wallet's oldest coins: sending again ends the same. */
+export function isOldCoinsError(error: unknown): boolean {
+  return OLD_COINS.test(failureText(error));
 }
 
 function humanizeTransferError(error: unknown): string {

@@ -4,6 +4,7 @@ import { runInThisContext } from "node:vm";
 import { build } from "esbuild";
 import { markSendOutcomeUnknown } from "../../../../app/bridge/error-marks.js";
 import type { DepositPayment, SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import type * as UnattendedWork from "../../../../app/renderer/lib/page/unattended-work.js";
 import type * as PayDeposit from "../../../../app/renderer/lib/swap/order/pay-deposit.js";
 import type * as PaymentState from "../../../../app/renderer/lib/swap/order/payment-state.js";
 import type * as SavedOrder from "../../../../app/renderer/lib/swap/order/saved-order.js";
@@ -11,8 +12,18 @@ import type * as StatusReply from "../../../../app/renderer/lib/swap/order/statu
 import { BTC, CREATED_AT, sampleOrder } from "./sample-order.js";
 
 const WALLET = "/wallets/savings.btcw";
-const MODULES = ["pay-deposit", "payment-state", "saved-order", "status-reply"];
-type Page = typeof PayDeposit & typeof PaymentState & typeof SavedOrder & typeof StatusReply;
+const MODULES = [
+  "pay-deposit",
+  "payment-state",
+  "saved-order",
+  "status-reply",
+  "../../page/unattended-work",
+];
+type Page = typeof PayDeposit &
+  typeof PaymentState &
+  typeof SavedOrder &
+  typeof StatusReply &
+  typeof UnattendedWork;
 
 const { outputFiles } = await build({
   stdin: {
@@ -281,4 +292,20 @@ test("a refusal that can't be written down locks the order, and says so", async 
   assert(result?.outcome === "refused");
   assert.match(result.message, /^Not enough BTC\. .*will not pay this order again/);
   assert.equal(page.depositPaymentState(machine.load(page)), "unknown");
+});
+
+test("the page stays open while the deposit is paid, and not for an unanswered question", async () => {
+  const page = loadPage();
+  const held: boolean[] = [];
+  const note = <Answer>(answer: Answer) => {
+    held.push(page.isWorkUnattended());
+    return Promise.resolve(answer);
+  };
+  const result = await createMachine().press(page, {
+    prepare: () => note(true as const),
+    send: () => note("tx1"),
+  });
+  await note(result);
+  assert.equal(result?.outcome, "sent");
+  assert.deepEqual(held, [false, true, false]);
 });

@@ -2,6 +2,7 @@
 // process has the payment on the disk as started, and so has the saved order. Whatever is cut off after that
 // leaves an order that says so, and that no press pays again.
 import { isSendOutcomeUnknown } from "../../../../bridge/error-marks.js";
+import { workUnattended } from "../../page/unattended-work.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT, withoutSendOutcomeToken } from "../../send/send-outcome.js";
 import { followOrder, type OrderHolders } from "./order-copies.js";
 import type { DepositPayment, SwapOrder } from "./order.js";
@@ -93,7 +94,6 @@ export async function payDepositFromWallet<Prepared>(
 }
 
 async function pay<Prepared>(press: DepositPress<Prepared>, copies: Copies): Promise<PressResult> {
-  const { now = Date.now } = press;
   let prepared: Awaited<ReturnType<typeof press.prepare>>;
   try {
     prepared = await press.prepare();
@@ -101,6 +101,15 @@ async function pay<Prepared>(press: DepositPress<Prepared>, copies: Copies): Pro
     return refuse(copies.getCurrent(), describeError(error), error);
   }
   if (!prepared) return { outcome: "cancelled", order: copies.getCurrent() };
+  return workUnattended(() => payOnce(press, copies, prepared));
+}
+
+async function payOnce<Prepared>(
+  press: DepositPress<Prepared>,
+  copies: Copies,
+  prepared: Prepared,
+): Promise<PressResult> {
+  const { now = Date.now } = press;
   const obstacle = findObstacle(press, copies);
   if (obstacle) return obstacle;
 

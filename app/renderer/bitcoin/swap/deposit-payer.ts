@@ -1,0 +1,38 @@
+// Pays a swap's deposit from the open wallet.
+import type { SendPlanPreview } from "../../../bridge/records/bitcoin.js";
+import { BITCOIN_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
+import type { DepositPayer } from "../../lib/swap-view/page.js";
+import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
+import { renderWallet } from "../account/render-wallet.js";
+import { BTC_DECIMALS, toSatBig } from "../amounts.js";
+import { txExplorerUrl } from "../history/rows.js";
+import { getBtcPriceUsd } from "../price.js";
+import { sendPlan } from "../send/payment.js";
+import { confirmUnusualFee } from "../send/unusual-fee.js";
+import { session, state } from "../state.js";
+
+export const depositPayer: DepositPayer<SendPlanPreview> = {
+  getWallet: () => ({ walletFile: state.currentWalletFile, assets: BITCOIN_PAY_ASSETS }),
+  ...createPlannedPayer<SendPlanPreview>({
+    network: "Bitcoin",
+    session,
+    isSending: () => state.sendInProgress,
+    plan: ({ address, amountAtomic }) =>
+      bitcoin.prepareSend({ toAddress: address, amountSat: String(amountAtomic), tier: "normal" }),
+    describePlan: ({ toAddress, amountSat, feeSat }) => ({
+      to: toAddress,
+      amountAtomic: toSatBig(amountSat),
+      tokenAddress: "",
+      feeAtomic: toSatBig(feeSat),
+      feeDecimals: BTC_DECIMALS,
+      feeTicker: "BTC",
+    }),
+    confirmFee: (plan) => confirmUnusualFee(plan, getBtcPriceUsd()),
+    send: async (plan) => (await sendPlan(plan)).txid,
+  }),
+  async getConfirmations(txId) {
+    return state.history.find(({ txid }) => txid === txId)?.confirmations ?? null;
+  },
+  getExplorerUrl: txExplorerUrl,
+  refreshWallet: () => void renderWallet(),
+};

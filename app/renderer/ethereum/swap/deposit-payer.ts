@@ -1,0 +1,55 @@
+// Pays a swap's deposit from the active account.
+import type { EthSendPreview } from "../../../bridge/records/ethereum.js";
+import type { PayAsset } from "../../lib/swap/order/deposit.js";
+import { ethereumPayAssets } from "../../lib/swap/pay-assets.js";
+import type { DepositPayer } from "../../lib/swap-view/page.js";
+import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
+import { ETH_DECIMALS } from "../amounts.js";
+import { isBalanceKnown } from "../balances/balances.js";
+import { txExplorerUrl } from "../history/rows.js";
+import { getEthPriceUsd } from "../prices.js";
+import { sendPlan } from "../send/payment.js";
+import { confirmUnusualFee } from "../send/unusual-fee.js";
+import { renderWallet } from "../session/render-wallet.js";
+import { session, state } from "../state.js";
+
+export const depositPayer: DepositPayer<EthSendPreview> = {
+  getWallet: () => ({
+    walletFile: state.currentWalletFile,
+    assets: getPayAssets(),
+    assetsPending: !isBalanceKnown(),
+  }),
+  ...createPlannedPayer<EthSendPreview>({
+    network: "Ethereum",
+    session,
+    isSending: () => state.sendInProgress,
+    plan: ({ address, amountAtomic, asset }) =>
+      eth.prepareSend({
+        toAddress: address,
+        amountAtomic: String(amountAtomic),
+        ...(asset?.tokenAddress && { tokenAddress: asset.tokenAddress }),
+        tier: "normal",
+      }),
+    describePlan: ({ to, amountAtomic, token, maxCostWei }) => ({
+      to,
+      amountAtomic: BigInt(amountAtomic),
+      tokenAddress: token?.address ?? "",
+      feeAtomic: BigInt(maxCostWei),
+      feeDecimals: ETH_DECIMALS,
+      feeTicker: "ETH",
+    }),
+    isMaxFee: true,
+    confirmFee: (plan) => confirmUnusualFee(plan, getEthPriceUsd()),
+    send: async (plan) => (await sendPlan(plan)).hash,
+  }),
+  async getConfirmations(txId) {
+    return state.history.find(({ hash }) => hash === txId)?.confirmations ?? null;
+  },
+  getExplorerUrl: txExplorerUrl,
+  refreshWallet: () => void renderWallet(),
+};
+
+/** None on a test network: its coins are worth nothing, and no provider would see them. */
+export function getPayAssets(): PayAsset[] {
+  return state.lastEthState?.network === "mainnet" ? ethereumPayAssets(state.tokens) : [];
+}

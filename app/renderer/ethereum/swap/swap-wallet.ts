@@ -1,0 +1,95 @@
+// The active account, as far as a swap needs it. Its tokens are found by their contracts: anyone can make one that
+// calls itself USDT.
+import { feeAssetNote } from "../../lib/swap/spendable.js";
+import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
+import { activeAccount } from "../account-label.js";
+import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
+import { onBalanceChange } from "../balances/balances.js";
+import { readBalance } from "../balances/portfolio.js";
+import { onEthState } from "../current-record.js";
+import {
+  getRecentEthPriceUsd,
+  getRecentTokenPriceUsd,
+  loadEthPrice,
+  onPriceChange,
+} from "../prices.js";
+import { findToken } from "../send/asset.js";
+import { onFeeTiers, refreshFeeTiers, tierMaxFeeWei } from "../send/fees.js";
+import { renderWallet } from "../session/render-wallet.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
+import { getPayAssets } from "./deposit-payer.js";
+
+/** A deposit is paid later than its amount is chosen, when the fee may have risen. */
+const FEE_RESERVE = 2n;
+
+const getAddress = () => activeAccount()?.address ?? "";
+
+export const swapWallet: SwapWallet = {
+  getFile: () => state.currentWalletFile,
+  isUnlocked,
+  getAddress,
+  async loadAddress() {
+    if (!getAddress()) await renderWallet();
+    return getAddress();
+  },
+  getHolding({ coinFrom, networkFrom }) {
+    const asset = getPayAssets().find(
+      ({ coin, network }) => coin === coinFrom && network === networkFrom,
+    );
+    if (!asset || state.balanceWei === null) return null;
+    return asset.tokenAddress
+      ? describeToken(asset.tokenAddress, state.balanceWei)
+      : describeEther(state.balanceWei);
+  },
+  getPriceUsd(ticker) {
+    if (ticker === "ETH") return getRecentEthPriceUsd();
+    const address = getPayAssets().find((asset) => asset.ticker === ticker)?.tokenAddress;
+    const token = address && findToken(address);
+    if (!token) return null;
+    return getRecentTokenPriceUsd(token) ?? (token.stable ? 1 : null);
+  },
+  onChange(listener) {
+    for (const subscribe of [
+      onEthState,
+      onBalanceChange,
+      onPriceChange,
+      onFeeTiers,
+      onSessionChange,
+    ]) {
+      subscribe(listener);
+    }
+  },
+  refresh() {
+    void loadEthPrice();
+    void refreshFeeTiers();
+  },
+};
+
+function describeEther(balance: bigint): SwapHolding {
+  const fee = tierMaxFeeWei("normal");
+  const reserve = (fee ?? 0n) * FEE_RESERVE;
+  return {
+    ticker: "ETH",
+    decimals: ETH_DECIMALS,
+    balanceText: `${formatEth(balance)} ETH`,
+    maxAtomic: balance > reserve ? balance - reserve : 0n,
+    holdsNone: balance === 0n,
+    feeReserved: fee !== null,
+    feePending: fee === null,
+  };
+}
+
+function describeToken(address: string, balanceWei: bigint): SwapHolding | null {
+  const token = findToken(address)!;
+  const balance = readBalance(token);
+  if (balance === null) return null;
+  const { symbol: ticker, decimals } = token;
+  return {
+    ticker,
+    decimals,
+    balanceText: `${formatUnitsAtomic(balance, decimals)} ${ticker}`,
+    maxAtomic: balance,
+    holdsNone: balance === 0n,
+    feeNote: balanceWei === 0n ? feeAssetNote("some ETH") : "",
+  };
+}

@@ -1,0 +1,57 @@
+// Pays a deposit where the wallet's engine plans its payments: the user confirms that plan, and it is what is sent.
+import { SEND_IN_PROGRESS_TEXT } from "../send/send-flow.js";
+import { closeSendStatus, openSendStatus } from "../send/send-status.js";
+import { confirmWithPassword } from "../session/password-confirm.js";
+import type { Session } from "../session/session.js";
+import { confirmDepositPayment } from "../swap/confirm-deposit.js";
+import type { DepositInstructions } from "../swap/order/deposit.js";
+import { type DepositPlan, depositPaymentSummary } from "../swap/order/payment-summary.js";
+import type { DepositPayer } from "./page.js";
+
+export interface PlanningWallet<Plan> {
+  /** As "Bitcoin". */
+  network: string;
+  session: Pick<Session, "currentWallet" | "currentSession">;
+  /** The engine sends another payment. */
+  isSending: () => boolean;
+  /** Fails with why the engine can't make this payment. */
+  plan: (deposit: DepositInstructions) => Promise<Plan>;
+  describePlan: (plan: Plan) => DepositPlan;
+  /** The network may charge less than the plan's fee. */
+  isMaxFee?: boolean;
+  /** Whether the user agrees to the plan's fee. True at once for an ordinary one. */
+  confirmFee: (plan: Plan) => Promise<boolean>;
+  /** Answers the transaction's id. Fails only when nothing was sent. */
+  send: (plan: Plan) => Promise<string>;
+}
+
+export function createPlannedPayer<Plan>(
+  wallet: PlanningWallet<Plan>,
+): Pick<DepositPayer<Plan>, "prepare" | "send"> {
+  const { network, session, isMaxFee } = wallet;
+
+  async function prepare(deposit: DepositInstructions): Promise<Plan | null> {
+    if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
+    const isCurrent = session.currentSession();
+    const plan = await wallet.plan(deposit);
+    const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
+    const isConfirmed =
+      isCurrent() &&
+      (await confirmDepositPayment({ ...summary, address: deposit.address, isMaxFee })) &&
+      (await wallet.confirmFee(plan)) &&
+      (await confirmWithPassword(session.currentWallet));
+    return isConfirmed && isCurrent() ? plan : null;
+  }
+
+  /** The dialog covers the page: until the answer is there, nobody sends anything else, or leaves. */
+  async function send(plan: Plan): Promise<string> {
+    openSendStatus(network);
+    try {
+      return await wallet.send(plan);
+    } finally {
+      closeSendStatus();
+    }
+  }
+
+  return { prepare, send };
+}

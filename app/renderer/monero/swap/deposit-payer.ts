@@ -1,0 +1,57 @@
+// Pays a swap's deposit from the active account, in the same way as the Send view pays.
+import { SEND_IN_PROGRESS_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
+import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
+import { confirmWithPassword } from "../../lib/session/password-confirm.js";
+import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
+import { MONERO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
+import type { DepositPayer } from "../../lib/swap-view/page.js";
+import { EXPLORER_TX_URL, FEE_TEXT } from "../constants.js";
+import { getTxConfirmations } from "../history/load-history.js";
+import { showChecking } from "../send/page.js";
+import {
+  confirmAmountText,
+  describePayment,
+  type Payment,
+  repeatWarningFor,
+} from "../send/payment.js";
+import { send } from "../send/transfer.js";
+import { currentSession, currentWallet, state } from "../state.js";
+import { renderWallet } from "../wallet/render-wallet.js";
+
+interface ConfirmedDeposit {
+  payment: Payment;
+  options: SendOptions;
+}
+
+export const depositPayer: DepositPayer<ConfirmedDeposit> = {
+  getWallet: () => ({ walletFile: state.currentWalletFile, assets: MONERO_PAY_ASSETS }),
+
+  async prepare({ address, amountAtomic }) {
+    if (state.sendInProgress) throw new Error(SEND_IN_PROGRESS_TEXT);
+    const isCurrent = currentSession();
+    const payment = describePayment({ address, amountAtomic: amountAtomic!, note: "" });
+    const warning = repeatWarningFor(payment);
+    const amount = confirmAmountText(payment.amountAtomic);
+    const isConfirmed =
+      (await confirmDepositPayment({ amount, address, fee: FEE_TEXT, warning })) &&
+      (await confirmWithPassword(currentWallet));
+    if (!isConfirmed || !isCurrent()) return null;
+    const sessionEnded = () => !isCurrent();
+    const options = { repeatConfirmed: warning !== "", sessionEnded, onChecking: showChecking };
+    return { payment, options };
+  },
+
+  /** The dialog covers the page: until the answer is there, nobody sends anything else, or leaves. */
+  async send({ payment, options }) {
+    openSendStatus("Monero");
+    try {
+      return (await send(payment, options)).tx_hash;
+    } finally {
+      closeSendStatus();
+    }
+  },
+
+  getConfirmations: async (txId) => getTxConfirmations(txId),
+  getExplorerUrl: (txId) => EXPLORER_TX_URL + txId,
+  refreshWallet: () => void renderWallet(),
+};

@@ -1,0 +1,44 @@
+// The active account, as far as a swap needs it.
+import { XMR_ASSET } from "../../lib/swap/swap-assets.js";
+import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
+import { loadAccounts, onBalanceChange } from "../accounts/accounts.js";
+import { formatXmr } from "../amounts.js";
+import { XMR } from "../constants.js";
+import { getRecentXmrPriceUsd, loadXmrPrice, onPriceChange } from "../price.js";
+import { getMaxSendableAtomic } from "../send/payment.js";
+import { getAddress, getBalance, isUnlocked, state } from "../state.js";
+
+export const swapWallet: SwapWallet = {
+  getFile: () => state.currentWalletFile,
+  isUnlocked,
+  getAddress,
+  async loadAddress() {
+    if (!getAddress()) await loadAccounts().catch(() => {});
+    return getAddress();
+  },
+  getHolding({ coinFrom, networkFrom }) {
+    const isOwn = coinFrom === XMR_ASSET.coin && networkFrom === XMR_ASSET.network;
+    return isOwn ? describeHolding() : null;
+  },
+  getPriceUsd: (ticker) => (ticker === XMR_ASSET.ticker ? getRecentXmrPriceUsd() : null),
+  onChange(listener) {
+    for (const subscribe of [onBalanceChange, onPriceChange]) subscribe(listener);
+  },
+  refresh: () => void loadXmrPrice(),
+};
+
+function describeHolding(): SwapHolding | null {
+  const balance = getBalance();
+  const maxAtomic = getMaxSendableAtomic();
+  if (!balance || maxAtomic === null) return null;
+  const { balanceAtomic, unlockedAtomic } = balance;
+  return {
+    ticker: XMR.ticker,
+    decimals: XMR.decimalPoint,
+    balanceText: `${formatXmr(unlockedAtomic)} XMR`,
+    maxAtomic,
+    holdsNone: balanceAtomic === 0n,
+    stillLocked: balanceAtomic > unlockedAtomic,
+    feeReserved: true,
+  };
+}

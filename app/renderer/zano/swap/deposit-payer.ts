@@ -1,0 +1,131 @@
+// Pays a swap's deposit from the open wallet, as the Send view pays: what may have gone out before is warned of,
+// and a lost answer is none.
+import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
+import type { PayVerdict } from "../../../bridge/records/swap.js";
+import { getConfirmations } from "../../lib/amounts/confirmations.js";
+import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
+import { confirmWithPassword } from "../../lib/session/password-confirm.js";
+import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
+import type { DepositInstructions } from "../../lib/swap/order/deposit.js";
+import type { SwapOrder } from "../../lib/swap/order/order.js";
+import { nameOrder } from "../../lib/swap/order/payment-state.js";
+import { depositConfirmHint, depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
+import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
+import { preflightProviderPay } from "../../lib/swap/providers.js";
+import type { DepositPayer } from "../../lib/swap-view/page.js";
+import { refreshWallet } from "../backend/auto-refresh.js";
+import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
+import { fetchRecentTxs } from "../history/recent-txs.js";
+import { getResultWalletHeight } from "../history/transfer.js";
+import { checkFunds } from "../send/funds.js";
+import { repeatWarningFor, type SendPlan } from "../send/plan.js";
+import { describeSendFailure, isOldCoinsError, SendRefusal } from "../send/refusals.js";
+import { send } from "../send/transfer.js";
+import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
+import { currentSession, currentWallet, state } from "../state.js";
+import { getAssetLogoUrl } from "../wallet/asset-selector.js";
+
+interface ConfirmedDeposit {
+  plan: SendPlan;
+  /** The confirmation warned that an earlier payment may have gone out. */
+  repeatConfirmed: boolean;
+  isCurrent: () => boolean;
+}
+
+/** The deposit is among the wallet's newest transfers as long as anyone waits for it. */
+const SEARCHED_TRANSFERS = 30;
+const ZANO = ZANO_PAY_ASSETS.find(({ coin }) => coin === "ZANO")!;
+
+export const depositPayer: DepositPayer<ConfirmedDeposit> = {
+  getWallet: () => ({ walletFile: state.currentWalletFile, assets: ZANO_PAY_ASSETS }),
+  prepare,
+  async send({ plan, repeatConfirmed, isCurrent }) {
+    state.sendInProgress = true;
+    openSendStatus("Zano");
+    try {
+      const payment = await send(plan, { repeatConfirmed, sessionEnded: () => !isCurrent() });
+      return payment.txId;
+    } finally {
+      state.sendInProgress = false;
+      closeSendStatus();
+    }
+  },
+  describeFailure: (error) => ({
+    text: describeSendFailure(error).message,
+    canRetry: !isOldCoinsError(error),
+  }),
+  async getConfirmations(txId) {
+    const answer = await fetchRecentTxs({
+      offset: 0,
+      count: SEARCHED_TRANSFERS,
+      withHeight: true,
+      withMined: false,
+    });
+    const transfer = answer.transfers?.find(({ tx_hash }) => tx_hash === txId);
+    return transfer ? getConfirmations(transfer, getResultWalletHeight(answer)) : null;
+  },
+  getExplorerUrl: (txId) => EXPLORER_TX_URL + txId,
+  refreshWallet: () => void refreshWallet().catch(() => {}),
+};
+
+async function prepare(
+  deposit: DepositInstructions,
+  order: SwapOrder,
+): Promise<ConfirmedDeposit | null> {
+  if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
+  const isCurrent = currentSession();
+  const plan = toPlan(deposit);
+  const warning = repeatWarningFor(plan);
+  // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
+  if (!warning) checkFunds(plan);
+  if (nameOrder(order).provider === NATIVE_PROVIDER_ID) await checkPayout(deposit);
+
+  const summary = depositPaymentSummary(deposit, {
+    to: plan.toRaw,
+    amountAtomic: plan.amountAtomic,
+    tokenAddress: "",
+    feeAtomic: FEE_ATOMIC,
+    feeDecimals: ZANO.decimals,
+    feeTicker: ZANO.ticker,
+  });
+  const details = { ...summary, address: plan.toRaw, icon: getAssetLogoUrl(plan.assetId), warning };
+  const isConfirmed =
+    isCurrent() &&
+    (await confirmDepositPayment(details)) &&
+    (await confirmWithPassword({ ...currentWallet, hint: depositConfirmHint(deposit) }));
+  return isConfirmed && isCurrent() ? { plan, repeatConfirmed: warning !== "", isCurrent } : null;
+}
+
+/** Only a deposit that this wallet can pay gets here. */
+function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan {
+  return {
+    walletFile: state.currentWalletFile,
+    toRaw: address,
+    aliasLabel: "",
+    assetId: asset!.assetId!,
+    ticker: asset!.ticker,
+    dp: asset!.decimals,
+    amountAtomic: amountAtomic!,
+    note: "",
+    comment: "",
+  };
+}
+
+/** The bridge takes a flat fee, which may have outgrown the amount since the order was made. */
+async function checkPayout(deposit: DepositInstructions): Promise<void> {
+  const { coinFrom, networkFrom, coinTo, networkTo, amount } = deposit;
+  const pair = { coinFrom, networkFrom, coinTo, networkTo };
+  let verdict: PayVerdict;
+  try {
+    verdict = await preflightProviderPay({ provider: NATIVE_PROVIDER_ID, ...pair, amount });
+  } catch (error) {
+    const reason = (error as Error).message;
+    throw new SendRefusal(
+      `Not sent. Couldn't verify the bridge fee (${reason}). Try again in a moment.`,
+    );
+  }
+  if (verdict.ok) return;
+  const { message = "This payout no longer clears the bridge fee.", retryable } = verdict;
+  const advice = retryable ? "" : " Start over to change the amount.";
+  throw new SendRefusal(`Not sent. ${message}${advice}`);
+}

@@ -1,0 +1,57 @@
+// The open wallet, as far as a swap needs it.
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { feeAssetNote } from "../../lib/swap/spendable.js";
+import { NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
+import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
+import { FEE_ATOMIC } from "../constants.js";
+import { isUnlocked, onSessionChange, state } from "../state.js";
+import { showBaseAddress } from "../wallet/address.js";
+import { getAssetPriceUsd } from "../wallet/asset-price.js";
+import { areBalancesKnown, describeAsset, toAmountText } from "../wallet/balances/holdings.js";
+import { refreshBalance } from "../wallet/balances/refresh.js";
+import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
+import { loadPricesAndRender } from "../wallet/price-refresh.js";
+
+const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
+
+export const swapWallet: SwapWallet = {
+  getFile: () => state.currentWalletFile,
+  isUnlocked,
+  getAddress: () => state.walletAddress,
+  loadAddress: () => showBaseAddress().catch(() => ""),
+  getHolding({ coinFrom, networkFrom }) {
+    const asset = NATIVE_ZANO_ASSETS.find(
+      ({ coin, network }) => coin === coinFrom && network === networkFrom,
+    );
+    return asset && areBalancesKnown() ? describeHolding(asset.assetId!) : null;
+  },
+  getPriceUsd: getAssetPriceUsd,
+  onChange(listener) {
+    addEventListener("zuderud-eviduv:balances-updated", listener);
+    addEventListener("zuderud-eviduv:address-ready", listener);
+    document.addEventListener("zuderud-eviduv:prices-updated", listener);
+    onSessionChange(listener);
+  },
+  refresh() {
+    refreshBalance().catch(() => {});
+    void loadPricesAndRender();
+  },
+};
+
+function describeHolding(assetId: string): SwapHolding {
+  const { ticker, decimalPoint } = describeAsset(assetId);
+  const { totalAtomic = 0n, unlockedAtomic = 0n } = state.balancesById.get(assetId) ?? {};
+  const isZano = assetId === ZANO_ASSET_ID;
+  const isFeeCovered = isZano || (state.lastZanoUnlockedAtomic ?? 0n) >= FEE_ATOMIC;
+  return {
+    ticker,
+    decimals: decimalPoint!,
+    balanceText: `${toAmountText(assetId, unlockedAtomic)} ${ticker}`,
+    maxAtomic: getMaxSendableAtomic(assetId) ?? 0n,
+    holdsNone: totalAtomic === 0n,
+    stillLocked: totalAtomic > unlockedAtomic,
+    feeReserved: isZano,
+    feeNote: isFeeCovered ? "" : feeAssetNote(FEE_TEXT),
+  };
+}

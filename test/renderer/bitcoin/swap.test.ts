@@ -1,0 +1,144 @@
+// What the Swap view is told of a Bitcoin wallet, and how that wallet pays a deposit.
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { FeeWarning, SendPlanPreview } from "../../../app/bridge/records/bitcoin.js";
+import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
+import { sampleOrder } from "../lib/swap/sample-order.js";
+import type * as modules from "./swap-modules.js";
+
+declare const btc: typeof modules;
+
+const order = sampleOrder();
+const DEPOSIT = order.deposit!.address;
+const TXID = "ab".repeat(32);
+const plan: SendPlanPreview = {
+  planId: "plan-1",
+  amountSat: "50000000",
+  feeSat: "1410",
+  changeSat: "0",
+  totalInputSat: "50001410",
+  vsize: 141,
+  feeRateSatPerVb: 10,
+  inputCount: 1,
+  sweep: false,
+  toAddress: DEPOSIT,
+  feeWarnings: [],
+};
+
+/** A wallet with one bitcoin, and half a one on its way. */
+async function openSwaps(answers: Record<string, unknown> = {}): Promise<Page> {
+  const page = await openBitcoinModules("swap-modules.ts", "btc", {
+    config: { spendConfirm: false },
+    answers: {
+      estimateFee: { ok: true, tiers: { fast: 12, normal: 6, slow: 1 } },
+      estimateSweep: { ok: true, totalSat: "100000000", feeSat: "1000" },
+      prepareSend: { ok: true, ...plan },
+      send: { ok: true, txid: TXID },
+      ...answers,
+    },
+  });
+  await page.evaluate(
+    async (walletFile, password) => {
+      await btc.loadKeptItems();
+      btc.initWalletDisplay();
+      btc.initSwapWallet();
+      btc.state.currentWalletFile = walletFile;
+      btc.setSessionPassword(password);
+      const balance = { confirmedSat: "100000000", totalSat: "150000000", pendingSat: "50000000" };
+      engine.push({ status: "running", walletFile, network: "mainnet", balance });
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+    },
+    WALLET,
+    PASSWORD,
+  );
+  return page;
+}
+
+/** As soon as the fee is known, or isn't any more. */
+async function getHolding(page: Page, feePending: boolean) {
+  await page.waitForFunction(
+    (isPending) =>
+      btc.swapWallet.getHolding({ coinFrom: "BTC", networkFrom: "BTC" })?.feePending === isPending,
+    {},
+    feePending,
+  );
+  return page.evaluate(() => {
+    const holding = btc.swapWallet.getHolding({ coinFrom: "BTC", networkFrom: "BTC" })!;
+    return [holding.balanceText, String(holding.maxAtomic), holding.feeReserved];
+  });
+}
+
+const calls = (page: Page, method: string) =>
+  page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
+
+test("the confirmed coins can be swapped, without twice the fee of sending them all", async () => {
+  const page = await openSwaps();
+  assert.deepEqual(await getHolding(page, true), ["1 BTC", "100000000", false]);
+  await page.evaluate(() => btc.swapWallet.refresh());
+  assert.deepEqual(await getHolding(page, false), ["1 BTC", "99998000", true]);
+
+  // An estimate says nothing of other coins.
+  await page.evaluate(() => {
+    engine.held = ["estimateSweep"];
+    engine.push({ balance: { confirmedSat: "1500", totalSat: "1500", pendingSat: "0" } });
+  });
+  assert.deepEqual(await getHolding(page, true), ["0.000015 BTC", "1500", false]);
+  await page.evaluate(() =>
+    engine.answer("estimateSweep", { ok: true, totalSat: "1500", feeSat: "1000" }),
+  );
+  assert.deepEqual(await getHolding(page, false), ["0.000015 BTC", "0", true]);
+
+  const others = await page.evaluate(() => {
+    const { getHolding } = btc.swapWallet;
+    const other = getHolding({ coinFrom: "BTC", networkFrom: "BSC" });
+    btc.setSessionPassword();
+    return [other, getHolding({ coinFrom: "BTC", networkFrom: "BTC" })];
+  });
+  assert.deepEqual(others, [null, null]);
+});
+
+test("whoever shows the wallet's address hears of every change", async () => {
+  const page = await openSwaps();
+  await page.waitForFunction(() => btc.swapWallet.getAddress() !== "");
+  const seen = await page.evaluate(async () => {
+    const addresses: string[] = [];
+    btc.swapWallet.onChange(() => addresses.push(btc.swapWallet.getAddress()));
+    engine.answers.receiveAddress = { ok: true, address: "bc1qnext", path: "" };
+    await btc.swapWallet.loadAddress();
+    btc.setSessionPassword();
+    return [...new Set(addresses)];
+  });
+  assert.deepEqual(seen, ["bc1qnext", ""]);
+  const failed = await page.evaluate(() => {
+    engine.answers.receiveAddress = { error: "No Bitcoin wallet is open" };
+    return btc.swapWallet.loadAddress();
+  });
+  assert.equal(failed, "");
+});
+
+test("a deposit is paid by the plan that was confirmed, with its unusual fee", async () => {
+  const feeWarnings: FeeWarning[] = [{ code: "fee-amount-high", feeSat: "1410", limitSat: "1000" }];
+  const page = await openSwaps({ prepareSend: { ok: true, ...plan, feeWarnings } });
+  const paid = page.evaluate(async (asked) => {
+    const { getWallet, prepare, send } = btc.depositPayer;
+    const prepared = await prepare(btc.depositInstructions(asked, getWallet().assets), asked);
+    return prepared && send(prepared);
+  }, order);
+  const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
+  const text = await dialog.evaluate((element) => element.textContent);
+  for (const detail of ["0.5 BTC", DEPOSIT, "0.0000141 BTC", "0.5000141 BTC"]) {
+    assert.ok(text.includes(detail), detail);
+  }
+  await page.click('#extPayConfirmDialog [value="pay"]');
+  await page.waitForSelector("#feeConfirmDialog[open]");
+  assert.deepEqual(await calls(page, "send"), []);
+  await page.click('#feeConfirmDialog [value="pay"]');
+  assert.equal(await paid, TXID);
+  assert.deepEqual(await calls(page, "prepareSend"), [
+    ["prepareSend", { toAddress: DEPOSIT, amountSat: "50000000", tier: "normal" }],
+  ]);
+  assert.deepEqual(await calls(page, "send"), [
+    ["send", { planId: "plan-1", acknowledgedFeeSat: "1410" }],
+  ]);
+});

@@ -1,0 +1,237 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { CURATED_TOKENS } from "../../../app/bridge/ethereum-tokens.js";
+import type {
+  EthereumState,
+  EthSendPreview,
+  TokenBalance,
+} from "../../../app/bridge/records/ethereum.js";
+import type { SwapOrder } from "../../../app/renderer/lib/swap/order/order.js";
+import { ACCOUNTS, openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
+import { sampleOrder } from "../lib/swap/sample-order.js";
+import type * as modules from "./swap-modules.js";
+
+declare const ether: typeof modules;
+
+const DEPOSIT = "0x52908400098527886E0F7030069857D2E4169EE7";
+const HASH = `0x${"ab".repeat(32)}`;
+const GWEI = 10n ** 9n;
+const ETHER = 10n ** 18n;
+
+const usdt: TokenBalance = { ...CURATED_TOKENS.mainnet[0]!, balanceAtomic: "250000000" };
+/** Anyone can call his token so. */
+const falseUsdc: TokenBalance = {
+  ...CURATED_TOKENS.mainnet[1]!,
+  address: DEPOSIT,
+  custom: true,
+  balanceAtomic: "999000000",
+};
+const plan: EthSendPreview = {
+  planId: "plan-1",
+  type: "eth",
+  to: DEPOSIT,
+  amountAtomic: String(ETHER / 2n),
+  symbol: "ETH",
+  decimals: 18,
+  gasLimit: "21000",
+  maxFeePerGas: String(20n * GWEI),
+  maxPriorityFeePerGas: String(GWEI),
+  maxCostWei: "420000000000000",
+  nonce: 3,
+  sweep: false,
+  feeReasons: [],
+};
+const usdtPlan: EthSendPreview = {
+  ...plan,
+  type: "token",
+  amountAtomic: "100500000",
+  symbol: "USDT",
+  decimals: 6,
+  token: usdt,
+};
+
+/** An account with one ether and 250 USDT. */
+async function openSwaps({
+  answers = {},
+  record = {},
+}: { answers?: Record<string, unknown>; record?: Partial<EthereumState> } = {}): Promise<Page> {
+  const fees = { maxFeePerGas: String(10n * GWEI), maxPriorityFeePerGas: String(GWEI) };
+  const tiers = { slow: fees, normal: fees, fast: fees, gasLimitEthTransfer: "21000" };
+  const page = await openEthereumModules("swap-modules.ts", "ether", {
+    config: { spendConfirm: false },
+    answers: {
+      estimateFee: { ok: true, tiers },
+      prepareSend: { ok: true, ...plan },
+      send: { ok: true, hash: HASH, maxCostWei: plan.maxCostWei, nonce: 3 },
+      ...answers,
+    },
+  });
+  const balance = { wei: String(ETHER), tokens: [usdt, falseUsdc] };
+  const state = { status: "running", walletFile: WALLET, network: "mainnet", accountIndex: 0 };
+  await page.evaluate(
+    async (walletFile, password, pushed) => {
+      await ether.loadKeptItems();
+      ether.initWalletDisplay();
+      ether.initBalances();
+      ether.initHistory();
+      ether.initSend();
+      ether.state.currentWalletFile = walletFile;
+      ether.setSessionPassword(password);
+      engine.push(pushed as never);
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+    },
+    WALLET,
+    PASSWORD,
+    { ...state, accounts: ACCOUNTS, balance, ...record },
+  );
+  return page;
+}
+
+function makeOrder(coin: string, amount: string): SwapOrder {
+  const pair = { coinFrom: coin, networkFrom: "ETH", coinTo: "QUSD", networkTo: "ZANO" };
+  const order = sampleOrder({ ...pair, startedAt: Date.now() });
+  return { ...order, deposit: { ...order.deposit!, ...pair, address: DEPOSIT, amount } };
+}
+
+const getHolding = (page: Page, coinFrom: string) =>
+  page.evaluate((coin) => {
+    const holding = ether.swapWallet.getHolding({ coinFrom: coin, networkFrom: "ETH" });
+    return holding && { ...holding, maxAtomic: String(holding.maxAtomic) };
+  }, coinFrom);
+
+const judge = (page: Page, order: SwapOrder) =>
+  page.evaluate(
+    (asked) => ether.depositPayability(asked, ether.depositPayer.getWallet()).code,
+    order,
+  );
+
+/** Answers what came of it: the id, "backed out" or why not. */
+const pay = (page: Page, order: SwapOrder) =>
+  page.evaluate(async (asked) => {
+    const { getWallet, prepare, send } = ether.depositPayer;
+    const deposit = ether.depositInstructions(asked, getWallet().assets);
+    try {
+      const prepared = await prepare(deposit, asked);
+      return prepared ? await send(prepared) : "backed out";
+    } catch (error) {
+      return (error as Error).message;
+    }
+  }, order);
+
+const calls = (page: Page, method: string) =>
+  page.evaluate((name) => engine.calls.filter(([called]) => called === name), method);
+
+const answerConfirmation = async (page: Page, answer: "pay" | "cancel") => {
+  const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
+  const text = await dialog.evaluate((element) => element.textContent);
+  await page.click(`#extPayConfirmDialog [value="${answer}"]`);
+  return text;
+};
+
+test("an account can swap what is left beside the fee, in the tokens that the wallet knows", async () => {
+  const page = await openSwaps();
+  const ethHeld = { ticker: "ETH", decimals: 18, balanceText: "1 ETH", holdsNone: false };
+  assert.deepEqual(await getHolding(page, "ETH"), {
+    ...ethHeld,
+    maxAtomic: String(ETHER),
+    feeReserved: false,
+    feePending: true,
+  });
+  await page.evaluate(() => ether.refreshFeeTiers());
+  assert.deepEqual(await getHolding(page, "ETH"), {
+    ...ethHeld,
+    maxAtomic: String(ETHER - 2n * 21_000n * 10n * GWEI),
+    feeReserved: true,
+    feePending: false,
+  });
+  const usdtHeld = {
+    ticker: "USDT",
+    decimals: 6,
+    balanceText: "250 USDT",
+    maxAtomic: "250000000",
+    holdsNone: false,
+  };
+  assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote: "" });
+  assert.equal(await getHolding(page, "USDC"), null, "a token of that name was taken for it");
+
+  await page.evaluate((token) => {
+    engine.push({ balance: { wei: "0", tokens: [token] } });
+  }, usdt);
+  const feeNote = "You need some ETH in this wallet to pay the network fee.";
+  assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote });
+  await page.evaluate(() => engine.push({ balance: null }));
+  assert.equal(await getHolding(page, "ETH"), null, "an unknown balance was taken for none");
+});
+
+test("a payout goes to the account that is active", async () => {
+  const page = await openSwaps();
+  const seen = await page.evaluate(() => {
+    const addresses: string[] = [];
+    ether.swapWallet.onChange(() => addresses.push(ether.swapWallet.getAddress()));
+    engine.push({ accountIndex: 1 });
+    ether.state.currentWalletFile = "";
+    ether.setSessionPassword();
+    return [...new Set(addresses)];
+  });
+  assert.deepEqual(seen, [ACCOUNTS[1]!.address, ""]);
+});
+
+test("a deposit is paid as its confirmation says", async () => {
+  const cases: [order: SwapOrder, plan: EthSendPreview, tokenAddress: string, said: RegExp][] = [
+    [makeOrder("ETH", "0.5"), plan, "", /0\.5 ETH.*Max network fee0\.00042 ETH.*0\.50042 ETH/],
+    [makeOrder("USDT", "100.5"), usdtPlan, usdt.address, /100\.5 USDT \+ 0\.00042 ETH/],
+  ];
+  for (const [order, answered, tokenAddress, said] of cases) {
+    const page = await openSwaps({ answers: { prepareSend: { ok: true, ...answered } } });
+    assert.equal(await judge(page, order), "payable");
+    await page.evaluate(() => engine.held.push("send"));
+    const paid = pay(page, order);
+    assert.match((await answerConfirmation(page, "pay")), said);
+    assert.ok(await page.waitForSelector("#sendStatusDialog[open]"), "the page can be left");
+    await page.evaluate(() => engine.answer("send"));
+    assert.equal(await paid, HASH);
+    assert.equal(await page.$("#sendStatusDialog[open]"), null);
+    const request = { toAddress: DEPOSIT, amountAtomic: answered.amountAtomic, tier: "normal" };
+    const asked = tokenAddress ? { ...request, tokenAddress } : request;
+    assert.deepEqual(await calls(page, "prepareSend"), [["prepareSend", asked]]);
+    assert.deepEqual(await calls(page, "send"), [["send", { planId: "plan-1" }]]);
+  }
+});
+
+test("nothing is sent without every yes, nor for another payment than the order's", async () => {
+  const order = makeOrder("ETH", "0.5");
+  const feeReasons = [{ code: "fee-total-high", feeWei: "9", limitWei: "5" }];
+  const page = await openSwaps({ answers: { prepareSend: { ok: true, ...plan, feeReasons } } });
+  let paid = pay(page, order);
+  await answerConfirmation(page, "cancel");
+  assert.equal(await paid, "backed out");
+
+  paid = pay(page, order);
+  await answerConfirmation(page, "pay");
+  await page.waitForSelector("#feeConfirmDialog[open]");
+  await page.keyboard.press("Escape");
+  assert.equal(await paid, "backed out", "the unusual fee");
+
+  const answerPlan = (change: Partial<EthSendPreview>) =>
+    page.evaluate((answer) => void (engine.answers.prepareSend = answer), { ...plan, ...change });
+  await answerPlan({});
+  paid = pay(page, order);
+  await page.waitForSelector("#extPayConfirmDialog[open]");
+  await page.evaluate(() => ether.setSessionPassword());
+  await answerConfirmation(page, "pay");
+  assert.equal(await paid, "backed out", "a locked wallet");
+
+  await answerPlan({ to: ACCOUNTS[0]!.address });
+  assert.match(await pay(page, order), /prepared a different payment/);
+  assert.deepEqual(await calls(page, "send"), []);
+});
+
+test("no order is paid on a test network, or from an account that isn't known yet", async () => {
+  const [inEther, inUsdt] = [makeOrder("ETH", "0.5"), makeOrder("USDT", "100.5")];
+  const page = await openSwaps({ record: { network: "sepolia" } });
+  assert.deepEqual([await judge(page, inEther), await getHolding(page, "ETH")], ["asset", null]);
+  await page.evaluate(() => engine.push({ network: "mainnet", balance: null }));
+  await page.evaluate(() => (ether.state.tokens = []));
+  assert.equal(await judge(page, inUsdt), "asset-pending");
+});
