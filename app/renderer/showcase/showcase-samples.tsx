@@ -21,6 +21,7 @@ import { SecretField, SelectField, TextField } from "../lib/ui/fields.js";
 import { ProgressLine } from "../lib/ui/progress.js";
 import { Summary } from "../lib/ui/summary.js";
 import { FormView, View } from "../lib/ui/view.js";
+import { OrderSamples } from "./order-samples.js";
 
 export const COINS = [
   { value: "qUSD", label: "Q Dollar (9310.25 qUSD)", icon: "../assets/qusd.svg" },
@@ -40,6 +41,7 @@ export function Samples() {
       <SettingsSample />
       <CreateSample />
       <PiecesSample />
+      <OrderSamples />
       <View name="dialogs" title="Dialogs">
         {null}
       </View>
