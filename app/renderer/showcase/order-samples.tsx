@@ -163,7 +163,7 @@ export function OrderSamples() {
           </button>
         ))}
       </div>
-      <section class="card">
+      <section class="card swapCard">
         {figures ? (
           <OrderView figures={figures} actions={{ pay: ignore, openDeposit, leave: ignore }} />
         ) : (

@@ -22,6 +22,7 @@ import { ProgressLine } from "../lib/ui/progress.js";
 import { Summary } from "../lib/ui/summary.js";
 import { FormView, View } from "../lib/ui/view.js";
 import { OrderSamples } from "./order-samples.js";
+import { SwapSample } from "./swap-samples.js";
 
 export const COINS = [
   { value: "qUSD", label: "Q Dollar (9310.25 qUSD)", icon: "../assets/qusd.svg" },
@@ -38,6 +39,7 @@ export function Samples() {
     <>
       <WalletSample />
       <SendSample />
+      <SwapSample />
       <SettingsSample />
       <CreateSample />
       <PiecesSample />

@@ -1,30 +1,38 @@
 // Offers the user's own addresses beside the field for where a swap pays out to.
 import { Wallet } from "lucide-static";
-import { render } from "preact";
+import { useEffect, useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import type { KnownWalletAddress } from "../../../bridge/records/configuration.js";
 import { assetUrl } from "../page/asset-url.js";
 import { fillField } from "../ui/fill-field.js";
 import { AddressMenu } from "./address-menu.js";
 
-export interface AddressPickerOptions {
-  /** The field to fill. */
-  input: HTMLInputElement | null;
+export interface AddressPickerProps {
+  /** The field to fill, as if the user had typed. */
+  getInput: () => HTMLInputElement;
   /** Whose addresses fit; null for a network on which the user can have no wallet here. */
   chain: Chain | null;
   /** The open wallet's own. */
   excludeAddress?: string;
 }
 
-/** By the place of a picker, the latest call for it. */
-const latestCall = new WeakMap<Element, symbol>();
+/** Nothing where there is no address to offer. */
+export function AddressPicker({ getInput, chain, excludeAddress = "" }: AddressPickerProps) {
+  const [entries, setEntries] = useState<KnownWalletAddress[]>([]);
+  useEffect(() => {
+    let isCurrent = true;
+    // An open list closes, too.
+    setEntries([]);
+    if (!chain) return;
+    void findAddresses(chain, excludeAddress).then((found) => {
+      if (isCurrent) setEntries(found);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [chain, excludeAddress]);
 
-export interface AddressPickerProps {
-  input: HTMLInputElement;
-  entries: KnownWalletAddress[];
-}
-
-export function AddressPicker({ input, entries }: AddressPickerProps) {
+  if (!entries.length) return null;
   const options = entries.map(({ chain, name, address }) => ({
     address,
     title: name || shorten(address),
@@ -36,36 +44,23 @@ export function AddressPicker({ input, entries }: AddressPickerProps) {
     ),
   }));
   return (
-    <AddressMenu
-      icon={Wallet}
-      text="My wallets"
-      class="walletAddrPickerTrigger button outline"
-      title="Use one of your own wallet addresses"
-      label="My wallet addresses"
-      options={options}
-      isSelected={(address) => isSame(address, input.value)}
-      onChoose={(address) => {
-        fillField(input, address);
-        input.focus();
-      }}
-    />
+    <div class="extDestAddressPicker">
+      <AddressMenu
+        icon={Wallet}
+        text="My wallets"
+        class="walletAddrPickerTrigger button outline"
+        title="Use one of your own wallet addresses"
+        label="My wallet addresses"
+        options={options}
+        isSelected={(address) => isSame(address, getInput().value)}
+        onChoose={(address) => {
+          const input = getInput();
+          fillField(input, address);
+          input.focus();
+        }}
+      />
+    </div>
   );
-}
-
-/** Shows, renews or hides the picker beside a field: called whenever the field's network may have changed. */
-export async function renderWalletAddressPicker(options: AddressPickerOptions): Promise<void> {
-  const { input, chain, excludeAddress = "" } = options;
-  if (!input?.isConnected) return;
-  const host = getHost(input);
-  const call = Symbol();
-  latestCall.set(host, call);
-  const entries = chain ? await findAddresses(chain, excludeAddress) : [];
-  if (latestCall.get(host) !== call) return;
-
-  // Anew, so that an open list closes.
-  render(null, host);
-  if (entries.length) render(<AddressPicker input={input} entries={entries} />, host);
-  host.hidden = entries.length === 0;
 }
 
 function shorten(address: string): string {
@@ -75,23 +70,6 @@ function shorten(address: string): string {
 /** Checksums of Ethereum addresses are in the case of their letters. */
 function isSame(address: string, other: string): boolean {
   return address.trim().toLowerCase() === other.trim().toLowerCase();
-}
-
-/** The element beside the field that holds the picker. It makes room for itself on first use. */
-function getHost(input: HTMLInputElement): HTMLElement {
-  const known = input
-    .closest(".extDestInputRow")
-    ?.querySelector<HTMLElement>(".extDestAddressPicker");
-  if (known) return known;
-  const field = input.closest(".addrInputWrap, .input") ?? input;
-  const row = document.createElement("div");
-  row.className = "extDestInputRow";
-  const host = document.createElement("div");
-  host.className = "extDestAddressPicker";
-  host.hidden = true;
-  field.replaceWith(row);
-  row.append(field, host);
-  return host;
 }
 
 /** None on any failure: typing an address is still the normal way. */

@@ -76,19 +76,36 @@ const actions: ScannerActions = {
   },
 };
 
-/** `getTarget` is asked anew for each code: the network of a swap's field follows the form. */
+interface ScanButtonProps {
+  /** The field to fill, as if the user had typed. */
+  getInput: () => HTMLInputElement;
+  /** Asked anew for each code: the network of a swap's field follows the form. */
+  getTarget: GetScanTarget;
+}
+
+export function ScanButton({ getInput, getTarget }: ScanButtonProps) {
+  return (
+    <button
+      class="qrScanBtn button compact"
+      type="button"
+      title="Scan a QR code"
+      aria-label="Scan an address QR code with the camera"
+      onClick={() => openScanner(getInput(), getTarget)}
+    >
+      <Icon of={ScanQrCode} />
+    </button>
+  );
+}
+
+/** Puts the button into a field of the page's static markup. */
 export function attachQrScan(input: HTMLInputElement | null, getTarget: GetScanTarget): void {
   if (!input || equipped.has(input)) return;
   equipped.add(input);
 
-  const button = document.createElement("button");
-  button.type = "button";
-  button.className = "qrScanBtn button compact";
-  button.title = "Scan a QR code";
-  button.ariaLabel = "Scan an address QR code with the camera";
+  const host = document.createElement("span");
+  render(<ScanButton getInput={() => input} getTarget={getTarget} />, host);
+  const button = host.querySelector("button")!;
   button.toggleAttribute("data-busy-disable", input.hasAttribute("data-busy-disable"));
-  render(<Icon of={ScanQrCode} />, button);
-  button.addEventListener("click", () => openScanner(input, getTarget));
 
   const follow = () => {
     button.disabled = input.disabled || input.readOnly;

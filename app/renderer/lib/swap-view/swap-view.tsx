@@ -4,7 +4,7 @@ import { View } from "../ui/view.js";
 export function SwapView() {
   return (
     <View name="swap" title="Swap">
-      <section id="externalSwapCard" class="card" />
+      <section id="externalSwapCard" class="card swapCard" />
       <section id="swapHistorySection" class="card" />
     </View>
   );

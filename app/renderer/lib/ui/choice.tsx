@@ -3,19 +3,29 @@ interface ChoiceProps {
   label: string;
   /** The name of the attribute with each button's value, as in "data-theme-value". */
   attribute: `data-${string}`;
-  options: { value: string; label: string }[];
-  /** Pressed at load; later the page moves `aria-pressed`. */
+  options: ChoiceOption[];
+  /** In static markup it is pressed at load; later the page moves `aria-pressed`. */
   chosen?: string;
+  onChoose?: (value: string) => void;
+}
+
+interface ChoiceOption {
+  value: string;
+  label: string;
+  /** Its tooltip. */
+  title?: string;
 }
 
 /** A few alternatives side by side, one of them pressed. */
-export function Choice({ id, label, attribute, options, chosen }: ChoiceProps) {
+export function Choice({ id, label, attribute, options, chosen, onChoose }: ChoiceProps) {
   return (
     <div id={id} class="choice" role="group" aria-label={label}>
       {options.map((option) => (
         <button
           type="button"
+          title={option.title}
           aria-pressed={option.value === chosen}
+          onClick={onChoose && (() => onChoose(option.value))}
           {...{ [attribute]: option.value }}
         >
           {option.label}

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type * as pageModule from "../../../../app/renderer/lib/addresses/wallet-address-picker.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
+import type * as pageModule from "./shown-picker.js";
 
 declare const picker: typeof pageModule;
 declare global {
@@ -22,23 +22,19 @@ const known = [
 
 async function open(walletsKnownAddresses: unknown): Promise<Page> {
   const page = await openPage("start/get-started.html", { answers: { walletsKnownAddresses } });
-  await loadModule(page, "lib/addresses/wallet-address-picker.tsx", "picker");
-  await page.evaluate(() => {
-    document.body.innerHTML = `<div class="field"><div class="addrInputWrap"><input></div></div>`;
-  });
+  await page.evaluate(() => document.body.replaceChildren());
+  await loadModule(page, "../../test/renderer/lib/addresses/shown-picker.tsx", "picker");
   return page;
 }
 
 const show = (page: Page, chain: "ethereum" | "monero" | null) =>
-  page.evaluate(
-    (given) =>
-      picker.renderWalletAddressPicker({
-        input: document.querySelector("input"),
-        chain: given,
-        excludeAddress: ` 0X${"1".repeat(40)}`,
-      }),
-    chain,
-  );
+  page.evaluate(async (given) => {
+    picker.show({ chain: given, excludeAddress: ` 0X${"1".repeat(40)}` });
+    // The addresses are asked for after a paint, and shown after another.
+    for (let frame = 0; frame < 4; frame++) {
+      await new Promise((resolve) => setTimeout(() => requestAnimationFrame(resolve)));
+    }
+  }, chain);
 
 const options = (page: Page) =>
   page.$$eval("[role=option]", (rows) =>
@@ -53,11 +49,6 @@ test("the user's other wallets on the chain can be chosen with the keyboard", as
     ["<b>Savings</b>", "0x529084…169EE7"],
     ["0x222222…222222", "0x222222…222222"],
   ]);
-  const layout = await page.$eval(".extDestInputRow", (row) =>
-    [...row.children].map(({ className }) => className),
-  );
-  assert.deepEqual(layout, ["addrInputWrap", "extDestAddressPicker"]);
-
   await page.evaluate(() => {
     globalThis.events = [];
     for (const type of ["input", "keydown"]) {
@@ -93,7 +84,7 @@ test("without an address to offer there is no picker", async () => {
     const page = await open(answer);
     await show(page, "ethereum");
     await show(page, answer === known ? "monero" : "ethereum");
-    assert.equal(await page.$(".extDestAddressPicker:not([hidden])"), null);
+    assert.equal(await page.$(".extDestAddressPicker"), null);
     assert.deepEqual(await options(page), []);
   }
 });
@@ -109,12 +100,9 @@ test("only the latest state of the form counts, whichever answer comes last", as
       answerNext: () => open.shift()!(),
     });
   }, known);
-  await page.evaluate(async () => {
-    const input = document.querySelector("input");
-    const late = picker.renderWalletAddressPicker({ input, chain: "ethereum" });
-    await picker.renderWalletAddressPicker({ input, chain: null });
-    answerNext();
-    await late;
-  });
+  await show(page, "ethereum");
+  await show(page, "monero");
+  await page.evaluate(() => answerNext());
+  await show(page, "monero");
   assert.deepEqual(await options(page), []);
 });

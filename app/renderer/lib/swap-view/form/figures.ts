@@ -14,7 +14,15 @@ export interface SwapFormFigures {
   /** "wallet" when the payout comes to this wallet. None for a swap within the wallet. */
   payout?:
     | { kind: "wallet"; address: string }
-    | { kind: "outside"; address: string; memo: string; needsMemo: boolean; error: string };
+    | {
+        kind: "outside";
+        address: string;
+        memo: string;
+        needsMemo: boolean;
+        error: string;
+        /** Of this wallet, which isn't offered among the user's others. */
+        ownAddress?: string;
+      };
   /** Where a deposit from outside goes back to. None when this wallet pays it. */
   refund?: { address: string; isOpen: boolean; isRequired: boolean };
   quotes: QuoteList;

@@ -1,12 +1,146 @@
+import { ArrowDownUp } from "lucide-static";
+import { useLayoutEffect } from "preact/hooks";
+import type { SwapRateType } from "../../../../bridge/records/swap.js";
+import { Choice } from "../../ui/choice.js";
+import { Icon } from "../../ui/icon.js";
+import { SwapCard } from "../card.js";
+import { AmountField } from "./amount-field.js";
 import type { SwapFormActions, SwapFormFigures } from "./figures.js";
+import type { InnerProgress } from "./inner-swaps.js";
+import { OutsidePayout, Refund, WalletPayout } from "./payout.js";
+import { QuoteRows } from "./quote-rows.js";
 
 export interface FormCardProps {
   figures: SwapFormFigures;
   actions: SwapFormActions;
 }
 
+const RATE_TYPES = [
+  {
+    value: "fixed",
+    label: "Fixed",
+    title: "The amount shown is locked when you start the swap. You receive exactly this much.",
+  },
+  {
+    value: "float",
+    label: "Float",
+    title:
+      "The rate follows the market until the swap completes. The final amount may differ slightly.",
+  },
+];
+
+/** Of a swap within the wallet's own network. */
+const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
+
 /** The two halves of the card while a swap is being put together. */
 export function FormCard({ figures, actions }: FormCardProps) {
-  void [figures, actions];
-  return null;
+  const { from, to, rateType, note, payout, refund, quotes, terms, start, isHeld } = figures;
+  useKeptFocus(isHeld);
+  return (
+    <SwapCard
+      isHeld={isHeld}
+      beside={
+        rateType && (
+          <Choice
+            id="extRateTypeToggle"
+            label="Rate"
+            attribute="data-rate-type"
+            options={RATE_TYPES}
+            chosen={rateType}
+            onChoose={(value) => actions.setRateType(value as SwapRateType)}
+          />
+        )
+      }
+    >
+      <div>
+        <AmountField side="from" figures={from} actions={actions} label="You send" />
+        <div class="swapBetween">
+          <div>
+            <p id="extFromSub" class="hint figures">
+              {from.worth}
+            </p>
+            <p id="extMinNote" class={note.isError ? "error" : "hint figures"} role="status">
+              {note.text}
+            </p>
+          </div>
+          <button
+            id="btnExtSwapFlip"
+            class="button outline iconOnly"
+            type="button"
+            title="Swap direction"
+            aria-label="Swap direction"
+            onClick={actions.turnAround}
+          >
+            <Icon of={ArrowDownUp} />
+          </button>
+        </div>
+        <AmountField
+          side="to"
+          figures={to}
+          actions={actions}
+          label={
+            <>
+              You receive{" "}
+              {rateType === "fixed" ? <span class="good">(exactly)</span> : "(estimated)"}
+            </>
+          }
+        />
+        <div class="swapBelow">
+          <p id="extToSub" class="hint figures">
+            {to.worth}
+          </p>
+          {payout?.kind === "wallet" && <WalletPayout address={payout.address} />}
+        </div>
+        {terms.length > 0 && (
+          <dl class="swapTerms hint figures">
+            {terms.map(({ label, value }) => (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd>{value}</dd>
+              </div>
+            ))}
+          </dl>
+        )}
+        {payout?.kind === "outside" && (
+          <OutsidePayout payout={payout} asset={to.asset} actions={actions} />
+        )}
+        {refund && <Refund refund={refund} asset={from.asset} actions={actions} />}
+        {figures.progress && <Progress {...figures.progress} />}
+      </div>
+      <div>
+        <QuoteRows quotes={quotes} onSelect={actions.selectQuote} />
+        <button
+          id="btnExtSwapCreate"
+          class="button primary"
+          type="button"
+          disabled={!start.isEnabled}
+          aria-busy={isHeld}
+          onClick={actions.start}
+        >
+          {start.label}
+        </button>
+      </div>
+      {figures.disclaimer && <p class="hint">{figures.disclaimer}</p>}
+    </SwapCard>
+  );
+}
+
+function Progress({ state, text }: InnerProgress) {
+  return (
+    <p class="swapStatus" role="status">
+      {state === "active" ? <span class="spinner" /> : <span class={`statusDot ${DOTS[state]}`} />}
+      {text}
+    </p>
+  );
+}
+
+/** A control that is disabled loses the focus, and gets it back when it can be used again. */
+function useKeptFocus(isHeld: boolean): void {
+  useLayoutEffect(() => {
+    if (!isHeld) return;
+    const focused = document.activeElement as HTMLElement | null;
+    return () => {
+      if (document.activeElement === document.body) focused?.focus();
+    };
+  }, [isHeld]);
 }

@@ -1,0 +1,175 @@
+// Where a swap pays out to, and where a deposit from outside goes back to.
+import { useLayoutEffect, useRef } from "preact/hooks";
+import { chainForNetwork } from "../../../../bridge/networks.js";
+import { TippedAddress } from "../../addresses/tipped-address.js";
+import { AddressPicker } from "../../addresses/wallet-address-picker.js";
+import { ScanButton } from "../../scanner/qr-scan.js";
+import type { SwapAsset } from "../../swap/swap-assets.js";
+import { TypedInput } from "../../ui/typed-input.js";
+import type { SwapFormActions, SwapFormFigures } from "./figures.js";
+
+interface OutsidePayoutProps {
+  payout: Extract<SwapFormFigures["payout"], { kind: "outside" }>;
+  /** What is paid out. */
+  asset: SwapAsset;
+  actions: SwapFormActions;
+}
+
+interface RefundProps {
+  refund: NonNullable<SwapFormFigures["refund"]>;
+  /** What is deposited. */
+  asset: SwapAsset;
+  actions: SwapFormActions;
+}
+
+export function WalletPayout({ address }: { address: string }) {
+  return (
+    <p class="walletPayout hint">
+      <b class="swapLabel">To</b>{" "}
+      <span id="extDestAddress" class={address && "mono"}>
+        {address ? (
+          <TippedAddress address={address}>{address}</TippedAddress>
+        ) : (
+          "Unlock the wallet to load your address."
+        )}
+      </span>
+    </p>
+  );
+}
+
+export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
+  const { address, memo, needsMemo, error, ownAddress } = payout;
+  const addressField = useRef<HTMLInputElement>(null);
+  const memoField = useRef<HTMLInputElement>(null);
+  const isMemoMissing = needsMemo && !memo.trim() && address.trim() !== "";
+
+  useLayoutEffect(() => {
+    if (error) (isMemoMissing ? memoField : addressField).current!.focus();
+  }, [error]);
+
+  return (
+    <div class="swapAddress">
+      <div class="swapLine">
+        <label class="swapLabel" for="extDestAddressInput">
+          To
+        </label>
+        <span id="extDestError" class="error" role="alert">
+          {error}
+        </span>
+      </div>
+      <div class="extDestInputRow">
+        <div class="input">
+          <TypedInput
+            id="extDestAddressInput"
+            class="mono"
+            inputRef={addressField}
+            value={address}
+            placeholder="External destination address"
+            aria-describedby="extDestError"
+            aria-invalid={error !== "" && !isMemoMissing}
+            onType={(text) => actions.typePayout({ address: text })}
+          />
+          <ScanButton
+            getInput={() => addressField.current!}
+            getTarget={() => ({
+              network: asset.network,
+              kind: "swap",
+              memoInput: memoField.current ?? undefined,
+            })}
+          />
+        </div>
+        {needsMemo && (
+          <div class="input memoInput">
+            <TypedInput
+              id="extDestExtraIdInput"
+              inputRef={memoField}
+              value={memo}
+              placeholder={`Memo / Tag for ${asset.ticker}`}
+              aria-label={`Memo / Tag for ${asset.ticker}`}
+              aria-describedby="extDestError"
+              aria-invalid={error !== "" && isMemoMissing}
+              onType={(text) => actions.typePayout({ memo: text })}
+            />
+          </div>
+        )}
+        <AddressPicker
+          getInput={() => addressField.current!}
+          chain={chainForNetwork(asset.network)}
+          excludeAddress={ownAddress}
+        />
+      </div>
+    </div>
+  );
+}
+
+export function Refund({ refund, asset, actions }: RefundProps) {
+  const { address, isOpen, isRequired } = refund;
+  const field = useRef<HTMLInputElement>(null);
+  const opener = useRef<HTMLButtonElement>(null);
+  /** The button that was pressed is gone. A field that a provider's demand opens takes no focus. */
+  const isPressed = useRef(false);
+
+  useLayoutEffect(() => {
+    if (isPressed.current) (field.current ?? opener.current)?.focus();
+    isPressed.current = false;
+  }, [isOpen]);
+
+  const press = (action: () => void) => () => {
+    isPressed.current = true;
+    action();
+  };
+
+  return (
+    <div class="swapAddress refund">
+      {isOpen ? (
+        <>
+          <div class="swapLine">
+            <label class="swapLabel" for="extRefundAddressInput">
+              Refund
+            </label>
+            {!isRequired && (
+              <button
+                id="extRefundCollapse"
+                class="swapLink"
+                type="button"
+                onClick={press(actions.closeRefund)}
+              >
+                Remove
+              </button>
+            )}
+          </div>
+          <div class="input">
+            <TypedInput
+              id="extRefundAddressInput"
+              class="mono"
+              inputRef={field}
+              value={address}
+              placeholder={`Refund address (${isRequired ? "required" : "optional"})`}
+              aria-describedby="extRefundHint"
+              aria-required={isRequired}
+              onType={actions.typeRefund}
+            />
+            <ScanButton
+              getInput={() => field.current!}
+              getTarget={() => ({ network: asset.network, kind: "swap" })}
+            />
+          </div>
+          <p id="extRefundHint" class="hint">
+            Where the exchange returns your deposit if the swap fails — an address on the network
+            you're sending from.
+          </p>
+        </>
+      ) : (
+        <button
+          ref={opener}
+          id="extRefundToggle"
+          class="swapLink"
+          type="button"
+          onClick={press(actions.openRefund)}
+        >
+          + Add refund address
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+import type { PartialInputHTMLAttributes, Ref } from "preact";
+import { useImperativeHandle, useLayoutEffect, useRef } from "preact/hooks";
+
+type Attributes = Omit<PartialInputHTMLAttributes<HTMLInputElement>, "value" | "type">;
+
+interface TypedInputProps extends Attributes {
+  value: string;
+  /** Gets the text after each change. */
+  onType: (text: string) => void;
+  inputRef?: Ref<HTMLInputElement>;
+}
+
+/** A field that is drawn anew while the user types in it: the cursor stays where it is. */
+export function TypedInput({ value, onType, inputRef, ...rest }: TypedInputProps) {
+  // What an input accepts depends on its type, which leaves open what the rest may be.
+  const attributes: object = rest;
+  const field = useRef<HTMLInputElement>(null);
+  useImperativeHandle(inputRef, () => field.current!, []);
+  useLayoutEffect(() => {
+    const input = field.current!;
+    if (input.value === value) return;
+    const { selectionStart, selectionEnd } = input;
+    input.value = value;
+    input.setSelectionRange(selectionStart, selectionEnd);
+  });
+  return (
+    <input
+      ref={field}
+      type="text"
+      autocomplete="off"
+      spellcheck={false}
+      onInput={({ currentTarget }) => onType(currentTarget.value)}
+      {...attributes}
+    />
+  );
+}
