@@ -69,16 +69,16 @@ test("below the form is whose wallet signs, and an own Ethereum wallet can take 
   await page.waitForFunction(() => requests.some(([method]) => method === "openChain"));
   const [opened, note] = await page.evaluate(() => [
     requests.find(([method]) => method === "openChain"),
-    JSON.parse(localStorage.getItem("qw.swapIntent")!) as object,
+    { ...(JSON.parse(localStorage.getItem("qw.swapIntent")!) as object), ts: 0 },
   ]);
   assert.deepEqual(opened, ["openChain", "ethereum", ETHEREUM_WALLET.walletFile]);
-  const { ts: _, ...intent } = note as { ts: number };
-  assert.deepEqual(intent, {
+  assert.deepEqual(note, {
     kind: "bridgeDeposit",
     ownAsset: "USDT:ETH",
     counterAsset: "QUSD:ZANO",
     amount: "25",
     payoutAddress: "Zx1",
     chain: "ethereum",
+    ts: 0,
   });
 });
