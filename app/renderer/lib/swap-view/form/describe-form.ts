@@ -6,7 +6,7 @@ import { quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { SwapPage } from "../page.js";
-import { describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
+import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
 import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
 import { priceOf, type FormReading, type FormState, type GoodQuote } from "./form-reading.js";
 import type { InnerFigures } from "./inner-swaps.js";
@@ -40,9 +40,7 @@ export function describeForm(
   surroundings: FormSurroundings,
 ): SwapFormFigures {
   const { page } = surroundings;
-  const { direction, inner, isLoading } = reading;
-  const { refund } = state;
-  const isRefundRequired = Boolean(reading.quote?.requiresRefundAddress);
+  const { inner, isLoading } = reading;
   const check = checkForm(state, reading, surroundings);
   return {
     from: {
@@ -53,14 +51,7 @@ export function describeForm(
     rateType: inner ? undefined : state.rateType,
     note: { text: check.note, isError: Boolean(check.isError) },
     payout: inner ? undefined : describePayout(state, reading, page),
-    refund:
-      inner || direction === "out"
-        ? undefined
-        : {
-            address: refund.address,
-            isOpen: refund.isOpen || isRefundRequired,
-            isRequired: isRefundRequired,
-          },
+    refund: inner ? undefined : describeRefund(state, reading),
     quotes: describeQuotes(state, reading, surroundings),
     terms: describeTerms(state, reading),
     disclaimer: describeWay(state, reading, page),
@@ -133,6 +124,13 @@ function describePayout({ pair, payout }: FormState, reading: FormReading, page:
   return { kind: "outside" as const, ...payout, needsMemo: Boolean(pair.to.memo), ownAddress };
 }
 
+function describeRefund({ refund }: FormState, { direction, quote }: FormReading) {
+  // This wallet's own deposit comes back to it.
+  if (direction === "out") return undefined;
+  const isRequired = Boolean(quote?.requiresRefundAddress);
+  return { address: refund.address, isOpen: refund.isOpen || isRequired, isRequired };
+}
+
 function checkForm(
   state: FormState,
   reading: FormReading,
@@ -163,7 +161,7 @@ function checkInner(
 ): StartCheck {
   const shortfall = swapShortfallNote(send, holding ?? undefined);
   if (shortfall) return { note: shortfall, isError: true, canStart: false };
-  const limit = isInDollars && price.from ? dollarsOfCoins(max, price.from) : max;
+  const limit = isInDollars && price.from ? dollarsOfCoins(max, price.from) : coinsOfText(max);
   const isLimited = send !== "" && text === limit;
   const note = `Limited to ${formatSwapAmount(Number(max))} ${pair.from.ticker} per trade.`;
   return { note: isLimited ? note : "", canStart: send !== "" };
