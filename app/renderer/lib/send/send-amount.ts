@@ -61,6 +61,11 @@ export function atomicToUsd(atomic: bigint, decimalPoint: number, priceUsd: numb
   return (Number(atomic) / 10 ** decimalPoint) * priceUsd;
 }
 
+/** What the coins are worth. Rounded down, so that these dollars never buy more coins than there are. */
+export function toCents(atomic: bigint, decimalPoint: number, priceUsd?: number | null): bigint {
+  return (atomic * scalePrice(priceUsd) * CENTS) / scaleOf(decimalPoint);
+}
+
 /** The text to put in place of an amount above the maximum, or null. */
 export function clampAmountText(field: BoundedAmountField): string | null {
   const { decimals, max } = measureField(field);
@@ -96,9 +101,6 @@ function measureField({
 }: BoundedAmountField): { decimals: number; max: bigint | null } {
   // Where nothing can be sent, the text stays for the user to be told why.
   if (!usdMode) return { decimals: decimalPoint, max: maxAtomic || null };
-  const price = scalePrice(priceUsd);
-  if (!maxAtomic || price === 0n) return { decimals: USD_DECIMALS, max: null };
-  // Rounded down, so that these dollars never buy more coins than there are.
-  const max = (maxAtomic * price * CENTS) / scaleOf(decimalPoint);
+  const max = toCents(maxAtomic ?? 0n, decimalPoint, priceUsd);
   return { decimals: USD_DECIMALS, max: max || null };
 }

@@ -22,7 +22,7 @@ export interface AmountAsset {
 /** Dollars don't buy anything finer, and an amount with more decimals is hard to check. */
 const MAX_CONVERTED_DECIMALS = 8;
 const ZERO_TEXT = "Enter an amount greater than zero.";
-const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
+export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
 
 export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): AmountReading {
   const { ticker, decimalPoint, recentPriceUsd: priceUsd } = asset;

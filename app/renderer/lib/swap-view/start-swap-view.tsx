@@ -51,6 +51,8 @@ export function startSwapView(page: SwapPage) {
     if (phase === "deposit" && figures) {
       return <OrderView figures={figures} actions={{ ...card.actions, leave }} />;
     }
+    const swapped = form.getResult();
+    if (swapped) return <ResultView figures={swapped} onNewSwap={form.reset} />;
     return <FormCard figures={form.getFigures()} actions={form.actions} />;
   }
 

@@ -3,7 +3,7 @@ import { atomicToDisplayString, parseAmountToAtomic } from "../amounts/currency.
 import { plainDecimal } from "./amounts.js";
 
 /** Providers take no more. */
-const FIELD_DECIMALS = 8;
+export const FIELD_DECIMALS = 8;
 
 export interface SwapSpendable {
   ticker: string;

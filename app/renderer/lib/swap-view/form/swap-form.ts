@@ -1,7 +1,26 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
+import type { SwapSide } from "../../../../bridge/records/swap.js";
+import { assetKey } from "../../swap/asset-catalogue.js";
+import { getWcSession } from "../../swap/outside-wallet.js";
+import { ensureSwapPrices } from "../../swap/prices.js";
+import { providerMeta } from "../../swap/provider-names.js";
+import { loadBridgePayoutAssets } from "../../swap/providers.js";
+import { FIELD_DECIMALS } from "../../swap/spendable.js";
+import type { SwapAsset } from "../../swap/swap-assets.js";
+import type { ResultFigures } from "../order/figures.js";
 import type { SwapPage } from "../page.js";
+import { findExceededLimit, findMax } from "./amount-limits.js";
+import { coinsOfText, dollarsOfCoins, editAmount } from "./amount-text.js";
+import { createBridgeGas } from "./bridge-gas.js";
+import { describeForm } from "./describe-form.js";
 import type { SwapChoice, SwapFormActions, SwapFormFigures } from "./figures.js";
+import { createFormQuotes } from "./form-quotes.js";
+import { priceOf, readForm, type FormState, type OfferQuestion } from "./form-reading.js";
 import type { AssetPair, SwapDirection } from "./pair-rules.js";
+import { describePayoutProblem } from "./payout-problem.js";
+import { describeFailure } from "./quote-problem.js";
+import { readRateType, saveRateType } from "./rate-type.js";
+import { isDollarCoin } from "./start-check.js";
 
 export interface SwapFormOptions {
   page: SwapPage;
@@ -16,6 +35,8 @@ export interface SwapFormOptions {
 
 export interface SwapForm {
   getFigures: () => SwapFormFigures;
+  /** Of a swap within the wallet's own network, until the form is emptied. */
+  getResult: () => ResultFigures | null;
   actions: SwapFormActions;
   getPair: () => AssetPair & { direction: SwapDirection };
   /** The Swap view has opened: prices, fees and limits are asked for. */
@@ -26,7 +47,319 @@ export interface SwapForm {
   fill: (swap: AssetPair & { amount: string; payoutAddress: string }) => void;
 }
 
-export function createSwapForm(options: SwapFormOptions): SwapForm {
-  void options;
-  throw new Error("not built");
+const USD_DECIMALS = 2;
+const NO_ADDRESS_TEXT = "Wallet address is not ready yet. Refresh the wallet and try again.";
+
+export function createSwapForm({ page, start, onChange }: SwapFormOptions): SwapForm {
+  const state: FormState = {
+    pair: page.pairs.restore(),
+    rateType: readRateType(page.chain),
+    isInDollars: false,
+    ...emptyFields(),
+  };
+  /** What shows while a swap is being made. */
+  let held: SwapFormFigures | null = null;
+  let result: ResultFigures | null = null;
+  let hasPicked = false;
+  /** An Ethereum wallet outside the application is connected. */
+  let isPaired = false;
+  const quotes = createFormQuotes(page, takeQuotes);
+  const gas = createBridgeGas(refresh);
+
+  const read = () => readForm(page, state, quotes.getAnswers());
+
+  function describe(): SwapFormFigures {
+    const reading = read();
+    const problem = quotes.describeProblem(reading, state.pair.from.ticker);
+    return describeForm(state, reading, { page, problem, gasEth: gas.getCostEth(), isPaired });
+  }
+
+  const getFigures = () => (held ? { ...held, progress: state.progress } : describe());
+
+  /** From here on, nothing starts with what was quoted for another amount. */
+  function refresh(isTyping = false): void {
+    if (held) return onChange();
+    const limit = findExceededLimit(state, read());
+    if (limit) writeSend(limit);
+    const reading = read();
+    if (!reading.typed) state.provider = "";
+    quotes.ask(state, reading, isTyping);
+    onChange();
+  }
+
+  /** The first rows may be without the provider that was selected. */
+  function takeQuotes(): void {
+    const { quote, isLoading } = read();
+    if (!isLoading) state.provider = quote?.provider ?? "";
+    if (quote?.requiresExternalWallet && !quote.gasEstimateEth) void gas.refresh();
+    refresh();
+  }
+
+  /** Nothing that the user does is taken while a swap is being made. */
+  function change(edit: () => void, isTyping = false): void {
+    if (held) return onChange();
+    state.problem = "";
+    state.progress = undefined;
+    quotes.forgetFailure();
+    edit();
+    refresh(isTyping);
+  }
+
+  function typeAmount(side: SwapSide, typed: string): void {
+    const { amount, isReadOnly } = getFigures()[side === "send" ? "from" : "to"];
+    const isInDollars = side === "send" && state.isInDollars;
+    const ownDecimals = side === "send" ? read().holding?.decimals : undefined;
+    const coinDecimals = Math.min(ownDecimals ?? FIELD_DECIMALS, FIELD_DECIMALS);
+    const text = editAmount(amount, typed, isInDollars ? USD_DECIMALS : coinDecimals);
+    // The view takes back what doesn't belong there.
+    if (isReadOnly || text === amount) return onChange();
+    change(() => Object.assign(state, { side, text, isMax: false, isTyping: true }), true);
+    if (isInDollars) void loadPrices();
+  }
+
+  function writeSend(coins: string): void {
+    const priceUsd = priceOf(page, state.pair.from.ticker);
+    if (!priceUsd) state.isInDollars = false;
+    state.side = "send";
+    state.text = state.isInDollars && priceUsd ? dollarsOfCoins(coins, priceUsd) : coins;
+  }
+
+  function setPair(next: AssetPair): void {
+    const { pair, side } = state;
+    const keepsFrom = isSame(next.from, pair.from);
+    const keepsTo = isSame(next.to, pair.to);
+    if (keepsFrom && keepsTo) return;
+    const isTurned = isSame(next.from, pair.to) && isSame(next.to, pair.from);
+    const { typed } = read();
+    Object.assign(state, { pair: next, provider: "", isMax: false });
+    quotes.clear();
+
+    // An amount stays with its asset. One that is typed for a new asset counts in its units.
+    if (isTurned && side === "receive") writeSend(typed);
+    else if (isTurned) Object.assign(state, { side: "receive", text: typed });
+    else if (!keepsFrom && !keepsTo) Object.assign(state, { side: "send", text: "" });
+    if (state.side === "receive" && page.inner?.covers(next)) {
+      Object.assign(state, { side: "send", text: "" });
+    }
+    if (isDollarCoin(next.from.ticker)) state.isInDollars = false;
+
+    // A memo belongs to an account on one network, and so does the address that a deposit goes back to.
+    if (!keepsTo) state.payout = { ...state.payout, memo: "", error: "" };
+    if (!keepsFrom) state.refund = { address: "", isOpen: false };
+    void loadPrices();
+    void loadLimits();
+  }
+
+  function choosePair(next: AssetPair): void {
+    change(() => {
+      hasPicked = true;
+      setPair(next);
+      page.pairs.save(next);
+    });
+  }
+
+  /** The saved pair may hold an asset that only the stablecoin's bridge knows. */
+  async function restorePair(): Promise<void> {
+    await loadBridgePayoutAssets();
+    if (!held && !hasPicked && !state.text) setPair(page.pairs.restore());
+    onChange();
+  }
+
+  async function loadPrices(): Promise<void> {
+    const { pair } = state;
+    const gasTickers = page.bridgeSigner ? ["ETH"] : [];
+    await ensureSwapPrices([pair.from.ticker, pair.to.ticker, ...gasTickers]);
+    if (held || state.pair !== pair) return;
+    // Dollars that nothing converts must not be read as coins.
+    if (state.isInDollars && !priceOf(page, pair.from.ticker)) {
+      state.isInDollars = false;
+      if (state.side === "send") state.text = "";
+    }
+    refresh();
+  }
+
+  /** Of swaps within the wallet's own network. */
+  async function loadLimits(): Promise<void> {
+    if (!page.inner?.covers(state.pair)) return;
+    try {
+      await page.inner.refresh();
+    } catch (error) {
+      state.problem = describeFailure(error);
+      onChange();
+    }
+  }
+
+  async function followPairing(): Promise<void> {
+    const take = ({ connected }: { connected: boolean }) => {
+      isPaired = connected;
+      onChange();
+    };
+    zano.onWcSession(take);
+    take(await getWcSession());
+  }
+
+  async function press(): Promise<void> {
+    state.payout.error = "";
+    // Wallet and prices may have moved without telling.
+    refresh();
+    if (!getFigures().start.isEnabled) return;
+    const { direction, typed, send, receive, quote, inner } = read();
+    const { pair, side, payout, refund } = state;
+    if (inner) return swapWithin({ pair, amount: typed }, receive);
+
+    if (direction !== "in") payout.error = describePayoutProblem(payout, pair.to);
+    if (payout.error) return onChange();
+
+    const walletFile = page.wallet.getFile();
+    hold("Creating swap…");
+    try {
+      const ownAddress = page.wallet.getAddress() || (await page.wallet.loadAddress());
+      if (page.wallet.getFile() !== walletFile) return;
+      if (!ownAddress && direction !== "through") throw new Error(NO_ADDRESS_TEXT);
+      await start({
+        ...pair,
+        direction,
+        side,
+        amount: typed,
+        depositAmount: send,
+        quote: quote!,
+        payoutAddress: direction === "in" ? ownAddress : payout.address.trim(),
+        payoutMemo: direction === "in" ? "" : payout.memo.trim(),
+        refundAddress: direction === "out" ? ownAddress : refund.address.trim(),
+      });
+    } catch (error) {
+      state.problem = describeFailure(error);
+    } finally {
+      release();
+    }
+  }
+
+  async function swapWithin(question: OfferQuestion, shown: string): Promise<void> {
+    hold("Swap In Progress");
+    const { pair, amount } = question;
+    const end = await page.inner!.swap(pair, amount, shown, (progress) => {
+      state.progress = progress;
+      onChange();
+    });
+    // The user has backed out.
+    if (state.progress?.state === "active") state.progress = undefined;
+    quotes.clear();
+    if (end.outcome !== "stopped") state.text = "";
+    else if (end.offer) quotes.putOffer(question, end.offer);
+    if (end.outcome === "sent") {
+      result = {
+        received: end.received,
+        provider: providerMeta(page.inner!.provider.id).name,
+        orderId: end.txId,
+        explorerUrl: end.explorerUrl,
+      };
+    }
+    release();
+  }
+
+  function hold(label: string): void {
+    state.problem = "";
+    state.progress = undefined;
+    held = { ...describe(), start: { label, isEnabled: false }, isHeld: true };
+    onChange();
+  }
+
+  function release(): void {
+    held = null;
+    refresh();
+  }
+
+  const actions: SwapFormActions = {
+    typeAmount,
+    leaveAmount() {
+      state.isTyping = false;
+      refresh();
+    },
+    toggleDollars() {
+      change(() => {
+        const { typed, price } = read();
+        if (!price.from || isDollarCoin(state.pair.from.ticker)) return;
+        state.isInDollars = !state.isInDollars;
+        if (state.side === "send") writeSend(typed);
+      });
+    },
+    useMax() {
+      change(() => {
+        const reading = read();
+        const max = findMax(reading);
+        if (!max || !reading.holding || reading.holding.feePending) return;
+        writeSend(max);
+        Object.assign(state, { isMax: true, isTyping: false });
+      });
+    },
+    turnAround() {
+      const { from, to } = state.pair;
+      if (page.pairs.canTurnAround(state.pair)) choosePair({ from: to, to: from });
+    },
+    chooseAsset(side) {
+      if (held) return;
+      page.pairs.choose(state.pair, side, (asset) =>
+        choosePair(page.pairs.pick(state.pair, side, asset)),
+      );
+    },
+    setRateType(rateType) {
+      change(() => {
+        state.rateType = rateType;
+        saveRateType(page.chain, rateType);
+      });
+    },
+    selectQuote: (provider) => change(() => (state.provider = provider)),
+    typePayout: (typed) => change(() => (state.payout = { ...state.payout, ...typed, error: "" })),
+    openRefund: () => change(() => (state.refund.isOpen = true)),
+    closeRefund: () => change(() => (state.refund = { address: "", isOpen: false })),
+    typeRefund: (address) => change(() => (state.refund = { address, isOpen: true })),
+    start: () => void press(),
+  };
+
+  page.wallet.onChange(() => refresh());
+  page.inner?.onChange(() => refresh());
+  if (page.bridgeSigner?.kind === "walletconnect") void followPairing();
+
+  return {
+    getFigures,
+    getResult: () => result,
+    actions,
+    getPair: () => ({ ...state.pair, direction: page.pairs.getDirection(state.pair) }),
+    opened() {
+      result = null;
+      page.wallet.refresh();
+      change(() => {});
+      void loadPrices();
+      void loadLimits();
+      void restorePair();
+    },
+    reset() {
+      result = null;
+      Object.assign(state, emptyFields());
+      refresh();
+    },
+    fill({ from, to, amount, payoutAddress }) {
+      choosePair({ from, to });
+      change(() => {
+        Object.assign(state, emptyFields(), { isInDollars: false });
+        state.payout.address = payoutAddress;
+        state.text = coinsOfText(amount);
+      });
+    },
+  };
 }
+
+const emptyFields = () => ({
+  side: "send" as const,
+  text: "",
+  isMax: false,
+  isTyping: false,
+  provider: "",
+  payout: { address: "", memo: "", error: "" },
+  refund: { address: "", isOpen: false },
+  problem: "",
+  progress: undefined,
+});
+
+const isSame = (a: SwapAsset, b: SwapAsset) =>
+  assetKey(a.coin, a.network) === assetKey(b.coin, b.network);

@@ -1,0 +1,67 @@
+// The texts of the form's amount fields, and what they come to in coins: decimal text, "" while there is none.
+import {
+  AMOUNT_FORMAT_TEXT,
+  atomicToDisplayString,
+  parseAmountToAtomic,
+  withDecimalPoint,
+} from "../../amounts/currency.js";
+import { readSendAmount, toCents } from "../../send/send-amount.js";
+import { COMMA_TEXT } from "../../send/typed-amount.js";
+import { plainDecimal } from "../../swap/amounts.js";
+import { FIELD_DECIMALS } from "../../swap/spendable.js";
+
+const AMOUNT_IN_THE_MAKING = /^\d*\.?\d*$/;
+/** More than any asset has. */
+const EXACT_DECIMALS = 36;
+
+/** A keystroke that belongs to no amount is dropped. What was pasted stays, for the user to be told why it is none. */
+export function editAmount(before: string, typed: string, decimals: number): string {
+  const text = withDecimalPoint(typed);
+  if (!AMOUNT_IN_THE_MAKING.test(text)) return typed.length === before.length + 1 ? before : text;
+  const [whole, fraction] = text.split(".");
+  return fraction === undefined ? text : `${whole}.${fraction.slice(0, decimals)}`;
+}
+
+/** Why a text is no amount, or "". */
+export function describeUnreadable(text: string): string {
+  if (AMOUNT_IN_THE_MAKING.test(text)) return "";
+  return text.includes(",") ? COMMA_TEXT : AMOUNT_FORMAT_TEXT;
+}
+
+/** Cuts what the field can't hold. */
+export function coinsOfText(text: string): string {
+  return plainDecimal(
+    atomicToDisplayString(parseAmountToAtomic(text, FIELD_DECIMALS), FIELD_DECIMALS),
+  );
+}
+
+export function coinsOfDollars(text: string, priceUsd: number | null): string {
+  const reading = readSendAmount({ text, usdMode: true, decimalPoint: FIELD_DECIMALS, priceUsd });
+  return reading.ok ? atomicToDisplayString(reading.atomic, FIELD_DECIMALS) : "";
+}
+
+/** Never more than the coins are worth. */
+export function dollarsOfCoins(coins: string, priceUsd: number): string {
+  if (!coins) return "";
+  const cents = toCents(parseAmountToAtomic(coins, EXACT_DECIMALS), EXACT_DECIMALS, priceUsd);
+  return `${cents / 100n}.${String(cents % 100n).padStart(2, "0")}`;
+}
+
+/** An estimate, for its field: the larger the amount, the fewer its decimals. */
+export function roundForField(coins: string): string {
+  if (!coins) return "";
+  const atomic = parseAmountToAtomic(coins, EXACT_DECIMALS);
+  return atomicToDisplayString(atomic, EXACT_DECIMALS, decimalsFor(coins));
+}
+
+/** A limit, so that it still holds once it has been written into a field. */
+export function floorForField(limit: number): string {
+  const coins = plainDecimal(limit);
+  const decimals = decimalsFor(coins);
+  return plainDecimal(atomicToDisplayString(parseAmountToAtomic(coins, decimals), decimals));
+}
+
+function decimalsFor(coins: string): number {
+  if (Number(coins) >= 1000) return 2;
+  return Number(coins) >= 1 ? 4 : FIELD_DECIMALS;
+}

@@ -1,0 +1,260 @@
+// What the view draws of the form.
+import { NETWORKS } from "../../../../bridge/networks.js";
+import { formatSwapAmount } from "../../swap/amounts.js";
+import { formatApproxUsd } from "../../swap/prices.js";
+import { quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
+import { swapShortfallNote } from "../../swap/spendable.js";
+import type { SwapAsset } from "../../swap/swap-assets.js";
+import type { SwapPage } from "../page.js";
+import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
+import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
+import { priceOf, type FormReading, type FormState, type GoodQuote } from "./form-reading.js";
+import type { InnerFigures } from "./inner-swaps.js";
+import type { PairSide } from "./pair-rules.js";
+import { checkQuote, isDollarCoin, type StartCheck } from "./start-check.js";
+
+export interface FormSurroundings {
+  page: SwapPage;
+  /** Why there is no quote. */
+  problem: string;
+  /** What a deposit that the user signs costs, for quotes that don't tell it; 0 while it isn't known. */
+  gasEth: number;
+  /** The Ethereum wallet outside the application is connected. */
+  isPaired: boolean;
+}
+
+const INNER_DISCLAIMER =
+  "Swaps execute atomically on-chain via the Q Dollar swap server. Funds remain in your wallet until the on-chain swap completes.";
+const EXCHANGE_DISCLAIMERS = {
+  fixed:
+    "Cross-chain swaps are fulfilled by third-party exchanges. Rates are locked when the order is created; funds move once you send the deposit.",
+  float:
+    "Cross-chain swaps are fulfilled by third-party exchanges. Funds move once you send the deposit.",
+};
+const FLOAT_HINT =
+  "Floating rate: the final amount may differ slightly from the amount you entered. Switch to Fixed to receive exactly this amount.";
+
+export function describeForm(
+  state: FormState,
+  reading: FormReading,
+  surroundings: FormSurroundings,
+): SwapFormFigures {
+  const { page } = surroundings;
+  const { inner, isLoading } = reading;
+  const check = checkForm(state, reading, surroundings);
+  return {
+    from: {
+      ...describeSide("from", state, reading, page),
+      ...describeSendControls(state, reading),
+    },
+    to: describeSide("to", state, reading, page),
+    rateType: inner ? undefined : state.rateType,
+    note: { text: check.note, isError: Boolean(check.isError) },
+    payout: inner ? undefined : describePayout(state, reading, page),
+    refund: inner ? undefined : describeRefund(state, reading),
+    quotes: describeQuotes(state, reading, surroundings),
+    terms: describeTerms(state, reading),
+    disclaimer: describeWay(state, reading, page),
+    start: {
+      label: describeStart(reading, surroundings),
+      isEnabled: check.canStart && !isLoading,
+    },
+    progress: state.progress,
+    isHeld: false,
+  };
+}
+
+function describeSide(
+  side: PairSide,
+  state: FormState,
+  reading: FormReading,
+  page: SwapPage,
+): SideFigures {
+  const asset = state.pair[side];
+  const coins = side === "from" ? reading.send : reading.receive;
+  const priceUsd = reading.price[side];
+  const isInDollars = side === "from" && state.isInDollars;
+  const dollars = isInDollars && priceUsd ? dollarsOfCoins(coins, priceUsd) : "";
+  // What a single partner offers is firm, so all of it shows.
+  const estimate = dollars || (reading.inner ? coins : roundForField(coins));
+  const isTyped = side === (state.side === "send" ? "from" : "to");
+  return {
+    asset,
+    assetLabel: labelAsset(asset, page),
+    amount: isTyped ? state.text : estimate,
+    isReadOnly: side === "to" && Boolean(reading.inner),
+    worth: isInDollars
+      ? coins && `≈ ${formatSwapAmount(Number(coins))} ${asset.ticker}`
+      : formatApproxUsd(coins, priceUsd),
+    source: describeSource(side, reading, page),
+  };
+}
+
+function describeSource(side: PairSide, reading: FormReading, page: SwapPage): string {
+  const { direction, holding, inner } = reading;
+  if (side === "from" && direction === "out") return `Available: ${holding?.balanceText ?? "—"}`;
+  const isOwn = side === "to" && (direction === "in" || inner);
+  return isOwn ? `This ${NETWORKS[page.chain].name} wallet` : "External wallet";
+}
+
+function describeSendControls({ pair, isInDollars }: FormState, reading: FormReading) {
+  const { direction, holding, price } = reading;
+  const hasDollars = price.from !== null && !isDollarCoin(pair.from.ticker);
+  const canUseMax = Boolean(holding && !holding.feePending && holding.maxAtomic > 0n);
+  return {
+    isInDollars: hasDollars ? isInDollars : undefined,
+    canUseMax: direction === "out" ? canUseMax : undefined,
+  };
+}
+
+/** The page's own coin always names its network, as other assets do whose name doesn't tell it. */
+function labelAsset({ ticker, name, networkLabel }: SwapAsset, { chain }: SwapPage): string {
+  const isOwnCoin = ticker === NETWORKS[chain].ticker;
+  const isTold = (name === networkLabel && !isOwnCoin) || isSameText(networkLabel, ticker);
+  return isTold ? ticker : `${ticker} (${networkLabel})`;
+}
+
+const isSameText = (a: string, b: string) => a.toUpperCase() === b.toUpperCase();
+
+function describePayout({ pair, payout }: FormState, reading: FormReading, page: SwapPage) {
+  if (reading.direction === "in") {
+    return { kind: "wallet" as const, address: page.wallet.getAddress() };
+  }
+  const ownAddress = page.wallet.getAddress();
+  return { kind: "outside" as const, ...payout, needsMemo: Boolean(pair.to.memo), ownAddress };
+}
+
+function describeRefund({ refund }: FormState, { direction, quote }: FormReading) {
+  // This wallet's own deposit comes back to it.
+  if (direction === "out") return undefined;
+  const isRequired = Boolean(quote?.requiresRefundAddress);
+  return { address: refund.address, isOpen: refund.isOpen || isRequired, isRequired };
+}
+
+function checkForm(
+  state: FormState,
+  reading: FormReading,
+  { page, gasEth }: FormSurroundings,
+): StartCheck {
+  const { pair, side, refund } = state;
+  const { send, inner, quote, price } = reading;
+  const unreadable = describeUnreadable(state.text);
+  if (unreadable) return { note: unreadable, isError: true, canStart: false };
+  if (inner) return checkInner(state, reading, inner);
+  // What an amount to be received costs is only known from its own quotes.
+  const isCostKnown = side === "send" || !reading.isLoading;
+  return checkQuote({
+    ...reading,
+    send: isCostKnown ? send : "",
+    ticker: pair.from.ticker,
+    payoutTicker: pair.to.ticker,
+    priceUsd: price.from,
+    isRefundMissing: reading.direction !== "out" && !refund.address.trim(),
+    gasUsd: (quote?.gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0),
+  });
+}
+
+function checkInner(
+  { pair, text, isInDollars }: FormState,
+  { send, holding, price }: FormReading,
+  { max }: InnerFigures,
+): StartCheck {
+  const shortfall = swapShortfallNote(send, holding ?? undefined);
+  if (shortfall) return { note: shortfall, isError: true, canStart: false };
+  const limit = isInDollars && price.from ? dollarsOfCoins(max, price.from) : coinsOfText(max);
+  const isLimited = send !== "" && text === limit;
+  const note = `Limited to ${formatSwapAmount(Number(max))} ${pair.from.ticker} per trade.`;
+  return { note: isLimited ? note : "", canStart: send !== "" };
+}
+
+function describeQuotes(
+  { pair, problem }: FormState,
+  reading: FormReading,
+  surroundings: FormSurroundings,
+): QuoteList {
+  const { typed, direction, isLoading, inner } = reading;
+  const hint =
+    direction === "out"
+      ? `Enter the ${pair.from.ticker} amount you want to swap.`
+      : "Enter an amount to compare live exchange rates.";
+  const describeRows = () =>
+    inner
+      ? describeInnerRow(reading, pair.to.ticker, surroundings.page)
+      : reading.rows.map((row, index) => describeRow(row, index, pair, reading, surroundings));
+  return {
+    hint: typed ? "" : hint,
+    rows: typed ? describeRows() : [],
+    isLoading,
+    problem: problem || surroundings.problem,
+  };
+}
+
+function describeInnerRow(
+  { receive, price }: FormReading,
+  ticker: string,
+  page: SwapPage,
+): QuoteRow[] {
+  if (!receive || !page.inner) return [];
+  const { id, terms, badge } = page.inner.provider;
+  const amount = `${formatSwapAmount(Number(receive))} ${ticker}`;
+  const worth = formatApproxUsd(receive, price.to);
+  return [{ provider: id, terms, amount, worth, badge, isSelected: true }];
+}
+
+function describeRow(
+  row: GoodQuote,
+  index: number,
+  pair: FormState["pair"],
+  { rowSide, price, quote }: FormReading,
+  surroundings: FormSurroundings,
+): QuoteRow {
+  const figure = quotedFigure(row, rowSide);
+  const side = rowSide === "receive" ? "from" : "to";
+  const amount = `${formatSwapAmount(figure)} ${pair[side].ticker}`;
+  return {
+    provider: row.provider,
+    terms: describeRowTerms(row, surroundings),
+    amount: rowSide === "receive" ? `Send ${amount}` : amount,
+    worth: formatApproxUsd(figure, price[side]),
+    badge: index === 0 ? "Best rate" : "",
+    isSelected: row === quote,
+  };
+}
+
+function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): string {
+  const fee = quoteFeeText(row) || (row.rateType === "float" ? "Floating rate" : "Fixed rate");
+  if (!row.requiresExternalWallet) {
+    return row.etaMinutes ? `${fee} · ~${row.etaMinutes} min` : fee;
+  }
+  const isOwn = page.bridgeSigner?.kind === "native";
+  const gasUsd = (row.gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0);
+  const gas = gasUsd > 0 ? `≈ $${gasUsd.toFixed(2)} gas` : "plus Ethereum gas";
+  return `${fee} · ${isOwn ? "signed from this wallet" : "requires WalletConnect"} · ${gas}`;
+}
+
+function describeTerms({ pair }: FormState, { inner }: FormReading): SwapFormFigures["terms"] {
+  if (!inner) return [];
+  const max = Number(inner.max);
+  const limit = { label: "Max", value: `${formatSwapAmount(max)} ${pair.from.ticker}` };
+  return [{ label: "Rate", value: inner.rate || "—" }, ...(max > 0 ? [limit] : [])];
+}
+
+function describeWay(state: FormState, { inner, quote }: FormReading, page: SwapPage): string {
+  if (inner) return INNER_DISCLAIMER;
+  if (quote?.requiresExternalWallet && page.bridgeSigner?.kind === "walletconnect") {
+    return `You'll sign this deposit in your own Ethereum wallet and pay its gas. Your ${state.pair.to.ticker} arrives in this wallet once the deposit confirms.`;
+  }
+  if (state.side === "receive" && state.rateType === "float") return FLOAT_HINT;
+  // Where there are two ways to swap, the user is told which one this is.
+  return page.inner ? EXCHANGE_DISCLAIMERS[state.rateType] : "";
+}
+
+function describeStart(
+  { direction, quote }: FormReading,
+  { page, isPaired }: FormSurroundings,
+): string {
+  if (quote?.requiresExternalWallet && page.bridgeSigner?.kind === "walletconnect") {
+    return isPaired ? "Start swap" : "Connect wallet";
+  }
+  return direction === "out" ? "Start Exchange" : "Get deposit address";
+}

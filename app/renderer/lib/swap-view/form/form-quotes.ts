@@ -1,0 +1,85 @@
+// What others offer for the amount on the form: providers their quotes, the partner of a swap within the wallet's
+// own network his offer.
+import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
+import { getProviders, getQuotes } from "../../swap/providers.js";
+import type { SwapPage } from "../page.js";
+import type {
+  FormAnswers,
+  FormReading,
+  FormState,
+  OfferQuestion,
+  QuoteQuestion,
+} from "./form-reading.js";
+import type { InnerFigures } from "./inner-swaps.js";
+import { createLatestAnswer, type AnswerWait } from "./latest-answer.js";
+import { describeFailure, describeNoQuote } from "./quote-problem.js";
+
+/** After a keystroke. */
+const QUOTE_PAUSE_MS = 350;
+const OFFER_PAUSE_MS = 250;
+const NO_PROVIDER_TEXT = "Cross-chain swaps are temporarily unavailable. Please try again later.";
+
+export function createFormQuotes(page: SwapPage, onNews: () => void) {
+  const quotes = createLatestAnswer({ fetch: fetchQuotes, onNews });
+  const offers = createLatestAnswer<OfferQuestion, InnerFigures>({
+    fetch: ({ pair, amount }) => page.inner!.getOffer(pair, amount),
+    onNews,
+  });
+
+  /** Answers to anything else that the form stood for are of no more use. */
+  function ask(state: FormState, { typed, inner, holding }: FormReading, isTyping: boolean): void {
+    const { pair, side, rateType } = state;
+    if (!typed || (inner && holding?.maxAtomic === 0n)) return clear();
+    if (inner) return offers.ask({ pair, amount: typed }, isTyping ? OFFER_PAUSE_MS : 0);
+    const question: QuoteQuestion = {
+      coinFrom: pair.from.coin,
+      networkFrom: pair.from.network,
+      coinTo: pair.to.coin,
+      networkTo: pair.to.network,
+      amount: typed,
+      side,
+      rateType,
+      bridgeSigning: page.bridgeSigner?.kind,
+    };
+    quotes.ask(question, isTyping ? QUOTE_PAUSE_MS : 0);
+  }
+
+  function clear(): void {
+    quotes.clear();
+    offers.clear();
+  }
+
+  /** Why there is nothing to choose, or "". */
+  function describeProblem({ inner, rows, isLoading }: FormReading, ticker: string): string {
+    const { failure } = (inner ? offers : quotes).getState();
+    if (failure !== undefined) return describeFailure(failure);
+    const { answered } = quotes.getState();
+    if (inner || isLoading || !answered || rows.length) return "";
+    return describeNoQuote(answered.answer, { ...answered.question, ticker });
+  }
+
+  return {
+    ask,
+    clear,
+    describeProblem,
+    /** So that the same is asked again. */
+    forgetFailure(): void {
+      for (const { getState, clear } of [quotes, offers]) {
+        if (getState().failure !== undefined) clear();
+      }
+    },
+    putOffer: offers.put,
+    getAnswers: (): FormAnswers => ({ quotes: quotes.getState(), offers: offers.getState() }),
+  };
+}
+
+async function fetchQuotes(
+  question: QuoteQuestion,
+  { signal, onFirst }: AnswerWait<SwapQuoteRow[]>,
+): Promise<SwapQuoteRow[]> {
+  const rows = await getQuotes(question, { signal, onFirstRows: onFirst });
+  if (rows.length) return rows;
+  const providers = await getProviders().catch(() => null);
+  if (providers?.length === 0) throw new Error(NO_PROVIDER_TEXT);
+  return rows;
+}

@@ -1,0 +1,98 @@
+// What the form stands for at this moment, from what the user chose and typed, the wallet, prices and quotes.
+import type { QuotesRequest } from "../../../../bridge/records/swap-requests.js";
+import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
+import { plainDecimal } from "../../swap/amounts.js";
+import { swapPriceUsd } from "../../swap/prices.js";
+import { quotedFigure } from "../../swap/quote-rows.js";
+import type { SwapHolding, SwapPage } from "../page.js";
+import { coinsOfDollars, coinsOfText } from "./amount-text.js";
+import type { InnerFigures, InnerProgress } from "./inner-swaps.js";
+import type { AnswerState } from "./latest-answer.js";
+import type { AssetPair, SwapDirection } from "./pair-rules.js";
+
+export interface FormState {
+  pair: AssetPair;
+  /** The field in which the user typed, and its text. The other one shows what the quote comes to. */
+  side: SwapSide;
+  text: string;
+  /** The amount to send is typed and shown in dollars. */
+  isInDollars: boolean;
+  /** "MAX" wrote the amount. */
+  isMax: boolean;
+  /** The user is still in the field, so nothing else writes there. */
+  isTyping: boolean;
+  rateType: SwapRateType;
+  /** Of the selected quote. */
+  provider: string;
+  payout: { address: string; memo: string; error: string };
+  refund: { address: string; isOpen: boolean };
+  /** How the last attempt to start ended. */
+  problem: string;
+  progress?: InnerProgress;
+}
+
+export type QuoteQuestion = Omit<QuotesRequest, "requestId"> & { side: SwapSide };
+export type GoodQuote = Extract<SwapQuoteRow, { ok: true }>;
+
+export interface OfferQuestion {
+  pair: AssetPair;
+  amount: string;
+}
+
+export interface FormAnswers {
+  quotes: AnswerState<QuoteQuestion, SwapQuoteRow[]>;
+  /** Of a swap within the wallet's own network. */
+  offers: AnswerState<OfferQuestion, InnerFigures>;
+}
+
+export interface FormReading {
+  direction: SwapDirection;
+  /** Null for what the wallet doesn't hold, and while its balance isn't known. */
+  holding: SwapHolding | null;
+  price: { from: number | null; to: number | null };
+  /** Amounts in coins, "" while there are none. The first is what the user typed. */
+  typed: string;
+  send: string;
+  receive: string;
+  /** Those that can be chosen, and the side for which they were asked. */
+  rows: GoodQuote[];
+  rowSide: SwapSide;
+  quote?: GoodQuote;
+  /** Set for a swap within the wallet's own network. */
+  inner?: InnerFigures;
+  isLoading: boolean;
+}
+
+export function readForm(page: SwapPage, state: FormState, answers: FormAnswers): FormReading {
+  const { pair, side } = state;
+  const price = { from: priceOf(page, pair.from.ticker), to: priceOf(page, pair.to.ticker) };
+  const isInDollars = state.isInDollars && side === "send";
+  const typed = isInDollars ? coinsOfDollars(state.text, price.from) : coinsOfText(state.text);
+  const direction = page.pairs.getDirection(pair);
+  const { coin: coinFrom, network: networkFrom } = pair.from;
+  const holding = direction === "out" ? page.wallet.getHolding({ coinFrom, networkFrom }) : null;
+  const common = { direction, holding, price, typed };
+
+  if (page.inner?.covers(pair)) {
+    const { answered, isLoading } = answers.offers;
+    const offer = isLoading ? undefined : answered?.answer;
+    const inner = offer ?? page.inner.estimate(pair, typed);
+    const receive = typed && inner.receives;
+    return { ...common, send: typed, receive, rows: [], rowSide: "send", inner, isLoading };
+  }
+
+  const { answered, isLoading } = answers.quotes;
+  const rowSide = answered?.question.side ?? side;
+  const rows = (answered?.answer ?? []).filter(
+    (row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0,
+  );
+  const quote = rows.find(({ provider }) => provider === state.provider) ?? rows[0];
+  const send = side === "send" ? typed : plainDecimal(quote?.amountFrom);
+  const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
+  return { ...common, send, receive, rows, rowSide, quote, isLoading };
+}
+
+/** The page's own price comes first. */
+export function priceOf(page: SwapPage, ticker: string): number | null {
+  return page.wallet.getPriceUsd(ticker) ?? swapPriceUsd(ticker);
+}

@@ -1,0 +1,74 @@
+// Asks one question at a time. Whatever comes for an earlier one is dropped, be it an answer or a failure.
+
+export interface AnswerWait<Answer> {
+  /** Aborted as soon as another question takes the place of this one. */
+  signal: AbortSignal;
+  /** Takes what is known before the whole answer. */
+  onFirst: (answer: Answer) => void;
+}
+
+interface LatestAnswerOptions<Question, Answer> {
+  fetch: (question: Question, wait: AnswerWait<Answer>) => Promise<Answer>;
+  /** An answer or a failure has come. */
+  onNews: () => void;
+}
+
+export interface AnswerState<Question, Answer> {
+  /** Stays until there is another: with `isLoading` set, it may be that of an earlier question. */
+  answered?: { question: Question; answer: Answer };
+  isLoading: boolean;
+  failure?: unknown;
+}
+
+/** Questions are the same when they have the same JSON. */
+export function createLatestAnswer<Question, Answer>(
+  options: LatestAnswerOptions<Question, Answer>,
+) {
+  let current = "";
+  let state: AnswerState<Question, Answer> = { isLoading: false };
+  let wait = new AbortController();
+
+  function begin(question: Question | null): AbortSignal {
+    wait.abort();
+    wait = new AbortController();
+    current = JSON.stringify(question);
+    return wait.signal;
+  }
+
+  /** Does nothing for the question that was asked last, whatever came of it. */
+  function ask(question: Question, delayMs = 0): void {
+    if (JSON.stringify(question) === current) return;
+    const signal = begin(question);
+    state = { answered: state.answered, isLoading: true };
+    setTimeout(() => void run(question, signal), delayMs);
+  }
+
+  async function run(question: Question, signal: AbortSignal): Promise<void> {
+    const take = (next: AnswerState<Question, Answer>) => {
+      if (signal.aborted) return;
+      state = next;
+      options.onNews();
+    };
+    if (signal.aborted) return;
+    try {
+      const onFirst = (answer: Answer) => take({ answered: { question, answer }, isLoading: true });
+      const answer = await options.fetch(question, { signal, onFirst });
+      take({ answered: { question, answer }, isLoading: false });
+    } catch (failure) {
+      take({ isLoading: false, failure: failure ?? new Error() });
+    }
+  }
+
+  /** Puts an answer in place that came by another way. */
+  function put(question: Question, answer: Answer): void {
+    begin(question);
+    state = { answered: { question, answer }, isLoading: false };
+  }
+
+  function clear(): void {
+    begin(null);
+    state = { isLoading: false };
+  }
+
+  return { ask, put, clear, getState: () => state };
+}

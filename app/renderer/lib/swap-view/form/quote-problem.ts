@@ -1,0 +1,84 @@
+// Why there is no quote to choose, in a sentence for the user.
+import type { SwapQuoteRow, SwapSide } from "../../../../bridge/records/swap.js";
+import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
+import { SwapRequestError } from "../../swap/providers.js";
+import { isPairUnsupportedQuote } from "../../swap/quote-rows.js";
+
+type FailedRow = Extract<SwapQuoteRow, { ok: false }>;
+
+interface AskedAmount {
+  side: SwapSide;
+  amount: string;
+  /** Of the asset to send: limits are in it. */
+  ticker: string;
+}
+
+const MAX_REASON_CHARS = 60;
+const UNSUPPORTED = /pair.*(?:inactive|not|unavailable)|not.*(?:supported|found|available)/is;
+/** "429 per minute" limits no amount. */
+const LIMIT_IN_TEXT = {
+  min: /min(?!ute)\D*(\d[\d,]*(?:\.\d+)?)/i,
+  max: /max\D*(\d[\d,]*(?:\.\d+)?)/i,
+};
+const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
+
+/** For rows of which none can be chosen. */
+export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmount): string {
+  const { side, amount, ticker } = asked;
+  if (side === "receive" && rows.some((row) => row.ok && row.amountTo > 0)) {
+    return "The swap service doesn't support exact receive amounts yet. Enter the amount you want to send instead.";
+  }
+  const failed = rows.filter((row) => !row.ok).filter((row) => !isPairUnsupportedQuote(row));
+  if (!failed.length) return "No provider supports this pair right now.";
+
+  if (side === "send") {
+    const missed = failed
+      .map((row) => readLimit(row, "min"))
+      .filter((min) => min > 0 && exceedsBy(plainDecimal(min), amount, 0));
+    if (missed.length) {
+      const min = Math.min(...missed);
+      const reason = failed.find((row) => row.minReason && readLimit(row, "min") === min);
+      const limit = `${formatSwapAmount(min)} ${ticker}`;
+      return reason?.minReason ?? `Amount too low — the minimum for this pair is ${limit}.`;
+    }
+    const exceeded = failed
+      .map((row) => readLimit(row, "max"))
+      .filter((max) => max > 0 && exceedsBy(amount, plainDecimal(max), 0));
+    if (exceeded.length) {
+      const limit = `${formatSwapAmount(Math.max(...exceeded))} ${ticker}`;
+      return `Amount too high — the maximum for this pair is ${limit}.`;
+    }
+  }
+  return (
+    failed.find((row) => row.minReason)?.minReason ||
+    describeRow(failed[0]!, ticker) ||
+    "No provider can quote this pair right now. Try a different amount or pair."
+  );
+}
+
+/** For a request for quotes or an order that failed as a whole. */
+export function describeFailure(error: unknown): string {
+  const text = (error instanceof Error && error.message) || "Swap failed.";
+  if (/amount must be > 0/i.test(text)) return "Enter an amount greater than 0.";
+  // Any other sentence may speak of a network, too.
+  const isUnanswered = error instanceof SwapRequestError && !error.status;
+  if (isUnanswered && /unreachable|fetch failed|network/i.test(text)) {
+    return "Couldn't reach the swap service. Check your connection and try again.";
+  }
+  return text;
+}
+
+/** 0 where the row states none, neither as a figure nor in its text. */
+function readLimit(row: FailedRow, bound: "min" | "max"): number {
+  if (row[bound] > 0) return row[bound];
+  const [, stated = ""] = LIMIT_IN_TEXT[bound].exec(row.error) ?? [];
+  const figure = GROUPED.test(stated) ? stated.replaceAll(",", "") : stated.replace(",", ".");
+  return Number(plainDecimal(figure));
+}
+
+function describeRow({ error, min, max }: FailedRow, ticker: string): string {
+  if (UNSUPPORTED.test(error)) return "Pair not supported";
+  if (min > 0 && /min(?!ute)/i.test(error)) return `Min ${formatSwapAmount(min)} ${ticker}`;
+  if (max > 0 && /max/i.test(error)) return `Max ${formatSwapAmount(max)} ${ticker}`;
+  return error.length > MAX_REASON_CHARS ? `${error.slice(0, MAX_REASON_CHARS - 3)}…` : error;
+}

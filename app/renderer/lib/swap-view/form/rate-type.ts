@@ -1,0 +1,20 @@
+// Whether the user wants rates that are locked or that follow the market. Each page remembers it for itself.
+import type { Chain } from "../../../../bridge/networks.js";
+import type { SwapRateType } from "../../../../bridge/records/swap.js";
+import { readItem, writeItem } from "../../page/page-storage.js";
+
+export function readRateType(chain: Chain): SwapRateType {
+  const stored = readItem(storageKey(chain));
+  if (stored === "fixed" || stored === "float") return stored;
+  // The stablecoin's bridge, which pays out on Zano, has no fixed rates.
+  return chain === "zano" ? "float" : "fixed";
+}
+
+export function saveRateType(chain: Chain, rateType: SwapRateType): void {
+  writeItem(storageKey(chain), rateType);
+}
+
+/** Zano's page was the first to have swaps. */
+function storageKey(chain: Chain): string {
+  return chain === "zano" ? "qw_swap_rate_type_v1" : `qw_${chain}_swap_rate_type_v1`;
+}

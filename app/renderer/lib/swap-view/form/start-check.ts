@@ -1,0 +1,86 @@
+// Whether a provider's quote can be taken up, and the one note that the form shows about it.
+import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
+import { formatApproxUsd } from "../../swap/prices.js";
+import { providerMeta } from "../../swap/provider-names.js";
+import { swapShortfallNote } from "../../swap/spendable.js";
+import type { SwapHolding } from "../page.js";
+import { floorForField } from "./amount-text.js";
+import type { GoodQuote } from "./form-reading.js";
+
+export interface StartCheck {
+  note: string;
+  isError?: boolean;
+  canStart: boolean;
+}
+
+export interface QuoteCheck {
+  quote?: GoodQuote;
+  /** In coins, "" while there is none. */
+  send: string;
+  receive: string;
+  holding: SwapHolding | null;
+  ticker: string;
+  payoutTicker: string;
+  priceUsd: number | null;
+  isRefundMissing: boolean;
+  /** Of the deposit that the user signs; 0 while it isn't known. */
+  gasUsd: number;
+}
+
+/** From so much on, the bridge's flat fee is worth a note. */
+const NOTED_FEE_PCT = 1;
+const DOLLAR_COINS = ["QUSD", "USDT", "USDC", "DAI"];
+
+export function checkQuote(check: QuoteCheck): StartCheck {
+  const { quote, send, receive, holding } = check;
+  const shortfall = swapShortfallNote(send, holding ?? undefined);
+  if (shortfall) return { note: shortfall, isError: true, canStart: false };
+  if (!quote) return { note: "", canStart: false };
+
+  const range = describeRange(quote, check);
+  const isInRange = !isBelowMin(quote, send) && !isAboveCeiling(quote, send);
+  if (!send || !receive || !isInRange) return { note: range, canStart: false };
+  if (quote.requiresRefundAddress && check.isRefundMissing) {
+    const { name } = providerMeta(quote.provider);
+    const note = `${name} needs a refund address on the network you're sending from.`;
+    return { note, canStart: false };
+  }
+  return { note: describeCost(quote, check) || range, canStart: true };
+}
+
+/** The most that the provider takes, as it can stand in the field; "" for no limit. */
+export const ceilingOf = ({ max }: GoodQuote) => (max > 0 ? floorForField(max) : "");
+
+export function isAboveCeiling(quote: GoodQuote, send: string): boolean {
+  const ceiling = ceilingOf(quote);
+  return ceiling !== "" && exceedsBy(send, ceiling, 0);
+}
+
+/** Its typed dollars are its amount. */
+export const isDollarCoin = (ticker: string) => DOLLAR_COINS.includes(ticker.toUpperCase());
+
+const isBelowMin = ({ min }: GoodQuote, send: string) =>
+  min > 0 && exceedsBy(plainDecimal(min), send, 0);
+
+function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): string {
+  const describe = (bound: string, limit: number) => {
+    if (!(limit > 0)) return [];
+    const worth = formatApproxUsd(limit, priceUsd);
+    return [`${bound} ${formatSwapAmount(limit)} ${ticker}${worth && ` (${worth})`}`];
+  };
+  return [...describe("Min", quote.min), ...describe("Max", Number(ceilingOf(quote)))].join(" — ");
+}
+
+/** Costs that the user may not expect. They don't hold him up. */
+function describeCost(quote: GoodQuote, check: QuoteCheck): string {
+  const { feePct = 0, bridgeFee = 0, bridgeFeeAsset = check.payoutTicker } = quote;
+  if (bridgeFee > 0 && feePct >= NOTED_FEE_PCT) {
+    const share = `${Number(feePct.toFixed(2))}%`;
+    const fee = `${bridgeFee.toFixed(2)} ${bridgeFeeAsset.toUpperCase()}`;
+    return `Bridge fee: ${share} of this payout — a flat ${fee} is deducted before it lands.`;
+  }
+  const { gasUsd, send, ticker, priceUsd } = check;
+  const worth = Number(send) * (isDollarCoin(ticker) ? 1 : (priceUsd ?? 0));
+  if (!quote.requiresExternalWallet || !(worth > 0) || worth >= gasUsd) return "";
+  return `Gas can reach $${gasUsd.toFixed(2)} — more than this $${worth.toFixed(2)} deposit is worth.`;
+}
