@@ -45,8 +45,21 @@ export function startSwapView(page: SwapPage) {
   function paint(): void {
     // A saved order may have been paid without its page knowing.
     if (!isReady) return;
-    render([<Card />, <Signer />], $("externalSwapCard"));
-    render(<SwapHistory store={store} onOpen={openOrder} />, $("swapHistorySection"));
+    const shown = (
+      <>
+        <Card />
+        <Signer />
+      </>
+    );
+    render(shown, $("externalSwapCard"));
+    const history = (
+      <SwapHistory
+        entries={store.history.list()}
+        hasInnerSwaps={page.inner !== undefined}
+        onOpen={openOrder}
+      />
+    );
+    render(history, $("swapHistorySection"));
   }
 
   function Card() {
