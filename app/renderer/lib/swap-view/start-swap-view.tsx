@@ -38,7 +38,14 @@ export function startSwapView(page: SwapPage) {
     if (!isReady) return;
     render(<Card />, $("externalSwapCard"));
     const openOrder = (orderId: string) => void card.resume(orderId);
-    render(<SwapHistory store={store} onOpen={openOrder} />, $("swapHistorySection"));
+    const history = (
+      <SwapHistory
+        entries={store.history.list()}
+        hasInnerSwaps={page.inner !== undefined}
+        onOpen={openOrder}
+      />
+    );
+    render(history, $("swapHistorySection"));
   }
 
   function Card() {

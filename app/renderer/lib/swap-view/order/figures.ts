@@ -5,6 +5,8 @@ import type { SwapStatusLine } from "../../swap/status-line.js";
 export type CardPhase = "form" | "deposit" | "sign" | "complete";
 
 export interface OrderFigures {
+  /** Its name, as the user knows it. */
+  provider: string;
   /** "Send the deposit", or what happens instead. */
   title: string;
   coin: { ticker: string; icon: string };
