@@ -1,11 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { formatGwei, parseGweiToWei } from "../../../app/renderer/ethereum/send/fees.js";
-import {
-  describeSendResult,
-  minutesUntil,
-} from "../../../app/renderer/ethereum/send/result-text.js";
+import { describeSendResult } from "../../../app/renderer/ethereum/send/result-text.js";
 import { gweiText } from "../../../app/renderer/ethereum/send/unusual-fee.js";
+import { minutesUntil } from "../../../app/renderer/lib/amounts/time-text.js";
 
 const NOW = 1_800_000_000_000;
 const SENT = { hash: "0xaa", maxCostWei: "1", nonce: 0 };

@@ -1,11 +1,11 @@
 // The words for what became of a payment. One that has a hash was signed and handed out: it is never called
 // failed, and nobody is asked to send it again.
 import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import { minutesUntil } from "../../lib/amounts/time-text.js";
 import type { SendResultWords } from "../../lib/send/planned-send.js";
 
 const SENT_HOLD_MS = 1400;
 const UNCONFIRMED_HOLD_MS = 12_000;
-const MINUTE_MS = 60_000;
 
 export function describeSendResult(result: EthSendResult, now = Date.now()): SendResultWords {
   const { hash, broadcastUnconfirmed, resendUntil } = result;
@@ -34,12 +34,4 @@ export function describeSendResult(result: EthSendResult, now = Date.now()): Sen
     keepLog: true,
     holdMs: UNCONFIRMED_HOLD_MS,
   };
-}
-
-/** "30 minutes", at least one; "" for no time. */
-export function minutesUntil(until: number | undefined, now = Date.now()): string {
-  const left = (until ?? NaN) - now;
-  if (!Number.isFinite(left)) return "";
-  const minutes = Math.max(Math.ceil(left / MINUTE_MS), 1);
-  return minutes === 1 ? "1 minute" : `${minutes} minutes`;
 }

@@ -13,12 +13,12 @@ export async function confirmUnusualFee(
   priceUsd: number | null,
 ): Promise<boolean> {
   if (!feeReasons.length) return true;
-  const fee = `${formatMaxEth(maxCostWei)} ETH${usdText(maxCostWei, priceUsd)}`;
   return askAboutFee({
     title: "Unusually high network fee",
     children: (
       <p>
-        This transaction can cost up to <FeeFigure text={fee} /> in network fees.
+        This transaction can cost up to <MaxFee wei={maxCostWei} priceUsd={priceUsd} /> in network
+        fees.
       </p>
     ),
     reasons: feeReasons.map(describeReason),
@@ -27,7 +27,11 @@ export async function confirmUnusualFee(
   });
 }
 
-function describeReason(reason: FeeReasonView): string {
+export function MaxFee({ wei, priceUsd }: { wei: string; priceUsd: number | null }) {
+  return <FeeFigure text={`${formatMaxEth(wei)} ETH${usdText(wei, priceUsd)}`} />;
+}
+
+export function describeReason(reason: FeeReasonView): string {
   switch (reason.code) {
     case "fee-total-high":
       return `That is above ${formatEth(reason.limitWei)} ETH.`;

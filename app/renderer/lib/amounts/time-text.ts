@@ -1,4 +1,6 @@
-// Points in time, as the user's locale writes them.
+// Points in time, as the user's locale writes them, and the time until then.
+const MINUTE_MS = 60_000;
+
 const time = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
 const date = new Intl.DateTimeFormat(undefined, {
   day: "numeric",
@@ -25,4 +27,12 @@ export function dayTimeText(moment: number): string {
 
 export function dateText(moment: number): string {
   return `${date.format(moment)}, ${time.format(moment)}`;
+}
+
+/** "30 minutes", at least one; "" for no time. */
+export function minutesUntil(moment: number | undefined, now = Date.now()): string {
+  const left = (moment ?? NaN) - now;
+  if (!Number.isFinite(left)) return "";
+  const minutes = Math.max(Math.ceil(left / MINUTE_MS), 1);
+  return minutes === 1 ? "1 minute" : `${minutes} minutes`;
 }

@@ -16,7 +16,7 @@ type Engine = Page["engine"] &
 
 interface PhraseWalletPage extends Pick<
   Page,
-  "state" | "session" | "views" | "renderWallet" | "features" | "isIdle"
+  "state" | "session" | "views" | "renderWallet" | "features" | "isIdle" | "afterUnlock"
 > {
   chain: "bitcoin" | "ethereum";
   /** The page's bridge object. */

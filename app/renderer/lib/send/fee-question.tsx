@@ -1,4 +1,4 @@
-// Asks about an unusual network fee, apart from the payment: once it is paid, nobody can give it back.
+// Asks about a network fee, apart from what it is paid for: once it is paid, nobody can give it back.
 import type { ComponentChildren } from "preact";
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
@@ -7,7 +7,7 @@ interface FeeQuestion {
   title: string;
   /** What is paid. */
   children: ComponentChildren;
-  /** Why the fee is asked about. */
+  /** Why the fee is unusual. Without any, going on is what is suggested. */
   reasons: string[];
   note: string;
   confirmLabel: string;
@@ -24,23 +24,24 @@ export async function askAboutFee(question: FeeQuestion): Promise<boolean> {
   isAsking = true;
   try {
     const dialog = renderDialog(<FeeDialog {...question} />, DIALOG_ID);
-    return (await ask(dialog, "cancel")) === "pay";
+    return (await ask(dialog, question.reasons.length ? "cancel" : "pay")) === "pay";
   } finally {
     isAsking = false;
   }
 }
 
 function FeeDialog({ title, children, reasons, note, confirmLabel }: FeeQuestion) {
+  const isUnusual = reasons.length > 0;
   return (
     <Dialog
       id={DIALOG_ID}
       title={title}
       actions={
         <>
-          <button class="button primary" value="cancel">
+          <button class={isUnusual ? "button primary" : "button"} value="cancel">
             Cancel
           </button>
-          <button class="button danger" value="pay">
+          <button class={isUnusual ? "button danger" : "button primary"} value="pay">
             {confirmLabel}
           </button>
         </>

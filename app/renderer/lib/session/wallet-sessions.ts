@@ -42,6 +42,8 @@ export interface WalletSessionsOptions {
   resetOwnParts?: () => void;
   /** What can be made ready while the password is typed. It may close a wallet, so none is open. */
   prepareUnlock?: () => void;
+  /** Called once the wallet shows, however it was unlocked. */
+  afterUnlock?: () => void;
   /** Answers what keeps any wallet from opening, or "". Until then the open one stays so. */
   findObstacle?: (signal: AbortSignal) => Promise<string>;
 }
@@ -136,6 +138,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
     showWallet();
     queueNewsAfterUnlock(session.isUnlocked);
     void options.renderWallet();
+    options.afterUnlock?.();
     return "opened";
   }
 

@@ -1,4 +1,5 @@
 // What a page tells its Swap view: which assets its wallet holds, what they come to, and how it pays.
+import type { FunctionComponent } from "preact";
 import type { Chain } from "../../../bridge/networks.js";
 import type {
   BridgeDepositAnswer,
@@ -12,6 +13,7 @@ import type { DepositInstructions } from "../swap/order/deposit.js";
 import type { SwapOrder } from "../swap/order/order.js";
 import type { PayingWallet } from "../swap/order/payability.js";
 import type { SwapSpendable } from "../swap/spendable.js";
+import type { SwapFormFigures } from "./form/figures.js";
 import type { InnerSwaps } from "./form/inner-swaps.js";
 import type { PairRules } from "./form/pair-rules.js";
 
@@ -37,6 +39,8 @@ export interface BridgeSigner {
   /** Ends a run that still signs. Without an id whichever is under way. */
   cancel: (runId?: string) => Promise<void>;
   onStep: (listener: (event: BridgeStepEvent) => void) => () => void;
+  /** Below the form. Draws nothing unless the form would start a deposit that this signer is asked for. */
+  Bar?: FunctionComponent<{ figures: SwapFormFigures }>;
 }
 
 export interface PreparedDeposit {

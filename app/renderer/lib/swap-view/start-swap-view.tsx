@@ -1,6 +1,7 @@
 // Brings a page's Swap view to life: the form, the order that comes of it, and the history below them.
 import { render } from "preact";
 import { createLogger } from "../logger.js";
+import { findOrderId } from "../swap/order/saved-order.js";
 import { createSwapOrderStore } from "../swap/order-store.js";
 import { loadPayRecords } from "../swap/pay-records.js";
 import { $ } from "../ui/dom.js";
@@ -15,12 +16,14 @@ import type { SwapPage } from "./page.js";
 
 const log = createLogger("swap");
 
+export type SwapView = ReturnType<typeof startSwapView>;
+
 export function startSwapView(page: SwapPage) {
   const store = createSwapOrderStore(page.storageKey);
   let isReady = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
-  const bridge = createBridgeRuns({ page, card });
+  const bridge = createBridgeRuns({ page, card, store });
   const form = createSwapForm({
     page,
     start: (choice) =>
@@ -33,11 +36,16 @@ export function startSwapView(page: SwapPage) {
     void card.leave();
   }
 
+  function openOrder(orderId: string): void {
+    if (orderId === findOrderId(card.getOrder() ?? {})) return;
+    bridge.abandon();
+    void card.resume(orderId);
+  }
+
   function paint(): void {
     // A saved order may have been paid without its page knowing.
     if (!isReady) return;
-    render(<Card />, $("externalSwapCard"));
-    const openOrder = (orderId: string) => void card.resume(orderId);
+    render([<Card />, <Signer />], $("externalSwapCard"));
     const history = (
       <SwapHistory
         entries={store.history.list()}
@@ -53,7 +61,9 @@ export function startSwapView(page: SwapPage) {
     const order = card.getOrder();
     const figures = card.getFigures();
     const result = card.getResult();
-    if (phase === "sign" && order) return <SignView order={order} onLeave={leave} />;
+    if (phase === "sign" && order && figures) {
+      return <SignView order={order} figures={figures} onLeave={leave} />;
+    }
     if (phase === "complete" && result) return <ResultView figures={result} onNewSwap={leave} />;
     if (phase === "deposit" && figures) {
       return <OrderView figures={figures} actions={{ ...card.actions, leave }} />;
@@ -61,6 +71,11 @@ export function startSwapView(page: SwapPage) {
     const swapped = form.getResult();
     if (swapped) return <ResultView figures={swapped} onNewSwap={form.reset} />;
     return <FormCard figures={form.getFigures()} actions={form.actions} />;
+  }
+
+  function Signer() {
+    const Bar = page.bridgeSigner?.Bar;
+    return Bar && card.getPhase() === "form" ? <Bar figures={form.getFigures()} /> : null;
   }
 
   /** Never fails: the rest of the page doesn't depend on it. */
@@ -75,6 +90,13 @@ export function startSwapView(page: SwapPage) {
     paint();
   }
 
-  void start();
-  return { opened: form.opened, fill: form.fill };
+  const started = start();
+  return {
+    opened: form.opened,
+    /** What another page hands over. An order on the card stays there. */
+    async fill(swap: Parameters<typeof form.fill>[0]): Promise<void> {
+      await started;
+      if (!card.getOrder()) form.fill(swap);
+    },
+  };
 }

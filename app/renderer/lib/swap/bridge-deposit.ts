@@ -3,14 +3,10 @@
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
-  BridgeDepositRequest,
 } from "../../../bridge/records/bridge-deposit.js";
-import { createLogger } from "../logger.js";
 import { workUnattended } from "../page/unattended-work.js";
 
-type DepositMade = Extract<BridgeDepositAnswer, { ok: true }>["data"];
-
-const log = createLogger("wc-bridge");
+export type DepositMade = Extract<BridgeDepositAnswer, { ok: true }>["data"];
 
 const NOTHING_DEPOSITED = new Set(["TX_NOT_SENT", "TX_REVERTED", "TX_REPLACED"]);
 
@@ -25,20 +21,6 @@ export class BridgeDepositError extends Error {
     this.code = code;
     this.uuid = uuid;
     this.depositTxHash = depositTxHash;
-  }
-}
-
-/** Signed by the wallet that is paired through WalletConnect. */
-export function runBridgeDeposit(request: BridgeDepositRequest): Promise<DepositMade> {
-  return makeBridgeDeposit(() => zano.wcBridgeDeposit(request));
-}
-
-/** Without an id whichever deposit is under way. Never rejects. */
-export async function cancelBridgeDeposit(runId = ""): Promise<void> {
-  try {
-    await zano.wcBridgeCancel({ runId });
-  } catch (error) {
-    log.warn("cancel failed:", error);
   }
 }
 

@@ -56,8 +56,8 @@ export function prettySwapAmountText(text: string): string {
   return Number(amount >= 1 ? amount.toFixed(4) : amount.toPrecision(4)) + asset;
 }
 
-/** `payoutUrl` is the provider's own link, for networks that this wallet knows no explorer of. */
-function linkTransaction(
+/** The first of the ids that can be one. `payoutUrl` is the provider's own link, for networks that this wallet knows no explorer of. */
+export function linkTransaction(
   network: string | undefined,
   ids: unknown[],
   payoutUrl = "",

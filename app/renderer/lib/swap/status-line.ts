@@ -1,4 +1,5 @@
 // The one line that says how an order stands: by its provider's word, and by what this wallet has paid.
+import { describeSigning } from "./bridge-steps.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
 import { usablePayTxId } from "./order/payment-state.js";
 import { orderIdText } from "./order/tx-ids.js";
@@ -60,6 +61,7 @@ export function describeDepositNotice(notice = ""): string {
 }
 
 function describePhase(order: SwapOrder, phase: string): StatusText {
+  if (order.route === "bridge" && !order.txId) return describeSigning(order);
   const isPayoutElsewhere = order.direction === "out" || order.direction === "through";
   const count = order.payConfirmations ?? 0;
   const isPaid = usablePayTxId(order) !== "";

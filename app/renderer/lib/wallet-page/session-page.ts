@@ -27,7 +27,12 @@ export interface SessionPage<Secret extends string>
     Pick<WalletPageStart, "features" | "isIdle" | "afterFirstView">,
     Pick<
       WalletSessionsOptions,
-      "setConnectionPhase" | "initOwnParts" | "resetOwnParts" | "prepareUnlock" | "findObstacle"
+      | "setConnectionPhase"
+      | "initOwnParts"
+      | "resetOwnParts"
+      | "prepareUnlock"
+      | "findObstacle"
+      | "afterUnlock"
     > {
   chain: Exclude<Chain, "zano">;
   state: WalletHolder;

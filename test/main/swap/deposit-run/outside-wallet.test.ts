@@ -1,66 +1,20 @@
-import {
-  contracts,
-  ethereum,
-  readKeptKeys,
-  steps,
-  ZANO_ADDRESS,
-} from "../../../support/bridge-deposits.js";
+import { contracts, readKeptKeys, steps, ZANO_ADDRESS } from "../../../support/bridge-deposits.js";
 import assert from "node:assert/strict";
-import { randomBytes } from "node:crypto";
 import { mock, test } from "node:test";
-import { createOutsideSigner } from "../../../../app/main/swap/deposit-run/outside-signer.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
-import type {
-  OutsideWallet,
-  TransactionOutcome,
-} from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
 import { provideNetwork } from "../../../../app/main/wallets/engines.js";
-
-const { USDT } = ethereum.tokens;
-const LOST: TransactionOutcome = { outcome: "unknown", reason: "Request expired." };
-const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected." };
+import { LOST, type Phone, REFUSED, startOutsideWallet } from "../../../support/outside-wallet.js";
 
 mock.method(console, "warn", () => {});
 provideNetwork("ethereum", () => import("../../../../app/main/ethereum/requests/index.js"));
 
-interface Phone {
-  /** What becomes of the first requests; the user approves all others. */
-  answers?: (TransactionOutcome | "approved" | (() => Promise<TransactionOutcome>))[];
-  /** The wallet is on another network, and the user changes that or doesn't. */
-  asksToSwitch?: "yes" | "no";
-  isPaired?: boolean;
-}
-
-/** A wallet outside the application, with 10 USDT for one deposit. */
-async function startPhone({ answers = [], asksToSwitch, isPaired = true }: Phone) {
-  const account = `0x${randomBytes(20).toString("hex")}`;
-  await ethereum.fund(account, 10n ** 18n);
-  await ethereum.fund(account, 10_000_000n, USDT.address);
-  const getSession = (onMainnet = !asksToSwitch) =>
-    ({
-      connected: isPaired,
-      account: isPaired ? account.toUpperCase().replace("X", "x") : "",
-      chainId: 1,
-      onMainnet: isPaired && onMainnet,
-      configured: true,
-    }) as const;
-  let requests = 0;
-  const wallet: OutsideWallet = {
-    getSession: () => getSession(),
-    switchToMainnet: async () => getSession(asksToSwitch === "yes"),
-    async requestTransaction({ from, to, data }) {
-      const answer = answers[requests++] ?? "approved";
-      if (typeof answer === "function") return answer();
-      if (answer !== "approved") return answer;
-      return { outcome: "sent", hash: await ethereum.send(from, to, 0n, data) };
-    },
-  };
-  const resolveSigner = createOutsideSigner(wallet);
+async function startPhone(phone: Phone) {
+  const { account, resolveSigner, countRequests } = await startOutsideWallet(phone);
   const request = { token: "USDT", amount: "10", zanoAddress: ZANO_ADDRESS };
   return async function deposit() {
     const answer = await runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner });
-    return { answer, account, requests };
+    return { answer, account, requests: countRequests() };
   };
 }
 

@@ -70,3 +70,31 @@ test("a card offers to pay only while the provider waits", () => {
     assert.ok(!awaitingDeposit(status), status);
   }
 });
+
+test("while its wallet signs, a bridge deposit tells its steps, and a doubtful one never as done", () => {
+  const now = Date.now();
+  const unconfirmed = { broadcastUnconfirmed: true };
+  const cases: [step: object, message: string][] = [
+    [{ step: "preflight" }, "Checking the bridge contracts…"],
+    [{ step: "approve", label: "Approve USDT in your wallet" }, "Approve USDT…"],
+    [{ step: "approveCost", costEth: 1 }, "Preparing your deposit…"],
+    [{ step: "deposit" }, "Signing the bridge deposit…"],
+    [{ step: "depositSent" }, "Deposit sent — waiting for it to confirm…"],
+    [
+      { step: "approveSent", ...unconfirmed, refusal: "nonce too low" },
+      "Approval signed, but an Ethereum node refused it (nonce too low). The wallet is still checking whether another endpoint received it.",
+    ],
+    [
+      { step: "depositSent", ...unconfirmed, resendUntil: now + 90_000 },
+      "Deposit signed, but no Ethereum endpoint has confirmed receiving it yet. The wallet keeps sending it for up to 2 minutes. Do not start another deposit until this one is settled.",
+    ],
+  ];
+  const signing: Partial<SwapOrder> = { route: "bridge", direction: "out", txId: null };
+  for (const [step, message] of cases) {
+    const line = describe({ ...signing, signSteps: [{ step: "prepare" }, { ...step }] });
+    assert.deepEqual([line.state, line.message], ["active", message]);
+  }
+  assert.equal(describe({ ...signing, signError: "Refused." }).state, "error");
+  const tracked = { ...signing, txId: "dep:u1", payTxId: HASH, signError: "Not confirmed." };
+  assert.equal(describe(tracked).message, "Deposit sent. Waiting for confirmations…");
+});

@@ -1,17 +1,158 @@
 // A deposit to the stablecoin's bridge, which a wallet signs: it has an order on the card before the first
 // signature, and keeps it as long as the deposit may be paid.
+import { SIGNED_DEPOSIT_PREFIX } from "../../../../bridge/native-provider.js";
+import type { BridgeStepEvent } from "../../../../bridge/records/bridge-deposit.js";
+import {
+  BridgeDepositError,
+  type DepositMade,
+  makeBridgeDeposit,
+  trackOrderAfterError,
+} from "../../swap/bridge-deposit.js";
+import type { SwapOrder } from "../../swap/order/order.js";
+import { findOrderId } from "../../swap/order/saved-order.js";
+import type { SwapOrderStore } from "../../swap/order-store.js";
+import { readCode } from "../../swap/read-values.js";
 import type { SwapChoice } from "../form/figures.js";
 import type { OrderCard } from "../order/order-card.js";
 import type { SwapPage } from "../page.js";
 
+export interface BridgeRunsOptions {
+  page: SwapPage;
+  card: Pick<OrderCard, "getOrder" | "put" | "save" | "drop">;
+  store: Pick<SwapOrderStore, "read">;
+}
+
 export interface BridgeRuns {
-  /** Settles once the deposit is on the card, or the user has backed out. Fails with a sentence for the user. */
+  /**
+   * Settles once the deposit is made, or the user has backed out or left the card. Fails with a sentence for the
+   * user when nothing was deposited.
+   */
   start: (choice: SwapChoice) => Promise<void>;
   /** The user leaves the card: a run that still signs ends. */
   abandon: () => void;
 }
 
-export function createBridgeRuns(options: { page: SwapPage; card: OrderCard }): BridgeRuns {
-  void options;
-  throw new Error("not built");
+const NO_ANSWER_TEXT =
+  "The wallet did not say what became of this deposit. Check the history of your Ethereum wallet before you pay again.";
+
+export function createBridgeRuns({ page, card, store }: BridgeRunsOptions): BridgeRuns {
+  const signer = page.bridgeSigner;
+  let current: { order: SwapOrder; leave: () => void } | null = null;
+
+  async function start(choice: SwapChoice): Promise<void> {
+    if (!signer) return;
+    const target = {
+      token: choice.from.coin,
+      amount: choice.depositAmount,
+      zanoAddress: choice.payoutAddress,
+    };
+    const prepared = await signer.prepare(target);
+    if (!prepared) return;
+    // One may be under way that this page knows nothing of.
+    await signer.cancel();
+
+    const order = describeDeposit(choice, page.wallet.getFile(), prepared.account);
+    const { runId, payoutAsset: destinationAsset } = order;
+    await card.put(order);
+    const stopListening = signer.onStep((event) => {
+      if (event.runId === runId) void change(order, (copy) => takeStep(copy, event));
+    });
+    const left = new Promise<void>((resolve) => (current = { order, leave: resolve }));
+    const ended = makeBridgeDeposit(() => prepared.ask({ ...target, runId, destinationAsset }))
+      .then(
+        (made) => change(order, (copy) => track(copy, made)),
+        (error: unknown) => endFailed(order, error),
+      )
+      .finally(() => {
+        stopListening();
+        if (current?.order === order) current = null;
+        if (signer.kind === "native") page.payer.refreshWallet();
+      });
+    await Promise.race([ended, left]);
+  }
+
+  async function endFailed(order: SwapOrder, error: unknown): Promise<void> {
+    const answer = error instanceof BridgeDepositError ? error : null;
+    const message = answer?.message ?? NO_ANSWER_TEXT;
+    const { uuid } = findCopy(order);
+    if (trackOrderAfterError(error, uuid)) {
+      return change(order, (copy) => {
+        track(copy, answer ?? { uuid });
+        copy.signError = message;
+      });
+    }
+    await card.drop(findCopy(order));
+    if (answer?.code !== "CANCELLED") throw new Error(message, { cause: error });
+  }
+
+  /** Of an order that has left the card, the saved one is followed and changed without this page's doing. */
+  function findCopy(order: SwapOrder): SwapOrder {
+    const shown = card.getOrder();
+    if (shown?.runId === order.runId) return shown!;
+    return store.read(findOrderId(order)) ?? order;
+  }
+
+  async function change(order: SwapOrder, edit: (copy: SwapOrder) => void): Promise<void> {
+    const copy = findCopy(order);
+    edit(copy);
+    await card.save(copy);
+  }
+
+  function abandon(): void {
+    if (!current) return;
+    void signer?.cancel(current.order.runId);
+    current.leave();
+    current = null;
+  }
+
+  addEventListener("pagehide", () => {
+    // Of a deposit that is made from now on, nobody would learn the id.
+    if (current && !findOrderId(current.order)) abandon();
+  });
+
+  return { start, abandon };
+}
+
+function describeDeposit(choice: SwapChoice, walletFile: string, ethAccount = ""): SwapOrder {
+  const { from, to, side, quote, payoutAddress } = choice;
+  return {
+    txId: null,
+    runId: crypto.randomUUID(),
+    route: "bridge",
+    provider: quote.provider,
+    walletFile,
+    direction: choice.direction,
+    coinFrom: from.coin,
+    networkFrom: from.network,
+    coinTo: to.coin,
+    networkTo: to.network,
+    sendTicker: from.ticker,
+    receiveTicker: to.ticker,
+    payoutAsset: readCode(quote.payoutAsset) || "QUSD",
+    fromNetworkLabel: from.networkLabel,
+    withdrawalAddress: payoutAddress,
+    ethAccount,
+    amount: Number(choice.depositAmount),
+    rate: quote.rate,
+    status: "waiting",
+    startedAt: Date.now(),
+    envelope: {
+      amountTo: side === "receive" ? Number(choice.amount) : quote.amountTo,
+      payoutAddress,
+    },
+  };
+}
+
+function takeStep(order: SwapOrder, event: BridgeStepEvent): void {
+  order.signSteps = [...(order.signSteps ?? []), { ...event }];
+  // The wallet may send the deposit from here on, whether or not anybody learns of it.
+  if ("uuid" in event) order.uuid = event.uuid;
+  if (event.step === "depositSent") order.payTxId = event.hash;
+  if (event.step === "error") order.signError = event.label;
+}
+
+function track(order: SwapOrder, { uuid, depositTxHash }: Partial<DepositMade>): void {
+  order.uuid = uuid;
+  order.txId = `${SIGNED_DEPOSIT_PREFIX}${uuid}`;
+  if (depositTxHash) order.payTxId = depositTxHash;
 }

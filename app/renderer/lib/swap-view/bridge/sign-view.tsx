@@ -1,7 +1,116 @@
+import { Check, Smartphone, TriangleAlert } from "lucide-static";
+import { useEffect, useState } from "preact/hooks";
+import { TippedAddress } from "../../addresses/tipped-address.js";
+import { formatSwapAmount } from "../../swap/amounts.js";
+import { linkTransaction } from "../../swap/history-links.js";
 import type { SwapOrder } from "../../swap/order/order.js";
+import { shortenEthAddress } from "../../swap/outside-wallet.js";
+import { ensureSwapPrices, swapPriceUsd } from "../../swap/prices.js";
+import { Icon } from "../../ui/icon.js";
+import { Summary } from "../../ui/summary.js";
+import { SwapCard } from "../card.js";
+import type { OrderFigures } from "../order/figures.js";
+import { bridgeSignSteps, type SignStepRow } from "./sign-steps.js";
 
-/** The card while an outside wallet signs: which prompts came, which are done, and what they cost. */
-export function SignView(props: { order: SwapOrder; onLeave: () => void }) {
-  void props;
-  return null;
+interface SignViewProps {
+  order: SwapOrder;
+  figures: Pick<OrderFigures, "provider" | "receives" | "destination" | "leave">;
+  onLeave: () => void;
+}
+
+/** The card while an outside wallet signs, and then while the bridge pays: what is done, and what is asked for. */
+export function SignView({ order, figures, onLeave }: SignViewProps) {
+  const { provider, receives, destination, leave } = figures;
+  const { amount, sendTicker, receiveTicker, ethAccount, payTxId } = order;
+  const transaction = linkTransaction("ETH", [payTxId]);
+  const isSigning = !order.txId && !payTxId;
+  const rows = [
+    { label: "You receive", id: "extSignEstimate", value: receives },
+    {
+      label: "Destination",
+      id: "extSignDestination",
+      value: <TippedAddress address={destination.address}>{destination.text}</TippedAddress>,
+    },
+    ...(transaction
+      ? [
+          {
+            label: "Deposit tx",
+            value: (
+              <a id="extSignTxLink" class="mono" href={transaction.url} target="_blank">
+                {shortenEthAddress(transaction.hash)}
+              </a>
+            ),
+          },
+        ]
+      : []),
+  ];
+  return (
+    <SwapCard beside={<span class="hint">Powered by {provider}</span>}>
+      <div>
+        <h3>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
+        <p id="extSignSummary" class="hint">
+          Depositing {formatSwapAmount(amount)} {sendTicker} on Ethereum to receive {receiveTicker}.
+        </p>
+        <ol id="extSignSteps" class="signSteps">
+          {bridgeSignSteps(order, useEthPrice()).map((row, index) => (
+            <SignStep {...row} number={index + 1} />
+          ))}
+        </ol>
+        {isSigning && (
+          <p class="caution">
+            <Icon of={TriangleAlert} />
+            Keep this window open until the deposit is sent. Your phone wallet will prompt you once
+            or twice — approve each request to continue.
+          </p>
+        )}
+      </div>
+      <div>
+        {ethAccount && (
+          <p id="extSignAccount" class="chip">
+            <Icon of={Smartphone} />
+            <span id="extSignAccountAddr" class="mono">
+              <TippedAddress address={ethAccount}>{shortenEthAddress(ethAccount)}</TippedAddress>
+            </span>
+          </p>
+        )}
+        <Summary rows={rows} />
+        <div class="swapActions">
+          <button id="btnExtSignStartOver" class="button" type="button" onClick={onLeave}>
+            {leave.label}
+          </button>
+        </div>
+      </div>
+    </SwapCard>
+  );
+}
+
+function SignStep({ label, state, hint, number }: SignStepRow & { number: number }) {
+  const hasFailed = state === "error";
+  return (
+    <li data-state={state}>
+      <span class="signMark">
+        {state === "done" ? <Icon of={Check} /> : state === "active" ? <Spinner /> : number}
+      </span>
+      <span class="rowText">
+        {label}
+        {hint && (
+          <span
+            id={hasFailed ? "extSignError" : undefined}
+            class={hasFailed ? "rowExplanation bad" : "rowExplanation"}
+            role={hasFailed ? "alert" : undefined}
+          >
+            {hint}
+          </span>
+        )}
+      </span>
+    </li>
+  );
+}
+
+const Spinner = () => <span class="spinner" />;
+
+function useEthPrice(): number | null {
+  const [, repaint] = useState({});
+  useEffect(() => void ensureSwapPrices(["ETH"]).then((isNew) => isNew && repaint({})), []);
+  return swapPriceUsd("ETH");
 }

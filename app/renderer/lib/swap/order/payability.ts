@@ -107,6 +107,8 @@ export function depositPayability(
 /** The line under an order's status, or "". */
 export function depositCardNotice(order: SwapOrder, options: PayabilityOptions): string {
   if (isProviderSwapDone(order)) return "";
+  // Until the order has an id, its status line tells the same.
+  if (order.route === "bridge") return (order.txId && isWaiting(order) && order.signError) || "";
   const conflict = order.depositConflict ? conflictText(order) : "";
   if (conflict && !isPastPaying(order)) return conflict;
   return [describeWaiting(order, options), conflict].filter(Boolean).join(" ");

@@ -1,0 +1,147 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { BridgeFeeView } from "../../../app/bridge/records/bridge-deposit.js";
+import type { PreparedDeposit } from "../../../app/renderer/lib/swap-view/page.js";
+import { openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
+import { findAccessibilityFaults } from "../../support/renderer.js";
+import type * as modules from "./bridge-modules.js";
+
+declare const bridge: typeof modules;
+declare global {
+  var prepared: Promise<PreparedDeposit | null>;
+}
+
+const TARGET = { token: "USDT", amount: "25", zanoAddress: "Zx1" };
+const fee: BridgeFeeView = {
+  feeQuoteId: "fee-1",
+  token: "USDT",
+  transactions: 3,
+  maxFeePerGas: "1",
+  maxPriorityFeePerGas: "1",
+  approveMaxCostWei: "1",
+  depositMaxCostWei: "1",
+  maxCostWei: "1250000000000000",
+  expectedCostWei: "1",
+  feeReasons: [],
+  validForMs: 120_000,
+};
+
+async function openPage(change: Partial<BridgeFeeView> = {}): Promise<Page> {
+  const price = JSON.stringify({ usd: 2000, at: Date.now() - 60_000 });
+  const page = await openEthereumModules("bridge-modules.ts", "bridge", {
+    config: { spendConfirm: false },
+    storage: { zuderud_eviduv_ethereum_price: price },
+    answers: {
+      bridgePrepare: { ok: true, data: { ...fee, ...change } },
+      bridgeDeposit: { ok: true, data: {} },
+    },
+  });
+  await page.evaluate(
+    (walletFile, password) => {
+      bridge.state.currentWalletFile = walletFile;
+      bridge.setSessionPassword(password);
+    },
+    WALLET,
+    PASSWORD,
+  );
+  return page;
+}
+
+/** Begins a deposit, and answers what the fee question says. */
+async function ask(page: Page): Promise<(string | null)[]> {
+  await page.evaluate((target) => {
+    globalThis.prepared = bridge.ownBridgeSigner.prepare(target);
+    prepared.catch(() => {});
+  }, TARGET);
+  await page.waitForSelector("#feeConfirmDialog[open]");
+  return page.$$eval("#feeConfirmDialog :is(h2, p)", (lines) =>
+    lines.map(({ textContent }) => textContent),
+  );
+}
+
+const makeDeposit = (page: Page) =>
+  page.evaluate(async (target) => {
+    await (await prepared)!.ask(target);
+    return engine.calls.at(-1);
+  }, TARGET);
+
+test("what a deposit can cost is agreed to before anything is signed", async () => {
+  const page = await openPage();
+  assert.deepEqual(await ask(page), [
+    "Network fee for this deposit",
+    "This wallet signs the deposit in up to 3 Ethereum transactions. Their network fees can add up to 0.00125 ETH (≈ $2.50).",
+    "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
+  ]);
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+  await page.keyboard.press("Enter");
+  const request = { ...TARGET, feeQuoteId: "fee-1", feeAcknowledged: false };
+  assert.deepEqual(await makeDeposit(page), ["bridgeDeposit", request]);
+});
+
+test("an unusual fee isn't agreed to by a mere Enter", async () => {
+  const page = await openPage({
+    feeReasons: [{ code: "fee-total-high", feeWei: "1", limitWei: "50000000000000000" }],
+  });
+  const [title, , reason] = await ask(page);
+  assert.deepEqual([title, reason], ["Unusually high network fee", "That is above 0.05 ETH."]);
+  await page.keyboard.press("Enter");
+  const problem = await page.evaluate(() => prepared.catch(({ message }: Error) => message));
+  assert.equal(problem, "Deposit cancelled. Nothing was signed.");
+
+  await ask(page);
+  await page.click("#feeConfirmDialog .danger");
+  const [, request] = (await makeDeposit(page))!;
+  assert.deepEqual(request, { ...TARGET, feeQuoteId: "fee-1", feeAcknowledged: true });
+});
+
+test("a deposit begun for one wallet isn't asked about in the next", async () => {
+  const page = await openPage();
+  const answer = await page.evaluate((target) => {
+    engine.held = ["bridgePrepare"];
+    const prepared = bridge.ownBridgeSigner.prepare(target);
+    bridge.setSessionPassword();
+    engine.answer("bridgePrepare");
+    return prepared;
+  }, TARGET);
+  assert.equal(answer, null);
+  assert.equal(await page.$("#feeConfirmDialog[open]"), null);
+});
+
+test("a deposit that the Zano page hands over fills in the form, if this page offers its pair", async () => {
+  const page = await openPage();
+  const intent = {
+    kind: "bridgeDeposit",
+    ownAsset: "USDC:ETH",
+    counterAsset: "QUSD:ZANO",
+    amount: "25.5",
+    payoutAddress: "Zx1",
+  };
+  const apply = (change: object) =>
+    page.evaluate(
+      (note) => {
+        localStorage.setItem("qw.swapIntent", JSON.stringify({ ...note, ts: Date.now() }));
+        const done: unknown[] = [];
+        bridge.applyPendingSwapIntent(
+          {
+            async fill({ from, to, ...swap }) {
+              done.push([from.ticker, to.ticker, swap]);
+            },
+          },
+          () => done.push("shown"),
+        );
+        return done;
+      },
+      { ...intent, chain: "ethereum", ...change },
+    );
+  const swap = { amount: "25.5", payoutAddress: "Zx1" };
+  assert.deepEqual(await apply({}), ["shown", ["USDC", "qUSD", swap]]);
+  const refused = [
+    { chain: "zano" },
+    { kind: "other" },
+    { ownAsset: "USDT:TRX" },
+    { counterAsset: "BTC:BTC" },
+    { amount: "0" },
+  ];
+  for (const change of refused) assert.deepEqual(await apply(change), [], JSON.stringify(change));
+});

@@ -1,0 +1,218 @@
+import { page as window, ethereum, ZANO_ADDRESS } from "../../../../support/bridge-deposits.js";
+import "../../../../support/swap-payments.js";
+import assert from "node:assert/strict";
+import { beforeEach, mock, test } from "node:test";
+import type { BridgeStepEvent } from "../../../../../app/bridge/records/bridge-deposit.js";
+import { runBridgeDeposit } from "../../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
+import { cancelBridgeRun } from "../../../../../app/main/swap/deposit-run/run-slot.js";
+import { provideNetwork } from "../../../../../app/main/wallets/engines.js";
+import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order-store.js";
+import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
+import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-catalogue.js";
+import { PINNED_ZANO_ASSETS } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import { createBridgeRuns } from "../../../../../app/renderer/lib/swap-view/bridge/bridge-run.js";
+import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import type { SwapPage } from "../../../../../app/renderer/lib/swap-view/page.js";
+import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.js";
+import {
+  LOST,
+  type Phone,
+  REFUSED,
+  startOutsideWallet,
+} from "../../../../support/outside-wallet.js";
+
+const KEY = "zuderud_eviduv_swaps";
+const CHOICE: SwapChoice = {
+  from: findCuratedAsset("USDT", "ETH")!,
+  to: PINNED_ZANO_ASSETS.find(({ ticker }) => ticker === "qUSD")!,
+  direction: "in",
+  side: "send",
+  amount: "10",
+  depositAmount: "10",
+  quote: {
+    provider: "dazodadorozur",
+    amountFrom: 10,
+    amountTo: 9.9,
+    rate: 0.99,
+    rateType: "float",
+    min: 0,
+    max: 0,
+    etaMinutes: null,
+    requiresExternalWallet: "ethereum",
+  },
+  payoutAddress: ZANO_ADDRESS,
+  payoutMemo: "",
+  refundAddress: "",
+};
+
+mock.method(console, "warn", () => {});
+provideNetwork("ethereum", () => import("../../../../../app/main/ethereum/requests/index.js"));
+let leavePage = () => {};
+globalThis.addEventListener = ((_: string, listener: () => void) => {
+  leavePage = listener;
+}) as typeof addEventListener;
+
+beforeEach(() => startWithKeptItems());
+
+interface Circumstances extends Phone {
+  onStep?: (event: BridgeStepEvent, user: { leave: () => void }) => void;
+  /** The page never hears how the deposit ended. */
+  losesAnswer?: boolean;
+}
+
+/** A page whose form starts a deposit, to its end. */
+async function deposit({ onStep, losesAnswer, ...phone }: Circumstances = {}) {
+  const { account, resolveSigner } = await startOutsideWallet(phone);
+  const store = createSwapOrderStore(KEY);
+  const card = createCard(store);
+  let made: ReturnType<typeof runBridgeDeposit> | undefined;
+  const signer: SwapPage["bridgeSigner"] = {
+    kind: "walletconnect",
+    prepare: async () => ({
+      account,
+      async ask(request) {
+        made = runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner });
+        const answer = await made;
+        if (losesAnswer) throw new Error("No answer");
+        return answer;
+      },
+    }),
+    cancel: async (runId) => void cancelBridgeRun({ runId }),
+    onStep(listener) {
+      window.onStep = (event) => {
+        listener(event);
+        onStep?.(event, { leave });
+      };
+      return () => {};
+    },
+  };
+  const wallet = { getFile: () => "/wallets/a.zan" };
+  const page = { bridgeSigner: signer, wallet } as SwapPage;
+  const runs = createBridgeRuns({ page, card, store });
+  function leave() {
+    runs.abandon();
+    void card.leave();
+  }
+
+  const problem = await runs.start(CHOICE).then(
+    () => "",
+    (error: Error) => error.message,
+  );
+  const answer = await made;
+  // What is saved last may still be on its way to the disk.
+  await new Promise(setImmediate);
+  return { problem, answer, shown: card.getOrder(), rows: store.history.list() };
+}
+
+function createCard(store: ReturnType<typeof createSwapOrderStore>) {
+  let order: SwapOrder | null = null;
+  const isShown = ({ runId }: SwapOrder) => order?.runId === runId;
+  return {
+    getOrder: () => order,
+    async put(next: SwapOrder) {
+      order = next;
+      return (await store.write(next, { onCard: true })).ok;
+    },
+    save: async (copy: SwapOrder) => (await store.write(copy, { onCard: isShown(copy) })).ok,
+    async drop(dropped: SwapOrder) {
+      if (isShown(dropped)) order = null;
+      await store.remove(dropped);
+    },
+    async leave() {
+      order = null;
+      await store.clearActive();
+    },
+  };
+}
+
+/** What a page finds that is loaded again. */
+async function reload() {
+  await startWithKeptItems(Object.fromEntries(keptOnDisk.items));
+  return createSwapOrderStore(KEY).readActive();
+}
+
+test("a deposit has an order on the card from before the first signature to its payout", async () => {
+  let begun: SwapOrder | null = null;
+  const { problem, answer, shown, rows } = await deposit({
+    onStep: ({ step }) => {
+      if (step === "approve") begun = createSwapOrderStore(KEY).readActive();
+    },
+  });
+  assert.ok(answer?.ok);
+  const { uuid, depositTxHash, account } = answer.data;
+  assert.equal(problem, "");
+  assert.deepEqual(
+    [begun!.txId, begun!.withdrawalAddress, begun!.walletFile],
+    [null, ZANO_ADDRESS, "/wallets/a.zan"],
+  );
+  assert.deepEqual(
+    [shown?.txId, shown?.payTxId, shown?.ethAccount?.toLowerCase()],
+    [`dep:${uuid}`, depositTxHash, account],
+  );
+  assert.deepEqual(
+    [rows.length, rows[0]?.orderId, rows[0]?.fromText],
+    [1, `dep:${uuid}`, "10 USDT"],
+  );
+});
+
+test("an order goes when nothing was deposited, and stays while that isn't certain", async () => {
+  const fail = (receipt: unknown) => ({ ...Object(receipt), status: "0x0" }) as unknown;
+  const revert = ({ step }: BridgeStepEvent) => {
+    if (step !== "depositSent") return;
+    for (const { behaviour } of ethereum.endpoints)
+      behaviour.lies = { eth_getTransactionReceipt: fail };
+  };
+  const gone: [Circumstances, RegExp][] = [
+    [{ answers: [REFUSED] }, /^User rejected\.$/],
+    [{ answers: ["approved", REFUSED] }, /^User rejected\.$/],
+    [{ onStep: revert }, /failed there\. Nothing was deposited/],
+    [{ answers: [REFUSED], losesAnswer: true }, /Check the history of your Ethereum wallet/],
+  ];
+  for (const [circumstances, message] of gone) {
+    const { problem, shown, rows } = await deposit(circumstances);
+    assert.match(problem, message);
+    assert.deepEqual([shown, rows, await reload()], [null, [], null]);
+    for (const { behaviour } of ethereum.endpoints) delete behaviour.lies;
+  }
+
+  const kept: [Circumstances, RegExp][] = [
+    [{ answers: ["approved", LOST] }, /may still go through/],
+    [{ losesAnswer: true }, /Check the history of your Ethereum wallet/],
+  ];
+  for (const [circumstances, message] of kept) {
+    const { problem, shown, rows } = await deposit(circumstances);
+    assert.equal(problem, "");
+    assert.match(shown?.signError ?? "", message);
+    assert.match(shown?.txId ?? "", /^dep:/);
+    assert.equal(rows[0]?.orderId, shown?.txId);
+    await startWithKeptItems();
+  }
+});
+
+test("whoever leaves the card ends what isn't signed, and keeps what is", async () => {
+  const leaveAt = (wanted: string) =>
+    deposit({ onStep: ({ step }, { leave }) => void (step === wanted && leave()) });
+  for (const step of ["approveSent", "depositCost"]) {
+    const { problem, answer, rows } = await leaveAt(step);
+    assert.deepEqual([problem, answer?.ok, rows], ["", false, []]);
+  }
+
+  const { answer, shown, rows } = await leaveAt("depositSent");
+  assert.ok(answer?.ok);
+  const { uuid, depositTxHash } = answer.data;
+  assert.deepEqual(
+    [shown, rows[0]?.orderId, rows[0]?.envelope?.payTxId],
+    [null, `dep:${uuid}`, depositTxHash],
+  );
+  assert.equal(await reload(), null);
+});
+
+test("a page that closes leaves no deposit behind that nobody finds again", async () => {
+  const closeAt = (wanted: string) =>
+    deposit({ onStep: ({ step }) => void (step === wanted && leavePage()) });
+  const { answer: early } = await closeAt("approve");
+  assert.ok(!early?.ok && early?.code === "CANCELLED");
+  const { answer: late } = await closeAt("depositCost");
+  assert.ok(late?.ok);
+  assert.equal((await reload())?.txId, `dep:${late.data.uuid}`);
+});

@@ -1,0 +1,74 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
+import { bridgeSignSteps } from "../../../../../app/renderer/lib/swap-view/bridge/sign-steps.js";
+
+const label = "Approve USDT in your wallet";
+const approve = { step: "approve", label };
+const approved = { step: "approveSent" };
+const cost = { step: "approveCost", index: 0, costEth: 0.000421 };
+const deposit = { step: "deposit" };
+const sent = { step: "depositSent" };
+const FEE = "Network fee ≈ 0.00042 ETH (≈ $1.26)";
+
+/** Each row as its number, its state and its hint. */
+function describe(signSteps: object[], order: Partial<SwapOrder> = {}): string[] {
+  const steps = signSteps as Record<string, unknown>[];
+  const rows = bridgeSignSteps(
+    { status: "waiting", envelope: {}, signSteps: steps, ...order },
+    3000,
+  );
+  return rows.map(({ state, hint }) => (hint ? `${state}: ${hint}` : state));
+}
+
+test("the checklist shows which prompt is live, what it costs and what was done before", () => {
+  const cases: [steps: object[], rows: string[]][] = [
+    [[], ["pending", "pending"]],
+    [[{ step: "chain" }], ["active", "pending", "pending"]],
+    [
+      [{ step: "chain" }, approve, cost],
+      ["done", `active: ${FEE}`, "pending", "pending"],
+    ],
+    [
+      [approve, cost, approved],
+      ["active: Waiting for confirmation on Ethereum…", "pending", "pending"],
+    ],
+    [
+      [approve, cost, approved, approve],
+      [`done: ${FEE}`, "active", "pending", "pending"],
+    ],
+    [
+      [approve, cost, approved, deposit, { step: "depositCost", costEth: 0.000421 }],
+      [`done: ${FEE}`, `active: ${FEE}`, "pending"],
+    ],
+    [
+      [deposit, sent],
+      ["done", "pending"],
+    ],
+  ];
+  for (const [steps, rows] of cases) assert.deepEqual(describe(steps), rows);
+});
+
+test("then it shows how far the bridge is, whose word counts more than the wallet's", () => {
+  const tracked = { txId: "dep:u1", receiveTicker: "qUSD" };
+  const signError = "Not confirmed.";
+  const waiting = "Waiting for the deposit to be seen…";
+  const cases: [order: Partial<SwapOrder>, steps: object[], rows: string[]][] = [
+    [tracked, [deposit, sent], ["done", `active: ${waiting}`]],
+    [{ ...tracked, signError }, [deposit, sent], ["done", `error: ${signError}`]],
+    [{ ...tracked, signError }, [deposit], [`error: ${signError}`, `pending: ${waiting}`]],
+    [
+      { ...tracked, signError, status: "exchanging" },
+      [deposit],
+      ["done", "active: Crediting qUSD on Zano…"],
+    ],
+    [
+      { ...tracked, status: "refunded" },
+      [deposit, sent],
+      ["done", "error: The bridge refunded this deposit to your Ethereum wallet."],
+    ],
+    [{ ...tracked, status: "success" }, [deposit, sent], ["done", "done"]],
+    [{ signError }, [approve, deposit, sent], ["done", "done", `error: ${signError}`]],
+  ];
+  for (const [order, steps, rows] of cases) assert.deepEqual(describe(steps, order), rows);
+});

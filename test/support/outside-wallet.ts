@@ -1,0 +1,46 @@
+// An Ethereum wallet outside the application, on the node of `bridge-deposits.ts`.
+import { ethereum } from "./bridge-deposits.js";
+import { randomBytes } from "node:crypto";
+import { createOutsideSigner } from "../../app/main/swap/deposit-run/outside-signer.js";
+import type {
+  OutsideWallet,
+  TransactionOutcome,
+} from "../../app/main/swap/wallet-connect/outside-wallet.js";
+
+export const LOST: TransactionOutcome = { outcome: "unknown", reason: "Request expired." };
+export const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected." };
+
+export interface Phone {
+  /** What becomes of the first requests; the user approves all others. */
+  answers?: (TransactionOutcome | "approved" | (() => Promise<TransactionOutcome>))[];
+  /** The wallet is on another network, and the user changes that or doesn't. */
+  asksToSwitch?: "yes" | "no";
+  isPaired?: boolean;
+}
+
+/** With 10 USDT for one deposit. */
+export async function startOutsideWallet({ answers = [], asksToSwitch, isPaired = true }: Phone) {
+  const account = `0x${randomBytes(20).toString("hex")}`;
+  await ethereum.fund(account, 10n ** 18n);
+  await ethereum.fund(account, 10_000_000n, ethereum.tokens.USDT.address);
+  const getSession = (onMainnet = !asksToSwitch) =>
+    ({
+      connected: isPaired,
+      account: isPaired ? account.toUpperCase().replace("X", "x") : "",
+      chainId: 1,
+      onMainnet: isPaired && onMainnet,
+      configured: true,
+    }) as const;
+  let requests = 0;
+  const wallet: OutsideWallet = {
+    getSession: () => getSession(),
+    switchToMainnet: async () => getSession(asksToSwitch === "yes"),
+    async requestTransaction({ from, to, data }) {
+      const answer = answers[requests++] ?? "approved";
+      if (typeof answer === "function") return answer();
+      if (answer !== "approved") return answer;
+      return { outcome: "sent", hash: await ethereum.send(from, to, 0n, data) };
+    },
+  };
+  return { account, resolveSigner: createOutsideSigner(wallet), countRequests: () => requests };
+}
