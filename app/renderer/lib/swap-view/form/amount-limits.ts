@@ -1,14 +1,15 @@
 // How much of an amount to send can stand. All amounts are decimal text, "" while there is none.
-import { exceedsBy, plainDecimal } from "../../swap/amounts.js";
+import { exceedsBy } from "../../swap/amounts.js";
 import { maxInputString, swapShortfallNote } from "../../swap/spendable.js";
+import { coinsOfText } from "./amount-text.js";
 import type { FormReading, FormState } from "./form-reading.js";
 import { ceilingOf, isAboveCeiling } from "./start-check.js";
 
 /** The most that can be sent, as far as it is known. */
 export function findMax({ holding, inner }: FormReading): string {
-  const limit = plainDecimal(inner?.max);
+  const limit = coinsOfText(inner?.max ?? "");
   if (!holding) return limit;
-  const own = plainDecimal(maxInputString(holding.maxAtomic, holding.decimals));
+  const own = coinsOfText(maxInputString(holding.maxAtomic, holding.decimals));
   return own && limit && exceedsBy(own, limit, 0) ? limit : own;
 }
 

@@ -28,9 +28,11 @@ export function describeUnreadable(text: string): string {
   return text.includes(",") ? COMMA_TEXT : AMOUNT_FORMAT_TEXT;
 }
 
+/** Cuts what the field can't hold. */
 export function coinsOfText(text: string): string {
-  const reading = readSendAmount({ text, decimalPoint: FIELD_DECIMALS });
-  return reading.ok ? atomicToDisplayString(reading.atomic, FIELD_DECIMALS) : "";
+  return plainDecimal(
+    atomicToDisplayString(parseAmountToAtomic(text, FIELD_DECIMALS), FIELD_DECIMALS),
+  );
 }
 
 export function coinsOfDollars(text: string, priceUsd: number | null): string {

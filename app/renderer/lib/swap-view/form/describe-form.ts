@@ -6,7 +6,7 @@ import { quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { SwapPage } from "../page.js";
-import { describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
+import { coinsOfText, describeUnreadable, dollarsOfCoins, roundForField } from "./amount-text.js";
 import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figures.js";
 import { priceOf, type FormReading, type FormState, type GoodQuote } from "./form-reading.js";
 import type { InnerFigures } from "./inner-swaps.js";
@@ -163,7 +163,7 @@ function checkInner(
 ): StartCheck {
   const shortfall = swapShortfallNote(send, holding ?? undefined);
   if (shortfall) return { note: shortfall, isError: true, canStart: false };
-  const limit = isInDollars && price.from ? dollarsOfCoins(max, price.from) : max;
+  const limit = isInDollars && price.from ? dollarsOfCoins(max, price.from) : coinsOfText(max);
   const isLimited = send !== "" && text === limit;
   const note = `Limited to ${formatSwapAmount(Number(max))} ${pair.from.ticker} per trade.`;
   return { note: isLimited ? note : "", canStart: send !== "" };

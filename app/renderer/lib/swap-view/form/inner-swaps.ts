@@ -11,13 +11,18 @@ export interface InnerSwaps {
   estimate: (pair: AssetPair, amount: string) => InnerFigures;
   /** A firm offer; fails with a sentence for the user. */
   getOffer: (pair: AssetPair, amount: string) => Promise<InnerFigures>;
-  /** Asks, signs and hands over what the form shows. Never fails: every end is told through `report`. */
+  /**
+   * Asks, signs and hands over. `shown` is what the form shows to come in: an offer that pays less is never put up
+   * for confirmation at the same press. Never fails: every end is told through `report`, but for that of a user who
+   * backs out.
+   */
   swap: (
     pair: AssetPair,
     amount: string,
+    shown: string,
     report: (progress: InnerProgress) => void,
   ) => Promise<InnerEnd>;
-  /** The pairs' limits and prices may have changed. */
+  /** Asks for the pairs' limits and prices. Fails with a sentence for the user; what was known stays. */
   refresh: () => Promise<void>;
   onChange: (listener: () => void) => void;
 }
@@ -36,7 +41,7 @@ export interface InnerProgress {
 }
 
 export type InnerEnd =
-  | { outcome: "sent"; txId: string; sent: string; received: string }
+  | { outcome: "sent"; txId: string; explorerUrl: string; sent: string; received: string }
   /** The form keeps its amount, and shows another offer when there is one. */
   | { outcome: "stopped"; offer?: InnerFigures }
   /** It may have gone through: the form is emptied, so that no single press repeats it. */

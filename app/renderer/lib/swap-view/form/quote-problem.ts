@@ -60,8 +60,9 @@ export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmoun
 export function describeFailure(error: unknown): string {
   const text = (error instanceof Error && error.message) || "Swap failed.";
   if (/amount must be > 0/i.test(text)) return "Enter an amount greater than 0.";
-  const wasAnswered = error instanceof SwapRequestError && Boolean(error.status);
-  if (!wasAnswered && /unreachable|fetch failed|network/i.test(text)) {
+  // Any other sentence may speak of a network, too.
+  const isUnanswered = error instanceof SwapRequestError && !error.status;
+  if (isUnanswered && /unreachable|fetch failed|network/i.test(text)) {
     return "Couldn't reach the swap service. Check your connection and try again.";
   }
   return text;

@@ -1,6 +1,5 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
 import type { SwapSide } from "../../../../bridge/records/swap.js";
-import { plainDecimal } from "../../swap/amounts.js";
 import { assetKey } from "../../swap/asset-catalogue.js";
 import { getWcSession } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices } from "../../swap/prices.js";
@@ -11,7 +10,7 @@ import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { ResultFigures } from "../order/figures.js";
 import type { SwapPage } from "../page.js";
 import { findExceededLimit, findMax } from "./amount-limits.js";
-import { dollarsOfCoins, editAmount } from "./amount-text.js";
+import { coinsOfText, dollarsOfCoins, editAmount } from "./amount-text.js";
 import { createBridgeGas } from "./bridge-gas.js";
 import { describeForm } from "./describe-form.js";
 import type { SwapChoice, SwapFormActions, SwapFormFigures } from "./figures.js";
@@ -148,6 +147,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (!keepsTo) state.payout = { ...state.payout, memo: "", error: "" };
     if (!keepsFrom) state.refund = { address: "", isOpen: false };
     void loadPrices();
+    void loadLimits();
   }
 
   function choosePair(next: AssetPair): void {
@@ -178,6 +178,17 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     refresh();
   }
 
+  /** Of swaps within the wallet's own network. */
+  async function loadLimits(): Promise<void> {
+    if (!page.inner?.covers(state.pair)) return;
+    try {
+      await page.inner.refresh();
+    } catch (error) {
+      state.problem = describeFailure(error);
+      onChange();
+    }
+  }
+
   async function followPairing(): Promise<void> {
     const take = ({ connected }: { connected: boolean }) => {
       isPaired = connected;
@@ -192,9 +203,9 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     // Wallet and prices may have moved without telling.
     refresh();
     if (!getFigures().start.isEnabled) return;
-    const { direction, typed, send, quote, inner } = read();
+    const { direction, typed, send, receive, quote, inner } = read();
     const { pair, side, payout, refund } = state;
-    if (inner) return swapWithin({ pair, amount: typed });
+    if (inner) return swapWithin({ pair, amount: typed }, receive);
 
     if (direction !== "in") payout.error = describePayoutProblem(payout, pair.to);
     if (payout.error) return onChange();
@@ -223,9 +234,10 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     }
   }
 
-  async function swapWithin(question: OfferQuestion): Promise<void> {
+  async function swapWithin(question: OfferQuestion, shown: string): Promise<void> {
     hold("Swap In Progress");
-    const end = await page.inner!.swap(question.pair, question.amount, (progress) => {
+    const { pair, amount } = question;
+    const end = await page.inner!.swap(pair, amount, shown, (progress) => {
       state.progress = progress;
       onChange();
     });
@@ -239,7 +251,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
         received: end.received,
         provider: providerMeta(page.inner!.provider.id).name,
         orderId: end.txId,
-        explorerUrl: page.payer.getExplorerUrl(end.txId),
+        explorerUrl: end.explorerUrl,
       };
     }
     release();
@@ -316,21 +328,22 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     opened() {
       result = null;
       page.wallet.refresh();
-      void page.inner?.refresh();
-      void loadPrices();
-      void restorePair();
       change(() => {});
+      void loadPrices();
+      void loadLimits();
+      void restorePair();
     },
     reset() {
       result = null;
-      change(() => Object.assign(state, emptyFields()));
+      Object.assign(state, emptyFields());
+      refresh();
     },
     fill({ from, to, amount, payoutAddress }) {
       choosePair({ from, to });
       change(() => {
         Object.assign(state, emptyFields(), { isInDollars: false });
         state.payout.address = payoutAddress;
-        state.text = plainDecimal(amount);
+        state.text = coinsOfText(amount);
       });
     },
   };

@@ -1,0 +1,120 @@
+// A page with a Bitcoin wallet for the swap form, whose quotes come from the application's own requests to the
+// simulated exchanges.
+import { EventEmitter, once } from "node:events";
+import { setTimeout as pause } from "node:timers/promises";
+import { request } from "../../../../support/request.js";
+import { exchanges } from "../../../../support/swap-exchanges.js";
+import type {
+  FirstQuotes,
+  QuotesRequest,
+} from "../../../../../app/bridge/records/swap-requests.js";
+import { registerBridge, type SwapProvider } from "../../../../../app/main/swap/provider.js";
+import "../../../../../app/main/swap/providers/requests.js";
+import { pages } from "../../../../../app/main/window/pages.js";
+import { createCoinPairRules } from "../../../../../app/renderer/lib/swap-view/form/coin-pair-rules.js";
+import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import type { InnerSwaps } from "../../../../../app/renderer/lib/swap-view/form/inner-swaps.js";
+import type { PairRules } from "../../../../../app/renderer/lib/swap-view/form/pair-rules.js";
+import { createSwapForm } from "../../../../../app/renderer/lib/swap-view/form/swap-form.js";
+import type { SwapPage } from "../../../../../app/renderer/lib/swap-view/page.js";
+import { BTC_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import type { DesktopWindow } from "../../../../../app/shell/index.js";
+
+/** Of the providers that are asked: whoever is held answers when it is let go. */
+const held = new Set<string>();
+const gates = new EventEmitter();
+const passGate = async (name: string) => {
+  if (held.has(name)) await once(gates, name);
+};
+export const hold = (name: string) => void held.add(name);
+export function letGo(name: string): void {
+  held.delete(name);
+  gates.emit(name);
+}
+export const EXCHANGES = "/desktop/swap/quotes";
+exchanges.behaviour.beforeAnswer = passGate;
+registerBridge({
+  id: "dazodadorozur",
+  name: "DazodadOrozur",
+  supportsPair: () => Promise.resolve(true),
+  async quote({ amount, side }: { amount: number; side: string }) {
+    await passGate("bridge");
+    if (side === "receive") throw new Error("not supported");
+    return { provider: "dazodadorozur", amountFrom: amount, amountTo: amount * 50_000, max: 2.5 };
+  },
+} as unknown as SwapProvider);
+
+const listeners = new Set<(first: FirstQuotes) => void>();
+pages.init({
+  isDestroyed: () => false,
+  send: (_channel, first) => listeners.forEach((listener) => listener(first as FirstQuotes)),
+} as DesktopWindow);
+
+/** What was asked of the providers. */
+export const asked: QuotesRequest[] = [];
+/** By ticker. */
+export const prices: Record<string, number> = {};
+Object.assign(globalThis, {
+  zano: {
+    swap2Quotes(given: QuotesRequest) {
+      asked.push(given);
+      return request("swap2:quotes", given);
+    },
+    swap2Providers: () => request("swap2:providers"),
+    swap2BridgeAssets: async () => ({ ok: false, error: "away" }),
+    onSwap2FirstQuotes(listener: (first: FirstQuotes) => void) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    priceTickers: async () => ({ prices: {} }),
+  },
+});
+
+export function openForm({ pairs, inner }: { pairs?: PairRules; inner?: InnerSwaps } = {}) {
+  const wallet = { file: "a", address: "bc1-own", maxAtomic: 300_000_000n };
+  const news = new EventEmitter();
+  const started: SwapChoice[] = [];
+  /** How the order gets on. */
+  const order = { make: async () => {} };
+  const page = {
+    chain: "bitcoin",
+    pairs: pairs ?? createCoinPairRules("bitcoin", [BTC_ASSET]),
+    inner,
+    wallet: {
+      getFile: () => wallet.file,
+      getAddress: () => wallet.address,
+      loadAddress: async () => "",
+      getHolding: () => ({
+        ticker: "BTC",
+        decimals: 8,
+        maxAtomic: wallet.maxAtomic,
+        feeReserved: true,
+        balanceText: "3 BTC",
+      }),
+      getPriceUsd: (ticker: string) => prices[ticker] ?? null,
+      onChange: (listener: () => void) => news.on("change", listener),
+      refresh: () => {},
+    },
+  } as unknown as SwapPage;
+
+  const form = createSwapForm({
+    page,
+    start(choice) {
+      started.push(choice);
+      return order.make();
+    },
+    onChange: () => news.emit("paint"),
+  });
+  return {
+    ...form,
+    wallet,
+    order,
+    started,
+    walletChanged: () => news.emit("change"),
+    /** Settles once the figures are as wanted. */
+    async until(isWanted: (figures: ReturnType<typeof form.getFigures>) => boolean) {
+      while (!isWanted(form.getFigures())) await Promise.race([once(news, "paint"), pause(50)]);
+      return form.getFigures();
+    },
+  };
+}

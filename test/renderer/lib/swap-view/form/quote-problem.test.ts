@@ -1,0 +1,51 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { SwapQuoteRow, SwapSide } from "../../../../../app/bridge/records/swap.js";
+import {
+  describeFailure,
+  describeNoQuote,
+} from "../../../../../app/renderer/lib/swap-view/form/quote-problem.js";
+import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
+
+type Failed = Partial<Extract<SwapQuoteRow, { ok: false }>>;
+
+const describe = (rows: Failed[], side: SwapSide = "send") =>
+  describeNoQuote(
+    rows.map((row) => ({ provider: "p", name: "P", ok: false, error: "", min: 0, max: 0, ...row })),
+    { side, amount: "10", ticker: "USDT" },
+  );
+
+const UNSUPPORTED = "No provider supports this pair right now.";
+const tooLow = (min: string) => `Amount too low — the minimum for this pair is ${min} USDT.`;
+
+test("the reason that helps the user most is told", () => {
+  const floor = "Payouts to Tron cost $20.";
+  const cases: [rows: Failed[], told: string, side?: SwapSide][] = [
+    [[], UNSUPPORTED],
+    [[{ error: "Pair not supported" }], UNSUPPORTED],
+    [[{ min: 50 }, { min: 20 }, { error: "no such pair" }], tooLow("20")],
+    [[{ min: 50 }, { min: 20, minReason: floor }], floor],
+    [[{ min: 50, minReason: floor }], floor, "receive"],
+    [[{ error: "Minimum amount: 49.2" }], tooLow("49.2")],
+    [[{ error: "Min 1,000" }], tooLow("1,000")],
+    [
+      [{ error: "Too many requests: 429 per minute, 429" }],
+      "Too many requests: 429 per minute, 429",
+    ],
+    [[{ max: 5 }, { max: 8 }], "Amount too high — the maximum for this pair is 8 USDT."],
+    [[{ error: "x".repeat(80) }], `${"x".repeat(57)}…`],
+    [[{}], "No provider can quote this pair right now. Try a different amount or pair."],
+  ];
+  for (const [rows, told, side] of cases) assert.equal(describe(rows, side), told);
+});
+
+test("only a request without an answer blames the connection", () => {
+  const answered = { ok: false as const, error: "Unknown network TRX", status: 422 };
+  const lost = { ok: false as const, error: "fetch failed", status: 0 };
+  assert.equal(describeFailure(new SwapRequestError(answered, "")), "Unknown network TRX");
+  assert.match(describeFailure(new SwapRequestError(lost, "")), /^Couldn't reach the swap service/);
+  const sentence = "You need some ETH to pay the network fee.";
+  assert.equal(describeFailure(new Error(sentence)), sentence);
+  assert.equal(describeFailure(new Error("amount must be > 0")), "Enter an amount greater than 0.");
+  assert.equal(describeFailure(undefined), "Swap failed.");
+});

@@ -1,0 +1,218 @@
+import assert from "node:assert/strict";
+import { afterEach, beforeEach, test } from "node:test";
+import { exchanges } from "../../../../support/swap-exchanges.js";
+import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
+import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
+import { asked, EXCHANGES, hold, letGo, openForm, prices } from "./form-page.js";
+
+const TIMEOUT = { timeout: 30_000 };
+const ZANO_ADDRESS = "ZxD-somebody";
+
+const hasQuotes = ({ quotes }: SwapFormFigures) => quotes.rows.length > 0 && !quotes.isLoading;
+const amounts = ({ from, to }: SwapFormFigures) => [from.amount, to.amount];
+const rows = ({ quotes }: SwapFormFigures) =>
+  quotes.rows
+    .map(({ provider, amount, isSelected }) => `${isSelected ? "*" : ""}${provider} ${amount}`)
+    .join(", ");
+
+beforeEach(() => {
+  asked.length = 0;
+  prices.BTC = 60_000;
+});
+afterEach(() => {
+  exchanges.behaviour.answers = {};
+  letGo("bridge");
+  letGo(EXCHANGES);
+});
+
+test("the first quotes show at once, and only all of them start a swap", TIMEOUT, async () => {
+  hold(EXCHANGES);
+  const form = openForm();
+  form.actions.typeAmount("send", "0.1");
+  form.actions.typePayout({ address: ZANO_ADDRESS });
+  const first = await form.until(({ quotes }) => quotes.rows.length > 0);
+  assert.equal(rows(first), "*dazodadorozur 5,000 qUSD");
+  assert.deepEqual([first.quotes.isLoading, first.start.isEnabled], [true, false]);
+
+  letGo(EXCHANGES);
+  const all = await form.until(hasQuotes);
+  assert.equal(rows(all), "*exolix 5,970 qUSD, changenow 5,940 qUSD, dazodadorozur 5,000 qUSD");
+  assert.deepEqual(amounts(all), ["0.1", "5970"]);
+  assert.equal(asked.length, 1);
+
+  form.actions.start();
+  assert.equal(form.started[0]?.quote.provider, "exolix");
+  const { amount, depositAmount, payoutAddress, refundAddress } = form.started[0];
+  assert.deepEqual(
+    [amount, depositAmount, payoutAddress, refundAddress],
+    ["0.1", "0.1", ZANO_ADDRESS, "bc1-own"],
+  );
+});
+
+test("a quote never starts a swap of another amount", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.typePayout({ address: ZANO_ADDRESS });
+  form.actions.typeAmount("send", "0.1");
+  await form.until(hasQuotes);
+  form.actions.selectQuote("changenow");
+
+  hold(EXCHANGES);
+  form.actions.typeAmount("send", "0.2");
+  for (const touch of [
+    () => form.actions.selectQuote("changenow"),
+    () => form.actions.typePayout({ address: `${ZANO_ADDRESS}-else` }),
+    () => form.actions.leaveAmount("send"),
+    form.walletChanged,
+  ]) {
+    touch();
+    form.actions.start();
+    assert.equal(form.getFigures().start.isEnabled, false);
+  }
+  letGo(EXCHANGES);
+  const figures = await form.until(hasQuotes);
+  assert.match(rows(figures), /\*changenow 11,880 qUSD/);
+  assert.deepEqual(form.started, []);
+
+  // Typed dollars are another amount as soon as the price moves.
+  form.actions.toggleDollars();
+  assert.equal(form.getFigures().from.amount, "12000.00");
+  prices.BTC = 50_000;
+  form.actions.start();
+  assert.deepEqual(form.started, []);
+  await form.until(hasQuotes);
+  assert.equal(asked.at(-1)?.amount, "0.24");
+});
+
+test("what comes late for another pair changes nothing", TIMEOUT, async () => {
+  hold(EXCHANGES);
+  const form = openForm();
+  form.actions.typeAmount("send", "0.1");
+  await form.until(({ quotes }) => quotes.rows.length > 0);
+  form.actions.turnAround();
+  assert.deepEqual(amounts(form.getFigures()), ["", "0.1"]);
+  letGo(EXCHANGES);
+  const figures = await form.until(hasQuotes);
+  assert.match(rows(figures), /^\*exolix Send 6,030.15 qUSD, changenow Send 6,060.61 qUSD$/);
+  assert.deepEqual(amounts(figures), ["6030.15", "0.1"]);
+  assert.deepEqual(figures.payout, { kind: "wallet", address: "bc1-own" });
+  assert.equal(figures.start.label, "Get deposit address");
+
+  form.wallet.address = "bc1-next";
+  form.actions.start();
+  const { side, depositAmount, payoutAddress } = form.started[0]!;
+  assert.deepEqual([side, payoutAddress], ["receive", "bc1-next"]);
+  assert.match(depositAmount, /^6030\.1507537688/);
+
+  await form.until(({ isHeld }) => !isHeld);
+  form.actions.typeAmount("receive", "");
+  assert.deepEqual(amounts(form.getFigures()), ["", ""]);
+});
+
+test("an amount that can't be paid is not asked for, or says so", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.typeAmount("send", "1,000");
+  const pasted = form.getFigures();
+  assert.match(pasted.note.text, /^A comma can mean thousands/);
+  assert.deepEqual([pasted.from.amount, pasted.start.isEnabled], ["1,000", false]);
+
+  form.actions.typeAmount("send", "3.5");
+  const figures = await form.until(hasQuotes);
+  const note = "Not enough BTC. You can swap up to 3 BTC after the network fee.";
+  assert.deepEqual(figures.note, { text: note, isError: true });
+  assert.deepEqual(
+    asked.map(({ amount }) => amount),
+    ["3.5"],
+  );
+});
+
+test("MAX in dollars stays within what the wallet has when the price falls", TIMEOUT, async () => {
+  prices.BTC = 60_000.5;
+  const form = openForm();
+  form.wallet.maxAtomic = 123_456_789n;
+  form.actions.toggleDollars();
+  form.actions.useMax();
+  assert.equal(form.getFigures().from.amount, "74074.69");
+  await form.until(hasQuotes);
+  prices.BTC = 50_000;
+  form.walletChanged();
+  assert.equal(form.getFigures().from.amount, "61728.39");
+  const figures = await form.until(hasQuotes);
+  assert.deepEqual([figures.note.isError, asked.at(-1)?.amount], [false, "1.2345678"]);
+});
+
+test(
+  "an amount above the provider's limit is cut once the user has left the field",
+  TIMEOUT,
+  async () => {
+    exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
+    const form = openForm();
+    form.actions.typeAmount("send", "2.7");
+    const typed = await form.until(hasQuotes);
+    assert.deepEqual([typed.from.amount, typed.start.isEnabled], ["2.7", false]);
+    assert.equal(typed.note.text, "Max 2.5 BTC (≈ $150,000.00)");
+    form.actions.leaveAmount("send");
+    assert.equal(form.getFigures().from.amount, "2.5");
+    assert.equal((await form.until(hasQuotes)).start.isEnabled, true);
+  },
+);
+
+test("a failure is told, and the same can be asked again", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.turnAround();
+  exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
+  form.actions.typeAmount("receive", "0.1");
+  const empty = await form.until(({ quotes }) => quotes.problem !== "");
+  assert.equal(empty.quotes.problem, "No provider supports this pair right now.");
+
+  exchanges.behaviour.answers = {};
+  form.actions.setRateType("float");
+  await form.until(hasQuotes);
+  const lost = new SwapRequestError({ ok: false, error: "fetch failed", status: 0 }, "");
+  form.order.make = () => Promise.reject(lost);
+  form.actions.start();
+  const failed = await form.until(({ quotes }) => quotes.problem !== "");
+  assert.match(failed.quotes.problem, /^Couldn't reach the swap service/);
+  assert.deepEqual([failed.isHeld, failed.start.isEnabled], [false, true]);
+});
+
+test("nothing changes while an order is made", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.typeAmount("send", "0.1");
+  await form.until(hasQuotes);
+  form.actions.start();
+  assert.deepEqual(form.started, []);
+  const { payout } = form.getFigures();
+  assert.ok(
+    payout?.kind === "outside" && payout.error === "Enter your external destination address.",
+  );
+
+  let finish = () => {};
+  form.order.make = () => new Promise((resolve) => (finish = resolve));
+  form.actions.typePayout({ address: ZANO_ADDRESS });
+  form.actions.start();
+  const before = form.getFigures();
+  assert.deepEqual([before.isHeld, before.start.label], [true, "Creating swap…"]);
+  form.actions.typeAmount("send", "0.2");
+  form.actions.turnAround();
+  form.actions.start();
+  form.walletChanged();
+  assert.deepEqual(form.getFigures(), before);
+  finish();
+  assert.deepEqual(amounts(await form.until(({ isHeld }) => !isHeld)), ["0.1", "5970"]);
+  assert.equal(form.started.length, 1);
+});
+
+test("a memo and a refund address don't outlive their network", TIMEOUT, () => {
+  const form = openForm();
+  form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "0.1", payoutAddress: "0x1234567890" });
+  form.actions.typePayout({ memo: "77" });
+  form.actions.turnAround();
+  form.actions.typeRefund("0x-refund");
+  form.actions.turnAround();
+  const { payout, from } = form.getFigures();
+  assert.ok(payout?.kind === "outside");
+  assert.deepEqual([payout.address, payout.memo, from.amount], ["0x1234567890", "", "0.1"]);
+  form.actions.turnAround();
+  assert.equal(form.getFigures().refund?.address, "");
+});
