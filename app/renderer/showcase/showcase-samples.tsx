@@ -21,6 +21,7 @@ import { SecretField, SelectField, TextField } from "../lib/ui/fields.js";
 import { ProgressLine } from "../lib/ui/progress.js";
 import { Summary } from "../lib/ui/summary.js";
 import { FormView, View } from "../lib/ui/view.js";
+import { OrderSamples } from "./order-samples.js";
 import { SwapSample } from "./swap-samples.js";
 
 export const COINS = [
@@ -42,6 +43,7 @@ export function Samples() {
       <SettingsSample />
       <CreateSample />
       <PiecesSample />
+      <OrderSamples />
       <View name="dialogs" title="Dialogs">
         {null}
       </View>

@@ -48,7 +48,14 @@ export function startSwapView(page: SwapPage) {
     // A saved order may have been paid without its page knowing.
     if (!isReady) return;
     render([<Card />, <Signer />], $("externalSwapCard"));
-    render(<SwapHistory store={store} onOpen={openOrder} />, $("swapHistorySection"));
+    const history = (
+      <SwapHistory
+        entries={store.history.list()}
+        hasInnerSwaps={page.inner !== undefined}
+        onOpen={openOrder}
+      />
+    );
+    render(history, $("swapHistorySection"));
   }
 
   function Card() {

@@ -1,13 +1,74 @@
-import type { SwapOrderStore } from "../../swap/order-store.js";
+import { ArrowLeftRight } from "lucide-static";
+import { useState } from "preact/hooks";
+import { createLogger } from "../../logger.js";
+import type { SwapHistoryEntry } from "../../swap/history-entry.js";
+import { Icon } from "../../ui/icon.js";
+import { describeEntry, SwapRow, type SwapRowFigures } from "./swap-row.js";
 
 export interface SwapHistoryProps {
-  store: SwapOrderStore;
+  /** The newest first. */
+  entries: readonly SwapHistoryEntry[];
+  /** The page has swaps within its own network, too. */
+  hasInnerSwaps: boolean;
   /** Puts an order that is still open back on the card. */
   onOpen: (orderId: string) => void;
 }
 
-/** The swaps that were made on this page, the newest first. */
-export function SwapHistory(props: SwapHistoryProps) {
-  void props;
-  return null;
+const COLLAPSED_ROWS = 10;
+
+const log = createLogger("swap");
+
+/** The swaps that were made on this page. */
+export function SwapHistory({ entries, hasInnerSwaps, onOpen }: SwapHistoryProps) {
+  const [isExpanded, setExpanded] = useState(false);
+  const [openId, setOpenId] = useState("");
+  const rows = entries.slice(0, isExpanded ? undefined : COLLAPSED_ROWS).flatMap(describeSafely);
+  return (
+    <>
+      <header class="cardHeader">
+        <h2>Swap History</h2>
+        <p class="hint">
+          {hasInnerSwaps ? "Native and cross-chain" : "Cross-chain"} swaps made from this wallet.
+        </p>
+      </header>
+      <ul id="swapHistoryList">
+        {rows.map((row) => (
+          <SwapRow
+            key={row.id}
+            row={row}
+            isOpen={row.id === openId}
+            onToggle={() => setOpenId(row.id === openId ? "" : row.id)}
+            onOpenOrder={onOpen}
+          />
+        ))}
+        {!entries.length && (
+          <li class="hint emptyState">
+            <Icon of={ArrowLeftRight} />
+            No swaps yet. Your {hasInnerSwaps ? "native and cross-chain" : "cross-chain"} swaps will
+            appear here.
+          </li>
+        )}
+      </ul>
+      {entries.length > COLLAPSED_ROWS && (
+        <button
+          id="btnSwapHistoryToggle"
+          class="historyToggle"
+          type="button"
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          {isExpanded ? "Show less" : `Show all (${entries.length})`}
+        </button>
+      )}
+    </>
+  );
+}
+
+/** One entry that can't be shown takes no other with it. */
+function describeSafely(entry: SwapHistoryEntry): SwapRowFigures[] {
+  try {
+    return [describeEntry(entry)];
+  } catch (error) {
+    log.warn(`swap history row skipped: ${entry.id}`, error);
+    return [];
+  }
 }

@@ -1,13 +1,192 @@
-import type { OrderActions, OrderFigures, ResultFigures } from "./figures.js";
+import { CircleCheck, TriangleAlert } from "lucide-static";
+import { TippedAddress } from "../../addresses/tipped-address.js";
+import { CoinMark } from "../../swap/coin-mark.js";
+import { Icon } from "../../ui/icon.js";
+import { Summary } from "../../ui/summary.js";
+import { SwapCard } from "../card.js";
+import { DepositQr } from "./deposit-qr.js";
+import type { DepositFigures, OrderActions, OrderFigures, ResultFigures } from "./figures.js";
+import { ReadField } from "./read-field.js";
+import { StatusLine } from "./status-line.js";
 
-/** The two halves of the card while an order waits for its deposit or its payout. */
-export function OrderView(props: { figures: OrderFigures; actions: OrderActions }) {
-  void props;
-  return null;
+interface OrderViewProps {
+  figures: OrderFigures;
+  actions: OrderActions;
+}
+
+interface ResultViewProps {
+  figures: ResultFigures;
+  onNewSwap: () => void;
+}
+
+/** The card while an order waits for its deposit or its payout. */
+export function OrderView({ figures, actions }: OrderViewProps) {
+  const { provider, deposit, receives, rate, destination } = figures;
+  const rows = [
+    { label: "You receive", id: "extDepositEstimate", value: receives },
+    { label: "Rate", id: "extDepositRate", value: rate },
+    {
+      label: "Destination",
+      id: "extDepositDestination",
+      value: (
+        <span class="mono">
+          <TippedAddress address={destination.address}>{destination.text}</TippedAddress>
+        </span>
+      ),
+    },
+  ];
+  return (
+    <SwapCard beside={<PoweredBy provider={provider} />}>
+      <div id="extDepositCard">
+        <Amount {...figures} />
+        {deposit.isOpen && <DepositAddress {...deposit} />}
+      </div>
+      {deposit.isOpen ? (
+        <DepositQr key={deposit.qrText} text={deposit.qrText} />
+      ) : (
+        <div class="depositAside">
+          {deposit.canOpen && (
+            <button
+              id="btnExtManualPay"
+              class="swapLink"
+              type="button"
+              onClick={actions.openDeposit}
+            >
+              Pay from another wallet instead
+            </button>
+          )}
+        </div>
+      )}
+      <div>
+        <Summary rows={rows} />
+      </div>
+      <Progress figures={figures} actions={actions} />
+    </SwapCard>
+  );
 }
 
 /** The card once the swap is complete. */
-export function ResultView(props: { figures: ResultFigures; onNewSwap: () => void }) {
-  void props;
-  return null;
+export function ResultView({ figures, onNewSwap }: ResultViewProps) {
+  const { received, provider, orderId, explorerUrl } = figures;
+  return (
+    <SwapCard beside={<PoweredBy provider={provider} />}>
+      <div>
+        <h3 class="swapLabel">Swap complete</h3>
+        <div class="depositHero">
+          <Icon of={CircleCheck} />
+          <div>
+            <p class="hint">You received</p>
+            <p id="extResultReceived" class="amount figures">
+              {received}
+            </p>
+            <p class="hint">
+              via <span id="extResultProvider">{provider}</span>
+            </p>
+          </div>
+        </div>
+      </div>
+      <div>
+        <ReadField id="extResultTxId" label="Order ID" text={orderId} copyId="btnExtResultCopyTx" />
+        <div class="swapActions">
+          {explorerUrl && (
+            <a id="extResultTrackLink" class="button" href={explorerUrl} target="_blank">
+              View on explorer ↗
+            </a>
+          )}
+          <button id="btnExtNewSwap" class="button primary" type="button" onClick={onNewSwap}>
+            New swap
+          </button>
+        </div>
+      </div>
+    </SwapCard>
+  );
+}
+
+function PoweredBy({ provider }: { provider: string }) {
+  return (
+    <p id="extSwapHint" class="hint">
+      {provider && `Powered by ${provider}`}
+    </p>
+  );
+}
+
+function Amount({ title, coin, amount, ticker, network }: OrderFigures) {
+  return (
+    <>
+      <h3 class="swapLabel">{title}</h3>
+      <div class="depositHero">
+        <CoinMark {...coin} />
+        <div>
+          <p class="amount figures">
+            <b id="extDepositAmount">{amount}</b> <span id="extDepositTicker">{ticker}</span>
+          </p>
+          <p class="hint">
+            on <span id="extDepositNetwork">{network}</span>
+          </p>
+        </div>
+      </div>
+    </>
+  );
+}
+
+function DepositAddress({ address, memo, altAddress, caution }: DepositFigures) {
+  return (
+    <>
+      <ReadField
+        id="extDepositAddress"
+        label="Send to this address"
+        text={address}
+        copyId="btnExtCopyDeposit"
+      />
+      {memo && <ReadField id="extDepositMemo" label="Memo / Tag (required)" text={memo} />}
+      {altAddress && (
+        <ReadField
+          id="extDepositAlt"
+          label="Can't pay a unified address? Send here instead"
+          text={altAddress}
+          copyId="btnExtCopyDepositAlt"
+        />
+      )}
+      <p class="caution">
+        <Icon of={TriangleAlert} />
+        <span id="extDepositWarnText">{caution}</span>
+      </p>
+    </>
+  );
+}
+
+function Progress({ figures, actions }: OrderViewProps) {
+  const { status, payNote, pay, leave } = figures;
+  return (
+    <div>
+      <StatusLine {...status} />
+      {payNote && (
+        <p id="extPayStatus" class="error" role="alert">
+          {payNote}
+        </p>
+      )}
+      <div class="swapActions">
+        <button
+          id="btnExtSwapStartOver"
+          class="button"
+          type="button"
+          disabled={!leave.isEnabled}
+          onClick={actions.leave}
+        >
+          {leave.label}
+        </button>
+        {pay && (
+          <button
+            id="btnExtSwapPayNow"
+            class="button primary"
+            type="button"
+            disabled={!pay.isEnabled}
+            onClick={actions.pay}
+          >
+            {pay.label}
+          </button>
+        )}
+      </div>
+    </div>
+  );
 }

@@ -1,0 +1,115 @@
+// A swap in the history: a button that opens its order while that is under way, and its transactions afterwards.
+import { ChevronDown, ChevronRight } from "lucide-static";
+import { dayTimeText } from "../../amounts/time-text.js";
+import { Detail } from "../../history/tx-details.js";
+import type { SwapHistoryEntry } from "../../swap/history-entry.js";
+import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swap/history-links.js";
+import { providerName } from "../../swap/provider-names.js";
+import { mapProviderStatus } from "../../swap/provider-status.js";
+import { Icon } from "../../ui/icon.js";
+
+export interface SwapRowFigures {
+  id: string;
+  /** "" for a swap that has no order. */
+  orderId: string;
+  title: string;
+  explanation: string;
+  status: string;
+  tone: "good" | "bad" | "warning";
+  /** The order may still go on. */
+  isUnderWay: boolean;
+  links: SwapLink[];
+}
+
+interface SwapRowProps {
+  row: SwapRowFigures;
+  isOpen: boolean;
+  onToggle: () => void;
+  onOpenOrder: (orderId: string) => void;
+}
+
+const DOTS = { good: "ok", bad: "bad", warning: "warn is-static" };
+const STATUS_LABELS = new Map([
+  ["success", "Complete"],
+  ["failed", "Failed"],
+  ["refunded", "Refunded"],
+  ["expired", "Expired"],
+  ["waiting", "Waiting"],
+  ["confirming", "Confirming"],
+  ["exchanging", "Exchanging"],
+  ["sending", "Sending"],
+]);
+
+export function describeEntry(entry: SwapHistoryEntry): SwapRowFigures {
+  const { id, orderId, fromText, toText, status, ts, provider, envelope } = entry;
+  const { terminal, ok } = mapProviderStatus(status);
+  const sides = [fromText, toText].map((text) => prettySwapAmountText(text) || "—");
+  return {
+    id,
+    orderId,
+    title: sides.join(" → "),
+    explanation: `${dayTimeText(ts || Date.now())} · ${providerName(provider)}`,
+    status: STATUS_LABELS.get(status) ?? "In progress",
+    tone: !terminal ? "warning" : ok ? "good" : "bad",
+    // What this wallet alone gave up is asked about once more.
+    isUnderWay: orderId !== "" && (!terminal || envelope?.expiredLocally !== undefined),
+    links: swapHistoryLinks(entry),
+  };
+}
+
+export function SwapRow({ row, isOpen, onToggle, onOpenOrder }: SwapRowProps) {
+  const { orderId, isUnderWay, links } = row;
+  if (!orderId && !links.length) {
+    return (
+      <li>
+        <div class="row swapRow">
+          <RowSummary {...row} />
+        </div>
+      </li>
+    );
+  }
+  const press = isUnderWay
+    ? { title: "Open this order", onClick: () => onOpenOrder(orderId) }
+    : { title: "Show transaction details", onClick: onToggle, "aria-expanded": isOpen };
+  return (
+    <li>
+      <button class="row historyRow swapRow" type="button" {...press}>
+        <RowSummary {...row} />
+        <Icon of={isUnderWay ? ChevronRight : ChevronDown} />
+      </button>
+      {isOpen && !isUnderWay && <RowDetails {...row} />}
+    </li>
+  );
+}
+
+function RowSummary({ title, explanation, status, tone }: SwapRowFigures) {
+  return (
+    <>
+      <span class={`statusDot ${DOTS[tone]}`} />
+      <span class="rowText">
+        <span class="rowTitle figures">{title}</span>
+        <span class="rowExplanation">{explanation}</span>
+      </span>
+      <span class={`chip ${tone}`}>{status}</span>
+    </>
+  );
+}
+
+function RowDetails({ orderId, links }: SwapRowFigures) {
+  return (
+    <div class="rowDetails">
+      {links.map(({ label, hash, url }) => (
+        <Detail key={url} title={label}>
+          <a class={hash && "mono small"} href={url} target="_blank">
+            {hash || "Open ↗"}
+          </a>
+        </Detail>
+      ))}
+      {orderId && (
+        <Detail title="Order ID">
+          <p class="mono small">{orderId}</p>
+        </Detail>
+      )}
+    </div>
+  );
+}

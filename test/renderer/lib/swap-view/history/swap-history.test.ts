@@ -1,0 +1,115 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { SwapHistoryEntry } from "../../../../../app/renderer/lib/swap/history-entry.js";
+import { loadModule, openPage } from "../../../../support/renderer.js";
+import type * as orderPage from "../order-page.js";
+
+declare const orders: typeof orderPage;
+
+const HASH = "ab".repeat(32);
+
+function makeEntry(orderId: string, fields: Partial<SwapHistoryEntry> = {}): SwapHistoryEntry {
+  return {
+    id: `cross:${orderId}`,
+    kind: "cross",
+    provider: "exolix",
+    fromText: "0.5 BTC",
+    toText: `${orderId} ETH`,
+    status: "success",
+    txId: "",
+    orderId,
+    explorerUrl: "",
+    trackingUrl: "",
+    envelope: null,
+    ts: 1_800_000_000_000,
+    updatedAt: 0,
+    ...fields,
+  };
+}
+
+async function openHistory(entries: SwapHistoryEntry[]) {
+  const page = await openPage("start/get-started.html");
+  await loadModule(page, "../../test/renderer/lib/swap-view/order-page.tsx", "orders");
+  const show = (shown: SwapHistoryEntry[]) =>
+    page.evaluate((given) => orders.showHistory(given), shown);
+  await page.evaluate(() => document.body.replaceChildren());
+  await show(entries);
+  const readRows = () =>
+    page.$$eval("#swapHistoryList > li", (rows) =>
+      rows.map((row) => ({
+        title: row.querySelector(".rowTitle")?.textContent,
+        details: row.querySelector(".rowDetails")?.textContent ?? "",
+      })),
+    );
+  return { page, show, readRows };
+}
+
+test("the keyboard opens one row at a time, which stays open when the list is drawn again", async () => {
+  const filed = {
+    status: "expired",
+    envelope: { status: "expired", expiredLocally: 1, envelope: {} },
+  };
+  const entries = [
+    makeEntry("1"),
+    makeEntry("2"),
+    makeEntry("3", { status: "odd" }),
+    makeEntry("4", filed),
+  ];
+  const { page, show, readRows } = await openHistory(entries);
+  const readOpen = async () => (await readRows()).map(({ details }) => details);
+
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Enter");
+  assert.deepEqual(await readOpen(), ["Order ID 1", "", "", ""]);
+  await page.keyboard.press("Tab");
+  await page.keyboard.press("Space");
+  assert.deepEqual(await readOpen(), ["", "Order ID 2", "", ""]);
+  await show([makeEntry("0"), ...entries]);
+  assert.deepEqual(await readOpen(), ["", "", "Order ID 2", "", ""]);
+  await page.keyboard.press("Enter");
+  assert.deepEqual(await readOpen(), ["", "", "", "", ""]);
+
+  // What may still go on is put back on the card instead.
+  for (const key of ["Tab", "Enter", "Tab", "Space"] as const) await page.keyboard.press(key);
+  assert.deepEqual(await page.evaluate(() => orders.openedOrders), ["3", "4"]);
+  assert.deepEqual(await readOpen(), ["", "", "", "", ""]);
+});
+
+test("only secure links are there, and they open in the user's browser", async () => {
+  const order = { status: "success", networkFrom: "BTC", networkTo: "SOL" };
+  const envelope = { ...order, envelope: { depositHash: HASH, payoutHash: "5".repeat(88) } };
+  const { page } = await openHistory([
+    makeEntry("1", {
+      envelope,
+      explorerUrl: "http://a.example/",
+      trackingUrl: "javascript:alert(1)",
+    }),
+    makeEntry("2", { envelope, trackingUrl: "https://b.example/2" }),
+  ]);
+  const readLinks = async (row: number) => {
+    await page.click(`#swapHistoryList > li:nth-child(${row}) > button`);
+    return page.$$eval("a", (links) =>
+      links.map(({ textContent, protocol, target }) => [textContent, protocol, target]),
+    );
+  };
+  const deposit = [HASH, "https:", "_blank"];
+  assert.deepEqual(await readLinks(1), [deposit]);
+  assert.deepEqual(await readLinks(2), [deposit, ["Open ↗", "https:", "_blank"]]);
+});
+
+test("a long history begins with ten rows, and an entry that can't be shown takes no other with it", async () => {
+  const entries = Array.from({ length: 11 }, (_, at) => makeEntry(String(at)));
+  entries[1]!.ts = 1e300;
+  const { page, show, readRows } = await openHistory(entries);
+  const readToggle = () =>
+    page.$$eval("#btnSwapHistoryToggle", (found) => found.map((toggle) => toggle.textContent));
+  const count = async () => [(await readRows()).length, ...(await readToggle())];
+
+  assert.deepEqual(await count(), [9, "Show all (11)"]);
+  await page.click("#btnSwapHistoryToggle");
+  assert.deepEqual(await count(), [10, "Show less"]);
+  await show(entries.slice(1));
+  assert.deepEqual(await count(), [9]);
+  await show([]);
+  assert.match(await page.$eval("#swapHistoryList", (list) => list.textContent), /No swaps yet/);
+});

@@ -1,0 +1,44 @@
+// What the tests put into a page: an order's card, and the history of swaps.
+import { render } from "preact";
+import type { SwapHistoryEntry } from "../../../../app/renderer/lib/swap/history-entry.js";
+import { SwapHistory } from "../../../../app/renderer/lib/swap-view/history/swap-history.js";
+import type { OrderFigures } from "../../../../app/renderer/lib/swap-view/order/figures.js";
+import { OrderView } from "../../../../app/renderer/lib/swap-view/order/order-view.js";
+
+export const openedOrders: string[] = [];
+
+/** An order whose deposit is paid from elsewhere. */
+export function showOrder(address: string, qrText = address): void {
+  const figures: OrderFigures = {
+    provider: "Exolix",
+    title: "Send the deposit",
+    coin: { ticker: "BTC", icon: "" },
+    amount: "0.05",
+    ticker: "BTC",
+    network: "Bitcoin",
+    deposit: {
+      isOpen: true,
+      canOpen: false,
+      address,
+      memo: "",
+      altAddress: "",
+      caution: "",
+      qrText,
+    },
+    receives: "1 ETH",
+    rate: "—",
+    destination: { text: "—", address: "" },
+    status: { state: "active", message: "Waiting for deposit…", chip: null },
+    payNote: "",
+    leave: { label: "New swap", isEnabled: true },
+  };
+  const ignore = () => {};
+  const actions = { pay: ignore, openDeposit: ignore, leave: ignore };
+  render(<OrderView figures={figures} actions={actions} />, document.body);
+}
+
+export function showHistory(entries: SwapHistoryEntry[]): void {
+  const open = (orderId: string) => void openedOrders.push(orderId);
+  const history = <SwapHistory entries={entries} hasInnerSwaps={false} onOpen={open} />;
+  render(history, document.body);
+}

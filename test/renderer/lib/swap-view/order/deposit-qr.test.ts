@@ -1,0 +1,46 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { loadModule, openPage } from "../../../../support/renderer.js";
+import type * as orderPage from "../order-page.js";
+
+declare const orders: typeof orderPage;
+/** In the page: answers the request for a text's code. */
+declare const answerQr: (text: string, answer: object) => Promise<void>;
+
+test("a code pays the order on the card, however late an earlier one is drawn", async () => {
+  const page = await openPage("start/get-started.html");
+  await loadModule(page, "../../test/renderer/lib/swap-view/order-page.tsx", "orders");
+  await page.evaluate(() => {
+    const waiting = new Map<string, (answer: object) => void>();
+    const walletQr = (text: string) => new Promise((resolve) => waiting.set(text, resolve));
+    const answerQr = async (text: string, answer: object) => {
+      waiting.get(text)!(answer);
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    };
+    Object.assign(globalThis, { zano: { walletQr }, answerQr });
+    document.body.replaceChildren();
+  });
+  const show = (address: string) =>
+    page.evaluate(async (shown) => {
+      orders.showOrder(shown);
+      await new Promise((resolve) => setTimeout(resolve, 50));
+    }, address);
+  const read = () =>
+    page.$eval("#extDepositQr", (box) => box.querySelector("img")?.src ?? box.textContent);
+  const draw = (text: string) =>
+    page.evaluate((of) => answerQr(of, { ok: true, dataUrl: `data:,${of}` }), text);
+
+  await show("first");
+  await show("second");
+  await draw("first");
+  assert.equal(await read(), "");
+  await draw("second");
+  assert.equal(await read(), "data:,second");
+
+  await show("third");
+  assert.equal(await read(), "");
+  await page.evaluate(() => answerQr("third", { ok: false, error: "no" }));
+  assert.equal(await read(), "QR unavailable");
+  await show("");
+  assert.equal(await read(), "Awaiting address");
+});
