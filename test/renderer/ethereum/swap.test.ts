@@ -156,7 +156,7 @@ test("an account can swap what is left beside the fee, in the tokens that the wa
   assert.equal(await getHolding(page, "USDC"), null, "a token of that name was taken for it");
 
   await page.evaluate((token) => {
-    engine.push({ balance: { wei: "0", tokens: [token] } } as never);
+    engine.push({ balance: { wei: "0", tokens: [token] } });
   }, usdt);
   const feeNote = "You need some ETH in this wallet to pay the network fee.";
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote });
@@ -187,7 +187,7 @@ test("a deposit is paid as its confirmation says", async () => {
     assert.equal(await judge(page, order), "payable");
     await page.evaluate(() => engine.held.push("send"));
     const paid = pay(page, order);
-    assert.match((await answerConfirmation(page, "pay"))!, said);
+    assert.match((await answerConfirmation(page, "pay")), said);
     assert.ok(await page.waitForSelector("#sendStatusDialog[open]"), "the page can be left");
     await page.evaluate(() => engine.answer("send"));
     assert.equal(await paid, HASH);

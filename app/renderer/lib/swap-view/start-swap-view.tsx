@@ -9,6 +9,7 @@ import { createBridgeRuns } from "./bridge/bridge-run.js";
 import { SignView } from "./bridge/sign-view.js";
 import { FormCard } from "./form/form-card.js";
 import { createSwapForm } from "./form/swap-form.js";
+import { recordNativeSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
@@ -24,8 +25,9 @@ export function startSwapView(page: SwapPage) {
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
   const bridge = createBridgeRuns({ page, card, store });
+  const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
-    page,
+    page: { ...page, inner },
     start: (choice) =>
       choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
     onChange: paint,
@@ -45,13 +47,7 @@ export function startSwapView(page: SwapPage) {
   function paint(): void {
     // A saved order may have been paid without its page knowing.
     if (!isReady) return;
-    const shown = (
-      <>
-        <Card />
-        <Signer />
-      </>
-    );
-    render(shown, $("externalSwapCard"));
+    render([<Card />, <Signer />], $("externalSwapCard"));
     const history = (
       <SwapHistory
         entries={store.history.list()}

@@ -27,7 +27,7 @@ interface AssetSection {
 }
 
 /** What holds for one opening. Keys are those of `assetKey`. */
-interface PickerConstraints {
+export interface PickerConstraints {
   /** The current choice. */
   selectedKey?: string;
   /** Not shown at all. */

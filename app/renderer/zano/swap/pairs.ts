@@ -33,6 +33,11 @@ const POSSIBLE_SWAPS_TTL_MS = 30_000;
 const log = createLogger("swap");
 const getPossibleSwaps = keepRows("qUSD pairs", () => zano.swapPossibleSwaps());
 const getPossibleOtherSwaps = keepRows("other pairs", () => zano.swapPossibleOtherSwaps());
+/** Before the server has answered, only that the stablecoin can be swapped. */
+let known = toPairs([], [], [[QUSD_TICKER, "ZANO"]]);
+
+/** What the last good answer said, for whatever can't wait. */
+export const getKnownPairs = () => known;
 
 /** Asks the server at most every 30 seconds, unless forced. */
 export async function getAllPairs({ force = false } = {}): Promise<SwapPairs> {
@@ -44,7 +49,8 @@ export async function getAllPairs({ force = false } = {}): Promise<SwapPairs> {
     ...qusdList.map(({ assetName }) => [QUSD_TICKER, assetName]),
     ...otherList.map(({ assetName, assetNameCounter }) => [assetName, assetNameCounter]),
   ];
-  return { qusdList, otherList, pairsIndex: indexPairs(pairs) };
+  known = toPairs(qusdList, otherList, pairs);
+  return known;
 }
 
 /** Null for a pair that the server doesn't exchange, or has no price for now. */
@@ -95,17 +101,21 @@ function buy(spotPrice: ServerNumber, maxSendInSendUnits: number): PairTerms | n
   return price > 0 ? { pricePerSendUnit: 1 / price, maxSendInSendUnits } : null;
 }
 
-function indexPairs(pairs: unknown[][]): SwapPairs["pairsIndex"] {
-  const index: SwapPairs["pairsIndex"] = new Map();
+function toPairs(
+  qusdList: PossibleSwap[],
+  otherList: PossibleOtherSwap[],
+  pairs: unknown[][],
+): SwapPairs {
+  const pairsIndex: SwapPairs["pairsIndex"] = new Map();
   const link = (from: string, to: string) =>
-    index.set(from, (index.get(from) ?? new Set()).add(to));
+    pairsIndex.set(from, (pairsIndex.get(from) ?? new Set()).add(to));
   for (const pair of pairs) {
     const [a = "", b = ""] = pair.map(readText);
     if (!a || !b || a === b) continue;
     link(a, b);
     link(b, a);
   }
-  return index;
+  return { qusdList, otherList, pairsIndex };
 }
 
 /** Keeps the last rows that were loaded. Whoever asks while a request is under way waits for that one. */

@@ -1,5 +1,6 @@
 // Has the wallet sign a swap, and hands it to the swap server, which completes it.
 import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { validTxHash } from "../../lib/swap/order/tx-ids.js";
 import { walletRpc, type WalletRpcOptions } from "../wallet/calls.js";
@@ -15,6 +16,7 @@ export type SwapSubmitResult =
 
 /** 0.01 ZANO. The swap server takes no other fee. */
 const IONIC_SWAP_FEE_PAID_BY_A = 10_000_000_000;
+export const SWAP_FEE_TEXT = `${atomicToDisplayString(IONIC_SWAP_FEE_PAID_BY_A)} ZANO`;
 const MAX_DETAIL_CHARS = 220;
 
 /** Answers the signed proposal. Nothing moves before the swap server has it. */

@@ -1,8 +1,8 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { SwapFormFigures } from "../../../../app/renderer/lib/swap-view/form/figures.js";
-import { findAccessibilityFaults, loadModule, openPage } from "../../../support/renderer.js";
+import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import { findAccessibilityFaults, loadModule, openPage } from "../../../../support/renderer.js";
 import type * as pageModule from "./shown-form.js";
 
 declare const form: typeof pageModule;
@@ -22,7 +22,7 @@ async function open({ theme = "dark", width = 1280 } = {}): Promise<Page> {
   await page.$eval("main", (main) => {
     main.innerHTML = `<div class="view"><h1>Swap</h1><section id="form" class="card swapCard"></section></div>`;
   });
-  await loadModule(page, "../../test/renderer/lib/swap-view/shown-form.tsx", "form");
+  await loadModule(page, "../../test/renderer/lib/swap-view/form/shown-form.tsx", "form");
   await draw(page, {});
   await page.waitForSelector(".walletAddrPickerTrigger");
   return page;
@@ -108,7 +108,7 @@ test("offers that arrive leave what is being typed alone", async () => {
   await page.keyboard.up("Control");
   await page.keyboard.type("15");
   await page.keyboard.press("ArrowLeft");
-  await page.keyboard.type(",");
+  await page.keyboard.type(",x");
   await draw(page, CHANGES["a refused order"]!);
   await page.keyboard.type("2");
   const typed = await page.$eval("#extFromAmount", (field) => (field as HTMLInputElement).value);

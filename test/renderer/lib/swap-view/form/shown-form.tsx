@@ -3,9 +3,9 @@ import { render } from "preact";
 import type {
   SwapFormActions,
   SwapFormFigures,
-} from "../../../../app/renderer/lib/swap-view/form/figures.js";
-import { FormCard } from "../../../../app/renderer/lib/swap-view/form/form-card.js";
-import { SWAP_FIGURES } from "../../../../app/renderer/showcase/swap-samples.js";
+} from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import { FormCard } from "../../../../../app/renderer/lib/swap-view/form/form-card.js";
+import { SWAP_FIGURES } from "../../../../../app/renderer/showcase/swap-samples.js";
 
 export { SWAP_FIGURES };
 
@@ -15,7 +15,10 @@ export const calls: unknown[][] = [];
 let figures = SWAP_FIGURES;
 
 const reactions: Partial<SwapFormActions> = {
-  typeAmount: (_, text) => draw({ from: { ...figures.from, amount: text.replace(",", ".") } }),
+  typeAmount(_, text) {
+    const amount = text.replace(",", ".").replace(/[^\d.]/g, "");
+    draw({ from: { ...figures.from, amount } });
+  },
   openRefund: () => draw({ refund: { address: "", isOpen: true, isRequired: false } }),
   closeRefund: () => draw({ refund: { address: "", isOpen: false, isRequired: false } }),
 };

@@ -1,0 +1,56 @@
+// An offer for what stands in the swap form, and how long it can be used.
+import { atomicToDisplayString, parseAmountToAtomic } from "../../lib/amounts/currency.js";
+import type { AssetPair } from "../../lib/swap-view/form/pair-rules.js";
+import { checkSwapOffer, findAsset, requestOffer, type SwapOfferTerms } from "./offer.js";
+
+export interface FirmOffer {
+  terms: SwapOfferTerms;
+  /** As the server was asked for it. */
+  sendAmount: string;
+  /** Not above 0 once it has run out. */
+  getMsLeft: () => number;
+  /** Whether a press of the button can use it, with time for the user to read what it says. */
+  isGoodFor: (pair: AssetPair, amount: string) => boolean;
+}
+
+const REUSE_MS = 10_000;
+const READING_TIME_MS = 15_000;
+
+/** Fails with the server's error, or with a sentence about its offer. */
+export async function requestFirmOffer(pair: AssetPair, amount: string): Promise<FirmOffer> {
+  const sendAmount = toSendAmount(pair, amount);
+  const offer = await requestOffer({
+    userSendAsset: pair.from.ticker,
+    userReceiveAsset: pair.to.ticker,
+    userSendAmount: sendAmount,
+  });
+  const terms = checkSwapOffer({
+    offer,
+    sendAssetId: pair.from.assetId ?? "",
+    receiveAssetId: pair.to.assetId ?? "",
+    sendAmount,
+  });
+
+  const receivedAt = performance.now();
+  const getAgeMs = () => performance.now() - receivedAt;
+  const lastsMs = terms.expiryTime - Date.now();
+  // The one clock can be set back, and the other stands still while the computer sleeps.
+  const getMsLeft = () => Math.min(terms.expiryTime - Date.now(), lastsMs - getAgeMs());
+  return {
+    terms,
+    sendAmount,
+    getMsLeft,
+    isGoodFor: (wanted, wantedAmount) =>
+      getAgeMs() < REUSE_MS &&
+      getMsLeft() > READING_TIME_MS &&
+      wanted.from.assetId === pair.from.assetId &&
+      wanted.to.assetId === pair.to.assetId &&
+      toSendAmount(wanted, wantedAmount) === sendAmount,
+  };
+}
+
+/** Exactly what was typed, as far as the asset has decimals for it. */
+function toSendAmount({ from }: AssetPair, amount: string): string {
+  const decimals = findAsset(from.assetId ?? "")?.decimals;
+  return atomicToDisplayString(parseAmountToAtomic(amount, decimals), decimals);
+}

@@ -1,0 +1,118 @@
+// Swaps on the Zano chain itself, for the swap form: estimates, firm offers, and whole swaps.
+import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
+import { createListeners } from "../../lib/listeners.js";
+import { createLogger } from "../../lib/logger.js";
+import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";
+import { isNativePair } from "../../lib/swap/asset-catalogue.js";
+import type { InnerEnd, InnerSwaps } from "../../lib/swap-view/form/inner-swaps.js";
+import type { AssetPair } from "../../lib/swap-view/form/pair-rules.js";
+import { currentSession } from "../state.js";
+import { showBaseAddress } from "../wallet/address.js";
+import { carryOut, type SwapRun } from "./carry-out.js";
+import { mapSwapError } from "./failures.js";
+import { describeOffer, estimateSwap } from "./figures.js";
+import { requestFirmOffer, type FirmOffer } from "./firm-offer.js";
+import { getAllPairs } from "./pairs.js";
+import { compareOfferWithShownQuote, shownSwapQuote } from "./shown-quote.js";
+
+const log = createLogger("swap");
+
+export function createInnerSwaps(): InnerSwaps {
+  const listeners = createListeners<[]>("swap");
+  /** The last one, until it is used or of no use. */
+  let held: FirmOffer | null = null;
+
+  async function requestOffer(pair: AssetPair, amount: string): Promise<FirmOffer> {
+    held = null;
+    try {
+      held = await requestFirmOffer(pair, amount);
+      return held;
+    } catch (error) {
+      throw new Error(mapSwapError(error, { stage: "offer" }), { cause: error });
+    }
+  }
+
+  /** Fails when there is no swap, with a sentence for the user. */
+  async function run(
+    pair: AssetPair,
+    amount: string,
+    shown: string,
+    { checkSession, tell }: Omit<SwapRun, "offer">,
+  ): Promise<InnerEnd> {
+    tell("active", "Quoting…");
+    await checkWallet();
+    const offer = held?.isGoodFor(pair, amount) ? held : await requestOffer(pair, amount);
+    checkSession();
+    if (offer.getMsLeft() <= 0) throw new Error("Swap offer already expired. Please try again.");
+
+    const { terms, sendAmount } = offer;
+    const stopped = { outcome: "stopped", offer: describeOffer(terms) } as const;
+    const price = compareOfferWithShownQuote(terms, toShownQuote(pair, sendAmount, shown));
+    if (!price.ok) {
+      tell("error", price.message);
+      return stopped;
+    }
+    const end = await carryOut({ offer, checkSession, tell });
+    if (end) held = null;
+    return end ?? stopped;
+  }
+
+  return {
+    covers: ({ from, to }) => isNativePair(from, to),
+    provider: { id: NATIVE_PROVIDER_ID, terms: "Atomic on-chain swap", badge: "Native" },
+    estimate: estimateSwap,
+    getOffer: async (pair, amount) => describeOffer((await requestOffer(pair, amount)).terms),
+
+    async swap(pair, amount, shown, report) {
+      const isCurrent = currentSession();
+      const checkSession = () => {
+        if (!isCurrent()) throw new Error(SESSION_ENDED_TEXT);
+      };
+      const tell: SwapRun["tell"] = (state, text) => {
+        try {
+          report({ state, text });
+        } catch (error) {
+          // A swap that went out must not look otherwise because it couldn't be drawn.
+          log.error("a swap's progress could not be shown:", error);
+        }
+      };
+      try {
+        return await run(pair, amount, shown, { checkSession, tell });
+      } catch (error) {
+        log.warn("no swap:", error);
+        held = null;
+        tell("error", (error as Error).message || "Swap failed.");
+        return { outcome: "stopped" };
+      }
+    },
+
+    async refresh() {
+      try {
+        await getAllPairs();
+      } catch (error) {
+        const message = "Swap discovery is offline. Please try again shortly.";
+        throw new Error(message, { cause: error });
+      }
+      listeners.tell();
+    },
+    onChange: listeners.add,
+  };
+}
+
+async function checkWallet(): Promise<void> {
+  try {
+    await showBaseAddress();
+  } catch (error) {
+    const message =
+      "Wallet not ready. Unlock and wait for the backend to finish syncing, then try again.";
+    throw new Error(message, { cause: error });
+  }
+}
+
+const toShownQuote = ({ from, to }: AssetPair, sendAmount: string, receiveAmount: string) =>
+  shownSwapQuote({
+    sendAssetId: from.assetId ?? "",
+    receiveAssetId: to.assetId ?? "",
+    sendAmount,
+    receiveAmount,
+  });

@@ -1,0 +1,231 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import { SEND_OUTCOME_UNKNOWN_TOKEN } from "../../../../app/bridge/error-marks.js";
+import { NATIVE_PROVIDER_ID } from "../../../../app/bridge/native-provider.js";
+import type { PayVerdict } from "../../../../app/bridge/records/swap.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
+import { formatAddress } from "../../../../peers/zano-address.js";
+import { loadModule, openPage } from "../../../support/renderer.js";
+import { ZANO_MARKUP } from "../../../support/zano-markup.js";
+import { sampleOrder } from "../../lib/swap/sample-order.js";
+import type * as fixture from "../fixture/swaps.js";
+
+declare const swaps: typeof fixture;
+/** What the wallet program answers to each method; a text is an error. */
+declare const program: Record<string, unknown>;
+
+const own = formatAddress(Buffer.alloc(64, 1));
+const deposit = formatAddress(Buffer.alloc(64, 2), "0123456789abcdef");
+const standard = formatAddress(Buffer.alloc(64, 2));
+const TX_ID = "ab".repeat(32);
+
+const balance = (asset_id: string, total: string, unlocked = total) => ({
+  asset_info: { asset_id },
+  total,
+  unlocked,
+});
+
+interface Setting {
+  balances?: ReturnType<typeof balance>[];
+  spendConfirm?: boolean;
+  verdict?: PayVerdict;
+}
+
+/** An unlocked wallet with 5 ZANO, of which 4 can be spent, and 250 qUSD. */
+async function openSwaps({
+  balances = [
+    balance(ZANO_ASSET_ID, "5000000000000", "4000000000000"),
+    balance(QUSD_ASSET_ID, "2500000"),
+  ],
+  spendConfirm = false,
+  verdict = { ok: true },
+}: Setting = {}): Promise<Page> {
+  const page = await openPage("showcase/showcase.html");
+  await page.evaluate(
+    (html, own, standard, given, txId) => {
+      document.body.innerHTML = html;
+      document.getElementById("unlockOverlay")!.classList.add("hidden");
+      Object.assign(globalThis, {
+        program: {
+          getaddress: { address: own },
+          split_integrated_address: { standard_address: standard },
+          getbalance: { balances: given.balances },
+          assets_whitelist_get: {},
+          assets_whitelist_add: {},
+          transfer: { tx_details: { id: txId } },
+        },
+        zano: {
+          simplewalletState: async () => ({ status: "running" }),
+          onConfigChange() {},
+          configGet: async () => ({ spendConfirm: given.spendConfirm }),
+          keptRead: async () => ({}),
+          keptWrite: async () => {},
+          async swap2PayPreflight(request: object) {
+            requests.push(["preflight", request]);
+            return { ok: true, data: given.verdict };
+          },
+          async walletRpc({ method, params }: { method: string; params: object }) {
+            requests.push([method, params]);
+            const answer = program[method] ?? "refused";
+            if (typeof answer === "string") return { ok: false, error: answer };
+            return { ok: true, data: { result: answer } };
+          },
+        },
+      });
+    },
+    ZANO_MARKUP,
+    own,
+    standard,
+    { balances, spendConfirm, verdict },
+    TX_ID,
+  );
+  await loadModule(page, path.resolve("test/renderer/zano/fixture/swaps.ts"), "swaps");
+  await page.evaluate(async () => {
+    await swaps.loadKeptItems();
+    swaps.state.currentWalletFile = "/w/a.zan";
+    swaps.setSessionPassword("secret");
+    await swaps.refreshBalance();
+  });
+  return page;
+}
+
+function makeOrder(coin: string, amount: string, provider = "exolix"): SwapOrder {
+  const pair = { coinFrom: coin, networkFrom: "ZANO", coinTo: "BTC", networkTo: "BTC" };
+  const order = sampleOrder({ ...pair, provider, startedAt: Date.now() });
+  return { ...order, deposit: { ...order.deposit!, ...pair, address: deposit, amount } };
+}
+
+/** Answers what came of it: the id, "backed out" or why not. */
+const pay = (page: Page, order: SwapOrder) =>
+  page.evaluate(async (asked) => {
+    const { getWallet, prepare, send, describeFailure } = swaps.depositPayer;
+    const deposit = swaps.depositInstructions(asked, getWallet().assets);
+    try {
+      const prepared = await prepare(deposit, asked);
+      return prepared ? await send(prepared) : "backed out";
+    } catch (error) {
+      return describeFailure!(error).text;
+    }
+  }, order);
+
+/** Answers what the confirmation said. */
+async function confirm(page: Page, answer = "pay"): Promise<string> {
+  const dialog = (await page.waitForSelector("#extPayConfirmDialog[open]"))!;
+  const text = await dialog.evaluate((element) => element.textContent);
+  await page.click(`#extPayConfirmDialog [value="${answer}"]`);
+  return text;
+}
+
+const takeRequests = (page: Page, name: string) =>
+  page.evaluate(
+    (method) =>
+      requests.splice(0).flatMap(([called, params]) => (called === method ? [params] : [])),
+    name,
+  );
+
+test("a deposit is confirmed, and leaves the wallet exactly so", async () => {
+  const cases = [
+    ["QUSD", "12.5", "125000", QUSD_ASSET_ID, "12.5 qUSD + 0.01 ZANO"],
+    ["ZANO", "1", "1000000000000", ZANO_ASSET_ID, "1.01 ZANO"],
+  ] as const;
+  for (const [coin, amount, atomic, asset_id, total] of cases) {
+    const page = await openSwaps();
+    const paid = pay(page, makeOrder(coin, amount));
+    const said = await confirm(page);
+    assert.ok(said.includes(total) && said.includes(deposit), said);
+    assert.equal(await paid, TX_ID);
+    assert.deepEqual(await takeRequests(page, "transfer"), [
+      {
+        destinations: [{ address: deposit, amount: atomic, asset_id }],
+        fee: "10000000000",
+        mixin: 15,
+        hide_receiver: true,
+        push_payer: false,
+      },
+    ]);
+    const isLeft = await page.evaluate(() => [
+      swaps.state.sendInProgress,
+      document.querySelector("dialog[open]") !== null,
+    ]);
+    assert.deepEqual(isLeft, [false, false]);
+  }
+});
+
+test("a deposit that can't be covered, or is not wanted, is not asked of the wallet", async () => {
+  const poor = [balance(ZANO_ASSET_ID, "5000000000"), balance(QUSD_ASSET_ID, "100000")];
+  const page = await openSwaps({ balances: poor });
+  assert.match(await pay(page, makeOrder("QUSD", "12.5")), /^Not enough unlocked qUSD/);
+  assert.match(await pay(page, makeOrder("QUSD", "9")), /at least 0\.01 ZANO, but only 0\.005/);
+
+  const rich = await openSwaps({ spendConfirm: true });
+  let paid = pay(rich, makeOrder("QUSD", "12.5"));
+  await confirm(rich, "cancel");
+  assert.equal(await paid, "backed out");
+  paid = pay(rich, makeOrder("QUSD", "12.5"));
+  await confirm(rich);
+  const hint = await rich.waitForSelector("#pwdConfirmDialog[open] #pwdConfirmHint");
+  const text = await hint!.evaluate((element) => element.textContent);
+  assert.ok(text.startsWith(`You are sending 12.5 qUSD to ${deposit}.`), text);
+  await rich.keyboard.press("Escape");
+  assert.equal(await paid, "backed out");
+  assert.deepEqual(await takeRequests(rich, "transfer"), []);
+});
+
+test("a lost answer is no refusal, and the next payment to that address warns of it", async () => {
+  const page = await openSwaps();
+  await page.evaluate((token) => {
+    program.transfer = `${token} timeout`;
+  }, SEND_OUTCOME_UNKNOWN_TOKEN);
+  const order = makeOrder("QUSD", "12.5");
+  let paid = pay(page, order);
+  await confirm(page);
+  assert.match(await paid, /did not confirm this payment, so it may have been sent/);
+
+  paid = pay(page, { ...order, txId: "a2" });
+  assert.match(await confirm(page, "cancel"), /earlier payment of 12\.5 qUSD .* may already/);
+  assert.equal(await paid, "backed out");
+});
+
+test("the bridge is asked whether the payout still clears its fee", async () => {
+  const order = makeOrder("QUSD", "12.5", NATIVE_PROVIDER_ID);
+  const cases: [PayVerdict, string][] = [
+    [
+      { ok: false, message: "Too little." },
+      "Not sent. Too little. Start over to change the amount.",
+    ],
+    [{ ok: false, message: "No price.", retryable: true }, "Not sent. No price."],
+  ];
+  for (const [verdict, expected] of cases) {
+    const page = await openSwaps({ verdict });
+    assert.equal(await pay(page, order), expected);
+    const { coinFrom, networkFrom, coinTo, networkTo } = order;
+    const asked = { provider: NATIVE_PROVIDER_ID, coinFrom, networkFrom, coinTo, networkTo };
+    assert.deepEqual(await takeRequests(page, "preflight"), [{ ...asked, amount: "12.5" }]);
+  }
+});
+
+test("the form learns what the wallet can send, and that the fee takes ZANO", async () => {
+  const describe = (page: Page, coin: string, network = "ZANO") =>
+    page.evaluate(
+      (coinFrom, networkFrom) => {
+        const holding = swaps.swapWallet.getHolding({ coinFrom, networkFrom });
+        return holding && [holding.balanceText, String(holding.maxAtomic), holding.feeNote];
+      },
+      coin,
+      network,
+    );
+  const page = await openSwaps();
+  assert.deepEqual(await describe(page, "ZANO"), ["4 ZANO", "3990000000000", ""]);
+  assert.deepEqual(await describe(page, "QUSD"), ["250 qUSD", "2500000", ""]);
+  assert.deepEqual(await describe(page, "BTCX"), ["0 BTCX", "0", ""]);
+  assert.equal(await describe(page, "BTC", "BTC"), null);
+
+  const poor = await openSwaps({ balances: [balance(QUSD_ASSET_ID, "100000")] });
+  const note = "You need 0.01 ZANO in this wallet to pay the network fee.";
+  assert.deepEqual(await describe(poor, "QUSD"), ["10 qUSD", "100000", note]);
+  await poor.evaluate(() => swaps.state.assetsById.clear());
+  assert.equal(await describe(poor, "QUSD"), null, "an unknown balance was taken for none");
+});
