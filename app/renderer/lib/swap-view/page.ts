@@ -21,6 +21,8 @@ export interface SwapPage {
   chain: Chain;
   /** Where its orders are kept. */
   storageKey: SwapsKey;
+  /** Behind its lock screen nobody is asked how an order stands. */
+  restsWhileLocked?: boolean;
   pairs: PairRules;
   wallet: SwapWallet;
   payer: DepositPayer;
@@ -95,6 +97,6 @@ export interface DepositPayer<Prepared = unknown> {
   /** Null while the wallet doesn't know the transaction. */
   getConfirmations: (txId: string) => Promise<number | null>;
   getExplorerUrl: (txId: string) => string;
-  /** After a payment that went out, or may have. */
+  /** After a payment that went out, or may have, and after a swap's end. */
   refreshWallet: () => void;
 }

@@ -13,6 +13,7 @@ import { recordNativeSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
+import { followHistory } from "./order/refresh-history.js";
 import type { SwapPage } from "./page.js";
 
 const log = createLogger("swap");
@@ -32,6 +33,18 @@ export function startSwapView(page: SwapPage) {
       choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
     onChange: paint,
   });
+
+  const refreshHistory = followHistory({
+    store,
+    card,
+    canAsk: () => isReady && page.wallet.isUnlocked(),
+    onChange: paint,
+  });
+
+  function opened(): void {
+    form.opened();
+    refreshHistory();
+  }
 
   function leave(): void {
     bridge.abandon();
@@ -94,7 +107,7 @@ export function startSwapView(page: SwapPage) {
 
   const started = start();
   return {
-    opened: form.opened,
+    opened,
     /** What another page hands over. An order on the card stays there. */
     async fill(swap: Parameters<typeof form.fill>[0]): Promise<void> {
       await started;

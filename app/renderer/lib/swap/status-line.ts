@@ -25,8 +25,8 @@ export interface StatusChip {
 type StatusText = Omit<SwapStatusLine, "chip">;
 
 const UNPAID_HOURS = UNPAID_ORDER_MAX_AGE_MS / 3_600_000;
-const MAX_CHIP_CHARS = 24;
-const CHIP_END_CHARS = 12;
+const MAX_SHORT_CHARS = 24;
+const SHORT_END_CHARS = 12;
 const DEPOSIT_NOTICE =
   "Send the exact amount on the correct network. Funds sent on the wrong chain or below the minimum cannot be recovered.";
 
@@ -58,6 +58,12 @@ export function awaitingDeposit(status: string): boolean {
 /** The caution beside what has to be paid. */
 export function describeDepositNotice(notice = ""): string {
   return notice.trim() || DEPOSIT_NOTICE;
+}
+
+/** Both ends of a transaction's id or an address. */
+export function shortenId(id: string): string {
+  if (id.length <= MAX_SHORT_CHARS) return id;
+  return `${id.slice(0, SHORT_END_CHARS)}…${id.slice(-SHORT_END_CHARS)}`;
 }
 
 function describePhase(order: SwapOrder, phase: string): StatusText {
@@ -111,7 +117,5 @@ const fail = (message: string): StatusText => ({ state: "error", message });
 const wait = (message: string): StatusText => ({ state: "active", message: `${message}…` });
 
 function makeChip(id: string, url: string): StatusChip {
-  const isLong = id.length > MAX_CHIP_CHARS;
-  const text = isLong ? `${id.slice(0, CHIP_END_CHARS)}…${id.slice(-CHIP_END_CHARS)}` : id;
-  return { id, text, url: readSecureUrl(url) };
+  return { id, text: shortenId(id), url: readSecureUrl(url) };
 }

@@ -1,7 +1,7 @@
 // What the card of an order shows, worked out from the order and from what this wallet can do about it.
 import type { SwapStatusLine } from "../../swap/status-line.js";
 
-/** Which half-page the swap's card is on. */
+/** Which half-page the swap's card is on: "sign" while an outside wallet makes the deposit, and the bridge its payout. */
 export type CardPhase = "form" | "deposit" | "sign" | "complete";
 
 export interface OrderFigures {

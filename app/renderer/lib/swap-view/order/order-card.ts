@@ -1,9 +1,20 @@
 // The order on the card: made, saved, followed to its end, and paid from this wallet once.
+import { createLogger } from "../../logger.js";
 import type { SwapOrder } from "../../swap/order/order.js";
+import { depositPayability } from "../../swap/order/payability.js";
+import { usablePayTxId } from "../../swap/order/payment-state.js";
+import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
+import { serviceName } from "../../swap/provider-names.js";
+import { isProviderSwapDone } from "../../swap/provider-status.js";
 import type { SwapChoice } from "../form/figures.js";
 import type { SwapPage } from "../page.js";
+import { describeOrder, describeResult, type PayAttempt } from "./describe-order.js";
 import type { CardPhase, OrderActions, OrderFigures, ResultFigures } from "./figures.js";
+import { labelTransactions } from "./label-transactions.js";
+import { makeOrder } from "./make-order.js";
+import { payOrder } from "./pay-order.js";
+import { pollOrder } from "./poll-order.js";
 
 export interface OrderCardOptions {
   page: SwapPage;
@@ -37,7 +48,213 @@ export interface OrderCard {
   leave: () => Promise<void>;
 }
 
-export function createOrderCard(options: OrderCardOptions): OrderCard {
-  void options;
-  throw new Error("not built");
+const NOT_KEPT_TEXT =
+  "This order could not be saved, and without it a deposit could not be followed. Free some disk space, then try again.";
+const CUT_OFF_TEXT =
+  "The application was closed while this deposit was being made. Check the history of your Ethereum wallet before you pay again.";
+
+const log = createLogger("swap");
+
+export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOptions): OrderCard {
+  const { payer, wallet } = page;
+  let order: SwapOrder | null = null;
+  let isAddressWanted = false;
+  let attempt: PayAttempt | null = null;
+  /** Another order is about to come onto the card, or this one to go. */
+  let isHeld = false;
+  let isCounting = false;
+  let poll = { orderId: "", stop: () => {} };
+
+  const isBusy = () => isHeld || (attempt !== null && attempt.stage !== "ended");
+  const isShown = (copy: SwapOrder) => order !== null && isSameOrder(order, copy);
+
+  /** What can't be drawn is no reason for a payment to end otherwise. */
+  function tell(): void {
+    try {
+      onChange();
+    } catch (error) {
+      log.error("the card could not be drawn:", error);
+    }
+  }
+
+  /** Another order, none, or a newer copy of the same one. */
+  function show(next: SwapOrder | null): void {
+    if (!next || !isShown(next)) {
+      isAddressWanted = false;
+      attempt = null;
+    }
+    order = next;
+    follow();
+    if (order) labelTransactions(order);
+    tell();
+  }
+
+  function follow(): void {
+    const orderId = order ? findOrderId(order) : "";
+    if (orderId === poll.orderId) return;
+    poll.stop();
+    poll = { orderId, stop: () => {} };
+    if (!order || !orderId || (isProviderSwapDone(order) && !order.expiredLocally)) return;
+    poll.stop = pollOrder({
+      getOrder: () => order!,
+      canAsk: () => !page.restsWhileLocked || wallet.isUnlocked(),
+      onTick: tell,
+      save,
+      onAsked() {
+        if (order?.status === "success") payer.refreshWallet();
+        void countConfirmations();
+      },
+    });
+  }
+
+  async function create(choice: SwapChoice): Promise<void> {
+    isHeld = true;
+    try {
+      const made = await makeOrder(choice, wallet);
+      if (store.read(findOrderId(made))) throw new Error(sameIdText(made));
+      await put(made);
+    } finally {
+      isHeld = false;
+      tell();
+    }
+  }
+
+  async function put(next: SwapOrder): Promise<boolean> {
+    const written = await store.write(next, { onCard: true });
+    if (!written.ok && written.reason === "stale") return put(written.saved);
+    show(next);
+    return written.ok;
+  }
+
+  async function save(copy: SwapOrder): Promise<boolean> {
+    const written = await store.write(copy, { onCard: isShown(copy) });
+    const saved = written.ok ? copy : written.reason === "stale" ? written.saved : null;
+    if (saved && isShown(saved)) show(saved);
+    else tell();
+    return written.ok;
+  }
+
+  async function drop(dropped: SwapOrder): Promise<void> {
+    if (isShown(dropped)) show(null);
+    if (!(await store.remove(dropped))) log.warn("an order without a deposit is still saved");
+    tell();
+  }
+
+  async function resume(orderId: string): Promise<void> {
+    const saved = store.read(orderId);
+    // The row may be of an order that is gone by now.
+    if (!saved) return tell();
+    if (isBusy() || isShown(saved)) return;
+    isHeld = true;
+    if (await isInHistory()) await put(saved);
+    isHeld = false;
+    tell();
+  }
+
+  async function restore(): Promise<void> {
+    const saved = store.readActive();
+    if (!saved) return;
+    // Its wallet can't be asked any more what it has signed.
+    if (!findOrderId(saved)) saved.signError = CUT_OFF_TEXT;
+    await put(saved);
+  }
+
+  async function leave(): Promise<void> {
+    if (!order || isBusy()) return;
+    isHeld = true;
+    const canGo = await isInHistory();
+    isHeld = false;
+    if (!canGo) return tell();
+    show(null);
+    onLeft();
+    await store.clearActive();
+  }
+
+  /** Where it is followed from then on: a deposit may be on its way. */
+  async function isInHistory(): Promise<boolean> {
+    const orderId = order && findOrderId(order);
+    if (!order || !orderId || (await save(order)) || store.read(orderId)) return true;
+    const { code } = depositPayability(order, payer.getWallet());
+    attempt = { stage: "ended", note: NOT_KEPT_TEXT, canRetry: false, code };
+    return false;
+  }
+
+  async function pay(): Promise<void> {
+    if (!order || isBusy()) return;
+    attempt = { stage: "asking" };
+    tell();
+    const { result, note, canRetry } = await payOrder({
+      payer,
+      order,
+      live: () => order,
+      read: (copy) => store.read(findOrderId(copy)),
+      save,
+      onSending() {
+        attempt = { stage: "sending" };
+        tell();
+      },
+    });
+    const { code } = depositPayability(result.order, payer.getWallet());
+    attempt = note ? { stage: "ended", note, canRetry, code } : null;
+    show(result.order);
+    if (result.outcome !== "sent" && result.outcome !== "unknown") return;
+    payer.refreshWallet();
+    void countConfirmations();
+  }
+
+  /** Of this wallet's own deposit, one question at a time. */
+  async function countConfirmations(): Promise<void> {
+    const txId = order && !isProviderSwapDone(order) ? usablePayTxId(order) : "";
+    if (!txId || isCounting) return;
+    isCounting = true;
+    const count = await payer.getConfirmations(txId).catch(() => null);
+    isCounting = false;
+    const isNews = order && usablePayTxId(order) === txId && order.payConfirmations !== count;
+    if (count === null || !order || !isNews) return;
+    order.payConfirmations = count;
+    tell();
+  }
+
+  function getPhase(): CardPhase {
+    if (!order) return "form";
+    if (order.status === "success") return "complete";
+    const isSignedOutside = order.route === "bridge" && page.bridgeSigner?.kind === "walletconnect";
+    return isSignedOutside ? "sign" : "deposit";
+  }
+
+  function openDeposit(): void {
+    isAddressWanted = true;
+    tell();
+  }
+
+  wallet.onChange(() => {
+    if (order) tell();
+  });
+
+  return {
+    getPhase,
+    getOrder: () => order,
+    getFigures: () =>
+      order && describeOrder(order, page, { isAddressWanted, attempt, isBusy: isBusy() }),
+    getResult: () => order && describeResult(order),
+    actions: { pay: () => void pay(), openDeposit, leave: () => void leave() },
+    create,
+    put,
+    save,
+    drop,
+    resume,
+    restore,
+    leave,
+  };
+}
+
+/** A deposit to the bridge gets its id only on the way. */
+function isSameOrder(one: SwapOrder, other: SwapOrder): boolean {
+  if (one === other) return true;
+  const isSameRun = Boolean(one.runId) && one.runId === other.runId;
+  return isSameRun || (findOrderId(one) !== "" && findOrderId(one) === findOrderId(other));
+}
+
+function sameIdText({ provider }: SwapOrder): string {
+  return `${serviceName(provider)} gave this order the id of an earlier one, so the wallet did not open it. Nothing was sent, and nothing should be sent for it.`;
 }

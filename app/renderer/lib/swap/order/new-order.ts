@@ -20,7 +20,13 @@ const ZANO_ADDRESS = /^(?:Zx|iZ|aZx|aiZ)[1-9A-HJ-NP-Za-km-z]{80,160}$/;
 
 export interface OrderRefusal {
   ok: false;
-  code: "not-checked" | "no-deposit-address" | "no-quoted-deposit" | "amount" | "payout-address";
+  code:
+    | "not-checked"
+    | "no-order-id"
+    | "no-deposit-address"
+    | "no-quoted-deposit"
+    | "amount"
+    | "payout-address";
   /** For the user. */
   message: string;
   provider: string;
@@ -41,6 +47,10 @@ export function createSwapOrder(
   if (!asked?.amount) {
     const sentence = `The order ${name} created could not be checked against what you entered.`;
     return refuse(order, "not-checked", sentence);
+  }
+  // Nobody could ask how it stands, and a restart would forget it.
+  if (!readText(order.txId)) {
+    return refuse(order, "no-order-id", `${name} created an order without an id.`);
   }
   if (!readText(order.envelope.depositAddress)) {
     return refuse(

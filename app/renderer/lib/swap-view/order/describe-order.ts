@@ -1,0 +1,158 @@
+// The figures of the card, from the order on it and from what this page is doing about it.
+import { formatSwapAmount } from "../../swap/amounts.js";
+import { findCuratedAsset } from "../../swap/asset-catalogue.js";
+import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
+import type { SwapOrder } from "../../swap/order/order.js";
+import {
+  depositCardNotice,
+  depositPayability,
+  type PayabilityCode,
+} from "../../swap/order/payability.js";
+import { findOrderId } from "../../swap/order/saved-order.js";
+import { providerName } from "../../swap/provider-names.js";
+import { isProviderSwapDone } from "../../swap/provider-status.js";
+import { readSecureUrl } from "../../swap/read-values.js";
+import {
+  awaitingDeposit,
+  describeDepositNotice,
+  describeSwapStatus,
+  shortenId,
+} from "../../swap/status-line.js";
+import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
+import type { SwapPage } from "../page.js";
+import type { OrderFigures, ResultFigures } from "./figures.js";
+
+/** The last press of "Send from this wallet". */
+export type PayAttempt =
+  | { stage: "asking" | "sending" }
+  /** `code` is how the order could be paid then. Once that has changed, the note is out of date. */
+  | { stage: "ended"; note: string; canRetry: boolean; code: PayabilityCode };
+
+export interface CardState {
+  /** The user has asked for the address, to pay from another wallet. */
+  isAddressWanted: boolean;
+  attempt: PayAttempt | null;
+  /** Nothing else can be done with the order now. */
+  isBusy: boolean;
+}
+
+/** With these, nobody should pay from elsewhere either. */
+const NOT_TO_BE_PAID: readonly PayabilityCode[] = [
+  "no-order",
+  "no-address",
+  "paid",
+  "paying",
+  "conflict",
+  "unsealed",
+  "not-waiting",
+  "clock",
+  "expired",
+];
+const NONE = "—";
+
+export function describeOrder(
+  order: SwapOrder,
+  { payer, wallet }: Pick<SwapPage, "payer" | "wallet">,
+  { isAddressWanted, attempt, isBusy }: CardState,
+): OrderFigures {
+  const payingWallet = payer.getWallet();
+  const deposit = depositInstructions(order, payingWallet.assets);
+  const { code, payable, showAddress } = depositPayability(order, payingWallet);
+  const isDue = isDepositDue(order, code);
+  const isOpen = isDue && (order.direction !== "out" || showAddress || isAddressWanted);
+  const ended = attempt?.stage === "ended" && attempt.code === code ? attempt : null;
+
+  const asset = findAsset(deposit.coinFrom, deposit.networkFrom);
+  const ticker = order.sendTicker || deposit.coinFrom;
+  const rate = order.envelope.rate || order.rate;
+  return {
+    provider: providerName(order.provider),
+    title: describeDeposit(order, isDue && code !== "unknown"),
+    coin: { ticker, icon: asset?.icon ?? "" },
+    amount: deposit.amount || NONE,
+    ticker,
+    network: describeNetwork(order.fromNetworkLabel || asset?.networkLabel, deposit.networkFrom),
+    deposit: {
+      isOpen,
+      canOpen: isDue && !isOpen && !isBusy,
+      address: deposit.address,
+      memo: deposit.extraId,
+      altAddress: deposit.altAddress,
+      caution: describeDepositNotice(deposit.notice),
+      qrText: deposit.qrText,
+    },
+    receives: describePayout(order) + describeBridgeFee(order),
+    rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
+    destination: describeDestination(order, wallet.getAddress()),
+    status: describeSwapStatus(order, payer.getExplorerUrl),
+    payNote: ended?.note || depositCardNotice(order, payingWallet),
+    pay: describePayButton(payable, attempt, ended?.canRetry),
+    leave: {
+      // Leaving ends what a wallet still signs. Any other order is followed from the history.
+      label: isProviderSwapDone(order) || !order.txId ? "Start over" : "New swap",
+      isEnabled: !isBusy,
+    },
+  };
+}
+
+export function describeResult(order: SwapOrder): ResultFigures {
+  const { id, explorerUrl, hashOut } = order.envelope;
+  return {
+    received: describePayout(order),
+    provider: providerName(order.provider),
+    orderId: id || findOrderId(order) || NONE,
+    explorerUrl: readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link),
+  };
+}
+
+function isDepositDue({ status, depositSeenAt, depositConflict }: SwapOrder, code: PayabilityCode) {
+  const isWanted = awaitingDeposit(status) && !depositSeenAt && !depositConflict;
+  return isWanted && !NOT_TO_BE_PAID.includes(code);
+}
+
+function describeDeposit({ route }: SwapOrder, isToBeSent: boolean): string {
+  if (route === "bridge") return "Depositing from this wallet";
+  return isToBeSent ? "Send the deposit" : "Deposit";
+}
+
+function describePayButton(
+  payable: boolean,
+  attempt: PayAttempt | null,
+  canRetry = false,
+): OrderFigures["pay"] {
+  const label = "Send from this wallet";
+  if (attempt?.stage === "asking") return { label, isEnabled: false };
+  if (attempt?.stage === "sending") return { label: "Sending…", isEnabled: false };
+  if (!payable) return undefined;
+  return { label: canRetry ? "Retry send from this wallet" : label, isEnabled: true };
+}
+
+function findAsset(coin: string, network: string) {
+  return findCuratedAsset(coin, network) ?? findCuratedAsset(coin, network, NATIVE_ZANO_ASSETS);
+}
+
+/** As "Bitcoin (BTC)". */
+function describeNetwork(label = "", network: string): string {
+  if (!label || label.toUpperCase() === network) return label || network || NONE;
+  return network ? `${label} (${network})` : label;
+}
+
+const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
+
+const describePayout = (order: SwapOrder) =>
+  `${formatSwapAmount(order.envelope.amountTo)} ${payoutTicker(order)}`;
+
+function describeBridgeFee(order: SwapOrder): string {
+  const { bridgeFee = 0, bridgeFeeAsset } = order.envelope;
+  if (bridgeFee <= 0) return "";
+  const asset = bridgeFeeAsset || payoutTicker(order);
+  return ` (after ${bridgeFee.toFixed(2)} ${asset.toUpperCase()} bridge fee)`;
+}
+
+/** An address that stands behind an alias shows in full, to be compared before anything is paid. */
+function describeDestination(order: SwapOrder, ownAddress: string): OrderFigures["destination"] {
+  const isOwn = order.direction === "in";
+  const { address, entered } = swapPayoutDestination(order, isOwn ? ownAddress : "");
+  if (entered) return { address, text: `${entered} → ${address}` };
+  return { address, text: shortenId(address) || (isOwn ? "this wallet" : NONE) };
+}

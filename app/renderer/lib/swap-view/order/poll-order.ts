@@ -1,0 +1,72 @@
+// Asks an order's provider how it stands, from when it comes onto the card until it has ended.
+import { createLogger } from "../../logger.js";
+import { fileLapsedSwapOrder } from "../../swap/order/local-expiry.js";
+import type { SwapOrder } from "../../swap/order/order.js";
+import { nameOrder, usablePayTxId } from "../../swap/order/payment-state.js";
+import { findOrderId } from "../../swap/order/saved-order.js";
+import { applySwapStatusReply } from "../../swap/order/status-reply.js";
+import { isProviderSwapDone } from "../../swap/provider-status.js";
+import { trackProviderSwap } from "../../swap/providers.js";
+
+export interface OrderPoll {
+  /** The copy that is on the card now. */
+  getOrder: () => SwapOrder;
+  canAsk: () => boolean;
+  /** Called before each question: the time that has passed may change what the card says. */
+  onTick: () => void;
+  save: (order: SwapOrder) => Promise<unknown>;
+  /** The order has been asked about, whether or not there was an answer, and is saved. */
+  onAsked: () => void;
+}
+
+const POLL_INTERVAL_MS = 15_000;
+
+const log = createLogger("swap");
+
+/** One question at a time. Answers how to stop: whatever is answered after that is dropped. */
+export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll): () => void {
+  let isAsking = false;
+  let isStopped = false;
+
+  function stop(): void {
+    isStopped = true;
+    clearInterval(timer);
+  }
+
+  async function tick(): Promise<void> {
+    if (isAsking || !canAsk()) return;
+    isAsking = true;
+    onTick();
+    const isAnswered = await ask();
+    isAsking = false;
+    if (isStopped) return;
+    // What this wallet has given up may still have been paid, until its provider says that it wasn't.
+    if (isAnswered && isProviderSwapDone(getOrder())) stop();
+    onAsked();
+  }
+
+  async function ask(): Promise<boolean> {
+    const reply = await askProvider(getOrder());
+    if (isStopped) return false;
+    const order = getOrder();
+    if (reply) applySwapStatusReply(order, reply);
+    else fileLapsedSwapOrder(order);
+    await save(order);
+    return reply !== null;
+  }
+
+  const timer = setInterval(() => void tick(), POLL_INTERVAL_MS);
+  void tick();
+  return stop;
+}
+
+async function askProvider(order: SwapOrder) {
+  const { provider } = nameOrder(order);
+  try {
+    const depositHash = usablePayTxId(order);
+    return await trackProviderSwap({ provider, id: findOrderId(order), depositHash });
+  } catch (error) {
+    log.warn("the state of an order is unknown:", error);
+    return null;
+  }
+}
