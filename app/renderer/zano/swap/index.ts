@@ -17,6 +17,7 @@ export function initSwap(): void {
   const { opened } = (swapView = startSwapView({
     chain: "zano",
     storageKey: "zuderud_eviduv_swaps",
+    restsWhileLocked: true,
     pairs: createPairRules(),
     wallet: swapWallet,
     payer: depositPayer,

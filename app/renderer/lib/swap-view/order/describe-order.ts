@@ -88,8 +88,8 @@ export function describeOrder(
     payNote: ended?.note || depositCardNotice(order, payingWallet),
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
-      // Whatever has an id stays in the history, and is followed from there.
-      label: isProviderSwapDone(order) || !findOrderId(order) ? "Start over" : "New swap",
+      // Leaving ends what a wallet still signs. Any other order is followed from the history.
+      label: isProviderSwapDone(order) || !order.txId ? "Start over" : "New swap",
       isEnabled: !isBusy,
     },
   };

@@ -1,5 +1,4 @@
 // One press of "Send from this wallet", from its questions to what the card says of its end.
-import { workUnattended } from "../../page/unattended-work.js";
 import { depositInstructions } from "../../swap/order/deposit.js";
 import type { OrderHolders } from "../../swap/order/order-copies.js";
 import { payDepositFromWallet, type PressResult } from "../../swap/order/pay-deposit.js";
@@ -28,14 +27,10 @@ export async function payOrder({
   const { order } = holders;
   const deposit = depositInstructions(order, payer.getWallet().assets);
   let wasAsked = false;
-  let letGo = () => {};
 
   async function prepare(): Promise<unknown> {
     const prepared = await payer.prepare(deposit, order);
-    if (!prepared) return null;
-    // A lock would close the wallet, and only the end of the payment on the disk lets the order be paid again.
-    void workUnattended(() => new Promise<void>((resolve) => (letGo = resolve)));
-    onSending();
+    if (prepared) onSending();
     return prepared;
   }
 
@@ -52,7 +47,6 @@ export async function payOrder({
     begin: beginSwapPayment,
     end: endSwapPayment,
   });
-  letGo();
   if (result.outcome !== "refused") return { result, note: "", canRetry: false };
   const { message, error, locked } = result;
   if (!wasAsked) return { result, note: message, canRetry: error !== undefined };
