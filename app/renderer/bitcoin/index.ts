@@ -5,6 +5,7 @@ import { initReceive } from "./receive/index.js";
 import { initSend } from "./send/send-screen.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
+import { initSwap } from "./swap/index.js";
 import { onViewShown, switchView } from "./views.js";
 
 /** Purpose, coin and account: below them lie all the wallet's addresses. */
@@ -23,6 +24,7 @@ void startPhraseWalletPage({
     walletDisplay: initWalletDisplay,
     receive: initReceive,
     send: initSend,
+    swap: initSwap,
     settings: initSettings,
   },
   // A question that nobody answers holds nothing back.

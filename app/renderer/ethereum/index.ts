@@ -9,6 +9,7 @@ import { initSend } from "./send/send-screen.js";
 import { initWalletDisplay, renderWallet } from "./session/render-wallet.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
+import { initSwap, takeOverSwap } from "./swap/index.js";
 import { onViewShown, switchView } from "./views.js";
 
 void startPhraseWalletPage({
@@ -27,8 +28,10 @@ void startPhraseWalletPage({
     receive: initReceive,
     notices: initNotices,
     send: initSend,
+    swap: initSwap,
     settings: initSettings,
   },
+  afterUnlock: takeOverSwap,
   // A question that nobody answers holds nothing back.
   isIdle: () => !state.sendInProgress,
 });

@@ -16,6 +16,7 @@ import { createWalletMakers } from "./session/new-wallets.js";
 import { findSilentNode, initNodeCheck, resetNodeCheck } from "./session/node-check.js";
 import { initSettings } from "./settings/index.js";
 import { session, state } from "./state.js";
+import { initSwap } from "./swap/index.js";
 import { initSyncDisplay, setConnectionPhase } from "./sync/sync-display.js";
 import { onViewShown, switchView } from "./views.js";
 import { initWalletDisplay, renderWallet } from "./wallet/render-wallet.js";
@@ -44,6 +45,7 @@ void startSessionPage({
     history: initHistory,
     receive: initReceive,
     send: initSend,
+    swap: initSwap,
     settings: initSettings,
     rescan: initRescanUi,
     refresh: initRefresh,

@@ -4,6 +4,7 @@ import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { PaymentButtons } from "../lib/page/payment-buttons.js";
 import { MissingProgram } from "../lib/session/missing-program.js";
+import { SwapView } from "../lib/swap-view/swap-view.js";
 import { ScanBanner } from "../lib/sync/scan-banner-markup.js";
 import { View } from "../lib/ui/view.js";
 import { WalletPage } from "../lib/wallet-page/wallet-page.js";
@@ -43,6 +44,7 @@ export default function ZanoPage() {
       <WalletView />
       <SendView />
       <ReceiveView />
+      <SwapView />
       <SettingsView />
       <div data-plugin-view-slot="" />
     </WalletPage>

@@ -29,6 +29,7 @@ import { openWalletFromLauncher, promptForWallet } from "./session/open-wallet.j
 import { initUnlock } from "./session/unlock.js";
 import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
+import { initSwap } from "./swap/index.js";
 import { isSeedBackupShown, onViewShown, switchView } from "./views.js";
 import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
 import { fetchInitialPrices } from "./wallet/prices.js";
@@ -69,6 +70,7 @@ void startWalletPage({
     notesSync: initNotesSync,
     send: initSend,
     receive: initReceive,
+    swap: initSwap,
     alias: initAlias,
     settings: initSettings,
     rescan: initRescanUi,

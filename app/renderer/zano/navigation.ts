@@ -15,6 +15,7 @@ import { loadPricesAndRender } from "./wallet/price-refresh.js";
 
 const ACTIONS = {
   navWallet: showWallet,
+  navSwap: () => switchView("swap"),
   navLock: () => (isUnlocked() ? lockWallet() : reopenLastWallet()),
 };
 

@@ -63,8 +63,6 @@ export interface ZanoPageState {
   sendInProgress: boolean;
   /** The rescan holds the wallet file and keeps the backend stopped. */
   rescanInProgress: boolean;
-  /** The order of the exchange swap in flight. */
-  externalSwap: object | null;
 }
 
 export const state: ZanoPageState = {
@@ -95,7 +93,6 @@ export const state: ZanoPageState = {
   intentionalBackendStop: false,
   sendInProgress: false,
   rescanInProgress: false,
-  externalSwap: null,
 };
 
 export const {

@@ -5,7 +5,6 @@ import { createLogger } from "../lib/logger.js";
 import { readConfiguration } from "../lib/page/configuration.js";
 import { createViews, type ViewTraits } from "../lib/page/views.js";
 import { $ } from "../lib/ui/dom.js";
-import { closeAllAssetDropdownsExcept } from "../lib/ui/dropdowns.js";
 import { freeBusyControls, holdBusyControls } from "./busy-controls.js";
 import { state } from "./state.js";
 
@@ -56,22 +55,14 @@ export interface ConnectionStatus {
 
 export function setSettingsActiveTab(tab: string): void {
   if (!tab) return;
-  let isKnown = false;
   for (const button of document.querySelectorAll<HTMLElement>(".settingsTab")) {
     const isActive = button.dataset.tab === tab;
     button.classList.toggle("active", isActive);
     button.ariaSelected = String(isActive);
-    isKnown ||= isActive;
   }
-  showPanel("settingsTabPanel", tab);
-  if (!isKnown) log.warn("setSettingsActiveTab: unknown tab id:", tab);
-}
-
-/** "onchain" is the swap form, "crosschain" the card of an order in flight. */
-export function setSwapActiveTab(tab: string): void {
-  if (!tab) return;
-  closeAllAssetDropdownsExcept();
-  if (!showPanel("swapTabPanel", tab)) log.warn("setSwapActiveTab: unknown tab id:", tab);
+  const panels = [...document.querySelectorAll<HTMLElement>(".settingsTabPanel")];
+  for (const panel of panels) panel.hidden = panel.dataset.tab !== tab;
+  if (panels.every((panel) => panel.hidden)) log.warn("unknown settings tab:", tab);
 }
 
 /** Only the Start and Stop buttons. */
@@ -124,13 +115,6 @@ async function showWalletPath(): Promise<void> {
   const path = state.currentWalletFile.trim() || config?.lastWalletPath.trim() || "";
   line.textContent = path || "—";
   line.title = path;
-}
-
-/** Shows the one panel of its class that belongs to `tab`, and answers whether there is one. */
-function showPanel(panelClass: string, tab: string): boolean {
-  const panels = [...document.querySelectorAll<HTMLElement>(`.${panelClass}`)];
-  for (const panel of panels) panel.hidden = panel.dataset.tab !== tab;
-  return panels.some((panel) => !panel.hidden);
 }
 
 function setDisabled(id: string, isDisabled: boolean): void {

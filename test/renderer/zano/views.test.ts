@@ -22,12 +22,7 @@ const MARKUP = `
   <button class="settingsTab" data-tab="wallet"></button>
   <button class="settingsTab" data-tab="log"></button>
   <div class="settingsTabPanel" data-tab="wallet"></div>
-  <div class="settingsTabPanel" data-tab="log"></div>
-  <div class="swapTabPanel" data-tab="onchain">
-    <button class="assetDropdownTrigger" aria-expanded="true"></button>
-    <div class="assetDropdownPanel open"></div>
-  </div>
-  <div class="swapTabPanel" data-tab="crosschain"></div>`;
+  <div class="settingsTabPanel" data-tab="log"></div>`;
 
 async function open(setting?: PageSetting) {
   const page = await openPage("start/get-started.html", setting);
@@ -103,32 +98,20 @@ test("Settings names the wallet file, or nothing", async () => {
   }
 });
 
-test("tabs show their panel, and an unknown one shows none", async () => {
+test("a tab of the settings shows its panel, and an unknown one shows none", async () => {
   const page = await open();
-  const seen = await page.evaluate(() => {
-    const shown = (panels: string) =>
-      [...document.querySelectorAll<HTMLElement>(`.${panels}:not([hidden])`)]
-        .map(({ dataset }) => dataset.tab)
-        .join(" ");
-    const settings = ["log", "", "colours"].map((tab) => {
+  const seen = await page.evaluate(() =>
+    ["log", "", "colours"].map((tab) => {
       views.setSettingsActiveTab(tab);
+      const panel = document.querySelector<HTMLElement>(".settingsTabPanel:not([hidden])");
       const selected = document.querySelector<HTMLElement>(".settingsTab[aria-selected=true]");
-      return [shown("settingsTabPanel"), selected?.dataset.tab];
-    });
-    views.setSwapActiveTab("crosschain");
-    const openDropdowns = document.querySelectorAll(
-      ".assetDropdownPanel:not([hidden]), .assetDropdownPanel.open, [aria-expanded=true]",
-    );
-    return [settings, shown("swapTabPanel"), openDropdowns.length];
-  });
+      return [panel?.dataset.tab, selected?.dataset.tab];
+    }),
+  );
   assert.deepEqual(seen, [
-    [
-      ["log", "log"],
-      ["log", "log"],
-      ["", null],
-    ],
-    "crosschain",
-    0,
+    ["log", "log"],
+    ["log", "log"],
+    [null, null],
   ]);
 });
 

@@ -9,6 +9,8 @@ export const FEE_TIERS = ["fast", "normal", "slow"] as const;
 type LiveTier = (typeof FEE_TIERS)[number];
 export type FeeChoice = LiveTier | "custom";
 
+const VIEWS_WITH_FEES = "#sendView:not(.hidden), #swapView:not(.hidden)";
+
 interface FeeCardsProps {
   /** Of the whole row, for those who don't see it. */
   label: string;
@@ -81,18 +83,19 @@ export function initFeeCards(onChoose: (tier: FeeChoice) => void): void {
 }
 
 /**
- * Answers what to call with every report of the connection. Who was on the Send view before it came still sees
- * no fees.
+ * Answers what to call with every report of the connection. Who was on a view with fees before it came still sees
+ * none.
  */
 export function createFeeRetry(
   hasFees: () => boolean,
   refresh: () => Promise<void>,
 ): (isConnected: boolean) => void {
-  let wasConnected = false;
+  let isAsking = false;
   return (isConnected) => {
-    const isMissed = !hasFees() && !$("sendView").classList.contains("hidden");
-    if (isConnected && !wasConnected && isMissed) void refresh();
-    wasConnected = isConnected;
+    const isMissed = !hasFees() && document.querySelector(VIEWS_WITH_FEES) !== null;
+    if (!isConnected || !isMissed || isAsking) return;
+    isAsking = true;
+    void refresh().finally(() => (isAsking = false));
   };
 }
 

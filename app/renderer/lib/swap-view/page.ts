@@ -87,8 +87,11 @@ export interface DepositPayer<Prepared = unknown> {
    * it can't be made.
    */
   prepare: (deposit: DepositInstructions, order: SwapOrder) => Promise<Prepared | null>;
-  /** Answers the transaction's id. Fails only when nothing was sent, or with the mark of an unknown outcome. */
-  send: (prepared: Prepared) => Promise<string>;
+  /**
+   * Answers the transaction's id. Fails only when nothing was sent, or with the mark of an unknown outcome. A method,
+   * so that a payer of any `Prepared` is one for whoever only hands it on.
+   */
+  send(this: void, prepared: Prepared): Promise<string>;
   /** What the wallet said when it refused, for the user. */
   describeFailure?: (error: unknown) => { text: string; canRetry: boolean };
   /** Null while the wallet doesn't know the transaction. */

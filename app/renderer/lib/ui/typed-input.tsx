@@ -20,8 +20,11 @@ export function TypedInput({ value, onType, inputRef, ...rest }: TypedInputProps
     const input = field.current!;
     if (input.value === value) return;
     const { selectionStart, selectionEnd } = input;
+    const lengthened = value.length - input.value.length;
+    // What is taken out or added stands before the cursor.
+    const move = (place: number | null) => place && Math.max(place + lengthened, 0);
     input.value = value;
-    input.setSelectionRange(selectionStart, selectionEnd);
+    input.setSelectionRange(move(selectionStart), move(selectionEnd));
   });
   return (
     <input

@@ -1,8 +1,10 @@
 // What the registration of an alias shows, step by step.
 import { DialogForm } from "../../lib/ui/dialog.js";
+import { $ } from "../../lib/ui/dom.js";
 import { TextField } from "../../lib/ui/fields.js";
 import { Summary } from "../../lib/ui/summary.js";
 import { EXPLORER_TX_URL } from "../constants.js";
+import { showWaysToZano } from "../swap/index.js";
 import { earlierRegistrationWarning } from "./earlier-registrations.js";
 import type { AliasCost, NameCheck } from "./name-check.js";
 import type { Registration, RegistrationResult } from "./registration.js";
@@ -168,12 +170,7 @@ export function ResultStep({ registration, result, onRetry }: ResultStepProps) {
     case "unknown":
       return <Notice title="Registration not confirmed" text={UNKNOWN_TEXT} />;
     case "noMoney":
-      return (
-        <Notice
-          title="Not enough ZANO"
-          text={`Registering an alias burns ${cost.reward} ZANO plus a small network fee, and your wallet doesn't have enough ZANO to cover it yet.`}
-        />
-      );
+      return <NoMoney reward={cost.reward} />;
     case "refused":
       return <Refused reason={result.reason} onRetry={onRetry} />;
   }
@@ -210,6 +207,33 @@ function Notice({ title, text }: { title: string; text: string }) {
       text={text}
       actions={<button class="button primary">Close</button>}
     />
+  );
+}
+
+function NoMoney({ reward }: { reward: string }) {
+  const getZano = () => {
+    $<HTMLDialogElement>(DIALOG_ID).close();
+    showWaysToZano();
+  };
+  return (
+    <DialogForm
+      id={DIALOG_ID}
+      title="Not enough ZANO"
+      text={`Registering an alias burns ${reward} ZANO plus a small network fee, and your wallet doesn't have enough ZANO to cover it yet.`}
+      actions={
+        <>
+          <button class="button">Close</button>
+          <button id="btnAliasRegGetZano" class="button primary" type="button" onClick={getZano}>
+            Get ZANO
+          </button>
+        </>
+      }
+    >
+      <p>
+        You can use the wallet's built-in External Swap to onboard into ZANO from BTC, ETH, USDT, or
+        another asset — once the swap settles, come back here to register your alias.
+      </p>
+    </DialogForm>
   );
 }
 

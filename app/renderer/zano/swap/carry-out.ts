@@ -23,13 +23,12 @@ export interface SwapRun {
 export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   const { offer, tell } = run;
   tell("active", "Waiting for your confirmation…");
-  const answer = await confirmSwap(offer);
-  if (answer === "expired") {
+  const answer = (await confirmSwap(offer)) ? await askPassword(currentWallet) : "no";
+  if (offer.getMsLeft() <= 0) {
     throw new Error("Swap offer expired before you confirmed. Please try again.");
   }
-  const password = answer === "yes" ? await askPassword(currentWallet) : "no";
-  if (password === "busy") throw new Error(PASSWORD_PROMPT_BUSY_TEXT);
-  if (password === "no") return null;
+  if (answer === "busy") throw new Error(PASSWORD_PROMPT_BUSY_TEXT);
+  if (answer === "no") return null;
 
   // The registration of an alias pays, too.
   if (state.sendInProgress) throw new Error(PAYMENT_OUT_TEXT);

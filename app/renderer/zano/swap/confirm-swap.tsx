@@ -12,18 +12,16 @@ const DIALOG_ID = "swapConfirmDialog";
 const TICK_MS = 500;
 const HURRY_SECONDS = 10;
 
-/** Only the button says yes, and only in time. */
-export async function confirmSwap(offer: FirmOffer): Promise<"yes" | "no" | "expired"> {
-  const hasExpired = () => offer.getMsLeft() <= 0;
+/** Only the button says yes. An offer that runs out takes the question along. */
+export async function confirmSwap(offer: FirmOffer): Promise<boolean> {
   const draw = () => renderDialog(<SwapDialog {...offer} />, DIALOG_ID);
   const dialog = draw();
   const countdown = setInterval(() => {
     draw();
-    if (hasExpired()) dialog.close();
+    if (offer.getMsLeft() <= 0) dialog.close();
   }, TICK_MS);
   const answer = await ask(dialog, "cancel").finally(() => clearInterval(countdown));
-  if (hasExpired()) return "expired";
-  return answer === "swap" ? "yes" : "no";
+  return answer === "swap";
 }
 
 function SwapDialog({ terms, getMsLeft }: FirmOffer) {

@@ -3,7 +3,6 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { Argument, RequestChannel } from "../../../../app/bridge/channels.js";
 import { methods, type RequestMethod } from "../../../../app/bridge/methods.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";

@@ -1,4 +1,4 @@
-import { Check, Smartphone, TriangleAlert } from "lucide-static";
+import { Check, TriangleAlert } from "lucide-static";
 import { useEffect, useState } from "preact/hooks";
 import { TippedAddress } from "../../addresses/tipped-address.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
@@ -23,7 +23,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
   const { provider, receives, destination, leave } = figures;
   const { amount, sendTicker, receiveTicker, ethAccount, payTxId } = order;
   const transaction = linkTransaction("ETH", [payTxId]);
-  const isSigning = !order.txId && !payTxId;
+  const isSigning = !order.txId && !payTxId && !order.signError;
   const rows = [
     { label: "You receive", id: "extSignEstimate", value: receives },
     {
@@ -47,7 +47,14 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
   return (
     <SwapCard beside={<span class="hint">Powered by {provider}</span>}>
       <div>
-        <h3>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
+        <div class="swapLine">
+          <h3>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
+          {ethAccount && (
+            <span id="extSignAccount" class="mono muted">
+              <TippedAddress address={ethAccount}>{shortenEthAddress(ethAccount)}</TippedAddress>
+            </span>
+          )}
+        </div>
         <p id="extSignSummary" class="hint">
           Depositing {formatSwapAmount(amount)} {sendTicker} on Ethereum to receive {receiveTicker}.
         </p>
@@ -65,14 +72,6 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
         )}
       </div>
       <div>
-        {ethAccount && (
-          <p id="extSignAccount" class="chip">
-            <Icon of={Smartphone} />
-            <span id="extSignAccountAddr" class="mono">
-              <TippedAddress address={ethAccount}>{shortenEthAddress(ethAccount)}</TippedAddress>
-            </span>
-          </p>
-        )}
         <Summary rows={rows} />
         <div class="swapActions">
           <button id="btnExtSignStartOver" class="button" type="button" onClick={onLeave}>

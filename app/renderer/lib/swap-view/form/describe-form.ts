@@ -40,9 +40,7 @@ export function describeForm(
   surroundings: FormSurroundings,
 ): SwapFormFigures {
   const { page } = surroundings;
-  const { direction, inner, isLoading } = reading;
-  const { refund } = state;
-  const isRefundRequired = Boolean(reading.quote?.requiresRefundAddress);
+  const { inner, isLoading } = reading;
   const check = checkForm(state, reading, surroundings);
   return {
     from: {
@@ -53,14 +51,7 @@ export function describeForm(
     rateType: inner ? undefined : state.rateType,
     note: { text: check.note, isError: Boolean(check.isError) },
     payout: inner ? undefined : describePayout(state, reading, page),
-    refund:
-      inner || direction === "out"
-        ? undefined
-        : {
-            address: refund.address,
-            isOpen: refund.isOpen || isRefundRequired,
-            isRequired: isRefundRequired,
-          },
+    refund: inner ? undefined : describeRefund(state, reading),
     quotes: describeQuotes(state, reading, surroundings),
     terms: describeTerms(state, reading),
     disclaimer: describeWay(state, reading, page),
@@ -131,6 +122,13 @@ function describePayout({ pair, payout }: FormState, reading: FormReading, page:
   }
   const ownAddress = page.wallet.getAddress();
   return { kind: "outside" as const, ...payout, needsMemo: Boolean(pair.to.memo), ownAddress };
+}
+
+function describeRefund({ refund }: FormState, { direction, quote }: FormReading) {
+  // This wallet's own deposit comes back to it.
+  if (direction === "out") return undefined;
+  const isRequired = Boolean(quote?.requiresRefundAddress);
+  return { address: refund.address, isOpen: refund.isOpen || isRequired, isRequired };
 }
 
 function checkForm(

@@ -4,7 +4,7 @@ import { assetKey } from "../../swap/asset-catalogue.js";
 import { getWcSession } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices } from "../../swap/prices.js";
 import { providerMeta } from "../../swap/provider-names.js";
-import { loadBridgePayoutAssets } from "../../swap/providers.js";
+import { loadBridgePayoutAssets, SwapRequestError } from "../../swap/providers.js";
 import { FIELD_DECIMALS } from "../../swap/spendable.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { ResultFigures } from "../order/figures.js";
@@ -228,7 +228,9 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
         refundAddress: direction === "out" ? ownAddress : refund.address.trim(),
       });
     } catch (error) {
-      state.problem = describeFailure(error);
+      // All others say in their own words why nothing was started.
+      const isRequest = error instanceof SwapRequestError;
+      state.problem = isRequest ? describeFailure(error) : (error as Error).message;
     } finally {
       release();
     }

@@ -14,7 +14,7 @@ interface SidebarAmounts {
   zanoAmount?: string | null;
 }
 
-const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive"];
+const NEEDS_WALLET = ["sidebarAccountCard", "btnOpenSend", "btnOpenReceive", "navSwap"];
 let walletOfFigures = "";
 
 /** Without amounts those of the known balances are shown, or what is on screen of this wallet stays. */

@@ -1,4 +1,9 @@
-import { page as window, ethereum, ZANO_ADDRESS } from "../../../../support/bridge-deposits.js";
+import {
+  page as window,
+  ethereum,
+  server,
+  ZANO_ADDRESS,
+} from "../../../../support/bridge-deposits.js";
 import "../../../../support/swap-payments.js";
 import assert from "node:assert/strict";
 import { beforeEach, mock, test } from "node:test";
@@ -12,8 +17,11 @@ import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-cat
 import { PINNED_ZANO_ASSETS } from "../../../../../app/renderer/lib/swap/swap-assets.js";
 import { createBridgeRuns } from "../../../../../app/renderer/lib/swap-view/bridge/bridge-run.js";
 import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
-import type { SwapPage } from "../../../../../app/renderer/lib/swap-view/page.js";
+import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
+import type { BridgeSigner } from "../../../../../app/renderer/lib/swap-view/page.js";
 import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.js";
+import { request } from "../../../../support/request.js";
+import { samplePage, WALLET_FILE } from "../order/sample-page.js";
 import {
   LOST,
   type Phone,
@@ -52,7 +60,15 @@ globalThis.addEventListener = ((_: string, listener: () => void) => {
   leavePage = listener;
 }) as typeof addEventListener;
 
-beforeEach(() => startWithKeptItems());
+Object.assign(zano, {
+  swap2Status: (order) => request("swap2:status", order),
+} satisfies Partial<typeof zano>);
+
+beforeEach(async () => {
+  mock.timers.reset();
+  mock.timers.enable({ apis: ["setInterval"] });
+  await startWithKeptItems();
+});
 
 interface Circumstances extends Phone {
   onStep?: (event: BridgeStepEvent, user: { leave: () => void }) => void;
@@ -64,9 +80,8 @@ interface Circumstances extends Phone {
 async function deposit({ onStep, losesAnswer, ...phone }: Circumstances = {}) {
   const { account, resolveSigner } = await startOutsideWallet(phone);
   const store = createSwapOrderStore(KEY);
-  const card = createCard(store);
   let made: ReturnType<typeof runBridgeDeposit> | undefined;
-  const signer: SwapPage["bridgeSigner"] = {
+  const signer: BridgeSigner = {
     kind: "walletconnect",
     prepare: async () => ({
       account,
@@ -86,8 +101,8 @@ async function deposit({ onStep, losesAnswer, ...phone }: Circumstances = {}) {
       return () => {};
     },
   };
-  const wallet = { getFile: () => "/wallets/a.zan" };
-  const page = { bridgeSigner: signer, wallet } as SwapPage;
+  const page = { ...samplePage({ send: async () => "" }), bridgeSigner: signer };
+  const card = createOrderCard({ page, store, onChange: () => {}, onLeft: () => {} });
   const runs = createBridgeRuns({ page, card, store });
   function leave() {
     runs.abandon();
@@ -101,28 +116,7 @@ async function deposit({ onStep, losesAnswer, ...phone }: Circumstances = {}) {
   const answer = await made;
   // What is saved last may still be on its way to the disk.
   await new Promise(setImmediate);
-  return { problem, answer, shown: card.getOrder(), rows: store.history.list() };
-}
-
-function createCard(store: ReturnType<typeof createSwapOrderStore>) {
-  let order: SwapOrder | null = null;
-  const isShown = ({ runId }: SwapOrder) => order?.runId === runId;
-  return {
-    getOrder: () => order,
-    async put(next: SwapOrder) {
-      order = next;
-      return (await store.write(next, { onCard: true })).ok;
-    },
-    save: async (copy: SwapOrder) => (await store.write(copy, { onCard: isShown(copy) })).ok,
-    async drop(dropped: SwapOrder) {
-      if (isShown(dropped)) order = null;
-      await store.remove(dropped);
-    },
-    async leave() {
-      order = null;
-      await store.clearActive();
-    },
-  };
+  return { problem, answer, card, shown: card.getOrder(), rows: store.history.list() };
 }
 
 /** What a page finds that is loaded again. */
@@ -133,7 +127,7 @@ async function reload() {
 
 test("a deposit has an order on the card from before the first signature to its payout", async () => {
   let begun: SwapOrder | null = null;
-  const { problem, answer, shown, rows } = await deposit({
+  const { problem, answer, card, shown, rows } = await deposit({
     onStep: ({ step }) => {
       if (step === "approve") begun = createSwapOrderStore(KEY).readActive();
     },
@@ -143,7 +137,7 @@ test("a deposit has an order on the card from before the first signature to its 
   assert.equal(problem, "");
   assert.deepEqual(
     [begun!.txId, begun!.withdrawalAddress, begun!.walletFile],
-    [null, ZANO_ADDRESS, "/wallets/a.zan"],
+    [null, ZANO_ADDRESS, WALLET_FILE],
   );
   assert.deepEqual(
     [shown?.txId, shown?.payTxId, shown?.ethAccount?.toLowerCase()],
@@ -153,6 +147,11 @@ test("a deposit has an order on the card from before the first signature to its 
     [rows.length, rows[0]?.orderId, rows[0]?.fromText],
     [1, `dep:${uuid}`, "10 USDT"],
   );
+
+  server.orders.settlements.set(uuid, { status: 3, amount: 9.9, zanoTxid: "ab".repeat(32) });
+  mock.timers.tick(15_000);
+  while (card.getPhase() !== "complete") await new Promise(setImmediate);
+  assert.equal(card.getResult()?.received, "9.9 qUSD");
 });
 
 test("an order goes when nothing was deposited, and stays while that isn't certain", async () => {

@@ -1,0 +1,188 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import { findAccessibilityFaults, loadModule, openPage } from "../../../../support/renderer.js";
+import type * as pageModule from "./shown-form.js";
+
+declare const form: typeof pageModule;
+
+const WALLET = "ZxHolidaySavings";
+const LONG = "An-endlessly-long-text-without-a-single-blank-".repeat(4);
+const SENTENCES = "The wallet did not open this order. Nothing was sent for it. ".repeat(3);
+
+async function open({ theme = "dark", width = 1280 } = {}): Promise<Page> {
+  const page = await openPage("showcase/showcase.html?chain=bitcoin", {
+    answers: { walletsKnownAddresses: [{ chain: "zano", name: "Holiday", address: WALLET }] },
+    storage: { "qw.theme.pref": theme },
+    width,
+    // Nothing scrolls but the offers.
+    height: 1000,
+  });
+  await page.$eval("main", (main) => {
+    main.innerHTML = `<div class="view"><h1>Swap</h1><section id="form" class="card swapCard"></section></div>`;
+  });
+  await loadModule(page, "../../test/renderer/lib/swap-view/form/shown-form.tsx", "form");
+  await draw(page, {});
+  await page.waitForSelector(".walletAddrPickerTrigger");
+  return page;
+}
+
+const draw = (page: Page, change: Partial<SwapFormFigures>) =>
+  page.evaluate((figures) => form.draw(figures), change);
+/** Nothing of what was drawn before stays. */
+const drawAnew = (page: Page, change: Partial<SwapFormFigures>) =>
+  page.evaluate((figures) => form.draw({ ...form.SWAP_FIGURES, ...figures }), change);
+const focused = (page: Page) => page.evaluate(() => document.activeElement!.id);
+
+const PAYOUT = { kind: "outside", address: WALLET, memo: "", needsMemo: false, error: "" } as const;
+const NO_QUOTES = { hint: "", rows: [], isLoading: false, problem: "" };
+const OFFER = {
+  provider: "exolix",
+  terms: "Fixed rate",
+  amount: "1 BTC",
+  worth: "",
+  badge: "",
+  isSelected: true,
+};
+
+/** What comes and goes while a swap is put together. */
+const CHANGES: Record<string, Partial<SwapFormFigures>> = {
+  "no note": { note: { text: "", isError: false } },
+  "a long note": {
+    note: {
+      text: "Bridge fee: 11.6% of this payout — a flat 2.50 USDT is deducted.",
+      isError: true,
+    },
+  },
+  "no amount yet": { quotes: { ...NO_QUOTES, hint: "Enter the BTC amount you want to swap." } },
+  "first offers on their way": { quotes: { ...NO_QUOTES, isLoading: true } },
+  "no offer": { quotes: { ...NO_QUOTES, problem: SENTENCES } },
+  "a refused order": { quotes: { ...NO_QUOTES, rows: [OFFER], problem: SENTENCES } },
+  "long offers": {
+    quotes: {
+      ...NO_QUOTES,
+      rows: Array.from({ length: 9 }, (_, index) => ({
+        ...OFFER,
+        provider: `${index}${LONG}`,
+        terms: LONG,
+        amount: `Send 123,456,789.12345678 ${LONG}`,
+        badge: "Best rate",
+      })),
+    },
+  },
+  "a wrong address": {
+    payout: { ...PAYOUT, error: "That doesn't look like a valid address." },
+  },
+};
+
+for (const width of [1280, 960]) {
+  test(`nothing moves when something is to be said in a window of ${width} px`, async () => {
+    const page = await open({ width });
+    const measure = () =>
+      page.evaluate(() => {
+        const card = document.querySelector("#form")!;
+        const tops = ["#extToAmount", "#extDestAddressInput", "#btnExtSwapCreate"].map((field) =>
+          Math.round(document.querySelector(field)!.getBoundingClientRect().top),
+        );
+        return {
+          tops,
+          height: Math.round(card.clientHeight),
+          overflow: card.scrollWidth - card.clientWidth,
+        };
+      });
+    const before = await measure();
+    assert.equal(before.overflow, 0);
+    for (const [name, change] of Object.entries(CHANGES)) {
+      await drawAnew(page, change);
+      assert.deepEqual(await measure(), before, name);
+    }
+  });
+}
+
+test("offers that arrive leave what is being typed alone", async () => {
+  const page = await open();
+  await page.focus("#extFromAmount");
+  await page.keyboard.down("Control");
+  await page.keyboard.press("KeyA");
+  await page.keyboard.up("Control");
+  await page.keyboard.type("15");
+  await page.keyboard.press("ArrowLeft");
+  await page.keyboard.type(",x");
+  await draw(page, CHANGES["a refused order"]!);
+  await page.keyboard.type("2");
+  const typed = await page.$eval("#extFromAmount", (field) => (field as HTMLInputElement).value);
+  assert.deepEqual([typed, await focused(page)], ["1.25", "extFromAmount"]);
+});
+
+test("nothing can be used while a swap is being made, and the keyboard goes on where it was", async () => {
+  const page = await open();
+  await page.focus("#btnExtSwapCreate");
+  await draw(page, { isHeld: true });
+  const usable = "#form :is(input, button):enabled";
+  assert.deepEqual(await page.$$eval(usable, (controls) => controls.map(({ id }) => id)), []);
+  // The browser takes the focus away with the next frame.
+  await page.waitForFunction(() => document.activeElement === document.body);
+  await draw(page, { isHeld: false });
+  assert.equal(await focused(page), "btnExtSwapCreate");
+});
+
+test("the focus follows to where something has to be typed", async () => {
+  const page = await open();
+  await draw(page, CHANGES["a wrong address"]!);
+  assert.equal(await focused(page), "extDestAddressInput");
+  await draw(page, { payout: { ...PAYOUT, needsMemo: true } });
+  await draw(page, { payout: { ...PAYOUT, needsMemo: true, error: "A memo is needed." } });
+  assert.equal(await focused(page), "extDestExtraIdInput");
+
+  await draw(page, { refund: { address: "", isOpen: false, isRequired: false } });
+  await page.click("#extRefundToggle");
+  assert.equal(await focused(page), "extRefundAddressInput");
+  await page.click("#extRefundCollapse");
+  assert.equal(await focused(page), "extRefundToggle");
+  // One that an offer asks for doesn't interrupt.
+  await page.focus("#extFromAmount");
+  await draw(page, { refund: { address: "", isOpen: true, isRequired: true } });
+  assert.equal(await focused(page), "extFromAmount");
+});
+
+test("one of the user's own wallets fills the field as if it had been typed", async () => {
+  const page = await open();
+  await page.focus(".walletAddrPickerTrigger");
+  for (const key of ["Enter", "ArrowDown", "Enter"] as const) await page.keyboard.press(key);
+  const [call, value] = await page.evaluate(() => [
+    form.calls.at(-1),
+    document.querySelector<HTMLInputElement>("#extDestAddressInput")!.value,
+  ]);
+  assert.deepEqual([call, value], [["typePayout", { address: WALLET }], WALLET]);
+});
+
+for (const theme of ["dark", "light"]) {
+  test(`the swap form has no accessibility faults in the ${theme} theme`, async () => {
+    const page = await open({ theme });
+    const states: Record<string, Partial<SwapFormFigures>> = {
+      "something is wrong": {
+        ...CHANGES["a refused order"],
+        ...CHANGES["a wrong address"],
+        note: { text: "Not enough BTC.", isError: true },
+      },
+      "no amount yet": CHANGES["no amount yet"]!,
+      "a payout to this wallet": {
+        payout: { kind: "wallet", address: WALLET },
+        refund: { address: "", isOpen: true, isRequired: true },
+      },
+      "a swap within the wallet": {
+        rateType: undefined,
+        payout: undefined,
+        terms: [{ label: "Rate", value: "1 qUSD ≈ 0.1234 ZANO" }],
+        disclaimer: "Swaps execute atomically on-chain.",
+        progress: { state: "unknown", text: "It may have gone through." },
+        isHeld: true,
+      },
+    };
+    for (const [name, change] of Object.entries(states)) {
+      await drawAnew(page, change);
+      assert.deepEqual(await findAccessibilityFaults(page), [], name);
+    }
+  });
+}
