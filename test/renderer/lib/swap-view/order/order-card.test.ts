@@ -172,7 +172,7 @@ test("while a payment is under way nothing else happens to its order, and the pa
 
 test("a refusal is told for as long as it can be made good", async () => {
   const answers: (() => Promise<string>)[] = [
-    () => Promise.reject(new Error("Not enough BTC.")),
+    () => Promise.reject(new Error("Not enough BTC")),
     async () => "",
   ];
   const { card, figures } = openCard({ send: () => answers.shift()!() });
