@@ -277,5 +277,6 @@ test("a swap that another page hands over takes the place of one that has ended"
       (field) => (field as HTMLInputElement).value,
     );
     assert.equal(payout, "ZxPayout");
+    assert.ok(await page.$('[data-rate-type="float"][aria-pressed="true"]'), "no bridge quotes it");
   }
 });
