@@ -343,7 +343,8 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     fill({ from, to, amount, payoutAddress }) {
       choosePair({ from, to });
       change(() => {
-        Object.assign(state, emptyFields(), { isInDollars: false });
+        // The stablecoin's bridge has no fixed rates.
+        Object.assign(state, emptyFields(), { isInDollars: false, rateType: "float" });
         state.payout.address = payoutAddress;
         state.text = coinsOfText(amount);
       });
