@@ -64,7 +64,7 @@ const ORDERS: Record<string, OrderFigures> = {
   "Two addresses": {
     ...NOT_PAYABLE,
     coin: { ticker: "ZEC", icon: "../assets/zec.svg" },
-    amount: "12.3456789",
+    amount: "1234.567890123456789012",
     ticker: "ZEC",
     network: "Zcash (ZEC)",
     deposit: {

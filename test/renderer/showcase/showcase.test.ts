@@ -16,6 +16,8 @@ for (const theme of ["dark", "light"]) {
 
 test("the showcase finds every picture", async () => {
   const page = await openPage("showcase/showcase.html");
+  // Some wait until they are scrolled to.
+  await page.$$eval("img", (images) => images.forEach((image) => (image.loading = "eager")));
   await page.waitForFunction(() => [...document.images].every(({ complete }) => complete));
   const missing = await page.$$eval("img[src]", (images) =>
     images.filter(({ naturalWidth }) => !naturalWidth).map(({ src }) => src),

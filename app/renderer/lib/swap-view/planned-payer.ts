@@ -17,6 +17,8 @@ export interface PlanningWallet<Plan> {
   /** Fails with why the engine can't make this payment. */
   plan: (deposit: DepositInstructions) => Promise<Plan>;
   describePlan: (plan: Plan) => DepositPlan;
+  /** The address of the coin's picture, where the wallet has only one. */
+  icon?: string;
   /** The network may charge less than the plan's fee. */
   isMaxFee?: boolean;
   /** Whether the user agrees to the plan's fee. True at once for an ordinary one. */
@@ -28,16 +30,17 @@ export interface PlanningWallet<Plan> {
 export function createPlannedPayer<Plan>(
   wallet: PlanningWallet<Plan>,
 ): Pick<DepositPayer<Plan>, "prepare" | "send"> {
-  const { network, session, isMaxFee } = wallet;
+  const { network, session, icon, isMaxFee } = wallet;
 
   async function prepare(deposit: DepositInstructions): Promise<Plan | null> {
     if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const isCurrent = session.currentSession();
     const plan = await wallet.plan(deposit);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
+    const details = { ...summary, address: deposit.address, icon, isMaxFee };
     const isConfirmed =
       isCurrent() &&
-      (await confirmDepositPayment({ ...summary, address: deposit.address, isMaxFee })) &&
+      (await confirmDepositPayment(details)) &&
       (await wallet.confirmFee(plan)) &&
       (await confirmWithPassword(session.currentWallet));
     return isConfirmed && isCurrent() ? plan : null;

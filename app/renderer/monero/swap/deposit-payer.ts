@@ -4,6 +4,7 @@ import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
 import { MONERO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
+import { XMR_ASSET } from "../../lib/swap/swap-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { EXPLORER_TX_URL, FEE_TEXT } from "../constants.js";
 import { getTxConfirmations } from "../history/load-history.js";
@@ -31,10 +32,15 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     const isCurrent = currentSession();
     const payment = describePayment({ address, amountAtomic: amountAtomic!, note: "" });
     const warning = repeatWarningFor(payment);
-    const amount = confirmAmountText(payment.amountAtomic);
+    const details = {
+      amount: confirmAmountText(payment.amountAtomic),
+      address,
+      fee: FEE_TEXT,
+      icon: XMR_ASSET.icon,
+      warning,
+    };
     const isConfirmed =
-      (await confirmDepositPayment({ amount, address, fee: FEE_TEXT, warning })) &&
-      (await confirmWithPassword(currentWallet));
+      (await confirmDepositPayment(details)) && (await confirmWithPassword(currentWallet));
     if (!isConfirmed || !isCurrent()) return null;
     const sessionEnded = () => !isCurrent();
     const options = { repeatConfirmed: warning !== "", sessionEnded, onChecking: showChecking };

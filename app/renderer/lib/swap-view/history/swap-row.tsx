@@ -15,7 +15,8 @@ export interface SwapRowFigures {
   title: string;
   explanation: string;
   status: string;
-  tone: "good" | "bad" | "warning";
+  /** For a swap that isn't complete, or never will be. */
+  tone?: "warning" | "bad";
   /** The order may still go on. */
   isUnderWay: boolean;
   links: SwapLink[];
@@ -28,7 +29,7 @@ interface SwapRowProps {
   onOpenOrder: (orderId: string) => void;
 }
 
-const DOTS = { good: "ok", bad: "bad", warning: "warn is-static" };
+const DOTS = { warning: "warn is-static", bad: "bad" };
 const STATUS_LABELS = new Map([
   ["success", "Complete"],
   ["failed", "Failed"],
@@ -50,7 +51,7 @@ export function describeEntry(entry: SwapHistoryEntry): SwapRowFigures {
     title: sides.join(" → "),
     explanation: `${dayTimeText(ts || Date.now())} · ${providerName(provider)}`,
     status: STATUS_LABELS.get(status) ?? "In progress",
-    tone: !terminal ? "warning" : ok ? "good" : "bad",
+    tone: !terminal ? "warning" : ok ? undefined : "bad",
     // What this wallet alone gave up is asked about once more.
     isUnderWay: orderId !== "" && (!terminal || envelope?.expiredLocally !== undefined),
     links: swapHistoryLinks(entry),
@@ -85,12 +86,12 @@ export function SwapRow({ row, isOpen, onToggle, onOpenOrder }: SwapRowProps) {
 function RowSummary({ title, explanation, status, tone }: SwapRowFigures) {
   return (
     <>
-      <span class={`statusDot ${DOTS[tone]}`} />
+      <span class={`statusDot ${tone ? DOTS[tone] : "ok"}`} />
       <span class="rowText">
         <span class="rowTitle figures">{title}</span>
         <span class="rowExplanation">{explanation}</span>
       </span>
-      <span class={`chip ${tone}`}>{status}</span>
+      <span class={`chip ${tone ?? ""}`}>{status}</span>
     </>
   );
 }

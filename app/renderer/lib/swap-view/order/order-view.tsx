@@ -76,7 +76,7 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
           <Icon of={CircleCheck} />
           <div>
             <p class="hint">You received</p>
-            <p id="extResultReceived" class="amount figures">
+            <p id="extResultReceived" class="amount">
               {received}
             </p>
             <p class="hint">
@@ -117,7 +117,7 @@ function Amount({ title, coin, amount, ticker, network }: OrderFigures) {
       <div class="depositHero">
         <CoinMark {...coin} />
         <div>
-          <p class="amount figures">
+          <p class="amount" style={{ "--characters": `${amount} ${ticker}`.length }}>
             <b id="extDepositAmount">{amount}</b> <span id="extDepositTicker">{ticker}</span>
           </p>
           <p class="hint">

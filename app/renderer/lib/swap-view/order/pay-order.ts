@@ -52,9 +52,7 @@ export async function payOrder({
   if (!wasAsked) return { result, note: message, canRetry: error !== undefined };
   const failure = { text: message, canRetry: !locked };
   const { text, canRetry } = (!locked && payer.describeFailure?.(error)) || failure;
-  return {
-    result,
-    note: `Send failed: ${text}${canRetry ? " You can retry below." : ""}`,
-    canRetry,
-  };
+  // A node's own words may come without a full stop.
+  const sentence = `Send failed: ${text.replace(/[^.!?]$/, "$&.")}`;
+  return { result, note: canRetry ? `${sentence} You can retry below.` : sentence, canRetry };
 }

@@ -1,0 +1,351 @@
+import "../../../../support/swap-payments.js";
+import assert from "node:assert/strict";
+import { beforeEach, mock, test } from "node:test";
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.js";
+import { request } from "../../../../support/request.js";
+import { exchanges } from "../../../../support/swap-exchanges.js";
+import "../../../../../app/main/swap/providers/requests.js";
+import { isWorkUnattended } from "../../../../../app/renderer/lib/page/unattended-work.js";
+import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
+import { followHistory } from "../../../../../app/renderer/lib/swap-view/order/refresh-history.js";
+import type { DepositPayer } from "../../../../../app/renderer/lib/swap-view/page.js";
+import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order-store.js";
+import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
+import { resolveSwapRef } from "../../../../../app/renderer/lib/swap/tx-swaps.js";
+import { sampleOrder } from "../../swap/sample-order.js";
+import { sampleChoice, samplePage } from "./sample-page.js";
+
+const HASH = "ab".repeat(32);
+const DAY_MS = 24 * 60 * 60_000;
+const POLL_MS = 15_000;
+const STATUS = "/desktop/swap/status";
+const CREATE = "/desktop/swap/create";
+
+globalThis.document = {
+  documentElement: { dataset: { chain: "bitcoin" } },
+} as unknown as Document;
+/** Questions how an order stands that wait for their answer. */
+let open = 0;
+Object.assign(zano, {
+  swap2Create: (order) => request("swap2:create", order),
+  swap2Status(order) {
+    open++;
+    return request("swap2:status", order).finally(() => open--);
+  },
+} satisfies Partial<typeof zano>);
+
+beforeEach(async () => {
+  mock.timers.reset();
+  mock.timers.enable({ apis: ["setInterval"] });
+  exchanges.behaviour.answers = {};
+  exchanges.behaviour.beforeAnswer = undefined;
+  await startWithKeptItems();
+});
+
+function openCard(payer: Partial<DepositPayer> = {}) {
+  const page = samplePage({ send: async () => HASH, ...payer });
+  const store = createSwapOrderStore(page.storageKey);
+  let left = 0;
+  const card = createOrderCard({ page, store, onChange: () => {}, onLeft: () => left++ });
+  return { page, store, card, countLeft: () => left, figures: () => card.getFigures()! };
+}
+
+async function until(isSo: () => boolean): Promise<void> {
+  const end = Date.now() + 10_000;
+  while (!isSo()) {
+    assert(Date.now() < end, `waited in vain: ${String(isSo)}`);
+    await nextTurn();
+  }
+}
+
+/** Until the card has taken every answer. */
+async function settle(): Promise<void> {
+  await until(() => open === 0);
+  await nextTurn();
+}
+
+async function poll(): Promise<void> {
+  await settle();
+  mock.timers.tick(POLL_MS);
+  assert.equal(open, 1);
+  await settle();
+}
+
+/** As the exchange has it. */
+const lastOrder = () => [...exchanges.orders.values()].at(-1)!;
+
+test("an order goes from the form to its payout", async () => {
+  const opened = openCard({ getConfirmations: async () => 2 });
+  const { card, store, figures } = opened;
+  await card.create(sampleChoice);
+  assert.equal(card.getPhase(), "deposit");
+  const { title, amount, network, receives, rate, payNote, pay } = figures();
+  assert.deepEqual(
+    { title, amount, network, receives, rate, payNote, pay },
+    {
+      title: "Send the deposit",
+      amount: "0.05",
+      network: "Bitcoin (BTC)",
+      receives: "0.995 ETH",
+      rate: "1 BTC = 20 ETH",
+      payNote: "",
+      pay: { label: "Send from this wallet", isEnabled: true },
+    },
+  );
+  assert.deepEqual([figures().deposit.isOpen, figures().deposit.canOpen], [false, true]);
+  card.actions.openDeposit();
+  assert.equal(figures().deposit.isOpen, true);
+
+  card.actions.pay();
+  await until(() => !figures().pay && figures().leave.isEnabled);
+  assert.deepEqual([figures().title, figures().deposit.isOpen], ["Deposit", false]);
+  await poll();
+  assert.match(figures().status.message, /^Deposit sent\. Waiting for confirmations \(2\)/);
+  assert.deepEqual(exchanges.requests.at(-1)!.query, {
+    provider: "exolix",
+    id: lastOrder().id,
+    depositHash: HASH,
+  });
+
+  Object.assign(lastOrder(), { status: "success", explorerUrl: "https://a.example/tx" });
+  await poll();
+  assert.equal(card.getPhase(), "complete");
+  assert.deepEqual(card.getResult(), {
+    received: "0.995 ETH",
+    provider: "Exolix",
+    orderId: lastOrder().id,
+    explorerUrl: "https://a.example/tx",
+  });
+  mock.timers.tick(POLL_MS);
+  assert.equal(open, 0);
+  await card.leave();
+  assert.deepEqual([card.getPhase(), opened.countLeft()], ["form", 1]);
+  assert.equal(store.history.list()[0]?.status, "success");
+});
+
+test("an order that isn't what was asked for is neither shown nor kept", async () => {
+  const { card, store } = openCard();
+  const good = { id: "x1", depositAddress: "bc1qdeposit", amount: 0.05 };
+  const cases: [reply: object, message: RegExp][] = [
+    [{ ...good, id: undefined }, /^Exolix created an order without an id\. .*Nothing was sent/],
+    [{ ...good, amount: 0.06 }, /asks for 0\.06 BTC, but you entered 0\.05 BTC/],
+    [{ ...good, payoutAddress: "0xother" }, /pays out to 0xother/],
+  ];
+  for (const [json, message] of cases) {
+    exchanges.behaviour.answers[CREATE] = { status: 200, json };
+    await assert.rejects(card.create(sampleChoice), { message });
+  }
+  assert.deepEqual([card.getPhase(), store.history.list()], ["form", []]);
+
+  exchanges.behaviour.answers[CREATE] = { status: 200, json: good };
+  await card.create(sampleChoice);
+  await card.leave();
+  await assert.rejects(card.create(sampleChoice), /the id of an earlier one/);
+  assert.equal(card.getPhase(), "form");
+});
+
+test("while a payment is under way nothing else happens to its order, and the page stays open", async () => {
+  const { store, card, figures } = openCard({ send: () => new Promise((end) => (finish = end)) });
+  let finish!: (txId: string) => void;
+  await store.write(sampleOrder({ txId: "other", startedAt: Date.now() }));
+  await card.create(sampleChoice);
+  const { txId } = card.getOrder()!;
+  card.actions.pay();
+  card.actions.pay();
+  await until(() => finish !== undefined);
+  assert.deepEqual(figures().pay, { label: "Sending…", isEnabled: false });
+  assert.deepEqual([figures().leave.isEnabled, isWorkUnattended()], [false, true]);
+  await card.leave();
+  await card.resume("other");
+  // The exchange sees the deposit before the wallet has its answer.
+  Object.assign(lastOrder(), { status: "confirming" });
+  await poll();
+  assert.equal(card.getOrder()?.txId, txId);
+
+  finish(HASH);
+  await until(() => figures().leave.isEnabled);
+  assert.equal(isWorkUnattended(), false);
+  const { payTxId, status } = store.read(txId!)!;
+  assert.deepEqual([payTxId, status], [HASH, "confirming"]);
+});
+
+test("a refusal is told for as long as it can be made good", async () => {
+  const answers: (() => Promise<string>)[] = [
+    () => Promise.reject(new Error("Not enough BTC")),
+    async () => "",
+  ];
+  const { card, figures } = openCard({ send: () => answers.shift()!() });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  assert.equal(figures().payNote, "Send failed: Not enough BTC. You can retry below.");
+  assert.deepEqual(figures().pay, { label: "Retry send from this wallet", isEnabled: true });
+
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  assert.match(figures().payNote, /^The wallet did not confirm this payment/);
+  assert.deepEqual([figures().pay, figures().deposit.isOpen], [undefined, true]);
+  Object.assign(lastOrder(), { status: "confirming" });
+  await poll();
+  assert.deepEqual([figures().payNote, figures().deposit.isOpen], ["", false]);
+});
+
+test("only the wallet that made an order pays it", async () => {
+  const { page, card, figures } = openCard();
+  await card.create(sampleChoice);
+  page.wallet.getFile = () => "/wallets/other.btcw";
+  assert.match(figures().payNote, /made in the wallet "savings"/);
+  assert.equal(figures().pay, undefined);
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  assert.equal(card.getOrder()?.payment, undefined);
+});
+
+test("an order with other instructions than at first offers nobody its address", async () => {
+  const { card, store, figures } = openCard();
+  await store.write(sampleOrder({ startedAt: Date.now(), direction: "in" }), { onCard: true });
+  await card.restore();
+  assert.equal(figures().deposit.isOpen, true);
+  exchanges.behaviour.answers[STATUS] = { status: 200, json: { depositAddress: "bc1qother" } };
+  await poll();
+  assert.match(figures().payNote, /Do not pay it/);
+  assert.deepEqual([figures().deposit.isOpen, figures().deposit.canOpen], [false, false]);
+});
+
+test("one question at a time, and its late answer reaches only the order that it is about", async () => {
+  const { card, store } = openCard();
+  const gates: (() => void)[] = [];
+  await card.create(sampleChoice);
+  const { txId } = card.getOrder()!;
+  await settle();
+  exchanges.behaviour.beforeAnswer = (path) =>
+    path === STATUS ? new Promise((open) => gates.push(open)) : Promise.resolve();
+  for (let tick = 0; tick < 3; tick++) mock.timers.tick(POLL_MS);
+  assert.equal(open, 1);
+
+  await card.leave();
+  await card.create(sampleChoice);
+  Object.assign(exchanges.orders.get(txId!)!, { status: "success" });
+  await until(() => gates.length === 2);
+  gates[0]!();
+  await until(() => open === 1);
+  await nextTurn();
+  assert.notEqual(card.getOrder()?.txId, txId);
+  assert.equal(card.getOrder()?.status, "waiting");
+  assert.equal(store.read(txId!)?.status, "waiting");
+  gates[1]!();
+});
+
+test("an order stays open while its exchange can't be asked, and comes back from being given up", async () => {
+  const { card, store, figures } = openCard();
+  const startedAt = Date.now() - 2 * DAY_MS;
+  await store.write(sampleOrder({ startedAt }), { onCard: true });
+  exchanges.behaviour.answers[STATUS] = { status: 503, json: {} };
+  await card.restore();
+  await poll();
+  assert.equal(card.getOrder()?.status, "waiting");
+  exchanges.behaviour.answers[STATUS] = { status: 200, json: { status: "waiting" } };
+  await poll();
+  assert.match(figures().status.message, /^No deposit was reported for this order in 24 hours/);
+  assert.equal(figures().leave.label, "Start over");
+
+  // As after a restart.
+  const next = openCard();
+  exchanges.behaviour.answers[STATUS] = { status: 503, json: {} };
+  await next.card.restore();
+  exchanges.behaviour.answers[STATUS] = { status: 200, json: { status: "exchanging" } };
+  await poll();
+  assert.equal(next.card.getOrder()?.status, "exchanging");
+});
+
+test("behind the lock screen a page asks nothing when it is told to rest", async () => {
+  const { page, card } = openCard();
+  Object.assign(page, { restsWhileLocked: true });
+  page.wallet.isUnlocked = () => false;
+  await card.create(sampleChoice);
+  mock.timers.tick(POLL_MS);
+  assert.equal(open, 0);
+  page.wallet.isUnlocked = () => true;
+  await poll();
+});
+
+test("the card lets go of an order only once the history has it", async () => {
+  const { card, store, figures, countLeft } = openCard();
+  const deposit: SwapOrder = {
+    txId: null,
+    route: "bridge",
+    runId: "r1",
+    status: "waiting",
+    startedAt: Date.now(),
+    envelope: {},
+  };
+  await card.put(deposit);
+  assert.deepEqual([store.history.list(), figures().leave.label], [[], "Start over"]);
+  keptOnDisk.isFull = true;
+  deposit.uuid = "u1";
+  assert.equal(await card.save(deposit), false);
+  await card.leave();
+  assert.match(figures().payNote, /could not be saved/);
+  keptOnDisk.isFull = false;
+  await card.leave();
+  assert.deepEqual([card.getPhase(), countLeft()], ["form", 1]);
+  assert.equal(store.history.list()[0]?.orderId, "dep:u1");
+
+  await card.resume("dep:u1");
+  assert.equal(card.getPhase(), "deposit");
+  await card.drop(deposit);
+  assert.deepEqual([card.getPhase(), store.history.list(), store.readActive()], ["form", [], null]);
+});
+
+test("a deposit that was cut off while it was signed says where to look", async () => {
+  const { card, store, figures } = openCard();
+  const order = { txId: null, route: "bridge", runId: "r1", status: "waiting", envelope: {} };
+  await store.write(order, { onCard: true });
+  await card.restore();
+  assert.match(figures().status.message, /Check the history of your Ethereum wallet/);
+  await card.leave();
+  assert.equal(store.readActive(), null);
+});
+
+test("payments on the Zano network are put to their swap", async () => {
+  const { card, store } = openCard();
+  const payoutHash = "cd".repeat(32);
+  const pair = { coinFrom: "BTC", networkFrom: "BTC", coinTo: "ZANO", networkTo: "ZANO" };
+  const order = sampleOrder({
+    ...pair,
+    direction: "in",
+    deposit: undefined,
+    startedAt: Date.now(),
+  });
+  await store.write(order, { onCard: true });
+  exchanges.behaviour.answers[STATUS] = { status: 200, json: { status: "success", payoutHash } };
+  await card.restore();
+  await until(() => resolveSwapRef(payoutHash) !== null);
+  const { provider, swapId, direction } = resolveSwapRef(payoutHash)!;
+  assert.deepEqual([provider, swapId, direction], ["exolix", "a1", "in"]);
+});
+
+test("the other orders are asked about once a minute, and never behind the lock screen", async (t) => {
+  const { card, store } = openCard();
+  await store.write(sampleOrder({ txId: "other", startedAt: Date.now() }));
+  exchanges.behaviour.answers[STATUS] = { status: 200, json: { status: "exchanging" } };
+  let [now, isUnlocked, changes] = [0, false, 0];
+  t.mock.method(performance, "now", () => now);
+  const canAsk = () => isUnlocked;
+  const refresh = followHistory({ store, card, canAsk, onChange: () => changes++ });
+  mock.timers.tick(60_000);
+  assert.equal(open, 0);
+
+  isUnlocked = true;
+  refresh();
+  assert.equal(open, 1);
+  await settle();
+  assert.deepEqual([changes, store.read("other")?.status], [1, "exchanging"]);
+  refresh();
+  assert.equal(open, 0);
+  now = 60_000;
+  mock.timers.tick(60_000);
+  assert.equal(open, 1);
+  await settle();
+});
