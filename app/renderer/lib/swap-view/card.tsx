@@ -1,6 +1,7 @@
 import type { ComponentChildren } from "preact";
 
 interface SwapCardProps {
+  title?: string;
   /** At the end of the header: the rate type, or who carries out the order. */
   beside?: ComponentChildren;
   /** Disables all controls. */
@@ -10,11 +11,11 @@ interface SwapCardProps {
 }
 
 /** What the Swap view's card holds, from the form to the result. */
-export function SwapCard({ beside, isHeld, children }: SwapCardProps) {
+export function SwapCard({ title = "Cross-chain Swap", beside, isHeld, children }: SwapCardProps) {
   return (
     <fieldset disabled={isHeld}>
       <header class="cardHeader swapHeader">
-        <h2>Cross-chain Swap</h2>
+        <h2>{title}</h2>
         {beside}
       </header>
       <div class="swapParts">{children}</div>

@@ -38,6 +38,7 @@ export function FormCard({ figures, actions }: FormCardProps) {
   useKeptFocus(isHeld);
   return (
     <SwapCard
+      title={payout ? undefined : "Swap"}
       isHeld={isHeld}
       beside={
         rateType && (
