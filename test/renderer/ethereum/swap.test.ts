@@ -8,7 +8,13 @@ import type {
   TokenBalance,
 } from "../../../app/bridge/records/ethereum.js";
 import type { SwapOrder } from "../../../app/renderer/lib/swap/order/order.js";
-import { ACCOUNTS, openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
+import {
+  ACCOUNTS,
+  openEthereumModules,
+  openUnlockedPage,
+  PASSWORD,
+  WALLET,
+} from "../../support/ethereum-page.js";
 import { sampleOrder } from "../lib/swap/sample-order.js";
 import type * as modules from "./swap-modules.js";
 
@@ -187,7 +193,7 @@ test("a deposit is paid as its confirmation says", async () => {
     assert.equal(await judge(page, order), "payable");
     await page.evaluate(() => engine.held.push("send"));
     const paid = pay(page, order);
-    assert.match((await answerConfirmation(page, "pay")), said);
+    assert.match(await answerConfirmation(page, "pay"), said);
     assert.ok(await page.waitForSelector("#sendStatusDialog[open]"), "the page can be left");
     await page.evaluate(() => engine.answer("send"));
     assert.equal(await paid, HASH);
@@ -234,4 +240,43 @@ test("no order is paid on a test network, or from an account that isn't known ye
   await page.evaluate(() => engine.push({ network: "mainnet", balance: null }));
   await page.evaluate(() => (ether.state.tokens = []));
   assert.equal(await judge(page, inUsdt), "asset-pending");
+});
+
+test("a swap that another page hands over takes the place of one that has ended", async () => {
+  const intent = {
+    kind: "bridgeDeposit",
+    chain: "ethereum",
+    ts: Date.now(),
+    ownAsset: "USDT:ETH",
+    counterAsset: "QUSD:ZANO",
+    amount: "25",
+    payoutAddress: "ZxPayout",
+  };
+  const cases = [
+    ["success", "#extFromAmount"],
+    ["confirming", "#btnExtSwapStartOver"],
+  ] as const;
+  for (const [status, expected] of cases) {
+    const order = { ...makeOrder("ETH", "0.5"), status };
+    const entry = { id: "cross:a1", kind: "cross", orderId: "a1", status, envelope: order };
+    const kept = JSON.stringify({ entries: [entry], onCard: entry.id });
+    const page = await openUnlockedPage(
+      {},
+      {
+        storage: { "qw.swapIntent": JSON.stringify(intent) },
+        answers: { keptRead: { zuderud_eviduv_ethereum_swaps: kept } },
+      },
+    );
+    await page.waitForSelector(`#swapView:not(.hidden) ${expected}`);
+    if (status !== "success") continue;
+    await page.waitForFunction(
+      () => document.querySelector<HTMLInputElement>("#extFromAmount")!.value === "25",
+    );
+    const payout = await page.$eval(
+      "#extDestAddressInput",
+      (field) => (field as HTMLInputElement).value,
+    );
+    assert.equal(payout, "ZxPayout");
+    assert.ok(await page.$('[data-rate-type="float"][aria-pressed="true"]'), "no bridge quotes it");
+  }
 });

@@ -4,6 +4,7 @@ import { createLogger } from "../logger.js";
 import { findOrderId } from "../swap/order/saved-order.js";
 import { createSwapOrderStore } from "../swap/order-store.js";
 import { loadPayRecords } from "../swap/pay-records.js";
+import { isProviderSwapDone } from "../swap/provider-status.js";
 import { $ } from "../ui/dom.js";
 import { createBridgeRuns } from "./bridge/bridge-run.js";
 import { SignView } from "./bridge/sign-view.js";
@@ -108,9 +109,11 @@ export function startSwapView(page: SwapPage) {
   const started = start();
   return {
     opened,
-    /** What another page hands over. An order on the card stays there. */
+    /** What another page hands over. An order that is still open stays on the card. */
     async fill(swap: FilledSwap): Promise<void> {
       await started;
+      const order = card.getOrder();
+      if (order && isProviderSwapDone(order)) await card.leave();
       if (!card.getOrder()) form.fill(swap);
     },
   };

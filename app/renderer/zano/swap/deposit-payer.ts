@@ -9,7 +9,7 @@ import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
 import type { DepositInstructions } from "../../lib/swap/order/deposit.js";
 import type { SwapOrder } from "../../lib/swap/order/order.js";
 import { nameOrder } from "../../lib/swap/order/payment-state.js";
-import { depositConfirmHint, depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
+import { depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
 import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { preflightProviderPay } from "../../lib/swap/providers.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
@@ -92,7 +92,7 @@ async function prepare(
   const isConfirmed =
     isCurrent() &&
     (await confirmDepositPayment(details)) &&
-    (await confirmWithPassword({ ...currentWallet, hint: depositConfirmHint(deposit) }));
+    (await confirmWithPassword(currentWallet));
   return isConfirmed && isCurrent() ? { plan, repeatConfirmed: warning !== "", isCurrent } : null;
 }
 

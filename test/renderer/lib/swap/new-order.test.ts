@@ -6,10 +6,7 @@ import {
 } from "../../../../app/renderer/lib/swap/order/deposit.js";
 import { createSwapOrder } from "../../../../app/renderer/lib/swap/order/new-order.js";
 import type { AskedSwap, SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
-import {
-  depositConfirmHint,
-  depositPaymentSummary,
-} from "../../../../app/renderer/lib/swap/order/payment-summary.js";
+import { depositPaymentSummary } from "../../../../app/renderer/lib/swap/order/payment-summary.js";
 import { ADDRESS, BTC, CREATED_AT, PAYOUT, sampleOrder } from "./sample-order.js";
 
 const ZANO_ADDRESS = `Zx${"1".repeat(95)}`;
@@ -127,7 +124,6 @@ test("only the payment that the order asks for is confirmed", () => {
   });
   const inOther = depositPaymentSummary(instructions, { ...plan, feeTicker: "ETH" });
   assert.equal(inOther.total, "0.5 BTC + 0.000012 ETH");
-  assert.match(depositConfirmHint(instructions), new RegExp(`sending 0.5 BTC to ${ADDRESS}\\.`));
 
   for (const change of [{ to: PAYOUT }, { amountAtomic: 50_000_001n }, { tokenAddress: PAYOUT }]) {
     assert.throws(() => depositPaymentSummary(instructions, { ...plan, ...change }), /different/);

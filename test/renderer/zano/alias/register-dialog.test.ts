@@ -162,6 +162,22 @@ test("a double click on Continue doesn't pay, even where no password is asked fo
   assert.equal(await countRegistrations(page), 1);
 });
 
+test("who lacks the ZANO is led to the swaps that bring it", async () => {
+  const registration = { ok: false, error: "not_enough_money" };
+  const page = await openRegistration({ spendConfirm: false, registration });
+  await page.evaluate(() => alias.initSwap());
+  await retype(page, "marta-1", "@marta-1 is available");
+  await page.click("#btnAliasRegContinue");
+  await page.click("#btnAliasRegSubmit");
+  await (await page.waitForSelector("#btnAliasRegGetZano"))!.click();
+  await page.waitForSelector("#swapView:not(.hidden) #extToCoin");
+  const pair = await page.$$eval("#extFromCoin, #extToCoin", (buttons) =>
+    buttons.map((button) => button.textContent.trim()),
+  );
+  assert.match(pair.join(" to "), /^BTC.* to ZANO$/);
+  assert.equal(await page.$("#aliasRegisterDialog[open]"), null);
+});
+
 test("who dismissed the offer isn't asked again", async () => {
   const page = await openRegistration();
   await page.keyboard.press("Escape");

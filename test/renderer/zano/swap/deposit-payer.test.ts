@@ -166,9 +166,7 @@ test("a deposit that can't be covered, or is not wanted, is not asked of the wal
   assert.equal(await paid, "backed out");
   paid = pay(rich, makeOrder("QUSD", "12.5"));
   await confirm(rich);
-  const hint = await rich.waitForSelector("#pwdConfirmDialog[open] #pwdConfirmHint");
-  const text = await hint!.evaluate((element) => element.textContent);
-  assert.ok(text.startsWith(`You are sending 12.5 qUSD to ${deposit}.`), text);
+  await rich.waitForSelector("#pwdConfirmDialog[open]");
   await rich.keyboard.press("Escape");
   assert.equal(await paid, "backed out");
   assert.deepEqual(await takeRequests(rich, "transfer"), []);

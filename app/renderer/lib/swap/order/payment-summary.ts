@@ -46,10 +46,3 @@ export function depositPaymentSummary(
     : `${amount} + ${fee}`;
   return { amount, fee, total };
 }
-
-/** For the password prompt. */
-export function depositConfirmHint(instructions: DepositInstructions): string {
-  const { amount, address, asset, coinFrom } = instructions;
-  const ticker = asset?.ticker ?? coinFrom;
-  return `You are sending ${amount} ${ticker} to ${address}. Enter your wallet password to authorize this transaction.`;
-}
