@@ -134,7 +134,8 @@ test("a deposit that the Zano page hands over fills in the form, if this page of
       },
       { ...intent, chain: "ethereum", ...change },
     );
-  const swap = { amount: "25.5", payoutAddress: "Zx1" };
+  const chosen = { provider: "dazodadorozur", rateType: "float" };
+  const swap = { amount: "25.5", payoutAddress: "Zx1", chosen };
   assert.deepEqual(await apply({}), ["shown", ["USDC", "qUSD", swap]]);
   const refused = [
     { chain: "zano" },

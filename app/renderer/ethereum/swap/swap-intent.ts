@@ -1,4 +1,5 @@
 // A bridge deposit that the Zano page hands over, because it can't sign on Ethereum.
+import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import { consumeSwapIntent } from "../../lib/page/chain-switch.js";
 import { plainDecimal } from "../../lib/swap/amounts.js";
 import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
@@ -8,6 +9,9 @@ import {
   type SwapAsset,
 } from "../../lib/swap/swap-assets.js";
 import type { SwapView } from "../../lib/swap-view/start-swap-view.js";
+
+/** Without fixed rates, it makes no offer to whoever wants one. */
+const BRIDGE = { provider: NATIVE_PROVIDER_ID, rateType: "float" } as const;
 
 /** For after every unlock. It only fills in the form: the user still looks at the quotes, and starts the deposit. */
 export function applyPendingSwapIntent(swapView: Pick<SwapView, "fill">, showSwap: () => void) {
@@ -19,7 +23,7 @@ export function applyPendingSwapIntent(swapView: Pick<SwapView, "fill">, showSwa
   const amount = plainDecimal(intent.amount);
   if (from?.network !== "ETH" || !to || !amount) return;
   showSwap();
-  void swapView.fill({ from, to, amount, payoutAddress });
+  void swapView.fill({ from, to, amount, payoutAddress, chosen: BRIDGE });
 }
 
 function findAsset(key: string, assets: readonly SwapAsset[]): SwapAsset | null {

@@ -48,11 +48,13 @@ function FeeDialog({ title, children, reasons, note, confirmLabel }: FeeQuestion
       }
     >
       {children}
-      <div>
-        {reasons.map((reason) => (
-          <p class="error">{reason}</p>
-        ))}
-      </div>
+      {isUnusual && (
+        <div>
+          {reasons.map((reason) => (
+            <p class="error">{reason}</p>
+          ))}
+        </div>
+      )}
       <p class="hint">{note}</p>
     </Dialog>
   );

@@ -9,7 +9,7 @@ import { $ } from "../ui/dom.js";
 import { createBridgeRuns } from "./bridge/bridge-run.js";
 import { SignView } from "./bridge/sign-view.js";
 import { FormCard } from "./form/form-card.js";
-import { createSwapForm } from "./form/swap-form.js";
+import { createSwapForm, type FilledSwap } from "./form/swap-form.js";
 import { recordNativeSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
@@ -110,7 +110,7 @@ export function startSwapView(page: SwapPage) {
   return {
     opened,
     /** What another page hands over. An order that is still open stays on the card. */
-    async fill(swap: Parameters<typeof form.fill>[0]): Promise<void> {
+    async fill(swap: FilledSwap): Promise<void> {
       await started;
       const order = card.getOrder();
       if (order && isProviderSwapDone(order)) await card.leave();

@@ -105,8 +105,9 @@ export function createBridgeRuns({ page, card, store }: BridgeRunsOptions): Brid
     current = null;
   }
 
-  addEventListener("pagehide", () => {
-    // Of a deposit that is made from now on, nobody would learn the id.
+  // What a page asks for any later doesn't arrive.
+  addEventListener("beforeunload", () => {
+    // Of a deposit that is begun from now on, nobody would learn the id.
     if (current && !findOrderId(current.order)) abandon();
   });
 
@@ -129,7 +130,7 @@ function describeDeposit(choice: SwapChoice, walletFile: string, ethAccount = ""
     sendTicker: from.ticker,
     receiveTicker: to.ticker,
     payoutAsset: readCode(quote.payoutAsset) || "QUSD",
-    fromNetworkLabel: from.networkLabel,
+    fromNetworkLabel: "Ethereum",
     withdrawalAddress: payoutAddress,
     ethAccount,
     amount: Number(choice.depositAmount),

@@ -68,7 +68,8 @@ function row(label: string, isDone: boolean, hint = ""): SignStepRow {
 function settlementRow(order: SwapOrder): SignStepRow {
   const payout = order.receiveTicker || "qUSD";
   const { phase, terminal, ok } = mapProviderStatus(order.status);
-  const isTracked = Boolean(order.txId);
+  // The bridge has its turn, though the wallet still waits for the deposit's confirmation.
+  const isTracked = Boolean(order.txId || order.payTxId);
   return {
     label: `Receive ${payout} in this wallet`,
     state: terminal ? (ok ? "done" : "error") : isTracked ? "active" : "pending",

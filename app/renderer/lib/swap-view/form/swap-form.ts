@@ -1,5 +1,5 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
-import type { SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
 import { assetKey } from "../../swap/asset-catalogue.js";
 import { getWcSession } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices } from "../../swap/prices.js";
@@ -44,7 +44,14 @@ export interface SwapForm {
   /** Empties all but the pair and its settings. */
   reset: () => void;
   /** A swap that another page hands over. */
-  fill: (swap: AssetPair & { amount: string; payoutAddress: string }) => void;
+  fill: (swap: FilledSwap) => void;
+}
+
+export interface FilledSwap extends AssetPair {
+  amount: string;
+  payoutAddress: string;
+  /** Whose offer it was. */
+  chosen?: Pick<SwapQuote, "provider" | "rateType">;
 }
 
 const USD_DECIMALS = 2;
@@ -340,11 +347,10 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
       Object.assign(state, emptyFields());
       refresh();
     },
-    fill({ from, to, amount, payoutAddress }) {
+    fill({ from, to, amount, payoutAddress, chosen }) {
       choosePair({ from, to });
       change(() => {
-        // The stablecoin's bridge has no fixed rates.
-        Object.assign(state, emptyFields(), { isInDollars: false, rateType: "float" });
+        Object.assign(state, emptyFields(), { isInDollars: false, ...chosen });
         state.payout.address = payoutAddress;
         state.text = coinsOfText(amount);
       });

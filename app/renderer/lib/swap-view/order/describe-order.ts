@@ -89,7 +89,7 @@ export function describeOrder(
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
       // Leaving ends what a wallet still signs. Any other order is followed from the history.
-      label: isProviderSwapDone(order) || !order.txId ? "Start over" : "New swap",
+      label: isProviderSwapDone(order) || isUnsigned(order) ? "Start over" : "New swap",
       isEnabled: !isBusy,
     },
   };
@@ -104,6 +104,8 @@ export function describeResult(order: SwapOrder): ResultFigures {
     explorerUrl: readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link),
   };
 }
+
+const isUnsigned = ({ txId, payTxId }: SwapOrder) => !txId && !payTxId;
 
 function isDepositDue({ status, depositSeenAt, depositConflict }: SwapOrder, code: PayabilityCode) {
   const isWanted = awaitingDeposit(status) && !depositSeenAt && !depositConflict;

@@ -55,6 +55,7 @@ test("then it shows how far the bridge is, whose word counts more than the walle
   const waiting = "Waiting for the deposit to be seen…";
   const cases: [order: Partial<SwapOrder>, steps: object[], rows: string[]][] = [
     [tracked, [deposit, sent], ["done", `active: ${waiting}`]],
+    [{ payTxId: "0x1" }, [deposit, sent], ["done", `active: ${waiting}`]],
     [{ ...tracked, signError }, [deposit, sent], ["done", `error: ${signError}`]],
     [{ ...tracked, signError }, [deposit], [`error: ${signError}`, `pending: ${waiting}`]],
     [
