@@ -33,9 +33,10 @@ export function createPlannedPayer<Plan>(
   const { network, session, icon, isMaxFee } = wallet;
 
   async function prepare(deposit: DepositInstructions): Promise<Plan | null> {
-    if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const isCurrent = session.currentSession();
     const plan = await wallet.plan(deposit);
+    // Until the plan is there the page is free, also for another payment.
+    if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const details = { ...summary, address: deposit.address, icon, isMaxFee };
     const isConfirmed =
