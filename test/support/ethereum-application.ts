@@ -3,7 +3,7 @@ import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { providePriceBrowser } from "../../peers/ethereum/price-browser.js";
-import { startFocusedApplication } from "./application.js";
+import { type ApplicationOptions, startFocusedApplication } from "./application.js";
 
 type EthereumStandIn = Awaited<ReturnType<typeof startEthereum>>;
 
@@ -11,14 +11,16 @@ export async function startEthereumApplication(
   t: Pick<TestContext, "after">,
   {
     ethereum,
-    config = {},
-    dataFolder,
-  }: { ethereum?: EthereumStandIn; config?: object; dataFolder?: string } = {},
+    config,
+    ...options
+  }: Pick<ApplicationOptions, "config" | "dataFolder" | "standIns"> & {
+    ethereum?: EthereumStandIn;
+  } = {},
 ) {
   const network = ethereum ?? (await startEthereum());
   if (!ethereum) t.after(() => network.stop());
   const application = await startFocusedApplication(t, {
-    dataFolder,
+    ...options,
     env: providePriceBrowser(network.services),
     config: {
       selectedChain: "ethereum",

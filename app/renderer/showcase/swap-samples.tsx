@@ -54,6 +54,7 @@ export const SWAP_FIGURES: SwapFormFigures = {
     })),
     isLoading: false,
     problem: "",
+    leftOut: "",
   },
   terms: [],
   disclaimer: "",

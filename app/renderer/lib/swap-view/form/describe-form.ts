@@ -1,4 +1,5 @@
 // What the view draws of the form.
+import { NATIVE_PROVIDER_NAME } from "../../../../bridge/native-provider.js";
 import { NETWORKS } from "../../../../bridge/networks.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
@@ -33,6 +34,7 @@ const EXCHANGE_DISCLAIMERS = {
 };
 const FLOAT_HINT =
   "Floating rate: the final amount may differ slightly from the amount you entered. Switch to Fixed to receive exactly this amount.";
+const BRIDGE_LEFT_OUT_TEXT = `Switch to Float to see ${NATIVE_PROVIDER_NAME}'s offer.`;
 
 export function describeForm(
   state: FormState,
@@ -186,6 +188,7 @@ function describeQuotes(
     rows: typed ? describeRows() : [],
     isLoading,
     problem: problem || surroundings.problem,
+    leftOut: typed && reading.isBridgeLeftOut ? BRIDGE_LEFT_OUT_TEXT : "",
   };
 }
 

@@ -62,6 +62,8 @@ export interface QuoteList {
   isLoading: boolean;
   /** Why nothing can be swapped, below the rows. */
   problem: string;
+  /** Who isn't among them, but would be with the other type of rate. */
+  leftOut: string;
 }
 
 export interface QuoteRow {

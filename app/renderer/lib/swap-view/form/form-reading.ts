@@ -1,4 +1,5 @@
 // What the form stands for at this moment, from what the user chose and typed, the wallet, prices and quotes.
+import { NATIVE_PROVIDER_ID } from "../../../../bridge/native-provider.js";
 import type { QuotesRequest } from "../../../../bridge/records/swap-requests.js";
 import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
@@ -58,6 +59,8 @@ export interface FormReading {
   rows: GoodQuote[];
   rowSide: SwapSide;
   quote?: GoodQuote;
+  /** The stablecoin's bridge carries the pair, but was asked for a fixed rate, which it never has. */
+  isBridgeLeftOut?: boolean;
   /** Set for a swap within the wallet's own network. */
   inner?: InnerFigures;
   isLoading: boolean;
@@ -83,13 +86,16 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
 
   const { answered, isLoading } = answers.quotes;
   const rowSide = answered?.question.side ?? side;
-  const rows = (answered?.answer ?? []).filter(
-    (row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0,
-  );
+  const answer = answered?.answer ?? [];
+  const rows = answer.filter((row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0);
+  // Of a pair that it doesn't carry, the bridge has no row at all.
+  const isBridgeLeftOut =
+    answered?.question.rateType === "fixed" &&
+    answer.some(({ provider, ok }) => provider === NATIVE_PROVIDER_ID && !ok);
   const quote = rows.find(({ provider }) => provider === state.provider) ?? rows[0];
   const send = side === "send" ? typed : plainDecimal(quote?.amountFrom);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
-  return { ...common, send, receive, rows, rowSide, quote, isLoading };
+  return { ...common, send, receive, rows, rowSide, quote, isBridgeLeftOut, isLoading };
 }
 
 /** The page's own price comes first. */

@@ -11,7 +11,7 @@ const PLACEHOLDERS = [0, 1, 2];
 
 /** Who offers the swap, and what for. The rows before stay while new ones are on their way. */
 export function QuoteRows({ quotes, onSelect }: QuoteRowsProps) {
-  const { hint, rows, isLoading, problem } = quotes;
+  const { hint, rows, isLoading, problem, leftOut } = quotes;
   const isWaiting = isLoading && !rows.length;
   return (
     <>
@@ -40,6 +40,11 @@ export function QuoteRows({ quotes, onSelect }: QuoteRowsProps) {
         <p id="extQuoteError" class="error" role="alert">
           {problem}
         </p>
+        {leftOut && (
+          <p id="extRateHint" class="hint">
+            {leftOut}
+          </p>
+        )}
       </div>
     </>
   );

@@ -36,7 +36,7 @@ const drawAnew = (page: Page, change: Partial<SwapFormFigures>) =>
 const focused = (page: Page) => page.evaluate(() => document.activeElement!.id);
 
 const PAYOUT = { kind: "outside", address: WALLET, memo: "", needsMemo: false, error: "" } as const;
-const NO_QUOTES = { hint: "", rows: [], isLoading: false, problem: "" };
+const NO_QUOTES = { hint: "", rows: [], isLoading: false, problem: "", leftOut: "" };
 const OFFER = {
   provider: "exolix",
   terms: "Fixed rate",
@@ -59,6 +59,9 @@ const CHANGES: Record<string, Partial<SwapFormFigures>> = {
   "first offers on their way": { quotes: { ...NO_QUOTES, isLoading: true } },
   "no offer": { quotes: { ...NO_QUOTES, problem: SENTENCES } },
   "a refused order": { quotes: { ...NO_QUOTES, rows: [OFFER], problem: SENTENCES } },
+  "no offer at this type of rate": {
+    quotes: { ...NO_QUOTES, problem: SENTENCES, leftOut: SENTENCES },
+  },
   "long offers": {
     quotes: {
       ...NO_QUOTES,
@@ -69,6 +72,7 @@ const CHANGES: Record<string, Partial<SwapFormFigures>> = {
         amount: `Send 123,456,789.12345678 ${LONG}`,
         badge: "Best rate",
       })),
+      leftOut: SENTENCES,
     },
   },
   "a wrong address": {

@@ -176,6 +176,19 @@ test("a failure is told, and the same can be asked again", TIMEOUT, async () => 
   assert.deepEqual([failed.isHeld, failed.start.isEnabled], [false, true]);
 });
 
+test("a fixed rate leaves the bridge out, and the form says so", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.typeAmount("receive", "5000");
+  const fixed = await form.until(hasQuotes);
+  assert.doesNotMatch(rows(fixed), /dazodadorozur/);
+  assert.equal(fixed.quotes.leftOut, "Switch to Float to see DazodadOrozur's offer.");
+  form.actions.setRateType("float");
+  assert.equal((await form.until(hasQuotes)).quotes.leftOut, "");
+  form.actions.setRateType("fixed");
+  form.actions.typeAmount("receive", "");
+  assert.equal(form.getFigures().quotes.leftOut, "");
+});
+
 test("nothing changes while an order is made", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("send", "0.1");

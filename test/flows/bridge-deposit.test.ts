@@ -1,0 +1,126 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
+import type { Page } from "puppeteer-core";
+import { STABLECOIN_SITE_URL } from "../../app/bridge/build-settings.js";
+import { addBridge } from "../../peers/ethereum/bridge.js";
+import { startEthereum } from "../../peers/ethereum/index.js";
+import { startStablecoinBridge } from "../../peers/stablecoin-bridge/index.js";
+import { formatAddress } from "../../peers/zano-address.js";
+import { startEthereumApplication } from "../support/ethereum-application.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
+import {
+  startZanoApplication,
+  unlock,
+  unlocked,
+  waitForText,
+} from "../support/zano-application.js";
+
+const PASSWORD = "correct horse";
+const FRIEND = formatAddress(Buffer.alloc(64, 3));
+
+/** The bridge on an Ethereum network, where a wallet has 1 ETH and 500 USDC. */
+async function startBridge(after: (end: () => unknown) => void, dataFolder: string) {
+  const ethereum = await startEthereum();
+  after(() => ethereum.stop());
+  const bridge = await startStablecoinBridge();
+  after(() => bridge.stop());
+  const wallet = ethereum.createWallet(path.join(dataFolder, "savings.ethw"), PASSWORD);
+  await ethereum.fund(wallet.address, 10n ** 18n);
+  await ethereum.fund(wallet.address, 500_000_000n, ethereum.tokens.USDC.address);
+  const contracts = await addBridge(ethereum);
+  bridge.answers["/application-data"] = () => ({ payload: contracts.applicationData });
+  const [endpoint] = ethereum.endpoints as [(typeof ethereum.endpoints)[0]];
+  const config = {
+    zavarPartnerProxyBase: ethereum.services.url,
+    ethRpcUrl: endpoint.url,
+    ethereum: { ...ethereum.settings.ethereum, lastWalletPath: wallet.file },
+  };
+  const standIns = { [STABLECOIN_SITE_URL]: bridge.url };
+  return { ethereum, endpoint, bridge, contracts, options: { config, standIns } };
+}
+
+async function openSwap(page: Page, password?: string): Promise<void> {
+  await unlock(page, password);
+  await unlocked(page);
+  await page.locator("#navSwap").click();
+}
+
+async function enterDollars(page: Page): Promise<void> {
+  await page.locator("#extFromCoin").click();
+  await page.locator("dialog[open] .pickerRow ::-p-text(USDC)").click();
+  await page.locator("#extFromAmount").fill("200");
+}
+
+const chooseBridge = (page: Page) => page.locator("#extQuoteList ::-p-text(DazodadOrozur)").click();
+
+test("a deposit that went out as the application died comes to its payout, and is made once", async (t) => {
+  const ends: (() => unknown)[] = [];
+  // The last one first: both applications work in the one folder.
+  t.after(async () => {
+    for (const end of ends.reverse()) await end();
+  });
+  const after = (end: () => unknown) => void ends.push(end);
+  const dataFolder = temporaryFolder();
+  const { ethereum, endpoint, bridge, contracts, options } = await startBridge(after, dataFolder);
+  async function start() {
+    const setting = { ...options, ethereum, dataFolder };
+    const application = await startEthereumApplication({ after }, setting);
+    await openSwap(application.page, PASSWORD);
+    return application;
+  }
+
+  const { page, crash } = await start();
+  await enterDollars(page);
+  await page.locator("#extDestAddressInput").fill(FRIEND);
+  await waitForText(page, "#extRateHint", "Switch to Float");
+  await page.locator('[data-rate-type="float"]').click();
+  await chooseBridge(page);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.locator('#feeConfirmDialog [value="pay"]').click();
+  await page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "Approval sent");
+  endpoint.behaviour.broadcast = { takes: true, then: "hangs" };
+  await ethereum.mine();
+  await waitForText(page, "#externalSwapCard", "Signing the bridge deposit");
+  // Only what is on the disk is in the history.
+  await waitForText(page, "#swapHistoryList", "200 USDC → 199.6 qUSD");
+  while (endpoint.received.length < 2) await delay(5);
+  await crash();
+  delete endpoint.behaviour.broadcast;
+
+  await ethereum.mine();
+  const [deposit] = await contracts.deposits();
+  const { uuid, zanoAddress } = deposit!.payload as Record<"uuid" | "zanoAddress", string>;
+  assert.deepEqual([deposit!.amountIn, zanoAddress], [200_000_000n, FRIEND]);
+  bridge.orders.settlements.set(uuid, { status: 1 });
+  const { page: later } = await start();
+  await waitForText(later, "#externalSwapCard", "Confirming on chain");
+  await later.locator("#btnExtSwapStartOver:enabled").click();
+  await later.waitForSelector("#extFromAmount");
+  bridge.orders.settlements.set(uuid, { status: 3, amount: 199.6 });
+  await later.locator("#swapHistoryList button").click();
+  await waitForText(later, "#externalSwapCard", "Swap complete");
+  await ethereum.mine();
+  assert.equal((await contracts.deposits()).length, 1);
+});
+
+test("the Zano page hands a deposit over to the Ethereum wallet", async (t) => {
+  const { options } = await startBridge((end) => t.after(end), temporaryFolder());
+  const { page, wallet } = await startZanoApplication(t, options);
+  await openSwap(page);
+  await enterDollars(page);
+  await chooseBridge(page);
+  const loaded = page.waitForNavigation();
+  await page.locator("#btnSwapPayFromEth").click();
+  await loaded;
+  await unlock(page, PASSWORD);
+  await page.waitForSelector("#btnExtSwapCreate:enabled");
+  const filled = await page.$eval("#externalSwapCard", (card) => [
+    ...[...card.querySelectorAll("input")].map(({ value }) => value),
+    card.querySelector('.quoteRow[aria-pressed="true"] .rowTitle')!.textContent,
+  ]);
+  assert.deepEqual(filled, ["200", "19.7604", wallet.address, "DazodadOrozur"]);
+});
