@@ -13,6 +13,7 @@ const END_LIMIT_MS = 15_000;
 /** For a busy machine; on others nothing comes near it. */
 const WAIT_LIMIT_MS = 60_000;
 const REMOVAL_TRIES = 300;
+const REACH_STAND_INS = new URL("../../peers/reach-stand-ins.mjs", import.meta.url).href;
 
 export interface ApplicationOptions {
   /** What `config.json` holds at the start. */
@@ -20,6 +21,8 @@ export interface ApplicationOptions {
   /** Further files, by their path inside the data folder. */
   files?: Record<string, string | Uint8Array>;
   env?: Record<string, string>;
+  /** The addresses of stand-ins for outside services, by how the addresses of each service begin. */
+  standIns?: Record<string, string>;
   /** What Node runs in place of the application's main process. */
   command?: string[];
   /** Of an application that has ended, whose test removes it. */
@@ -109,9 +112,12 @@ export async function startApplication(
 
   // One that was killed has left word of where its browser listened.
   rmSync(path.join(userDataFolder, "Browser/DevToolsActivePort"), { force: true });
-  const child = spawn(process.execPath, options.command ?? ["dist/app/main/main.js"], {
+  const { command = ["dist/app/main/main.js"], standIns } = options;
+  const args = standIns ? ["--import", REACH_STAND_INS, ...command] : command;
+  const child = spawn(process.execPath, args, {
     env: {
       ...process.env,
+      ...(standIns && { STAND_IN_ADDRESSES: JSON.stringify(standIns) }),
       ZUDERUD_EVIDUV_DATA: dataFolder,
       ZUDERUD_EVIDUV_DEBUG_PORT: "0",
       ...options.env,

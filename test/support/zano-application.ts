@@ -4,7 +4,11 @@ import type { TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
 import manifest from "../../package.json" with { type: "json" };
 import { startZanoNetwork } from "../../peers/zano-network.js";
-import { startFocusedApplication, type Application } from "./application.js";
+import {
+  startFocusedApplication,
+  type Application,
+  type ApplicationOptions,
+} from "./application.js";
 import { freePort } from "./free-port.js";
 import { temporaryFolder } from "./temporary-folder.js";
 
@@ -14,10 +18,9 @@ export const PASSWORD = "right one";
 export async function startZanoApplication(
   t: Pick<TestContext, "after">,
   {
-    config = {},
     speed = 20,
-    command,
-  }: { config?: object; speed?: number; command?: string[] } = {},
+    ...options
+  }: Pick<ApplicationOptions, "config" | "command" | "standIns"> & { speed?: number } = {},
 ) {
   const network = await startZanoNetwork({ speed });
   const folder = temporaryFolder();
@@ -28,7 +31,7 @@ export async function startZanoApplication(
   // Before the application ends, its wallet program needs the node.
   t.after(() => network.stop());
 
-  const application = await startOnWallet(t, network, wallet.file, { config, command });
+  const application = await startOnWallet(t, network, wallet.file, options);
   return { ...application, network, wallet, folder };
 }
 
@@ -37,7 +40,7 @@ export async function startOnWallet(
   t: Pick<TestContext, "after">,
   network: Awaited<ReturnType<typeof startZanoNetwork>>,
   walletFile: string,
-  { config = {}, command }: { config?: object; command?: string[] } = {},
+  { config, ...options }: Pick<ApplicationOptions, "config" | "command" | "standIns"> = {},
 ): Promise<Application> {
   const settings = {
     selectedChain: "zano",
@@ -53,7 +56,7 @@ export async function startOnWallet(
   const application = await startFocusedApplication(t, {
     config: settings,
     env: network.env,
-    command,
+    ...options,
   });
   return application;
 }
