@@ -4,22 +4,18 @@ import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { lastFirst } from "../support/last-first.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 
-test("a payment whose reply got lost before a crash is found again, and not repeated", async (t) => {
-  const ends: (() => unknown)[] = [];
-  // The last one first: all applications work in the one folder.
-  t.after(async () => {
-    for (const end of ends.reverse()) await end();
-  });
-  const after = (end: () => unknown) => void ends.push(end);
+test("a payment whose reply got lost before a crash is found again, and not repeated", async (context) => {
+  const t = lastFirst(context);
   const dataFolder = temporaryFolder();
   const electrum = await startElectrum();
-  after(() => electrum.stop());
+  t.after(() => electrum.stop());
   const [wallet, friend] = ["savings", "friend"].map((name) =>
     electrum.createWallet(path.join(dataFolder, `${name}.btcw`), PASSWORD, { transactions: 4 }),
   );
@@ -30,7 +26,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   };
   async function start() {
     const config = { spendConfirm: false, bitcoin };
-    const application = await startBitcoinApplication({ after }, { electrum, config, dataFolder });
+    const application = await startBitcoinApplication(t, { electrum, config, dataFolder });
     await unlock(application.page, PASSWORD);
     return application;
   }

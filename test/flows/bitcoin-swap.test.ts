@@ -1,29 +1,29 @@
 import assert from "node:assert/strict";
 import path from "node:path";
-import { test } from "node:test";
+import { type TestContext, test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
+import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
 import { formatAddress } from "../../peers/zano-address.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { lastFirst } from "../support/last-first.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
 const FRIEND = formatAddress(Buffer.alloc(64, 3));
+const STRANGER = formatAddress(Buffer.alloc(64, 4));
+const DEPOSIT = "bc1qw508d6qejxtdg4y5r3zarvary0c5xw7kv8f3t4";
+const CREATE = "/desktop/swap/create";
 
-test("a swap whose deposit went out as the application died is found again, and paid once", async (t) => {
-  const ends: (() => unknown)[] = [];
-  // The last one first: both applications work in the one folder.
-  t.after(async () => {
-    for (const end of ends.reverse()) await end();
-  });
-  const after = (end: () => unknown) => void ends.push(end);
+/** A wallet with 0.05 BTC, which `start` opens to swap 0.01 of them. */
+async function prepareSwap(t: Pick<TestContext, "after">) {
   const dataFolder = temporaryFolder();
   const electrum = await startElectrum({ network: "mainnet" });
-  after(() => electrum.stop());
+  t.after(() => electrum.stop());
   const exchanges = await startSwapExchanges();
-  after(() => exchanges.stop());
+  t.after(() => exchanges.stop());
   const wallet = electrum.createWallet(path.join(dataFolder, "savings.btcw"), PASSWORD);
   electrum.fund(wallet.address, 5_000_000n);
   electrum.mine();
@@ -34,22 +34,35 @@ test("a swap whose deposit went out as the application died is found again, and 
   };
   async function start() {
     const config = { bitcoin, zavarPartnerProxyBase: exchanges.url };
-    const application = await startBitcoinApplication({ after }, { electrum, config, dataFolder });
+    const application = await startBitcoinApplication(t, { electrum, config, dataFolder });
     await unlock(application.page, PASSWORD);
     await waitForText(application.page, "#sidebarBalanceAmount", "0.0");
     await application.page.click("#navSwap");
     return application;
   }
+  return { electrum, exchanges, start };
+}
 
-  const { page, crash } = await start();
+async function fillForm(page: Page): Promise<void> {
   await page.locator("#extFromAmount").fill("0.01");
   await page.locator("#extDestAddressInput").fill(FRIEND);
-  await page.locator("#btnExtSwapCreate:enabled").click();
+}
+
+/** Up to the press that pays. */
+async function preparePayment(page: Page): Promise<void> {
   await page.locator("#btnExtSwapPayNow").click();
   await waitForText(page, "#extPayConfirmDialog[open]", "0.01 BTC");
   await page.click('#extPayConfirmDialog [value="pay"]');
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.type("#pwdConfirmInput", PASSWORD);
+}
+
+test("a swap whose deposit went out as the application died is found again, and paid once", async (context) => {
+  const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
+  const { page, crash } = await start();
+  await fillForm(page);
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await preparePayment(page);
   electrum.behaviour.broadcast = { takes: true, then: "silence" };
   await page.keyboard.press("Enter");
   while (electrum.mempool().length === 0) await delay(5);
@@ -62,8 +75,44 @@ test("a swap whose deposit went out as the application died is found again, and 
   const { page: later } = await start();
   await waitForText(later, "#extPayStatus", "may have been sent");
   assert.equal(await later.$("#btnExtSwapPayNow"), null);
+  await later.click("#btnExtSwapStartOver");
+  await later.waitForSelector("#extFromAmount");
   Object.assign(order!, { status: "success", depositHash: payment!.txid });
+  await later.click("#swapHistoryList button");
   await waitForText(later, "#externalSwapCard", "Swap complete");
   await waitForText(later, "#swapHistoryList", "Complete");
   assert.equal(electrum.requests.get("blockchain.transaction.broadcast"), 1);
+});
+
+test("an exchange that lies or loses its reply leaves nothing to pay, and the form ready for another try", async (context) => {
+  const { electrum, exchanges, start } = await prepareSwap(lastFirst(context));
+  const { behaviour, orders } = exchanges;
+  const { page } = await start();
+  await fillForm(page);
+
+  async function tryInVain(sentence: string): Promise<void> {
+    await page.locator("#btnExtSwapCreate:enabled").click();
+    await waitForText(page, "#extQuoteError", sentence);
+    const text = await page.$eval("body", (body) => body.textContent);
+    assert.ok(text.includes("No swaps yet") && !text.includes(DEPOSIT));
+  }
+  const order = { id: "x1", depositAddress: DEPOSIT, amount: 0.01, payoutAddress: FRIEND };
+  behaviour.answers[CREATE] = { status: 200, json: { ...order, amount: 0.0102 } };
+  await tryInVain("asks for 0.0102 BTC, but you entered 0.01 BTC");
+  behaviour.answers[CREATE] = { status: 200, json: { ...order, payoutAddress: STRANGER } };
+  await tryInVain(`pays out to ${STRANGER}`);
+  delete behaviour.answers[CREATE];
+  behaviour.losesReplies = true;
+  await tryInVain("Couldn't reach the swap service");
+  assert.equal(orders.size, 1);
+  behaviour.losesReplies = false;
+
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await preparePayment(page);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "Deposit sent");
+  await waitForText(page, "#swapHistoryList", "0.01 BTC → 597 qUSD");
+  assert.equal((await page.$$("#swapHistoryList > li")).length, 1);
+  const [payment] = electrum.mempool();
+  assert.ok(payment!.outputs.some(({ valueSat }) => valueSat === 1_000_000n));
 });

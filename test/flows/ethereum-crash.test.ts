@@ -4,6 +4,7 @@ import { test } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
+import { lastFirst } from "../support/last-first.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { unlock, waitForText } from "../support/zano-application.js";
@@ -13,23 +14,18 @@ const ETHER = 10n ** 18n;
 /** Nobody's here. */
 const SHOP = `0x${"5a".repeat(20)}`;
 
-test("a payment whose reply got lost before a crash is found again, and not repeated", async (t) => {
-  const ends: (() => unknown)[] = [];
-  // The last one first: all applications work in the one folder.
-  t.after(async () => {
-    for (const end of ends.reverse()) await end();
-  });
-  const after = (end: () => unknown) => void ends.push(end);
+test("a payment whose reply got lost before a crash is found again, and not repeated", async (context) => {
+  const t = lastFirst(context);
   const dataFolder = temporaryFolder();
   const ethereum = await startEthereum();
-  after(() => ethereum.stop());
+  t.after(() => ethereum.stop());
   const wallet = ethereum.createWallet(path.join(dataFolder, "savings.ethw"), PASSWORD);
   await ethereum.fund(wallet.address, ETHER);
   await ethereum.mine();
   async function start() {
     const settings = { ...ethereum.settings.ethereum, lastWalletPath: wallet.file };
     const config = { spendConfirm: false, ethereum: settings };
-    const application = await startEthereumApplication({ after }, { ethereum, config, dataFolder });
+    const application = await startEthereumApplication(t, { ethereum, config, dataFolder });
     await unlock(application.page, PASSWORD);
     return application;
   }

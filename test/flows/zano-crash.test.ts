@@ -3,6 +3,7 @@ import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startFocusedApplication } from "../support/application.js";
+import { lastFirst } from "../support/last-first.js";
 import {
   PASSWORD,
   startZanoApplication,
@@ -21,19 +22,14 @@ async function review(page: Page, address: string, balance: string): Promise<voi
   await page.waitForSelector("#sendConfirmDialog[open]");
 }
 
-test("a crash loses no note, and no payment that was under way", async (t) => {
-  const ends: (() => unknown)[] = [];
-  // The last one first: all work in the first one's folder.
-  t.after(async () => {
-    for (const end of ends.reverse()) await end();
-  });
-  const after = (end: () => unknown) => void ends.push(end);
-  const first = await startZanoApplication({ after });
+test("a crash loses no note, and no payment that was under way", async (context) => {
+  const t = lastFirst(context);
+  const first = await startZanoApplication(t);
   const { network, wallet, folder, dataFolder } = first;
   const friend = network.createWallet(path.join(folder, "friend.zan"), PASSWORD);
 
   async function restart() {
-    const application = await startFocusedApplication({ after }, { dataFolder, env: network.env });
+    const application = await startFocusedApplication(t, { dataFolder, env: network.env });
     await unlock(application.page);
     await application.page.waitForSelector("#unlockOverlay.hidden");
     await waitForText(application.page, "#history .rowText", "Rent for March");

@@ -63,7 +63,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   /** Another order is about to come onto the card, or this one to go. */
   let isHeld = false;
   let isCounting = false;
-  let poll = { orderId: "", stop: () => {} };
+  let followed: { orderId: string; poll?: ReturnType<typeof pollOrder> } = { orderId: "" };
 
   const isBusy = () => isHeld || (attempt !== null && attempt.stage !== "ended");
   const isShown = (copy: SwapOrder) => order !== null && isSameOrder(order, copy);
@@ -91,11 +91,11 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
 
   function follow(): void {
     const orderId = order ? findOrderId(order) : "";
-    if (orderId === poll.orderId) return;
-    poll.stop();
-    poll = { orderId, stop: () => {} };
+    if (orderId === followed.orderId) return;
+    followed.poll?.stop();
+    followed = { orderId };
     if (!order || !orderId || (isProviderSwapDone(order) && !order.expiredLocally)) return;
-    poll.stop = pollOrder({
+    followed.poll = pollOrder({
       getOrder: () => order!,
       canAsk: () => !page.restsWhileLocked || wallet.isUnlocked(),
       onTick: tell,
@@ -229,6 +229,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   }
 
   wallet.onChange(() => {
+    followed.poll?.catchUp();
     if (order) tell();
   });
 

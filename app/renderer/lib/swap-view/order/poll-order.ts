@@ -23,18 +23,28 @@ const POLL_INTERVAL_MS = 15_000;
 
 const log = createLogger("swap");
 
-/** One question at a time. Answers how to stop: whatever is answered after that is dropped. */
-export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll): () => void {
+/** One question at a time. */
+export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll) {
   let isAsking = false;
   let isStopped = false;
+  /** A question was left out, as it couldn't be asked. */
+  let isDue = false;
 
+  /** Whatever is answered after that is dropped. */
   function stop(): void {
     isStopped = true;
     clearInterval(timer);
   }
 
+  /** To be called when `canAsk` may have changed. */
+  function catchUp(): void {
+    if (isDue) void tick();
+  }
+
   async function tick(): Promise<void> {
-    if (isAsking || !canAsk()) return;
+    if (isAsking) return;
+    isDue = !canAsk();
+    if (isDue) return;
     isAsking = true;
     onTick();
     const isAnswered = await ask();
@@ -57,7 +67,7 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
 
   const timer = setInterval(() => void tick(), POLL_INTERVAL_MS);
   void tick();
-  return stop;
+  return { stop, catchUp };
 }
 
 async function askProvider(order: SwapOrder) {

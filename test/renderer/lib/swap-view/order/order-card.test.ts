@@ -290,15 +290,20 @@ test("an order stays open while its exchange can't be asked, and comes back from
   assert.equal(next.card.getOrder()?.status, "exchanging");
 });
 
-test("behind the lock screen a page asks nothing when it is told to rest", async () => {
+test("behind the lock screen a page asks nothing when it is told to rest, and makes up for it", async () => {
   const { page, card } = openCard();
   Object.assign(page, { restsWhileLocked: true });
   page.wallet.isUnlocked = () => false;
   await card.create(sampleChoice);
   mock.timers.tick(POLL_MS);
+  page.wallet.tellOfChange();
   assert.equal(open, 0);
   page.wallet.isUnlocked = () => true;
-  await poll();
+  page.wallet.tellOfChange();
+  assert.equal(open, 1);
+  await settle();
+  page.wallet.tellOfChange();
+  assert.equal(open, 0);
 });
 
 test("the card lets go of an order only once the history has it", async () => {

@@ -30,11 +30,13 @@ export const sampleChoice: SwapChoice = {
 
 /** The page of an open Bitcoin wallet. */
 export function samplePage(payer: Pick<DepositPayer, "send"> & Partial<DepositPayer>) {
+  const listeners: (() => void)[] = [];
   const wallet = {
     getFile: () => WALLET_FILE,
     isUnlocked: () => true,
     getAddress: () => "bc1qown",
-    onChange: () => {},
+    onChange: (listener: () => void) => void listeners.push(listener),
+    tellOfChange: () => listeners.forEach((listener) => listener()),
   };
   const page = {
     chain: "bitcoin",

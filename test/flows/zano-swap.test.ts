@@ -1,0 +1,98 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import {
+  STABLECOIN_SITE_URL,
+  SWAP_BOT_ADDRESS,
+  ZANO_ASSET_IDS,
+} from "../../app/bridge/build-settings.js";
+import { startIonicSwapServer } from "../../peers/ionic-swap-server/index.js";
+import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
+import { ZANO_ASSET_ID } from "../../peers/zano-node/index.js";
+import { startFocusedApplication } from "../support/application.js";
+import { lastFirst } from "../support/last-first.js";
+import {
+  PASSWORD,
+  startZanoApplication,
+  unlock,
+  unlocked,
+  waitForText,
+} from "../support/zano-application.js";
+
+/** Once the wallet's 40 ZANO and 250 qUSD are there. */
+async function openSwap(page: Page): Promise<void> {
+  await unlock(page);
+  await unlocked(page);
+  await waitForText(page, "#sidebarBalanceAmount", "250");
+  await page.click("#navSwap");
+}
+
+test("bitcoins sent by hand come in as ZANO, though the application dies on the way", async (context) => {
+  const t = lastFirst(context);
+  const exchanges = await startSwapExchanges();
+  t.after(() => exchanges.stop());
+  const config = { zavarPartnerProxyBase: exchanges.url };
+  const first = await startZanoApplication(t, { config });
+  const { network, wallet, dataFolder } = first;
+
+  await openSwap(first.page);
+  await first.page.locator("#extFromCoin").click();
+  await first.page.locator('dialog[open] [aria-label="All assets"] ::-p-text(BTC)').click();
+  await first.page.locator("#extFromAmount").fill("0.01");
+  await first.page.locator("#btnExtSwapCreate:enabled").click();
+  await first.page.waitForSelector("#extDepositQr img");
+  const order = [...exchanges.orders.values()][0]!;
+  assert.equal(order.payoutAddress, wallet.address);
+  await waitForText(first.page, "#extDepositAddress", order.depositAddress);
+  await waitForText(first.page, "#swapHistoryList", "Waiting");
+  await first.crash();
+  Object.assign(order, { status: "exchanging", depositHash: "ab".repeat(32) });
+
+  const { page } = await startFocusedApplication(t, { dataFolder, env: network.env });
+  await openSwap(page);
+  await waitForText(page, "#externalSwapCard", "Exchanging");
+  // Whoever still saw it might pay again.
+  assert.equal(await page.$("#extDepositAddress"), null);
+  await page.click("#btnExtSwapStartOver");
+  await page.waitForSelector("#extFromAmount");
+  await waitForText(page, "#swapHistoryList", "Exchanging");
+
+  const payoutHash = network.fund(order.payoutAddress, 59_700_000_000_000n);
+  Object.assign(order, { status: "success", payoutHash });
+  await page.click("#swapHistoryList button");
+  await waitForText(page, "#externalSwapCard", "Swap complete");
+  await waitForText(page, "#swapHistoryList", "Complete");
+  await waitForText(page, "#sidebarBalanceSub", "99.7 ZANO");
+});
+
+test("qUSD become ZANO on the chain itself", async (t) => {
+  const server = await startIonicSwapServer({
+    assets: [
+      { ticker: "qUSD", id: ZANO_ASSET_IDS.qUSD, decimals: 4, price: 1 },
+      { ticker: "ZANO", id: ZANO_ASSET_ID, decimals: 12, price: 10 },
+    ],
+    completeSwap: (proposal) => application.network.completeSwap(proposal),
+  });
+  t.after(() => server.stop());
+  server.behaviour.offerLastsMs = 10 * 60_000;
+  const standIns = { [STABLECOIN_SITE_URL]: server.url };
+  const application = await startZanoApplication(t, { standIns });
+  const { page, network } = application;
+
+  await openSwap(page);
+  await page.locator("#extFromAmount").fill("100");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#swapConfirmDialog[open]", "10 ZANO");
+  await page.click("#btnSwapConfirmYes");
+  await page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "Swap complete");
+  await waitForText(page, "#swapHistoryList", "100 qUSD → 10 ZANO");
+  await waitForText(page, "#sidebarBalanceAmount", "150");
+  await waitForText(page, "#sidebarBalanceSub", "49.99 ZANO");
+  const received = network.paymentsTo(SWAP_BOT_ADDRESS).map(({ output }) => output);
+  assert.deepEqual(
+    received.map(({ assetId, amount }) => [assetId, amount]),
+    [[ZANO_ASSET_IDS.qUSD, 1_000_000n]],
+  );
+});
