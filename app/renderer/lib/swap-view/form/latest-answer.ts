@@ -15,7 +15,7 @@ interface LatestAnswerOptions<Question, Answer> {
 
 export interface AnswerState<Question, Answer> {
   /** Stays until there is another: with `isLoading` set, it may be that of an earlier question. */
-  answered?: { question: Question; answer: Answer };
+  answered?: { question: Question; answer: Answer; isWhole: boolean };
   isLoading: boolean;
   failure?: unknown;
 }
@@ -51,9 +51,10 @@ export function createLatestAnswer<Question, Answer>(
     };
     if (signal.aborted) return;
     try {
-      const onFirst = (answer: Answer) => take({ answered: { question, answer }, isLoading: true });
+      const onFirst = (answer: Answer) =>
+        take({ answered: { question, answer, isWhole: false }, isLoading: true });
       const answer = await options.fetch(question, { signal, onFirst });
-      take({ answered: { question, answer }, isLoading: false });
+      take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
       take({ isLoading: false, failure: failure ?? new Error() });
     }
@@ -62,7 +63,7 @@ export function createLatestAnswer<Question, Answer>(
   /** Puts an answer in place that came by another way. */
   function put(question: Question, answer: Answer): void {
     begin(question);
-    state = { answered: { question, answer }, isLoading: false };
+    state = { answered: { question, answer, isWhole: true }, isLoading: false };
   }
 
   function clear(): void {
