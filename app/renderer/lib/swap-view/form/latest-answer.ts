@@ -60,6 +60,11 @@ export function createLatestAnswer<Question, Answer>(
     }
   }
 
+  /** Lets the same be asked again. What was answered stays until then. */
+  function renew(): void {
+    if (!state.isLoading) current = "";
+  }
+
   /** Puts an answer in place that came by another way. */
   function put(question: Question, answer: Answer): void {
     begin(question);
@@ -71,5 +76,5 @@ export function createLatestAnswer<Question, Answer>(
     state = { isLoading: false };
   }
 
-  return { ask, put, clear, getState: () => state };
+  return { ask, renew, put, clear, getState: () => state };
 }

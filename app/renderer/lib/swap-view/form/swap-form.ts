@@ -127,7 +127,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (held) return onChange();
     state.problem = "";
     state.progress = undefined;
-    quotes.forgetFailure();
+    quotes.renewFailed();
     edit();
     refresh(isTyping);
   }
@@ -258,6 +258,8 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
       // All others say in their own words why nothing was started.
       const isRequest = error instanceof SwapRequestError;
       state.problem = isRequest ? describeFailure(error) : (error as Error).message;
+      // An order is refused when its provider's price has left that of the quote.
+      quotes.renew();
     } finally {
       release();
     }
@@ -358,7 +360,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     opened() {
       result = null;
       page.wallet.refresh();
-      change(() => {});
+      change(() => quotes.renew());
       void loadPrices();
       void loadLimits();
       void restorePair();

@@ -172,10 +172,12 @@ test("a failure is told, and the same can be asked again", TIMEOUT, async () => 
   await form.until(hasQuotes);
   const lost = new SwapRequestError({ ok: false, error: "fetch failed", status: 0 }, "");
   form.order.make = () => Promise.reject(lost);
+  asked.length = 0;
   form.actions.start();
-  const failed = await form.until(({ quotes }) => quotes.problem !== "");
+  await form.until(({ quotes }) => quotes.problem !== "");
+  const failed = await form.until(hasQuotes);
   assert.match(failed.quotes.problem, /^Couldn't reach the swap service/);
-  assert.deepEqual([failed.isHeld, failed.start.isEnabled], [false, true]);
+  assert.deepEqual([failed.isHeld, failed.start.isEnabled, asked.length], [false, true, 1]);
 });
 
 test("nothing changes while an order is made", TIMEOUT, async () => {
@@ -188,6 +190,12 @@ test("nothing changes while an order is made", TIMEOUT, async () => {
   assert.ok(
     payout?.kind === "outside" && payout.error === "Enter your external destination address.",
   );
+
+  form.actions.typePayout({ address: "0x7777777777777777777777777777777777777777" });
+  form.actions.start();
+  const foreign = form.getFigures().payout;
+  assert.ok(foreign?.kind === "outside");
+  assert.match(foreign.error, /^This address is for Ethereum .*, but this field needs a Zano/);
 
   let finish = () => {};
   form.order.make = () => new Promise((resolve) => (finish = resolve));
