@@ -113,6 +113,12 @@ test("the bridge's quote comes first, and survives the proxy", async () => {
   const busy = { provider: "exolix", name: "", ok: false, error: "Busy", min: 0, max: 0 };
   assert.deepEqual(await ask(), { ok: true, data: { quotes: [own, busy] } });
 
+  refusal = new ProviderError("Not supported", 400);
+  exchanges.behaviour.answers = { [route]: DOWN };
+  const unasked = await ask();
+  assert.equal(!unasked.ok && unasked.status, 502);
+
+  exchanges.behaviour.answers = { [route]: { status: 200, json: { quotes: rows } } };
   refusal = new ProviderError("Too little", 400, { min: 25, minReason: " The fee is high. " });
   const refused = await ask();
   assert.deepEqual(refused.ok && refused.data.quotes[0], {

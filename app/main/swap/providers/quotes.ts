@@ -6,7 +6,7 @@ import { asRecord, asText, num } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
 /**
- * The bridge's row comes first. Without it the proxy's failure is the answer. `tellFirst` gets the rows of whoever
+ * The bridge's row comes first. Where it tells nothing, the proxy's failure is the answer. `tellFirst` gets the rows of whoever
  * is the quicker, when they are of use.
  */
 export async function fetchQuotes(
@@ -29,9 +29,16 @@ export async function fetchQuotes(
 
   const own = await fromBridge;
   if (own.length === 0) return fromProxy;
-  const answer = await fromProxy.catch(() => ({ pair, amount: Number(amount), quotes: [] }));
+  const answer = await fromProxy.catch((error: unknown) => {
+    // Alone, such a row would say that nobody carries the pair.
+    if (own.every(saysNothing)) throw error;
+    return { pair, amount: Number(amount), quotes: [] };
+  });
   return { ...answer, quotes: [...own, ...answer.quotes] };
 }
+
+/** Whether a row holds neither an offer nor what amount would get one. */
+const saysNothing = (row: SwapQuoteRow) => !row.ok && !row.min && !row.max && !row.minReason;
 
 /** No row for a pair that the bridge doesn't carry. Never fails. */
 async function quoteBridge(

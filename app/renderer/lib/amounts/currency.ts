@@ -5,6 +5,10 @@
 const DEFAULT_DECIMALS = 12;
 export const AMOUNT_FORMAT_TEXT =
   "Write the amount using only digits and a dot for decimals, for example 1.5.";
+const CENTS_FORMAT = new Intl.NumberFormat("en-US", {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+});
 const AMOUNT = /^(\d+(\.\d*)?|\.\d+)$/;
 /** "1,000" may be a thousand or one; "0,125" is no whole number. */
 const UNCLEAR_COMMA = /^(?!0,)\d{1,3},\d{3}(?!\d)/;
@@ -89,7 +93,7 @@ export function withDecimalPoint(text: string): string {
 
 /** "$1,234.50" */
 export function USD_FMT(dollars: number): string {
-  return `$${dollars.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
+  return `$${CENTS_FORMAT.format(dollars)}`;
 }
 
 function describeDecimals(decimalPoint: number, ticker: string): string {

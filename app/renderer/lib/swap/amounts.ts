@@ -6,6 +6,13 @@ const MAX_AMOUNT_CHARS = 60;
 /** The digits that a floating-point number carries reliably: 0.1 + 0.2 is 0.3 again. */
 const RELIABLE_DIGITS = 15;
 const MAX_DECIMALS = 36;
+/** How an amount from so much on shows. Making a format takes far longer than using it. */
+const GLANCE_FORMATS = [
+  { from: 1000, maximumFractionDigits: 2 },
+  { from: 1, maximumFractionDigits: 4 },
+  { from: 0.0001, maximumFractionDigits: 6 },
+  { from: 0, maximumFractionDigits: 8 },
+].map(({ from, ...digits }) => ({ from, format: new Intl.NumberFormat("en-US", digits) }));
 const DECIMAL = /^(\d+)(?:\.(\d+))?(?:e([+-]?\d{1,3}))?$/i;
 
 /**
@@ -62,8 +69,7 @@ export function exceedsBy(amount: string, base: string, limitPpm: number): boole
 /** For a glance: the larger the amount, the fewer its decimals. "—" while there is none. */
 export function formatSwapAmount(value: number | undefined): string {
   if (!value || !(value > 0) || !Number.isFinite(value)) return "—";
-  const maximumFractionDigits = value >= 1000 ? 2 : value >= 1 ? 4 : value >= 0.0001 ? 6 : 8;
-  return value.toLocaleString("en-US", { maximumFractionDigits });
+  return GLANCE_FORMATS.find(({ from }) => value >= from)!.format.format(value);
 }
 
 function toText(value: unknown): string {

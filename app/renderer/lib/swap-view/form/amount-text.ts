@@ -17,9 +17,15 @@ const EXACT_DECIMALS = 36;
 /** A keystroke that belongs to no amount is dropped. What was pasted stays, for the user to be told why it is none. */
 export function editAmount(before: string, typed: string, decimals: number): string {
   const text = withDecimalPoint(typed);
-  if (!AMOUNT_IN_THE_MAKING.test(text)) return typed.length === before.length + 1 ? before : text;
+  if (!AMOUNT_IN_THE_MAKING.test(text)) return isKeystroke(before, typed) ? before : text;
   const [whole, fraction] = text.split(".");
   return fraction === undefined ? text : `${whole}.${fraction.slice(0, decimals)}`;
+}
+
+/** Whether one text is the other with a character more. */
+function isKeystroke(before: string, typed: string): boolean {
+  const place = [...typed].findIndex((character, index) => character !== before[index]);
+  return place >= 0 && typed.slice(0, place) + typed.slice(place + 1) === before;
 }
 
 /** Why a text is no amount, or "". */

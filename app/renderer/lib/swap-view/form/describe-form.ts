@@ -208,7 +208,7 @@ function describeRow(
   row: GoodQuote,
   index: number,
   pair: FormState["pair"],
-  { rowSide, price, quote }: FormReading,
+  { rowSide, price, quote, haveAllAnswered }: FormReading,
   surroundings: FormSurroundings,
 ): QuoteRow {
   const figure = quotedFigure(row, rowSide);
@@ -219,7 +219,7 @@ function describeRow(
     terms: describeRowTerms(row, surroundings),
     amount: rowSide === "receive" ? `Send ${amount}` : amount,
     worth: formatApproxUsd(figure, price[side]),
-    badge: index === 0 ? "Best rate" : "",
+    badge: haveAllAnswered && index === 0 ? "Best rate" : "",
     isSelected: row === quote,
   };
 }

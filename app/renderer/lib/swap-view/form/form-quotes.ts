@@ -62,10 +62,13 @@ export function createFormQuotes(page: SwapPage, onNews: () => void) {
     ask,
     clear,
     describeProblem,
-    /** So that the same is asked again. */
-    forgetFailure(): void {
-      for (const { getState, clear } of [quotes, offers]) {
-        if (getState().failure !== undefined) clear();
+    /** What was offered may hold no longer. */
+    renew(): void {
+      for (const { renew } of [quotes, offers]) renew();
+    },
+    renewFailed(): void {
+      for (const { getState, renew } of [quotes, offers]) {
+        if (getState().failure !== undefined) renew();
       }
     },
     putOffer: offers.put,

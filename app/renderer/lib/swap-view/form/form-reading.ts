@@ -58,6 +58,8 @@ export interface FormReading {
   /** Those that can be chosen, and the side for which they were asked. */
   rows: GoodQuote[];
   rowSide: SwapSide;
+  /** Before all have answered nobody knows whose rate is the best. */
+  haveAllAnswered: boolean;
   quote?: GoodQuote;
   /** The stablecoin's bridge carries the pair, but was asked for a fixed rate, which it never has. */
   isBridgeLeftOut?: boolean;
@@ -81,7 +83,8 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
     const offer = isLoading ? undefined : answered?.answer;
     const inner = offer ?? page.inner.estimate(pair, typed);
     const receive = typed && inner.receives;
-    return { ...common, send: typed, receive, rows: [], rowSide: "send", inner, isLoading };
+    const noRows = { rows: [], rowSide: "send" as const, haveAllAnswered: false };
+    return { ...common, ...noRows, send: typed, receive, inner, isLoading };
   }
 
   const { answered, isLoading } = answers.quotes;
@@ -95,7 +98,9 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const quote = rows.find(({ provider }) => provider === state.provider) ?? rows[0];
   const send = side === "send" ? typed : plainDecimal(quote?.amountFrom);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
-  return { ...common, send, receive, rows, rowSide, quote, isBridgeLeftOut, isLoading };
+  const haveAllAnswered = Boolean(answered?.isWhole);
+  const offers = { rows, rowSide, haveAllAnswered, quote, isBridgeLeftOut };
+  return { ...common, ...offers, send, receive, isLoading };
 }
 
 /** The page's own price comes first. */

@@ -15,7 +15,7 @@ interface LatestAnswerOptions<Question, Answer> {
 
 export interface AnswerState<Question, Answer> {
   /** Stays until there is another: with `isLoading` set, it may be that of an earlier question. */
-  answered?: { question: Question; answer: Answer };
+  answered?: { question: Question; answer: Answer; isWhole: boolean };
   isLoading: boolean;
   failure?: unknown;
 }
@@ -51,18 +51,24 @@ export function createLatestAnswer<Question, Answer>(
     };
     if (signal.aborted) return;
     try {
-      const onFirst = (answer: Answer) => take({ answered: { question, answer }, isLoading: true });
+      const onFirst = (answer: Answer) =>
+        take({ answered: { question, answer, isWhole: false }, isLoading: true });
       const answer = await options.fetch(question, { signal, onFirst });
-      take({ answered: { question, answer }, isLoading: false });
+      take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
       take({ isLoading: false, failure: failure ?? new Error() });
     }
   }
 
+  /** Lets the same be asked again. What was answered stays until then. */
+  function renew(): void {
+    if (!state.isLoading) current = "";
+  }
+
   /** Puts an answer in place that came by another way. */
   function put(question: Question, answer: Answer): void {
     begin(question);
-    state = { answered: { question, answer }, isLoading: false };
+    state = { answered: { question, answer, isWhole: true }, isLoading: false };
   }
 
   function clear(): void {
@@ -70,5 +76,5 @@ export function createLatestAnswer<Question, Answer>(
     state = { isLoading: false };
   }
 
-  return { ask, put, clear, getState: () => state };
+  return { ask, renew, put, clear, getState: () => state };
 }

@@ -1,9 +1,13 @@
+import { CHAINS, NETWORKS } from "../../../../bridge/networks.js";
+import { describeForeignAddress, parsePaymentRequest } from "../../payment-request/index.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 
 /** Shorter texts are no address on any network. */
 const MIN_ADDRESS_CHARS = 10;
+/** Elsewhere a good address may look like one of Bitcoin's. */
+const TOLD_APART = [...CHAINS.map((chain) => NETWORKS[chain].ticker), "TRX"];
 
-/** Why a swap can't pay out to what the user typed, or "". The address itself is the provider's to judge. */
+/** Why a swap can't pay out to what the user typed, or "". All else about an address is the provider's to judge. */
 export function describePayoutProblem(
   payout: { address: string; memo: string },
   asset: SwapAsset,
@@ -11,6 +15,10 @@ export function describePayoutProblem(
   const address = payout.address.trim();
   if (!address) return "Enter your external destination address.";
   if (address.length < MIN_ADDRESS_CHARS) return "That doesn't look like a valid address.";
+  const isToldApart = TOLD_APART.includes(asset.network);
+  const foreign =
+    isToldApart && describeForeignAddress(parsePaymentRequest(address), asset.network);
+  if (foreign) return foreign;
   const needsMemo = asset.memo && !payout.memo.trim();
   return needsMemo ? `This ${asset.ticker} destination requires a memo/tag.` : "";
 }

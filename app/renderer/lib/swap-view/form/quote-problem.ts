@@ -20,6 +20,9 @@ const LIMIT_IN_TEXT = {
   min: /min(?!ute)\D*(\d[\d,]*(?:\.\d+)?)/i,
   max: /max\D*(\d[\d,]*(?:\.\d+)?)/i,
 };
+/** The application's own words for an answer that gives no reason. */
+const WITHOUT_REASON = /^Exolix API /;
+const UNREACHED_TEXT = "Couldn't reach the swap service. Check your connection and try again.";
 const GROUPED = /^\d{1,3}(,\d{3})+(\.\d+)?$/;
 
 /** For rows of which none can be chosen. */
@@ -60,12 +63,17 @@ export function describeNoQuote(rows: readonly SwapQuoteRow[], asked: AskedAmoun
 export function describeFailure(error: unknown): string {
   const text = (error instanceof Error && error.message) || "Swap failed.";
   if (/amount must be > 0/i.test(text)) return "Enter an amount greater than 0.";
+  if (!(error instanceof SwapRequestError)) return text;
   // Any other sentence may speak of a network, too.
-  const isUnanswered = error instanceof SwapRequestError && !error.status;
-  if (isUnanswered && /unreachable|fetch failed|network/i.test(text)) {
-    return "Couldn't reach the swap service. Check your connection and try again.";
-  }
-  return text;
+  if (!error.status && /unreachable|fetch failed|network/i.test(text)) return UNREACHED_TEXT;
+  return WITHOUT_REASON.test(text) ? describeStatus(error.status ?? 0) : text;
+}
+
+function describeStatus(status: number): string {
+  // A network's login page answers in the service's place.
+  if (status < 400) return UNREACHED_TEXT;
+  if (status === 429) return "The swap service is busy. Wait a minute and try again.";
+  return `The swap service has a problem (HTTP ${status}). Please try again later.`;
 }
 
 /** 0 where the row states none, neither as a figure nor in its text. */

@@ -68,10 +68,16 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
   let held: SwapFormFigures | null = null;
   let result: ResultFigures | null = null;
   let hasPicked = false;
+  /** The wallet for which the form is being filled, "" while none is open. */
+  let filledFor = getOpenWallet();
   /** An Ethereum wallet outside the application is connected. */
   let isPaired = false;
   const quotes = createFormQuotes(page, takeQuotes);
   const gas = createBridgeGas(refresh);
+
+  function getOpenWallet(): string {
+    return page.wallet.isUnlocked() ? page.wallet.getFile() : "";
+  }
 
   const read = () => readForm(page, state, quotes.getAnswers());
 
@@ -83,9 +89,23 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
 
   const getFigures = () => (held ? { ...held, progress: state.progress } : describe());
 
+  /** Otherwise the next wallet would open with the last one's recipient and amount. */
+  function forgetOtherWallet(): void {
+    const openWallet = getOpenWallet();
+    if (openWallet === filledFor) return;
+    if (filledFor) empty();
+    filledFor = openWallet;
+  }
+
+  function empty(): void {
+    result = null;
+    Object.assign(state, emptyFields());
+  }
+
   /** From here on, nothing starts with what was quoted for another amount. */
   function refresh(isTyping = false): void {
     if (held) return onChange();
+    forgetOtherWallet();
     const limit = findExceededLimit(state, read());
     if (limit) writeSend(limit);
     const reading = read();
@@ -107,7 +127,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (held) return onChange();
     state.problem = "";
     state.progress = undefined;
-    quotes.forgetFailure();
+    quotes.renewFailed();
     edit();
     refresh(isTyping);
   }
@@ -217,11 +237,11 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (direction !== "in") payout.error = describePayoutProblem(payout, pair.to);
     if (payout.error) return onChange();
 
-    const walletFile = page.wallet.getFile();
+    const wallet = getOpenWallet();
     hold("Creating swap…");
     try {
       const ownAddress = page.wallet.getAddress() || (await page.wallet.loadAddress());
-      if (page.wallet.getFile() !== walletFile) return;
+      if (getOpenWallet() !== wallet) return;
       if (!ownAddress && direction !== "through") throw new Error(NO_ADDRESS_TEXT);
       await start({
         ...pair,
@@ -238,6 +258,8 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
       // All others say in their own words why nothing was started.
       const isRequest = error instanceof SwapRequestError;
       state.problem = isRequest ? describeFailure(error) : (error as Error).message;
+      // An order is refused when its provider's price has left that of the quote.
+      quotes.renew();
     } finally {
       release();
     }
@@ -318,10 +340,11 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
       });
     },
     selectQuote: (provider) => change(() => (state.provider = provider)),
-    typePayout: (typed) => change(() => (state.payout = { ...state.payout, ...typed, error: "" })),
+    typePayout: (typed) =>
+      change(() => (state.payout = { ...state.payout, ...typed, error: "" }), true),
     openRefund: () => change(() => (state.refund.isOpen = true)),
     closeRefund: () => change(() => (state.refund = { address: "", isOpen: false })),
-    typeRefund: (address) => change(() => (state.refund = { address, isOpen: true })),
+    typeRefund: (address) => change(() => (state.refund = { address, isOpen: true }), true),
     start: () => void press(),
   };
 
@@ -337,14 +360,13 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     opened() {
       result = null;
       page.wallet.refresh();
-      change(() => {});
+      change(() => quotes.renew());
       void loadPrices();
       void loadLimits();
       void restorePair();
     },
     reset() {
-      result = null;
-      Object.assign(state, emptyFields());
+      empty();
       refresh();
     },
     fill({ from, to, amount, payoutAddress, chosen }) {

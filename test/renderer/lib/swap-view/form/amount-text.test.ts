@@ -20,6 +20,11 @@ test("a typed comma is the decimal point, and what belongs to no amount is dropp
   assert.equal(type("12.349", 2), "12.34");
 });
 
+test("a paste is never taken for a keystroke", () => {
+  assert.equal(editAmount("1234", "1,000", 8), "1,000");
+  assert.equal(editAmount("1000", "1,000", 8), "1000");
+});
+
 test("what was pasted and is no clear amount stays, and the user is told why", () => {
   const cases: [pasted: string, kept: string, told: RegExp][] = [
     ["1,000", "1,000", /^A comma can mean thousands or decimals/],

@@ -82,6 +82,7 @@ export function openForm({ pairs, inner }: { pairs?: PairRules; inner?: InnerSwa
     inner,
     wallet: {
       getFile: () => wallet.file,
+      isUnlocked: () => wallet.file !== "",
       getAddress: () => wallet.address,
       loadAddress: async () => "",
       getHolding: () => ({

@@ -44,6 +44,11 @@ test("only a request without an answer blames the connection", () => {
   const lost = { ok: false as const, error: "fetch failed", status: 0 };
   assert.equal(describeFailure(new SwapRequestError(answered, "")), "Unknown network TRX");
   assert.match(describeFailure(new SwapRequestError(lost, "")), /^Couldn't reach the swap service/);
+  const told = (status: number) =>
+    describeFailure(new SwapRequestError({ ok: false, error: "Exolix API error", status }, ""));
+  for (const status of [0, 200, 302]) assert.match(told(status), /^Couldn't reach/);
+  assert.equal(told(429), "The swap service is busy. Wait a minute and try again.");
+  assert.match(told(502), /^The swap service has a problem \(HTTP 502\)/);
   const sentence = "You need some ETH to pay the network fee.";
   assert.equal(describeFailure(new Error(sentence)), sentence);
   assert.equal(describeFailure(new Error("amount must be > 0")), "Enter an amount greater than 0.");

@@ -34,11 +34,13 @@ test("the first quotes show at once, and only all of them start a swap", TIMEOUT
   const first = await form.until(({ quotes }) => quotes.rows.length > 0);
   assert.equal(rows(first), "*dazodadorozur 5,000 qUSD");
   assert.deepEqual([first.quotes.isLoading, first.start.isEnabled], [true, false]);
+  assert.equal(first.quotes.rows[0]?.badge, "");
 
   letGo(EXCHANGES);
   const all = await form.until(hasQuotes);
   assert.equal(rows(all), "*exolix 5,970 qUSD, changenow 5,940 qUSD, dazodadorozur 5,000 qUSD");
   assert.deepEqual(amounts(all), ["0.1", "5970"]);
+  assert.equal(all.quotes.rows[0]?.badge, "Best rate");
   assert.equal(asked.length, 1);
 
   form.actions.start();
@@ -170,10 +172,12 @@ test("a failure is told, and the same can be asked again", TIMEOUT, async () => 
   await form.until(hasQuotes);
   const lost = new SwapRequestError({ ok: false, error: "fetch failed", status: 0 }, "");
   form.order.make = () => Promise.reject(lost);
+  asked.length = 0;
   form.actions.start();
-  const failed = await form.until(({ quotes }) => quotes.problem !== "");
+  await form.until(({ quotes }) => quotes.problem !== "");
+  const failed = await form.until(hasQuotes);
   assert.match(failed.quotes.problem, /^Couldn't reach the swap service/);
-  assert.deepEqual([failed.isHeld, failed.start.isEnabled], [false, true]);
+  assert.deepEqual([failed.isHeld, failed.start.isEnabled, asked.length], [false, true, 1]);
 });
 
 test("a fixed rate leaves the bridge out, and the form says so", TIMEOUT, async () => {
@@ -199,6 +203,12 @@ test("nothing changes while an order is made", TIMEOUT, async () => {
   assert.ok(
     payout?.kind === "outside" && payout.error === "Enter your external destination address.",
   );
+
+  form.actions.typePayout({ address: "0x7777777777777777777777777777777777777777" });
+  form.actions.start();
+  const foreign = form.getFigures().payout;
+  assert.ok(foreign?.kind === "outside");
+  assert.match(foreign.error, /^This address is for Ethereum .*, but this field needs a Zano/);
 
   let finish = () => {};
   form.order.make = () => new Promise((resolve) => (finish = resolve));
@@ -228,4 +238,27 @@ test("a memo and a refund address don't outlive their network", TIMEOUT, () => {
   assert.deepEqual([payout.address, payout.memo, from.amount], ["0x1234567890", "", "0.1"]);
   form.actions.turnAround();
   assert.equal(form.getFigures().refund?.address, "");
+});
+
+test("what was typed for one wallet is gone before the next one opens", TIMEOUT, () => {
+  const form = openForm();
+  const typed = () => {
+    const { from, payout } = form.getFigures();
+    return [from.amount, payout?.address];
+  };
+  form.actions.typeAmount("send", "0.1");
+  form.actions.typePayout({ address: ZANO_ADDRESS });
+  form.walletChanged();
+  assert.deepEqual(typed(), ["0.1", ZANO_ADDRESS]);
+  form.wallet.file = "b";
+  form.actions.start();
+  assert.deepEqual(typed(), ["", ""]);
+
+  // Another page may hand a swap over before the wallet is open.
+  form.wallet.file = "";
+  form.walletChanged();
+  form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "0.2", payoutAddress: "0x1234567890" });
+  form.wallet.file = "a";
+  form.walletChanged();
+  assert.deepEqual(typed(), ["0.2", "0x1234567890"]);
 });
