@@ -9,6 +9,7 @@ import { ensureSwapPrices, swapPriceUsd } from "../../swap/prices.js";
 import { Icon } from "../../ui/icon.js";
 import { Summary } from "../../ui/summary.js";
 import { SwapCard } from "../card.js";
+import { FIRST_FOCUS } from "../card-focus.js";
 import type { OrderFigures } from "../order/figures.js";
 import { bridgeSignSteps, type SignStepRow } from "./sign-steps.js";
 
@@ -48,7 +49,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
     <SwapCard beside={<span class="hint">Powered by {provider}</span>}>
       <div>
         <div class="swapLine">
-          <h3>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
+          <h3 {...FIRST_FOCUS}>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
           {ethAccount && (
             <span id="extSignAccount" class="mono muted">
               <TippedAddress address={ethAccount}>{shortenEthAddress(ethAccount)}</TippedAddress>

@@ -1,5 +1,4 @@
 import { ArrowDownUp } from "lucide-static";
-import { useLayoutEffect } from "preact/hooks";
 import type { SwapRateType } from "../../../../bridge/records/swap.js";
 import { Choice } from "../../ui/choice.js";
 import { Icon } from "../../ui/icon.js";
@@ -35,10 +34,9 @@ const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 /** The two halves of the card while a swap is being put together. */
 export function FormCard({ figures, actions }: FormCardProps) {
   const { from, to, rateType, note, payout, refund, quotes, terms, start, isHeld } = figures;
-  useKeptFocus(isHeld);
   return (
     <SwapCard
-      title={payout ? undefined : "Swap"}
+      isInner={!payout}
       isHeld={isHeld}
       beside={
         rateType && (
@@ -133,15 +131,4 @@ function Progress({ state, text }: InnerProgress) {
       {text}
     </p>
   );
-}
-
-/** A control that is disabled loses the focus, and gets it back when it can be used again. */
-function useKeptFocus(isHeld: boolean): void {
-  useLayoutEffect(() => {
-    if (!isHeld) return;
-    const focused = document.activeElement as HTMLElement | null;
-    return () => {
-      if (document.activeElement === document.body) focused?.focus();
-    };
-  }, [isHeld]);
 }

@@ -4,6 +4,7 @@ import { CoinMark } from "../../swap/coin-mark.js";
 import { Icon } from "../../ui/icon.js";
 import { Summary } from "../../ui/summary.js";
 import { SwapCard } from "../card.js";
+import { FIRST_FOCUS } from "../card-focus.js";
 import { DepositQr } from "./deposit-qr.js";
 import type { DepositFigures, OrderActions, OrderFigures, ResultFigures } from "./figures.js";
 import { ReadField } from "./read-field.js";
@@ -67,11 +68,14 @@ export function OrderView({ figures, actions }: OrderViewProps) {
 
 /** The card once the swap is complete. */
 export function ResultView({ figures, onNewSwap }: ResultViewProps) {
-  const { received, provider, orderId, explorerUrl } = figures;
+  const { received, provider, sent, orderId, explorerUrl } = figures;
+  const isInner = sent !== undefined;
   return (
-    <SwapCard beside={<PoweredBy provider={provider} />}>
+    <SwapCard isInner={isInner} beside={<PoweredBy provider={provider} />}>
       <div>
-        <h3 class="swapLabel">Swap complete</h3>
+        <h3 class="swapLabel" {...FIRST_FOCUS}>
+          Swap complete
+        </h3>
         <div class="depositHero">
           <Icon of={CircleCheck} />
           <div>
@@ -80,13 +84,19 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
               {received}
             </p>
             <p class="hint">
-              via <span id="extResultProvider">{provider}</span>
+              {isInner ? "Swapped from " : "via "}
+              <span id={isInner ? "extResultSent" : "extResultProvider"}>{sent ?? provider}</span>
             </p>
           </div>
         </div>
       </div>
       <div>
-        <ReadField id="extResultTxId" label="Order ID" text={orderId} copyId="btnExtResultCopyTx" />
+        <ReadField
+          id="extResultTxId"
+          label={isInner ? "Tx ID" : "Order ID"}
+          text={orderId}
+          copyId="btnExtResultCopyTx"
+        />
         <div class="swapActions">
           {explorerUrl && (
             <a id="extResultTrackLink" class="button" href={explorerUrl} target="_blank">
@@ -113,7 +123,9 @@ function PoweredBy({ provider }: { provider: string }) {
 function Amount({ title, coin, amount, ticker, network }: OrderFigures) {
   return (
     <>
-      <h3 class="swapLabel">{title}</h3>
+      <h3 class="swapLabel" {...FIRST_FOCUS}>
+        {title}
+      </h3>
       <div class="depositHero">
         <CoinMark {...coin} />
         <div>
@@ -181,6 +193,7 @@ function Progress({ figures, actions }: OrderViewProps) {
             class="button primary"
             type="button"
             disabled={!pay.isEnabled}
+            aria-busy={!pay.isEnabled}
             onClick={actions.pay}
           >
             {pay.label}
