@@ -104,10 +104,11 @@ export function FormCard({ figures, actions }: FormCardProps) {
           <OutsidePayout payout={payout} asset={to.asset} actions={actions} />
         )}
         {refund && <Refund refund={refund} asset={from.asset} actions={actions} />}
-        {figures.progress && <Progress {...figures.progress} />}
       </div>
       <div>
-        <QuoteRows quotes={quotes} onSelect={actions.selectQuote} />
+        <QuoteRows quotes={quotes} isOnlyOne={!payout} onSelect={actions.selectQuote}>
+          {figures.progress && <Progress {...figures.progress} />}
+        </QuoteRows>
         <button
           id="btnExtSwapCreate"
           class="button primary"
