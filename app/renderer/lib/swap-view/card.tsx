@@ -1,7 +1,8 @@
 import type { ComponentChildren } from "preact";
 
 interface SwapCardProps {
-  title?: string;
+  /** A swap within the wallet's own network. */
+  isInner?: boolean;
   /** At the end of the header: the rate type, or who carries out the order. */
   beside?: ComponentChildren;
   /** Disables all controls. */
@@ -11,11 +12,11 @@ interface SwapCardProps {
 }
 
 /** What the Swap view's card holds, from the form to the result. */
-export function SwapCard({ title = "Cross-chain Swap", beside, isHeld, children }: SwapCardProps) {
+export function SwapCard({ isInner, beside, isHeld, children }: SwapCardProps) {
   return (
     <fieldset disabled={isHeld}>
       <header class="cardHeader swapHeader">
-        <h2>{title}</h2>
+        <h2>{isInner ? "On-chain Swap" : "Cross-chain Swap"}</h2>
         {beside}
       </header>
       <div class="swapParts">{children}</div>

@@ -8,6 +8,7 @@ import { isProviderSwapDone } from "../swap/provider-status.js";
 import { $ } from "../ui/dom.js";
 import { createBridgeRuns } from "./bridge/bridge-run.js";
 import { SignView } from "./bridge/sign-view.js";
+import { focusCard, keepCardFocus } from "./card-focus.js";
 import { FormCard } from "./form/form-card.js";
 import { createSwapForm, type FilledSwap } from "./form/swap-form.js";
 import { recordNativeSwaps } from "./history/record-native-swaps.js";
@@ -23,6 +24,8 @@ export type SwapView = ReturnType<typeof startSwapView>;
 
 export function startSwapView(page: SwapPage) {
   const store = createSwapOrderStore(page.storageKey);
+  const cardElement = $("externalSwapCard");
+  const drawCard = keepCardFocus(cardElement);
   let isReady = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
@@ -52,21 +55,23 @@ export function startSwapView(page: SwapPage) {
     void card.leave();
   }
 
-  function openOrder(orderId: string): void {
-    if (orderId === findOrderId(card.getOrder() ?? {})) return;
-    bridge.abandon();
-    void card.resume(orderId);
+  async function openOrder(orderId: string): Promise<void> {
+    if (orderId !== findOrderId(card.getOrder() ?? {})) {
+      bridge.abandon();
+      await card.resume(orderId);
+    }
+    focusCard(cardElement);
   }
 
   function paint(): void {
     // A saved order may have been paid without its page knowing.
     if (!isReady) return;
-    render([<Card />, <Signer />], $("externalSwapCard"));
+    drawCard(() => render([<Card />, <Signer />, <Announcement />], cardElement));
     const history = (
       <SwapHistory
         entries={store.history.list()}
         hasInnerSwaps={page.inner !== undefined}
-        onOpen={openOrder}
+        onOpen={(orderId) => void openOrder(orderId)}
       />
     );
     render(history, $("swapHistorySection"));
@@ -87,6 +92,15 @@ export function startSwapView(page: SwapPage) {
     const swapped = form.getResult();
     if (swapped) return <ResultView figures={swapped} onNewSwap={form.reset} />;
     return <FormCard figures={form.getFigures()} actions={form.actions} />;
+  }
+
+  /** An order ends while the user is busy with something else. */
+  function Announcement() {
+    return (
+      <p class="srOnly" role="status">
+        {card.getPhase() === "complete" && "Swap complete"}
+      </p>
+    );
   }
 
   function Signer() {

@@ -8,6 +8,7 @@ import { shortenEthAddress } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices, swapPriceUsd } from "../../swap/prices.js";
 import { Icon } from "../../ui/icon.js";
 import { Summary } from "../../ui/summary.js";
+import { FIRST_FOCUS } from "../card-focus.js";
 import { SwapCard } from "../card.js";
 import type { OrderFigures } from "../order/figures.js";
 import { bridgeSignSteps, type SignStepRow } from "./sign-steps.js";
@@ -29,7 +30,11 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
     {
       label: "Destination",
       id: "extSignDestination",
-      value: <TippedAddress address={destination.address}>{destination.text}</TippedAddress>,
+      value: (
+        <span class="mono">
+          <TippedAddress address={destination.address}>{destination.text}</TippedAddress>
+        </span>
+      ),
     },
     ...(transaction
       ? [
@@ -48,7 +53,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
     <SwapCard beside={<span class="hint">Powered by {provider}</span>}>
       <div>
         <div class="swapLine">
-          <h3>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
+          <h3 {...FIRST_FOCUS}>{isSigning ? "Confirm on your phone" : "Deposit"}</h3>
           {ethAccount && (
             <span id="extSignAccount" class="mono muted">
               <TippedAddress address={ethAccount}>{shortenEthAddress(ethAccount)}</TippedAddress>
@@ -58,7 +63,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
         <p id="extSignSummary" class="hint">
           Depositing {formatSwapAmount(amount)} {sendTicker} on Ethereum to receive {receiveTicker}.
         </p>
-        <ol id="extSignSteps" class="signSteps">
+        <ol id="extSignSteps" class="signSteps" aria-live="polite">
           {bridgeSignSteps(order, useEthPrice()).map((row, index) => (
             <SignStep {...row} number={index + 1} />
           ))}
@@ -86,7 +91,7 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
 function SignStep({ label, state, hint, number }: SignStepRow & { number: number }) {
   const hasFailed = state === "error";
   return (
-    <li data-state={state}>
+    <li data-state={state} aria-current={state === "active" && "step"}>
       <span class="signMark">
         {state === "done" ? <Icon of={Check} /> : state === "active" ? <Spinner /> : number}
       </span>

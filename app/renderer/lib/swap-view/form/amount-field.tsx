@@ -40,6 +40,7 @@ export function AmountField({ side, label, figures, actions }: AmountFieldProps)
           inputMode="decimal"
           placeholder="0.00"
           readOnly={isReadOnly}
+          data-first-focus={side === "from" || undefined}
           onType={(text) => actions.typeAmount(typedSide, text)}
           onBlur={() => actions.leaveAmount(typedSide)}
         />

@@ -1,5 +1,4 @@
 import { ArrowDownUp } from "lucide-static";
-import { useLayoutEffect } from "preact/hooks";
 import type { SwapRateType } from "../../../../bridge/records/swap.js";
 import { Choice } from "../../ui/choice.js";
 import { Icon } from "../../ui/icon.js";
@@ -35,10 +34,9 @@ const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 /** The two halves of the card while a swap is being put together. */
 export function FormCard({ figures, actions }: FormCardProps) {
   const { from, to, rateType, note, payout, refund, quotes, terms, start, isHeld } = figures;
-  useKeptFocus(isHeld);
   return (
     <SwapCard
-      title={payout ? undefined : "Swap"}
+      isInner={!payout}
       isHeld={isHeld}
       beside={
         rateType && (
@@ -106,10 +104,11 @@ export function FormCard({ figures, actions }: FormCardProps) {
           <OutsidePayout payout={payout} asset={to.asset} actions={actions} />
         )}
         {refund && <Refund refund={refund} asset={from.asset} actions={actions} />}
-        {figures.progress && <Progress {...figures.progress} />}
       </div>
       <div>
-        <QuoteRows quotes={quotes} onSelect={actions.selectQuote} />
+        <QuoteRows quotes={quotes} isOnlyOne={!payout} onSelect={actions.selectQuote}>
+          {figures.progress && <Progress {...figures.progress} />}
+        </QuoteRows>
         <button
           id="btnExtSwapCreate"
           class="button primary"
@@ -133,15 +132,4 @@ function Progress({ state, text }: InnerProgress) {
       {text}
     </p>
   );
-}
-
-/** A control that is disabled loses the focus, and gets it back when it can be used again. */
-function useKeptFocus(isHeld: boolean): void {
-  useLayoutEffect(() => {
-    if (!isHeld) return;
-    const focused = document.activeElement as HTMLElement | null;
-    return () => {
-      if (document.activeElement === document.body) focused?.focus();
-    };
-  }, [isHeld]);
 }

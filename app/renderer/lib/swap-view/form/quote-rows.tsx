@@ -1,16 +1,21 @@
+import type { ComponentChildren } from "preact";
 import { ProviderMark } from "../../swap/provider-mark.js";
 import { providerName } from "../../swap/provider-names.js";
 import type { QuoteList, QuoteRow } from "./figures.js";
 
 interface QuoteRowsProps {
   quotes: QuoteList;
+  /** Nobody else offers such a swap. */
+  isOnlyOne: boolean;
   onSelect: (provider: string) => void;
+  /** Stands below the rows. */
+  children: ComponentChildren;
 }
 
 const PLACEHOLDERS = [0, 1, 2];
 
 /** Who offers the swap, and what for. The rows before stay while new ones are on their way. */
-export function QuoteRows({ quotes, onSelect }: QuoteRowsProps) {
+export function QuoteRows({ quotes, isOnlyOne, onSelect, children }: QuoteRowsProps) {
   const { hint, rows, isLoading, problem, leftOut } = quotes;
   const isWaiting = isLoading && !rows.length;
   return (
@@ -21,7 +26,7 @@ export function QuoteRows({ quotes, onSelect }: QuoteRowsProps) {
           {isLoading && "Updating…"}
         </span>
       </div>
-      <div class="quotes">
+      <div class={isOnlyOne ? "quotes onlyOne" : "quotes"}>
         {rows.length > 0 && (
           <ul id="extQuoteList" aria-label="Providers">
             {rows.map((row) => (
@@ -31,7 +36,10 @@ export function QuoteRows({ quotes, onSelect }: QuoteRowsProps) {
             ))}
           </ul>
         )}
-        {isWaiting && PLACEHOLDERS.map((index) => <div key={index} class="quoteRow placeholder" />)}
+        {isWaiting &&
+          PLACEHOLDERS.slice(0, isOnlyOne ? 1 : undefined).map((index) => (
+            <div key={index} class="quoteRow placeholder" />
+          ))}
         {!rows.length && hint && (
           <p id="extQuoteEmpty" class="hint">
             {hint}
@@ -45,6 +53,7 @@ export function QuoteRows({ quotes, onSelect }: QuoteRowsProps) {
             {leftOut}
           </p>
         )}
+        {children}
       </div>
     </>
   );

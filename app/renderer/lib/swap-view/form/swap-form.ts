@@ -280,6 +280,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (end.outcome === "sent") {
       result = {
         received: end.received,
+        sent: end.sent,
         provider: providerMeta(page.inner!.provider.id).name,
         orderId: end.txId,
         explorerUrl: end.explorerUrl,

@@ -41,6 +41,8 @@ export interface DepositFigures {
 
 export interface ResultFigures {
   received: string;
+  /** Only of a swap within the wallet's own network, whose `orderId` is its transaction's. */
+  sent?: string;
   provider: string;
   orderId: string;
   explorerUrl: string;

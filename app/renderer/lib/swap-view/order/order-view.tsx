@@ -3,6 +3,7 @@ import { TippedAddress } from "../../addresses/tipped-address.js";
 import { CoinMark } from "../../swap/coin-mark.js";
 import { Icon } from "../../ui/icon.js";
 import { Summary } from "../../ui/summary.js";
+import { FIRST_FOCUS } from "../card-focus.js";
 import { SwapCard } from "../card.js";
 import { DepositQr } from "./deposit-qr.js";
 import type { DepositFigures, OrderActions, OrderFigures, ResultFigures } from "./figures.js";
@@ -67,11 +68,14 @@ export function OrderView({ figures, actions }: OrderViewProps) {
 
 /** The card once the swap is complete. */
 export function ResultView({ figures, onNewSwap }: ResultViewProps) {
-  const { received, provider, orderId, explorerUrl, warning } = figures;
+  const { received, provider, sent, orderId, explorerUrl, warning } = figures;
+  const isInner = sent !== undefined;
   return (
-    <SwapCard beside={<PoweredBy provider={provider} />}>
+    <SwapCard isInner={isInner} beside={<PoweredBy provider={provider} />}>
       <div>
-        <h3 class="swapLabel">Swap complete</h3>
+        <h3 class="swapLabel" {...FIRST_FOCUS}>
+          Swap complete
+        </h3>
         <div class="depositHero">
           <Icon of={CircleCheck} />
           <div>
@@ -80,7 +84,8 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
               {received}
             </p>
             <p class="hint">
-              via <span id="extResultProvider">{provider}</span>
+              {isInner ? "Swapped from " : "via "}
+              <span id={isInner ? "extResultSent" : "extResultProvider"}>{sent ?? provider}</span>
             </p>
           </div>
         </div>
@@ -91,7 +96,12 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
             {warning}
           </p>
         )}
-        <ReadField id="extResultTxId" label="Order ID" text={orderId} copyId="btnExtResultCopyTx" />
+        <ReadField
+          id="extResultTxId"
+          label={isInner ? "Tx ID" : "Order ID"}
+          text={orderId}
+          copyId="btnExtResultCopyTx"
+        />
         <div class="swapActions">
           {explorerUrl && (
             <a id="extResultTrackLink" class="button" href={explorerUrl} target="_blank">
@@ -118,7 +128,9 @@ function PoweredBy({ provider }: { provider: string }) {
 function Amount({ title, coin, amount, ticker, network }: OrderFigures) {
   return (
     <>
-      <h3 class="swapLabel">{title}</h3>
+      <h3 class="swapLabel" {...FIRST_FOCUS}>
+        {title}
+      </h3>
       <div class="depositHero">
         <CoinMark {...coin} />
         <div>
@@ -186,6 +198,7 @@ function Progress({ figures, actions }: OrderViewProps) {
             class="button primary"
             type="button"
             disabled={!pay.isEnabled}
+            aria-busy={!pay.isEnabled}
             onClick={actions.pay}
           >
             {pay.label}

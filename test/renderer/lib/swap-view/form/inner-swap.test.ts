@@ -119,6 +119,7 @@ test("what a swap ends with decides what stays on the form", TIMEOUT, async () =
   });
   assert.deepEqual(form.getResult(), {
     received: "20 ETH",
+    sent: "10 BTC",
     provider: "DazodadOrozur",
     orderId: "f00d",
     explorerUrl: "https://explorer.example/f00d",

@@ -4,6 +4,7 @@ import type {
   SwapFormActions,
   SwapFormFigures,
 } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import { keepCardFocus } from "../../../../../app/renderer/lib/swap-view/card-focus.js";
 import { FormCard } from "../../../../../app/renderer/lib/swap-view/form/form-card.js";
 import { SWAP_FIGURES } from "../../../../../app/renderer/showcase/swap-samples.js";
 
@@ -12,6 +13,8 @@ export { SWAP_FIGURES };
 /** What the controls have asked for. */
 export const calls: unknown[][] = [];
 
+const card = document.querySelector<HTMLElement>("#form")!;
+const drawCard = keepCardFocus(card);
 let figures = SWAP_FIGURES;
 
 const reactions: Partial<SwapFormActions> = {
@@ -35,5 +38,5 @@ const actions = new Proxy({} as SwapFormActions, {
 
 export function draw(change: Partial<SwapFormFigures>): void {
   figures = { ...figures, ...change };
-  render(<FormCard figures={figures} actions={actions} />, document.querySelector("#form")!);
+  drawCard(() => render(<FormCard figures={figures} actions={actions} />, card));
 }
