@@ -64,6 +64,7 @@ export function startSwapView(page: SwapPage) {
     render([<Card />, <Signer />], $("externalSwapCard"));
     const history = (
       <SwapHistory
+        walletFile={page.wallet.getFile()}
         entries={store.history.list()}
         hasInnerSwaps={page.inner !== undefined}
         onOpen={openOrder}

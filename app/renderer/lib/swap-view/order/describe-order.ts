@@ -1,11 +1,12 @@
 // The figures of the card, from the order on it and from what this page is doing about it.
-import { formatSwapAmount } from "../../swap/amounts.js";
+import { formatSwapAmount, fullSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import {
   depositCardNotice,
   depositPayability,
+  findOtherWallet,
   type PayabilityCode,
 } from "../../swap/order/payability.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
@@ -34,6 +35,8 @@ export interface CardState {
   attempt: PayAttempt | null;
   /** Nothing else can be done with the order now. */
   isBusy: boolean;
+  /** The last question how the order stands went without an answer. */
+  isUnanswered: boolean;
 }
 
 /** With these, nobody should pay from elsewhere either. */
@@ -53,7 +56,7 @@ const NONE = "—";
 export function describeOrder(
   order: SwapOrder,
   { payer, wallet }: Pick<SwapPage, "payer" | "wallet">,
-  { isAddressWanted, attempt, isBusy }: CardState,
+  { isAddressWanted, attempt, isBusy, isUnanswered }: CardState,
 ): OrderFigures {
   const payingWallet = payer.getWallet();
   const deposit = depositInstructions(order, payingWallet.assets);
@@ -67,6 +70,7 @@ export function describeOrder(
   const rate = order.envelope.rate || order.rate;
   return {
     provider: providerName(order.provider),
+    isUnanswered,
     title: describeDeposit(order, isDue && code !== "unknown"),
     coin: { ticker, icon: asset?.icon ?? "" },
     amount: deposit.amount || NONE,
@@ -86,6 +90,8 @@ export function describeOrder(
     destination: describeDestination(order, wallet.getAddress()),
     status: describeSwapStatus(order, payer.getExplorerUrl),
     payNote: ended?.note || depositCardNotice(order, payingWallet),
+    isNoteCalm:
+      !ended && !order.depositConflict && findOtherWallet(order, payingWallet.walletFile) !== "",
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
       // Leaving ends what a wallet still signs. Any other order is followed from the history.
@@ -142,7 +148,7 @@ function describeNetwork(label = "", network: string): string {
 const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
 
 const describePayout = (order: SwapOrder) =>
-  `${formatSwapAmount(order.envelope.amountTo)} ${payoutTicker(order)}`;
+  `${fullSwapAmount(order.envelope.amountTo)} ${payoutTicker(order)}`;
 
 function describeBridgeFee(order: SwapOrder): string {
   const { bridgeFee = 0, bridgeFeeAsset } = order.envelope;

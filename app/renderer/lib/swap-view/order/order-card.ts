@@ -63,7 +63,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   /** Another order is about to come onto the card, or this one to go. */
   let isHeld = false;
   let isCounting = false;
-  let poll = { orderId: "", stop: () => {} };
+  let poll = { orderId: "", stop: () => {}, isUnanswered: false };
 
   const isBusy = () => isHeld || (attempt !== null && attempt.stage !== "ended");
   const isShown = (copy: SwapOrder) => order !== null && isSameOrder(order, copy);
@@ -93,14 +93,16 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     const orderId = order ? findOrderId(order) : "";
     if (orderId === poll.orderId) return;
     poll.stop();
-    poll = { orderId, stop: () => {} };
+    poll = { orderId, stop: () => {}, isUnanswered: false };
     if (!order || !orderId || (isProviderSwapDone(order) && !order.expiredLocally)) return;
     poll.stop = pollOrder({
       getOrder: () => order!,
       canAsk: () => !page.restsWhileLocked || wallet.isUnlocked(),
       onTick: tell,
       save,
-      onAsked() {
+      onAsked(isAnswered) {
+        poll.isUnanswered = !isAnswered;
+        tell();
         if (order?.status === "success") payer.refreshWallet();
         void countConfirmations();
       },
@@ -235,7 +237,13 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     getPhase,
     getOrder: () => order,
     getFigures: () =>
-      order && describeOrder(order, page, { isAddressWanted, attempt, isBusy: isBusy() }),
+      order &&
+      describeOrder(order, page, {
+        isAddressWanted,
+        attempt,
+        isBusy: isBusy(),
+        isUnanswered: poll.isUnanswered,
+      }),
     getResult: () => order && describeResult(order),
     actions: { pay: () => void pay(), openDeposit, leave: () => void leave() },
     create,
