@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { FeeWarning, SendPlanPreview } from "../../../app/bridge/records/bitcoin.js";
+import { SEND_IN_PROGRESS_TEXT } from "../../../app/renderer/lib/send/send-flow.js";
 import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
 import { sampleOrder } from "../lib/swap/sample-order.js";
 import type * as modules from "./swap-modules.js";
@@ -141,4 +142,21 @@ test("a deposit is paid by the plan that was confirmed, with its unusual fee", a
   assert.deepEqual(await calls(page, "send"), [
     ["send", { planId: "plan-1", acknowledgedFeeSat: "1410" }],
   ]);
+});
+
+test("while another payment goes out, none is asked about", async () => {
+  const page = await openSwaps();
+  await page.evaluate(() => engine.held.push("prepareSend"));
+  const refused = page.evaluate((asked) => {
+    const { getWallet, prepare } = btc.depositPayer;
+    const deposit = btc.depositInstructions(asked, getWallet().assets);
+    return prepare(deposit, asked).catch((error: Error) => error.message);
+  }, order);
+  await page.waitForFunction(() => engine.calls.some(([method]) => method === "prepareSend"));
+  await page.evaluate(() => {
+    btc.state.sendInProgress = true;
+    engine.answer("prepareSend");
+  });
+  assert.equal(await refused, SEND_IN_PROGRESS_TEXT);
+  assert.equal(await page.$("#extPayConfirmDialog[open]"), null);
 });

@@ -124,9 +124,12 @@ test("a deposit is never paid without a question, and only from the open wallet"
   await page.evaluate(() => engine.held.push("transfer"));
   await confirm(page);
   assert.ok(await page.waitForSelector("#sendStatusDialog[open]"), "the page can be left");
+  const isSending = () => page.evaluate(() => xmr.state.sendInProgress);
+  assert.equal(await isSending(), true, "the wallet program would be asked for more meanwhile");
   await page.evaluate(() => engine.answer("transfer"));
   assert.equal(await paid, TXID);
   assert.equal(await page.$("#sendStatusDialog[open]"), null);
+  assert.equal(await isSending(), false);
   const [, parameters] = await page.evaluate(() =>
     engine.calls.find(([method]) => method === "transfer")!,
   );

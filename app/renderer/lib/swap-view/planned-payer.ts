@@ -28,13 +28,14 @@ export interface PlanningWallet<Plan> {
 
 export function createPlannedPayer<Plan>(
   wallet: PlanningWallet<Plan>,
-): Pick<DepositPayer<Plan>, "prepare" | "send"> {
+): Pick<DepositPayer<Plan>, "prepare" | "plansPayments" | "send"> {
   const { network, session, isMaxFee } = wallet;
 
   async function prepare(deposit: DepositInstructions): Promise<Plan | null> {
-    if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const isCurrent = session.currentSession();
     const plan = await wallet.plan(deposit);
+    // Until the plan is there the page is free, also for another payment.
+    if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
     const details = { ...summary, address: deposit.address, icon, isMaxFee };
@@ -56,5 +57,5 @@ export function createPlannedPayer<Plan>(
     }
   }
 
-  return { prepare, send };
+  return { prepare, plansPayments: true, send };
 }

@@ -49,10 +49,12 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
 
   /** The dialog covers the page: until the answer is there, nobody sends anything else, or leaves. */
   async send({ payment, options }) {
+    state.sendInProgress = true;
     openSendStatus("Monero");
     try {
       return (await send(payment, options)).tx_hash;
     } finally {
+      state.sendInProgress = false;
       closeSendStatus();
     }
   },

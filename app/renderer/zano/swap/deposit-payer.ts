@@ -72,13 +72,14 @@ async function prepare(
   deposit: DepositInstructions,
   order: SwapOrder,
 ): Promise<ConfirmedDeposit | null> {
-  if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
   const isCurrent = currentSession();
   const plan = toPlan(deposit);
   const warning = repeatWarningFor(plan);
   // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
   if (!warning) checkFunds(plan);
   if (nameOrder(order).provider === NATIVE_PROVIDER_ID) await checkPayout(deposit);
+  // Until the bridge has answered the page is free, also for another payment.
+  if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
 
   const summary = depositPaymentSummary(deposit, {
     to: plan.toRaw,

@@ -205,6 +205,19 @@ test("the bridge is asked whether the payout still clears its fee", async () => 
   }
 });
 
+test("a payment that began while the bridge was asked comes first", async () => {
+  const page = await openSwaps();
+  await page.evaluate(() => {
+    const swap2PayPreflight = async () => {
+      swaps.state.sendInProgress = true;
+      return { ok: true, data: { ok: true } };
+    };
+    Object.assign(zano, { swap2PayPreflight });
+  });
+  const answer = await pay(page, makeOrder("QUSD", "12.5", NATIVE_PROVIDER_ID));
+  assert.match(answer, /^A payment is still being sent/);
+});
+
 test("the form learns what the wallet can send, and that the fee takes ZANO", async () => {
   const describe = (page: Page, coin: string, network = "ZANO") =>
     page.evaluate(

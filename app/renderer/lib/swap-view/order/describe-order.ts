@@ -1,6 +1,7 @@
 // The figures of the card, from the order on it and from what this page is doing about it.
 import { formatSwapAmount, fullSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
+import { otherPayoutText } from "../../swap/order/conflict.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import {
@@ -22,12 +23,13 @@ import {
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
 import type { SwapPage } from "../page.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
+import type { PayRefusal } from "./pay-order.js";
 
 /** The last press of "Send from this wallet". */
 export type PayAttempt =
   | { stage: "asking" | "sending" }
-  /** `code` is how the order could be paid then. Once that has changed, the note is out of date. */
-  | { stage: "ended"; note: string; canRetry: boolean; code: PayabilityCode };
+  /** Out of date once its `code` is. */
+  | ({ stage: "ended" } & PayRefusal);
 
 export interface CardState {
   /** The user has asked for the address, to pay from another wallet. */
@@ -89,7 +91,7 @@ export function describeOrder(
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
     status: describeSwapStatus(order, payer.getExplorerUrl),
-    payNote: ended?.note || depositCardNotice(order, payingWallet),
+    payNote: describeNote(ended, depositCardNotice(order, payingWallet)),
     isNoteCalm:
       !ended && !order.depositConflict && findOtherWallet(order, payingWallet.walletFile) !== "",
     pay: describePayButton(payable, attempt, ended?.canRetry),
@@ -108,6 +110,7 @@ export function describeResult(order: SwapOrder): ResultFigures {
     provider: providerName(order.provider),
     orderId: id || findOrderId(order) || NONE,
     explorerUrl: readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link),
+    warning: otherPayoutText(order),
   };
 }
 
@@ -121,6 +124,12 @@ function isDepositDue({ status, depositSeenAt, depositConflict }: SwapOrder, cod
 function describeDeposit({ route }: SwapOrder, isToBeSent: boolean): string {
   if (route === "bridge") return "Depositing from this wallet";
   return isToBeSent ? "Send the deposit" : "Deposit";
+}
+
+/** A warning about the order itself is never hidden by how the last attempt ended. */
+function describeNote(ended: PayRefusal | null, notice: string): string {
+  if (!ended || ended.note === notice) return notice;
+  return ended.isLocked || !notice ? ended.note : `${ended.note} ${notice}`;
 }
 
 function describePayButton(

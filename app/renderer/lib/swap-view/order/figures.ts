@@ -48,6 +48,8 @@ export interface ResultFigures {
   provider: string;
   orderId: string;
   explorerUrl: string;
+  /** What speaks against it that the payout has arrived. */
+  warning?: string;
 }
 
 export interface OrderActions {

@@ -114,7 +114,9 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     try {
       const made = await makeOrder(choice, wallet);
       if (store.read(findOrderId(made))) throw new Error(sameIdText(made));
-      await put(made);
+      // Whoever pays it from elsewhere would find no trace of it after a restart.
+      if (!(await store.write(made, { onCard: true })).ok) throw new Error(NOT_KEPT_TEXT);
+      show(made);
     } finally {
       isHeld = false;
       tell();
@@ -177,7 +179,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     const orderId = order && findOrderId(order);
     if (!order || !orderId || (await save(order)) || store.read(orderId)) return true;
     const { code } = depositPayability(order, payer.getWallet());
-    attempt = { stage: "ended", note: NOT_KEPT_TEXT, canRetry: false, code };
+    attempt = { stage: "ended", note: NOT_KEPT_TEXT, canRetry: false, isLocked: false, code };
     return false;
   }
 
@@ -185,7 +187,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     if (!order || isBusy()) return;
     attempt = { stage: "asking" };
     tell();
-    const { result, note, canRetry } = await payOrder({
+    const { result, refusal } = await payOrder({
       payer,
       order,
       live: () => order,
@@ -196,8 +198,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
         tell();
       },
     });
-    const { code } = depositPayability(result.order, payer.getWallet());
-    attempt = note ? { stage: "ended", note, canRetry, code } : null;
+    attempt = refusal ? { stage: "ended", ...refusal } : null;
     show(result.order);
     if (result.outcome !== "sent" && result.outcome !== "unknown") return;
     payer.refreshWallet();

@@ -67,7 +67,7 @@ export function OrderView({ figures, actions }: OrderViewProps) {
 
 /** The card once the swap is complete. */
 export function ResultView({ figures, onNewSwap }: ResultViewProps) {
-  const { received, provider, orderId, explorerUrl } = figures;
+  const { received, provider, orderId, explorerUrl, warning } = figures;
   return (
     <SwapCard beside={<PoweredBy provider={provider} />}>
       <div>
@@ -86,6 +86,11 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
         </div>
       </div>
       <div>
+        {warning && (
+          <p class="error" role="alert">
+            {warning}
+          </p>
+        )}
         <ReadField id="extResultTxId" label="Order ID" text={orderId} copyId="btnExtResultCopyTx" />
         <div class="swapActions">
           {explorerUrl && (

@@ -2,6 +2,7 @@
 import { depositInstructions } from "../../swap/order/deposit.js";
 import type { OrderHolders } from "../../swap/order/order-copies.js";
 import { payDepositFromWallet, type PressResult } from "../../swap/order/pay-deposit.js";
+import { depositPayability, type PayabilityCode } from "../../swap/order/payability.js";
 import { beginSwapPayment, endSwapPayment } from "../../swap/pay-records.js";
 import type { DepositPayer } from "../page.js";
 
@@ -13,9 +14,18 @@ export interface OrderPayment extends OrderHolders {
 
 export interface PaymentEnd {
   result: PressResult;
-  /** Why nothing was sent, or "" where the order itself tells. */
+  /** None where the order itself tells. */
+  refusal?: PayRefusal;
+}
+
+/** Why nothing was sent. */
+export interface PayRefusal {
   note: string;
   canRetry: boolean;
+  /** The order can't tell that nothing was sent: its own notice says that nobody knows. */
+  isLocked: boolean;
+  /** How the order can be paid since then. */
+  code: PayabilityCode;
 }
 
 /** Never fails. */
@@ -47,12 +57,19 @@ export async function payOrder({
     begin: beginSwapPayment,
     end: endSwapPayment,
   });
-  if (result.outcome !== "refused") return { result, note: "", canRetry: false };
-  const { message, error, locked } = result;
-  if (!wasAsked) return { result, note: message, canRetry: error !== undefined };
-  const failure = { text: message, canRetry: !locked };
-  const { text, canRetry } = (!locked && payer.describeFailure?.(error)) || failure;
+  if (result.outcome !== "refused") return { result };
+  const { message, error, locked: isLocked = false } = result;
+  const { code, payable } = depositPayability(result.order, payer.getWallet());
+  const isWalletsWord = wasAsked || (payer.plansPayments && error !== undefined);
+  if (!isWalletsWord) {
+    const canRetry = payable && error !== undefined;
+    return { result, refusal: { note: message, canRetry, isLocked, code } };
+  }
+  const failure = { text: message, canRetry: true };
+  const { text, ...described } = (!isLocked && payer.describeFailure?.(error)) || failure;
+  const canRetry = payable && described.canRetry;
   // A node's own words may come without a full stop.
   const sentence = `Send failed: ${text.replace(/[^.!?]$/, "$&.")}`;
-  return { result, note: canRetry ? `${sentence} You can retry below.` : sentence, canRetry };
+  const note = canRetry ? `${sentence} You can retry below.` : sentence;
+  return { result, refusal: { note, canRetry, isLocked, code } };
 }

@@ -87,6 +87,17 @@ export function conflictText(order: SwapOrder): string {
   return sentences.join(" ");
 }
 
+/** For an order that is complete by its provider's word, or "". */
+export function otherPayoutText({ depositConflict, provider, txId }: SwapOrder): string {
+  const payout = depositConflict?.fields.find(({ field }) => field === "payoutAddress");
+  if (!payout) return "";
+  const [got, expected] = [payout.got, payout.expected].map(showText);
+  return (
+    `By the word of ${serviceName(provider)}, this order paid out to ${got}, not to ${expected}. If ` +
+    `nothing has arrived, contact them and give them the order id ${orderIdText(txId)}.`
+  );
+}
+
 function readExpected(order: SwapOrder): Details {
   const { address, extraId, altAddress, uri, payoutAddress, ...deposit } = recordedDeposit(order);
   return {

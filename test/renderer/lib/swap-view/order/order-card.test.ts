@@ -116,6 +116,7 @@ test("an order goes from the form to its payout", async () => {
     provider: "Exolix",
     orderId: lastOrder().id,
     explorerUrl: "https://a.example/tx",
+    warning: "",
   });
   mock.timers.tick(POLL_MS);
   assert.equal(open, 0);
@@ -139,6 +140,10 @@ test("an order that isn't what was asked for is neither shown nor kept", async (
   assert.deepEqual([card.getPhase(), store.history.list()], ["form", []]);
 
   exchanges.behaviour.answers[CREATE] = { status: 200, json: good };
+  keptOnDisk.isFull = true;
+  await assert.rejects(card.create(sampleChoice), /could not be saved/);
+  assert.equal(card.getPhase(), "form");
+  keptOnDisk.isFull = false;
   await card.create(sampleChoice);
   await card.leave();
   await assert.rejects(card.create(sampleChoice), /the id of an earlier one/);
@@ -189,6 +194,32 @@ test("a refusal is told for as long as it can be made good", async () => {
   Object.assign(lastOrder(), { status: "confirming" });
   await poll();
   assert.deepEqual([figures().payNote, figures().deposit.isOpen], ["", false]);
+});
+
+test("a refusal hides no warning about the order, and offers no second try then", async () => {
+  const { card, figures } = openCard({
+    async send() {
+      Object.assign(lastOrder(), { depositAddress: "bc1qother" });
+      await poll();
+      throw new Error("Not enough BTC");
+    },
+  });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  assert.match(figures().payNote, /^Send failed: Not enough BTC\. The swap .* Do not pay it/);
+  assert.equal(figures().pay, undefined);
+});
+
+test("an order that paid out elsewhere isn't just complete", async () => {
+  const { card } = openCard();
+  await card.create(sampleChoice);
+  await settle();
+  Object.assign(lastOrder(), { status: "success", payoutAddress: "0xother" });
+  await poll();
+  assert.equal(card.getPhase(), "complete");
+  const { warning } = card.getResult()!;
+  assert.match(warning!, new RegExp(`Exolix, .* to 0xother, not to ${sampleChoice.payoutAddress}`));
 });
 
 test("only the wallet that made an order pays it", async () => {
