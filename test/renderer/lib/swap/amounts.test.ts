@@ -4,6 +4,7 @@ import {
   atomicFloorFromDecimal,
   atomicFromDecimal,
   formatSwapAmount,
+  fullSwapAmount,
   plainDecimal,
 } from "../../../../app/renderer/lib/swap/amounts.js";
 import {
@@ -75,6 +76,8 @@ test("the note names what is missing", () => {
     ],
     ["2", { holdsNone: true, stillLocked: true }, "This wallet has no ZANO to swap."],
     ["2", { stillLocked: true }, "Your ZANO is still locked. You can swap it once it unlocks."],
+    ["2", { stillPending: true }, "Your ZANO isn't confirmed yet. You can swap it once it is."],
+    ["2", { holdsNone: true, hasOtherAccounts: true }, "This account has no ZANO to swap."],
     ["2", {}, "Not enough ZANO to cover the network fee."],
     ["2", { maxAtomic: 10n ** 13n }, "No fee."],
     ["", {}, ""],
@@ -129,4 +132,14 @@ test("a figure is short, and never reads as nothing where there is something", (
     ...[0, -1, NaN, Infinity, undefined].map((value) => [value, "—"] as [number, string]),
   ];
   for (const [value, text] of cases) assert.equal(formatSwapAmount(value), text);
+});
+
+test("what an order pays out keeps its digits", () => {
+  const cases: [value: number | undefined, text: string][] = [
+    [0.00414583, "0.00414583"],
+    [12_345.6789, "12,345.6789"],
+    [0.1 + 0.2, "0.3"],
+    [undefined, "—"],
+  ];
+  for (const [value, text] of cases) assert.equal(fullSwapAmount(value), text);
 });
