@@ -66,12 +66,6 @@ export function formatSwapAmount(value: number | undefined): string {
   return value.toLocaleString("en-US", { maximumFractionDigits });
 }
 
-/** What an order pays out, to be found again in the wallet that receives it. "—" while there is none. */
-export function fullSwapAmount(value: number | undefined): string {
-  const amount = Number(plainDecimal(value));
-  return amount > 0 ? amount.toLocaleString("en-US", { maximumFractionDigits: 8 }) : "—";
-}
-
 function toText(value: unknown): string {
   if (typeof value === "string") return value.trim();
   if (typeof value !== "number" || !Number.isFinite(value) || value <= 0) return "";

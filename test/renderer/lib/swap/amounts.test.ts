@@ -4,7 +4,6 @@ import {
   atomicFloorFromDecimal,
   atomicFromDecimal,
   formatSwapAmount,
-  fullSwapAmount,
   plainDecimal,
 } from "../../../../app/renderer/lib/swap/amounts.js";
 import {
@@ -132,14 +131,4 @@ test("a figure is short, and never reads as nothing where there is something", (
     ...[0, -1, NaN, Infinity, undefined].map((value) => [value, "—"] as [number, string]),
   ];
   for (const [value, text] of cases) assert.equal(formatSwapAmount(value), text);
-});
-
-test("what an order pays out keeps its digits", () => {
-  const cases: [value: number | undefined, text: string][] = [
-    [0.00414583, "0.00414583"],
-    [12_345.6789, "12,345.6789"],
-    [0.1 + 0.2, "0.3"],
-    [undefined, "—"],
-  ];
-  for (const [value, text] of cases) assert.equal(fullSwapAmount(value), text);
 });

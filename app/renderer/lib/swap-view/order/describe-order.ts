@@ -1,5 +1,5 @@
 // The figures of the card, from the order on it and from what this page is doing about it.
-import { formatSwapAmount, fullSwapAmount } from "../../swap/amounts.js";
+import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { otherPayoutText } from "../../swap/order/conflict.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
@@ -21,6 +21,7 @@ import {
   shortenId,
 } from "../../swap/status-line.js";
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
+import { roundForField } from "../form/amount-text.js";
 import type { SwapPage } from "../page.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
 import type { PayRefusal } from "./pay-order.js";
@@ -156,8 +157,12 @@ function describeNetwork(label = "", network: string): string {
 
 const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
 
-const describePayout = (order: SwapOrder) =>
-  `${fullSwapAmount(order.envelope.amountTo)} ${payoutTicker(order)}`;
+/** To the same digit as on the form that made the order. */
+function describePayout(order: SwapOrder): string {
+  const amount = Number(roundForField(plainDecimal(order.envelope.amountTo)));
+  const text = amount > 0 ? amount.toLocaleString("en-US", { maximumFractionDigits: 8 }) : NONE;
+  return `${text} ${payoutTicker(order)}`;
+}
 
 function describeBridgeFee(order: SwapOrder): string {
   const { bridgeFee = 0, bridgeFeeAsset } = order.envelope;

@@ -196,6 +196,12 @@ test("a refusal is told for as long as it can be made good", async () => {
   assert.deepEqual([figures().payNote, figures().deposit.isOpen], ["", false]);
 });
 
+test("the payout has the digits that the form showed", async () => {
+  const { card, figures } = openCard();
+  await card.put(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
+  assert.match(figures().receives, /^0\.00414583 /);
+});
+
 test("an engine that plans a payment may refuse it there, too", async () => {
   const prepare = () => Promise.reject(new Error("Not connected to an Electrum server"));
   for (const [plansPayments, note] of [
