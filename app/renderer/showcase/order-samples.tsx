@@ -179,7 +179,12 @@ export function OrderSamples() {
         )}
       </section>
       <section class="card">
-        <SwapHistory entries={ENTRIES.slice(0, count)} hasInnerSwaps onOpen={ignore} />
+        <SwapHistory
+          walletFile=""
+          entries={ENTRIES.slice(0, count)}
+          hasInnerSwaps
+          onOpen={ignore}
+        />
       </section>
       <button class="button" type="button" onClick={() => setCount(count ? 0 : ENTRIES.length)}>
         {count ? "Empty the history" : "Fill the history"}

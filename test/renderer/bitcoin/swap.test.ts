@@ -90,6 +90,13 @@ test("the confirmed coins can be swapped, without twice the fee of sending them 
   );
   assert.deepEqual(await getHolding(page, false), ["0.000015 BTC", "0", true]);
 
+  const pending = await page.evaluate(() => {
+    engine.push({ balance: { confirmedSat: "0", totalSat: "1500", pendingSat: "1500" } });
+    const holding = btc.swapWallet.getHolding({ coinFrom: "BTC", networkFrom: "BTC" })!;
+    return [holding.holdsNone, holding.stillPending];
+  });
+  assert.deepEqual(pending, [false, true]);
+
   const others = await page.evaluate(() => {
     const { getHolding } = btc.swapWallet;
     const other = getHolding({ coinFrom: "BTC", networkFrom: "BSC" });

@@ -137,7 +137,8 @@ const answerConfirmation = async (page: Page, answer: "pay" | "cancel") => {
 
 test("an account can swap what is left beside the fee, in the tokens that the wallet knows", async () => {
   const page = await openSwaps();
-  const ethHeld = { ticker: "ETH", decimals: 18, balanceText: "1 ETH", holdsNone: false };
+  const held = { holdsNone: false, hasOtherAccounts: true };
+  const ethHeld = { ticker: "ETH", decimals: 18, balanceText: "1 ETH", ...held };
   assert.deepEqual(await getHolding(page, "ETH"), {
     ...ethHeld,
     maxAtomic: String(ETHER),
@@ -156,7 +157,7 @@ test("an account can swap what is left beside the fee, in the tokens that the wa
     decimals: 6,
     balanceText: "250 USDT",
     maxAtomic: "250000000",
-    holdsNone: false,
+    ...held,
   };
   assert.deepEqual(await getHolding(page, "USDT"), { ...usdtHeld, feeNote: "" });
   assert.equal(await getHolding(page, "USDC"), null, "a token of that name was taken for it");

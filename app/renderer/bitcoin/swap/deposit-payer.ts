@@ -1,7 +1,6 @@
 // Pays a swap's deposit from the open wallet.
 import type { SendPlanPreview } from "../../../bridge/records/bitcoin.js";
 import { BITCOIN_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
-import { BTC_ASSET } from "../../lib/swap/swap-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";
 import { renderWallet } from "../account/render-wallet.js";
@@ -16,7 +15,6 @@ export const depositPayer: DepositPayer<SendPlanPreview> = {
   getWallet: () => ({ walletFile: state.currentWalletFile, assets: BITCOIN_PAY_ASSETS }),
   ...createPlannedPayer<SendPlanPreview>({
     network: "Bitcoin",
-    icon: BTC_ASSET.icon,
     session,
     isSending: () => state.sendInProgress,
     plan: ({ address, amountAtomic }) =>

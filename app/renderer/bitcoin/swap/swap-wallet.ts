@@ -67,7 +67,7 @@ export function initSwapWallet(): void {
 }
 
 function describeHolding(): SwapHolding {
-  const { confirmedSat } = state;
+  const { confirmedSat, totalSat } = state;
   const known = sweep?.isCurrent() ? sweep : null;
   const sendable = known ? known.totalSat - known.feeSat * FEE_RESERVE : confirmedSat;
   return {
@@ -75,7 +75,8 @@ function describeHolding(): SwapHolding {
     decimals: BTC_DECIMALS,
     balanceText: `${formatBtc(confirmedSat)} BTC`,
     maxAtomic: sendable > 0n ? sendable : 0n,
-    holdsNone: confirmedSat === 0n,
+    holdsNone: totalSat === 0n,
+    stillPending: totalSat > confirmedSat,
     feeReserved: known !== null,
     feePending: known === null,
   };

@@ -74,6 +74,7 @@ function describeEther(balance: bigint): SwapHolding {
     balanceText: `${formatEth(balance)} ETH`,
     maxAtomic: balance > reserve ? balance - reserve : 0n,
     holdsNone: balance === 0n,
+    hasOtherAccounts: state.accounts.length > 1,
     feeReserved: fee !== null,
     feePending: fee === null,
   };
@@ -90,6 +91,7 @@ function describeToken(address: string, balanceWei: bigint): SwapHolding | null 
     balanceText: `${formatUnitsAtomic(balance, decimals)} ${ticker}`,
     maxAtomic: balance,
     holdsNone: balance === 0n,
+    hasOtherAccounts: state.accounts.length > 1,
     feeNote: balanceWei === 0n ? feeAssetNote("some ETH") : "",
   };
 }

@@ -87,6 +87,8 @@ export interface DepositPayer<Prepared = unknown> {
    * it can't be made.
    */
   prepare: (deposit: DepositInstructions, order: SwapOrder) => Promise<Prepared | null>;
+  /** The wallet's engine plans a payment in `prepare`, and may refuse it there. */
+  plansPayments?: boolean;
   /**
    * Answers the transaction's id. Fails only when nothing was sent, or with the mark of an unknown outcome. A method,
    * so that a payer of any `Prepared` is one for whoever only hands it on.

@@ -3,6 +3,7 @@ import { SEND_IN_PROGRESS_TEXT } from "../send/send-flow.js";
 import { closeSendStatus, openSendStatus } from "../send/send-status.js";
 import { confirmWithPassword } from "../session/password-confirm.js";
 import type { Session } from "../session/session.js";
+import { findCuratedAsset } from "../swap/asset-catalogue.js";
 import { confirmDepositPayment } from "../swap/confirm-deposit.js";
 import type { DepositInstructions } from "../swap/order/deposit.js";
 import { type DepositPlan, depositPaymentSummary } from "../swap/order/payment-summary.js";
@@ -17,8 +18,6 @@ export interface PlanningWallet<Plan> {
   /** Fails with why the engine can't make this payment. */
   plan: (deposit: DepositInstructions) => Promise<Plan>;
   describePlan: (plan: Plan) => DepositPlan;
-  /** The address of the coin's picture, where the wallet has only one. */
-  icon?: string;
   /** The network may charge less than the plan's fee. */
   isMaxFee?: boolean;
   /** Whether the user agrees to the plan's fee. True at once for an ordinary one. */
@@ -29,8 +28,8 @@ export interface PlanningWallet<Plan> {
 
 export function createPlannedPayer<Plan>(
   wallet: PlanningWallet<Plan>,
-): Pick<DepositPayer<Plan>, "prepare" | "send"> {
-  const { network, session, icon, isMaxFee } = wallet;
+): Pick<DepositPayer<Plan>, "prepare" | "plansPayments" | "send"> {
+  const { network, session, isMaxFee } = wallet;
 
   async function prepare(deposit: DepositInstructions): Promise<Plan | null> {
     const isCurrent = session.currentSession();
@@ -38,6 +37,7 @@ export function createPlannedPayer<Plan>(
     // Until the plan is there the page is free, also for another payment.
     if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
+    const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
     const details = { ...summary, address: deposit.address, icon, isMaxFee };
     const isConfirmed =
       isCurrent() &&
@@ -57,5 +57,5 @@ export function createPlannedPayer<Plan>(
     }
   }
 
-  return { prepare, send };
+  return { prepare, plansPayments: true, send };
 }

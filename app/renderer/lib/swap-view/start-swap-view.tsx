@@ -69,6 +69,7 @@ export function startSwapView(page: SwapPage) {
     drawCard(() => render([<Card />, <Signer />, <Announcement />], cardElement));
     const history = (
       <SwapHistory
+        walletFile={page.wallet.getFile()}
         entries={store.history.list()}
         hasInnerSwaps={page.inner !== undefined}
         onOpen={(orderId) => void openOrder(orderId)}

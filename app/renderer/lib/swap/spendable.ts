@@ -13,6 +13,10 @@ export interface SwapSpendable {
   holdsNone?: boolean;
   /** Some of the asset can't be spent yet. */
   stillLocked?: boolean;
+  /** Some of the asset waits for its first confirmation. */
+  stillPending?: boolean;
+  /** Those aren't asked, and may hold some. */
+  hasOtherAccounts?: boolean;
   /** `maxAtomic` already leaves room for the network fee. */
   feeReserved?: boolean;
   /** Blocks any amount, when the asset that pays the fee is missing. */
@@ -49,7 +53,12 @@ export function swapShortfallNote(amount: string | number, spendable?: SwapSpend
     const end = spendable.feeReserved ? " after the network fee." : ".";
     return `Not enough ${ticker}. You can swap up to ${maxInputString(maxAtomic, decimals)} ${ticker}${end}`;
   }
-  if (spendable.holdsNone) return `This wallet has no ${ticker} to swap.`;
+  if (spendable.holdsNone) {
+    return `This ${spendable.hasOtherAccounts ? "account" : "wallet"} has no ${ticker} to swap.`;
+  }
+  if (spendable.stillPending) {
+    return `Your ${ticker} isn't confirmed yet. You can swap it once it is.`;
+  }
   if (spendable.stillLocked) {
     return `Your ${ticker} is still locked. You can swap it once it unlocks.`;
   }

@@ -38,6 +38,7 @@ function describeHolding(): SwapHolding | null {
     balanceText: `${formatXmr(unlockedAtomic)} XMR`,
     maxAtomic,
     holdsNone: balanceAtomic === 0n,
+    hasOtherAccounts: state.accounts.length > 1,
     stillLocked: balanceAtomic > unlockedAtomic,
     feeReserved: true,
   };

@@ -39,6 +39,8 @@ export function showOrder(address: string, qrText = address): void {
 
 export function showHistory(entries: SwapHistoryEntry[]): void {
   const open = (orderId: string) => void openedOrders.push(orderId);
-  const history = <SwapHistory entries={entries} hasInnerSwaps={false} onOpen={open} />;
+  const history = (
+    <SwapHistory walletFile="" entries={entries} hasInnerSwaps={false} onOpen={open} />
+  );
   render(history, document.body);
 }

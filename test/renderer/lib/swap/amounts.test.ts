@@ -75,6 +75,8 @@ test("the note names what is missing", () => {
     ],
     ["2", { holdsNone: true, stillLocked: true }, "This wallet has no ZANO to swap."],
     ["2", { stillLocked: true }, "Your ZANO is still locked. You can swap it once it unlocks."],
+    ["2", { stillPending: true }, "Your ZANO isn't confirmed yet. You can swap it once it is."],
+    ["2", { holdsNone: true, hasOtherAccounts: true }, "This account has no ZANO to swap."],
     ["2", {}, "Not enough ZANO to cover the network fee."],
     ["2", { maxAtomic: 10n ** 13n }, "No fee."],
     ["", {}, ""],

@@ -6,6 +6,8 @@ import { Icon } from "../../ui/icon.js";
 import { describeEntry, SwapRow, type SwapRowFigures } from "./swap-row.js";
 
 export interface SwapHistoryProps {
+  /** Of the open wallet, "" while none is open. */
+  walletFile: string;
   /** The newest first. */
   entries: readonly SwapHistoryEntry[];
   /** The page has swaps within its own network, too. */
@@ -19,10 +21,12 @@ const COLLAPSED_ROWS = 10;
 const log = createLogger("swap");
 
 /** The swaps that were made on this page. */
-export function SwapHistory({ entries, hasInnerSwaps, onOpen }: SwapHistoryProps) {
+export function SwapHistory({ walletFile, entries, hasInnerSwaps, onOpen }: SwapHistoryProps) {
   const [isExpanded, setExpanded] = useState(false);
   const [openId, setOpenId] = useState("");
-  const rows = entries.slice(0, isExpanded ? undefined : COLLAPSED_ROWS).flatMap(describeSafely);
+  const rows = entries
+    .slice(0, isExpanded ? undefined : COLLAPSED_ROWS)
+    .flatMap((entry) => describeSafely(entry, walletFile));
   return (
     <>
       <header class="cardHeader">
@@ -64,9 +68,9 @@ export function SwapHistory({ entries, hasInnerSwaps, onOpen }: SwapHistoryProps
 }
 
 /** One entry that can't be shown takes no other with it. */
-function describeSafely(entry: SwapHistoryEntry): SwapRowFigures[] {
+function describeSafely(entry: SwapHistoryEntry, walletFile: string): SwapRowFigures[] {
   try {
-    return [describeEntry(entry)];
+    return [describeEntry(entry, walletFile)];
   } catch (error) {
     log.warn(`swap history row skipped: ${entry.id}`, error);
     return [];

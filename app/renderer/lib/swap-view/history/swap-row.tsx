@@ -4,6 +4,7 @@ import { dayTimeText } from "../../amounts/time-text.js";
 import { Detail } from "../../history/tx-details.js";
 import type { SwapHistoryEntry } from "../../swap/history-entry.js";
 import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swap/history-links.js";
+import { findOtherWallet } from "../../swap/order/payability.js";
 import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
 import { Icon } from "../../ui/icon.js";
@@ -41,15 +42,21 @@ const STATUS_LABELS = new Map([
   ["sending", "Sending"],
 ]);
 
-export function describeEntry(entry: SwapHistoryEntry): SwapRowFigures {
+/** Whoever has another wallet open than the one at `openFile` is told which wallet a swap is of. */
+export function describeEntry(entry: SwapHistoryEntry, openFile: string): SwapRowFigures {
   const { id, orderId, fromText, toText, status, ts, provider, envelope } = entry;
   const { terminal, ok } = mapProviderStatus(status);
+  const otherWallet = envelope && openFile && findOtherWallet(envelope, openFile);
   const sides = [fromText, toText].map((text) => prettySwapAmountText(text) || "—");
   return {
     id,
     orderId,
     title: sides.join(" → "),
-    explanation: `${dayTimeText(ts || Date.now())} · ${providerName(provider)}`,
+    explanation: [
+      dayTimeText(ts || Date.now()),
+      providerName(provider),
+      ...(otherWallet ? [`wallet "${otherWallet}"`] : []),
+    ].join(" · "),
     status: STATUS_LABELS.get(status) ?? "In progress",
     tone: !terminal ? "warning" : ok ? undefined : "bad",
     // What this wallet alone gave up is asked about once more.

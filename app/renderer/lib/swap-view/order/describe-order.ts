@@ -1,5 +1,5 @@
 // The figures of the card, from the order on it and from what this page is doing about it.
-import { formatSwapAmount } from "../../swap/amounts.js";
+import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { otherPayoutText } from "../../swap/order/conflict.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
@@ -7,6 +7,7 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import {
   depositCardNotice,
   depositPayability,
+  findOtherWallet,
   type PayabilityCode,
 } from "../../swap/order/payability.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
@@ -20,6 +21,7 @@ import {
   shortenId,
 } from "../../swap/status-line.js";
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
+import { roundForField } from "../form/amount-text.js";
 import type { SwapPage } from "../page.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
 import type { PayRefusal } from "./pay-order.js";
@@ -36,6 +38,8 @@ export interface CardState {
   attempt: PayAttempt | null;
   /** Nothing else can be done with the order now. */
   isBusy: boolean;
+  /** The last question how the order stands went without an answer. */
+  isUnanswered: boolean;
 }
 
 /** With these, nobody should pay from elsewhere either. */
@@ -55,7 +59,7 @@ const NONE = "—";
 export function describeOrder(
   order: SwapOrder,
   { payer, wallet }: Pick<SwapPage, "payer" | "wallet">,
-  { isAddressWanted, attempt, isBusy }: CardState,
+  { isAddressWanted, attempt, isBusy, isUnanswered }: CardState,
 ): OrderFigures {
   const payingWallet = payer.getWallet();
   const deposit = depositInstructions(order, payingWallet.assets);
@@ -69,6 +73,7 @@ export function describeOrder(
   const rate = order.envelope.rate || order.rate;
   return {
     provider: providerName(order.provider),
+    isUnanswered,
     title: describeDeposit(order, isDue && code !== "unknown"),
     coin: { ticker, icon: asset?.icon ?? "" },
     amount: deposit.amount || NONE,
@@ -88,6 +93,8 @@ export function describeOrder(
     destination: describeDestination(order, wallet.getAddress()),
     status: describeSwapStatus(order, payer.getExplorerUrl),
     payNote: describeNote(ended, depositCardNotice(order, payingWallet)),
+    isNoteCalm:
+      !ended && !order.depositConflict && findOtherWallet(order, payingWallet.walletFile) !== "",
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
       // Leaving ends what a wallet still signs. Any other order is followed from the history.
@@ -150,8 +157,12 @@ function describeNetwork(label = "", network: string): string {
 
 const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
 
-const describePayout = (order: SwapOrder) =>
-  `${formatSwapAmount(order.envelope.amountTo)} ${payoutTicker(order)}`;
+/** To the same digit as on the form that made the order. */
+function describePayout(order: SwapOrder): string {
+  const amount = Number(roundForField(plainDecimal(order.envelope.amountTo)));
+  const text = amount > 0 ? amount.toLocaleString("en-US", { maximumFractionDigits: 8 }) : NONE;
+  return `${text} ${payoutTicker(order)}`;
+}
 
 function describeBridgeFee(order: SwapOrder): string {
   const { bridgeFee = 0, bridgeFeeAsset } = order.envelope;

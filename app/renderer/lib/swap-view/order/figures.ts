@@ -7,6 +7,8 @@ export type CardPhase = "form" | "deposit" | "sign" | "complete";
 export interface OrderFigures {
   /** Its name, as the user knows it. */
   provider: string;
+  /** It doesn't tell now how the order stands: what the card says may be out of date. */
+  isUnanswered?: boolean;
   /** "Send the deposit", or what happens instead. */
   title: string;
   coin: { ticker: string; icon: string };
@@ -22,6 +24,8 @@ export interface OrderFigures {
   status: SwapStatusLine;
   /** Why this wallet doesn't pay the order, or how the last attempt ended. */
   payNote: string;
+  /** Nothing is wrong: the order is only another wallet's. */
+  isNoteCalm?: boolean;
   /** Only while this wallet can pay. */
   pay?: { label: string; isEnabled: boolean };
   leave: { label: string; isEnabled: boolean };

@@ -48,6 +48,14 @@ export interface OrderCard {
   leave: () => Promise<void>;
 }
 
+/** The order that is being asked about. */
+interface Followed {
+  orderId: string;
+  poll?: ReturnType<typeof pollOrder>;
+  /** Its provider said nothing when it was last asked. */
+  isUnanswered: boolean;
+}
+
 const NOT_KEPT_TEXT =
   "This order could not be saved, and without it a deposit could not be followed. Free some disk space, then try again.";
 const CUT_OFF_TEXT =
@@ -63,7 +71,7 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   /** Another order is about to come onto the card, or this one to go. */
   let isHeld = false;
   let isCounting = false;
-  let followed: { orderId: string; poll?: ReturnType<typeof pollOrder> } = { orderId: "" };
+  let followed: Followed = { orderId: "", isUnanswered: false };
 
   const isBusy = () => isHeld || (attempt !== null && attempt.stage !== "ended");
   const isShown = (copy: SwapOrder) => order !== null && isSameOrder(order, copy);
@@ -93,14 +101,16 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     const orderId = order ? findOrderId(order) : "";
     if (orderId === followed.orderId) return;
     followed.poll?.stop();
-    followed = { orderId };
+    followed = { orderId, isUnanswered: false };
     if (!order || !orderId || (isProviderSwapDone(order) && !order.expiredLocally)) return;
     followed.poll = pollOrder({
       getOrder: () => order!,
       canAsk: () => !page.restsWhileLocked || wallet.isUnlocked(),
       onTick: tell,
       save,
-      onAsked() {
+      onAsked(isAnswered) {
+        followed.isUnanswered = !isAnswered;
+        tell();
         if (order?.status === "success") payer.refreshWallet();
         void countConfirmations();
       },
@@ -237,7 +247,13 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     getPhase,
     getOrder: () => order,
     getFigures: () =>
-      order && describeOrder(order, page, { isAddressWanted, attempt, isBusy: isBusy() }),
+      order &&
+      describeOrder(order, page, {
+        isAddressWanted,
+        attempt,
+        isBusy: isBusy(),
+        isUnanswered: followed.isUnanswered,
+      }),
     getResult: () => order && describeResult(order),
     actions: { pay: () => void pay(), openDeposit, leave: () => void leave() },
     create,

@@ -22,7 +22,7 @@ interface ResultViewProps {
 
 /** The card while an order waits for its deposit or its payout. */
 export function OrderView({ figures, actions }: OrderViewProps) {
-  const { provider, deposit, receives, rate, destination } = figures;
+  const { provider, isUnanswered, deposit, receives, rate, destination } = figures;
   const rows = [
     { label: "You receive", id: "extDepositEstimate", value: receives },
     { label: "Rate", id: "extDepositRate", value: rate },
@@ -37,7 +37,7 @@ export function OrderView({ figures, actions }: OrderViewProps) {
     },
   ];
   return (
-    <SwapCard beside={<PoweredBy provider={provider} />}>
+    <SwapCard beside={<PoweredBy provider={provider} isUnanswered={isUnanswered} />}>
       <div id="extDepositCard">
         <Amount {...figures} />
         {deposit.isOpen && <DepositAddress {...deposit} />}
@@ -117,10 +117,11 @@ export function ResultView({ figures, onNewSwap }: ResultViewProps) {
   );
 }
 
-function PoweredBy({ provider }: { provider: string }) {
+function PoweredBy({ provider, isUnanswered }: { provider: string; isUnanswered?: boolean }) {
   return (
     <p id="extSwapHint" class="hint">
       {provider && `Powered by ${provider}`}
+      {isUnanswered && " · not answering right now"}
     </p>
   );
 }
@@ -173,12 +174,16 @@ function DepositAddress({ address, memo, altAddress, caution }: DepositFigures) 
 }
 
 function Progress({ figures, actions }: OrderViewProps) {
-  const { status, payNote, pay, leave } = figures;
+  const { status, payNote, isNoteCalm, pay, leave } = figures;
   return (
     <div>
       <StatusLine {...status} />
       {payNote && (
-        <p id="extPayStatus" class="error" role="alert">
+        <p
+          id="extPayStatus"
+          class={isNoteCalm ? "hint" : "error"}
+          role={isNoteCalm ? undefined : "alert"}
+        >
           {payNote}
         </p>
       )}

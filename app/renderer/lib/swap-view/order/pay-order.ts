@@ -60,7 +60,8 @@ export async function payOrder({
   if (result.outcome !== "refused") return { result };
   const { message, error, locked: isLocked = false } = result;
   const { code, payable } = depositPayability(result.order, payer.getWallet());
-  if (!wasAsked) {
+  const isWalletsWord = wasAsked || (payer.plansPayments && error !== undefined);
+  if (!isWalletsWord) {
     const canRetry = payable && error !== undefined;
     return { result, refusal: { note: message, canRetry, isLocked, code } };
   }

@@ -15,8 +15,8 @@ export interface OrderPoll {
   /** Called before each question: the time that has passed may change what the card says. */
   onTick: () => void;
   save: (order: SwapOrder) => Promise<unknown>;
-  /** The order has been asked about, whether or not there was an answer, and is saved. */
-  onAsked: () => void;
+  /** The order has been asked about, and is saved. */
+  onAsked: (isAnswered: boolean) => void;
 }
 
 const POLL_INTERVAL_MS = 15_000;
@@ -52,7 +52,7 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
     if (isStopped) return;
     // What this wallet has given up may still have been paid, until its provider says that it wasn't.
     if (isAnswered && isProviderSwapDone(getOrder())) stop();
-    onAsked();
+    onAsked(isAnswered);
   }
 
   async function ask(): Promise<boolean> {

@@ -84,9 +84,9 @@ export function depositPayability(
   if (!waits) return refuse("not-waiting");
   const late = refuseLate(order, deposit.expiresAt, now);
   if (late) return late;
-  if (order.walletFile && !isSameWalletFile(order.walletFile, walletFile)) {
-    const name = walletNameFromPath(order.walletFile, currentChain());
-    const message = `This order was made in the wallet "${name}". Open that wallet to pay it.`;
+  const otherWallet = findOtherWallet(order, walletFile);
+  if (otherWallet) {
+    const message = `This order was made in the wallet "${otherWallet}". Open that wallet to pay it.`;
     return refuse("other-wallet", message);
   }
 
@@ -104,6 +104,12 @@ export function depositPayability(
   return { payable: true, code: "payable", message: "", showAddress: false };
 }
 
+/** The name of the wallet that made an order, or "" when that is the open one, or isn't known. */
+export function findOtherWallet({ walletFile }: SwapOrder, openFile: string): string {
+  const isOther = walletFile && !isSameWalletFile(walletFile, openFile);
+  return isOther ? walletNameFromPath(walletFile, currentChain()) : "";
+}
+
 /** The line under an order's status, or "". */
 export function depositCardNotice(order: SwapOrder, options: PayabilityOptions): string {
   if (isProviderSwapDone(order)) return "";
@@ -117,10 +123,19 @@ export function depositCardNotice(order: SwapOrder, options: PayabilityOptions):
 function describeWaiting(order: SwapOrder, options: PayabilityOptions): string {
   const { address, sealed } = recordedDeposit(order);
   if (!isWaiting(order) || !address) return "";
-  if (order.direction !== "out") return sealed ? "" : UNSEALED_TEXT;
+  if (order.direction !== "out") {
+    return sealed ? describePayoutWallet(order, options.walletFile) : UNSEALED_TEXT;
+  }
   const { code, message } = depositPayability(order, options);
   // The card of such an order leads with the address and the memo anyway.
   return code === "memo" ? "" : message;
+}
+
+function describePayoutWallet(order: SwapOrder, openFile: string): string {
+  const otherWallet = order.direction === "in" && findOtherWallet(order, openFile);
+  return otherWallet
+    ? `This order was made in the wallet "${otherWallet}", and pays out there.`
+    : "";
 }
 
 function refuseLate(

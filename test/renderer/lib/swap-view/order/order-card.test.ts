@@ -196,6 +196,27 @@ test("a refusal is told for as long as it can be made good", async () => {
   assert.deepEqual([figures().payNote, figures().deposit.isOpen], ["", false]);
 });
 
+test("the payout has the digits that the form showed", async () => {
+  const { card, figures } = openCard();
+  await card.put(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
+  assert.match(figures().receives, /^0\.00414583 /);
+});
+
+test("an engine that plans a payment may refuse it there, too", async () => {
+  const prepare = () => Promise.reject(new Error("Not connected to an Electrum server"));
+  for (const [plansPayments, note] of [
+    [true, "Send failed: Not connected to an Electrum server. You can retry below."],
+    [false, "Not connected to an Electrum server"],
+  ] as const) {
+    const { card, figures } = openCard({ plansPayments, prepare });
+    await card.create(sampleChoice);
+    card.actions.pay();
+    await until(() => figures().leave.isEnabled);
+    assert.equal(figures().payNote, note);
+    assert.equal(figures().pay?.label, "Retry send from this wallet");
+  }
+});
+
 test("a refusal hides no warning about the order, and offers no second try then", async () => {
   const { card, figures } = openCard({
     async send() {
@@ -225,12 +246,17 @@ test("an order that paid out elsewhere isn't just complete", async () => {
 test("only the wallet that made an order pays it", async () => {
   const { page, card, figures } = openCard();
   await card.create(sampleChoice);
+  const walletFile = page.wallet.getFile();
   page.wallet.getFile = () => "/wallets/other.btcw";
   assert.match(figures().payNote, /made in the wallet "savings"/);
-  assert.equal(figures().pay, undefined);
+  assert.deepEqual([figures().pay, figures().isNoteCalm], [undefined, true]);
   card.actions.pay();
   await until(() => figures().leave.isEnabled);
   assert.equal(card.getOrder()?.payment, undefined);
+
+  await card.leave();
+  await card.put({ ...sampleOrder({ startedAt: Date.now(), direction: "in" }), walletFile });
+  assert.match(figures().payNote, /made in the wallet "savings", and pays out there/);
 });
 
 test("an order with other instructions than at first offers nobody its address", async () => {
@@ -275,9 +301,10 @@ test("an order stays open while its exchange can't be asked, and comes back from
   exchanges.behaviour.answers[STATUS] = { status: 503, json: {} };
   await card.restore();
   await poll();
-  assert.equal(card.getOrder()?.status, "waiting");
+  assert.deepEqual([card.getOrder()?.status, figures().isUnanswered], ["waiting", true]);
   exchanges.behaviour.answers[STATUS] = { status: 200, json: { status: "waiting" } };
   await poll();
+  assert.equal(figures().isUnanswered, false);
   assert.match(figures().status.message, /^No deposit was reported for this order in 24 hours/);
   assert.equal(figures().leave.label, "Start over");
 
