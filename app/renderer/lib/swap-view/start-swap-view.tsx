@@ -10,20 +10,28 @@ import { createBridgeRuns } from "./bridge/bridge-run.js";
 import { SignView } from "./bridge/sign-view.js";
 import { FormCard } from "./form/form-card.js";
 import { createSwapForm, type FilledSwap } from "./form/swap-form.js";
+import { followHistory } from "./history/follow-history.js";
 import { recordNativeSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
-import { followHistory } from "./order/refresh-history.js";
 import type { SwapPage } from "./page.js";
 
 const log = createLogger("swap");
 
-export type SwapView = ReturnType<typeof startSwapView>;
+export interface StartedSwapView {
+  /** What another page hands over. An order that is still open stays on the card. */
+  fill: (swap: FilledSwap) => Promise<void>;
+}
 
-export function startSwapView(page: SwapPage) {
+/** Follows the page's orders all the time, and draws them only while the view shows. */
+export function startSwapView(
+  page: SwapPage,
+  onViewShown: (listener: (view: string) => void) => void,
+): StartedSwapView {
   const store = createSwapOrderStore(page.storageKey);
   let isReady = false;
+  let isShown = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
   const bridge = createBridgeRuns({ page, card, store });
@@ -42,10 +50,12 @@ export function startSwapView(page: SwapPage) {
     onChange: paint,
   });
 
-  function opened(): void {
+  onViewShown((view) => {
+    isShown = view === "swap";
+    if (!isShown) return;
     form.opened();
     refreshHistory();
-  }
+  });
 
   function leave(): void {
     bridge.abandon();
@@ -60,7 +70,7 @@ export function startSwapView(page: SwapPage) {
 
   function paint(): void {
     // A saved order may have been paid without its page knowing.
-    if (!isReady) return;
+    if (!isReady || !isShown) return;
     render([<Card />, <Signer />], $("externalSwapCard"));
     const history = (
       <SwapHistory
@@ -108,9 +118,7 @@ export function startSwapView(page: SwapPage) {
 
   const started = start();
   return {
-    opened,
-    /** What another page hands over. An order that is still open stays on the card. */
-    async fill(swap: FilledSwap): Promise<void> {
+    async fill(swap) {
       await started;
       const order = card.getOrder();
       if (order && isProviderSwapDone(order)) await card.leave();
