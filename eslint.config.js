@@ -16,7 +16,7 @@ function keepNetworksApart(side, shared) {
 }
 
 // The rooms around an open wallet, from the top floor down: each may import only from those below it.
-const floors = ["wallet-page", "chooser", "session", "groups", "page"].map(
+const floors = ["wallet-page", "chooser", "swap-view", "swap", "session", "groups", "page"].map(
   (room) => `./app/renderer/lib/${room}`,
 );
 

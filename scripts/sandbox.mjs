@@ -17,6 +17,7 @@ const BLOCK_MS = 10_000;
  */
 async function provideZano({ walletsDir }) {
   const { startZanoNetwork } = await import("../peers/zano-network.ts");
+  const { freePort } = await import("../test/support/free-port.ts");
   const network = await startZanoNetwork({ blockMs: BLOCK_MS });
   const wallets = ["alice", "bob"].map((name) =>
     network.createWallet(path.join(walletsDir, `${name}.zan`), PASSWORD),
@@ -40,6 +41,8 @@ async function provideZano({ walletsDir }) {
       autoSelectNode: false,
       lastWalletPath: wallets[0]?.file,
       simplewalletExePath: network.program,
+      // Another sandbox may run its wallet program beside this one.
+      walletRpcBindPort: await freePort(),
     },
     env: network.env,
     notes: [
@@ -83,7 +86,7 @@ async function provideEthereum({ ethereumWalletsDir }) {
   const { startEthereum } = await import("../peers/ethereum/index.ts");
   const { providePriceBrowser } = await import("../peers/ethereum/price-browser.ts");
   const ethereum = await startEthereum({ endpoints: 3, blockMs: BLOCK_MS });
-  const { USDC, DAI } = ethereum.tokens;
+  const { USDT, USDC, DAI } = ethereum.tokens;
   const ether = 10n ** 18n;
   const wallets = ["alice", "bob"].map((name) =>
     ethereum.createWallet(path.join(ethereumWalletsDir, `${name}.ethw`), PASSWORD, { accounts: 2 }),
@@ -91,6 +94,7 @@ async function provideEthereum({ ethereumWalletsDir }) {
   for (const { addresses } of wallets) {
     for (const address of addresses) {
       await ethereum.fund(address, 3n * ether);
+      await ethereum.fund(address, 2_500n * 10n ** 6n, USDT.address);
       await ethereum.fund(address, 1_500n * 10n ** 6n, USDC.address);
       await ethereum.fund(address, 200n * ether, DAI.address);
       await ethereum.mine();

@@ -8,14 +8,14 @@ import { initSwapWallet, swapWallet } from "./swap-wallet.js";
 
 export function initSwap(): void {
   initSwapWallet();
-  const { opened } = startSwapView({
-    chain: "bitcoin",
-    storageKey: "zuderud_eviduv_bitcoin_swaps",
-    pairs: createCoinPairRules("bitcoin", [BTC_ASSET]),
-    wallet: swapWallet,
-    payer: depositPayer,
-  });
-  onViewShown((view) => {
-    if (view === "swap") opened();
-  });
+  startSwapView(
+    {
+      chain: "bitcoin",
+      storageKey: "zuderud_eviduv_bitcoin_swaps",
+      pairs: createCoinPairRules("bitcoin", [BTC_ASSET]),
+      wallet: swapWallet,
+      payer: depositPayer,
+    },
+    onViewShown,
+  );
 }

@@ -1,7 +1,7 @@
 // The Ethereum page's Swap view.
 import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
 import { createCoinPairRules } from "../../lib/swap-view/form/coin-pair-rules.js";
-import { startSwapView, type SwapView } from "../../lib/swap-view/start-swap-view.js";
+import { startSwapView, type StartedSwapView } from "../../lib/swap-view/start-swap-view.js";
 import { onViewShown, switchView } from "../views.js";
 import { ownBridgeSigner } from "./bridge-signer.js";
 import { depositPayer } from "./deposit-payer.js";
@@ -10,20 +10,20 @@ import { swapWallet } from "./swap-wallet.js";
 
 const OWN_ASSETS = ["ETH", "USDT", "USDC"].map((coin) => findCuratedAsset(coin, "ETH")!);
 
-let swapView: SwapView | undefined;
+let swapView: StartedSwapView | undefined;
 
 export function initSwap(): void {
-  const { opened } = (swapView = startSwapView({
-    chain: "ethereum",
-    storageKey: "zuderud_eviduv_ethereum_swaps",
-    pairs: createCoinPairRules("ethereum", OWN_ASSETS),
-    wallet: swapWallet,
-    payer: depositPayer,
-    bridgeSigner: ownBridgeSigner,
-  }));
-  onViewShown((view) => {
-    if (view === "swap") opened();
-  });
+  swapView = startSwapView(
+    {
+      chain: "ethereum",
+      storageKey: "zuderud_eviduv_ethereum_swaps",
+      pairs: createCoinPairRules("ethereum", OWN_ASSETS),
+      wallet: swapWallet,
+      payer: depositPayer,
+      bridgeSigner: ownBridgeSigner,
+    },
+    onViewShown,
+  );
 }
 
 /** A swap that the Zano page hands over waits for the wallet that is to pay it. */

@@ -2,31 +2,22 @@
 import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import { consumeSwapIntent } from "../../lib/page/chain-switch.js";
 import { plainDecimal } from "../../lib/swap/amounts.js";
-import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
-import {
-  CURATED_EXTERNAL_ASSETS,
-  PINNED_ZANO_ASSETS,
-  type SwapAsset,
-} from "../../lib/swap/swap-assets.js";
-import type { SwapView } from "../../lib/swap-view/start-swap-view.js";
+import { findAssetByKey } from "../../lib/swap/asset-catalogue.js";
+import { CURATED_EXTERNAL_ASSETS, PINNED_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
+import type { StartedSwapView } from "../../lib/swap-view/start-swap-view.js";
 
 /** Without fixed rates, it makes no offer to whoever wants one. */
 const BRIDGE = { provider: NATIVE_PROVIDER_ID, rateType: "float" } as const;
 
 /** For after every unlock. It only fills in the form: the user still looks at the quotes, and starts the deposit. */
-export function applyPendingSwapIntent(swapView: Pick<SwapView, "fill">, showSwap: () => void) {
+export function applyPendingSwapIntent(swapView: StartedSwapView, showSwap: () => void) {
   const intent = consumeSwapIntent("ethereum");
   if (intent?.kind !== "bridgeDeposit") return;
   const { ownAsset, counterAsset, payoutAddress } = intent;
-  const from = findAsset(ownAsset, CURATED_EXTERNAL_ASSETS);
-  const to = findAsset(counterAsset, PINNED_ZANO_ASSETS);
+  const from = findAssetByKey(ownAsset, CURATED_EXTERNAL_ASSETS);
+  const to = findAssetByKey(counterAsset, PINNED_ZANO_ASSETS);
   const amount = plainDecimal(intent.amount);
   if (from?.network !== "ETH" || !to || !amount) return;
   showSwap();
   void swapView.fill({ from, to, amount, payoutAddress, chosen: BRIDGE });
-}
-
-function findAsset(key: string, assets: readonly SwapAsset[]): SwapAsset | null {
-  const [coin = "", network = ""] = key.split(":");
-  return findCuratedAsset(coin, network, assets);
 }

@@ -11,22 +11,30 @@ import { SignView } from "./bridge/sign-view.js";
 import { focusCard, keepCardFocus } from "./card-focus.js";
 import { FormCard } from "./form/form-card.js";
 import { createSwapForm, type FilledSwap } from "./form/swap-form.js";
+import { followHistory } from "./history/follow-history.js";
 import { recordNativeSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
-import { followHistory } from "./order/refresh-history.js";
 import type { SwapPage } from "./page.js";
 
 const log = createLogger("swap");
 
-export type SwapView = ReturnType<typeof startSwapView>;
+export interface StartedSwapView {
+  /** What another page hands over. An order that is still open stays on the card. */
+  fill: (swap: FilledSwap) => Promise<void>;
+}
 
-export function startSwapView(page: SwapPage) {
+/** Follows the page's orders all the time, and draws them only while the view shows. */
+export function startSwapView(
+  page: SwapPage,
+  onViewShown: (listener: (view: string) => void) => void,
+): StartedSwapView {
   const store = createSwapOrderStore(page.storageKey);
   const cardElement = $("externalSwapCard");
   const drawCard = keepCardFocus(cardElement);
   let isReady = false;
+  let isShown = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
   const bridge = createBridgeRuns({ page, card, store });
@@ -45,10 +53,13 @@ export function startSwapView(page: SwapPage) {
     onChange: paint,
   });
 
-  function opened(): void {
+  onViewShown((view) => {
+    isShown = view === "swap";
+    if (!isShown) return;
+    paint();
     form.opened();
     refreshHistory();
-  }
+  });
 
   function leave(): void {
     bridge.abandon();
@@ -65,7 +76,7 @@ export function startSwapView(page: SwapPage) {
 
   function paint(): void {
     // A saved order may have been paid without its page knowing.
-    if (!isReady) return;
+    if (!isReady || !isShown) return;
     drawCard(() => render([<Card />, <Signer />, <Announcement />], cardElement));
     const history = (
       <SwapHistory
@@ -123,9 +134,7 @@ export function startSwapView(page: SwapPage) {
 
   const started = start();
   return {
-    opened,
-    /** What another page hands over. An order that is still open stays on the card. */
-    async fill(swap: FilledSwap): Promise<void> {
+    async fill(swap) {
       await started;
       const order = card.getOrder();
       if (order && isProviderSwapDone(order)) await card.leave();

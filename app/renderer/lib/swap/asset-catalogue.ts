@@ -33,7 +33,7 @@ export function externalAssets(): readonly SwapAsset[] {
 export function mergeDynamicExternalAssets(rows: readonly BridgeAsset[]): readonly SwapAsset[] {
   const merged = new Map<string, SwapAsset>();
   for (const { coin, network, ticker, name, networkLabel, icon } of rows) {
-    const key = assetKey(coin, network);
+    const key = assetKey({ coin, network });
     if (merged.has(key) || findCuratedAsset(coin, network, CURATED_EXTERNAL_ASSETS)) continue;
     merged.set(key, { coin, network, ticker, name, networkLabel, ...(icon && { icon }) });
   }
@@ -42,8 +42,14 @@ export function mergeDynamicExternalAssets(rows: readonly BridgeAsset[]): readon
 }
 
 /** By which a page compares assets and saves the chosen ones. */
-export function assetKey(coin: string, network: string): string {
+export function assetKey({ coin, network }: Pick<SwapAsset, "coin" | "network">): string {
   return `${coin}:${network}`.toUpperCase();
+}
+
+export const isSameAsset = (a: SwapAsset, b: SwapAsset) => assetKey(a) === assetKey(b);
+
+export function findAssetByKey(key: string, assets: readonly SwapAsset[]): SwapAsset | null {
+  return assets.find((asset) => assetKey(asset) === key.toUpperCase()) ?? null;
 }
 
 export function findCuratedAsset(
@@ -51,8 +57,7 @@ export function findCuratedAsset(
   network: string,
   assets = externalAssets(),
 ): SwapAsset | null {
-  const key = assetKey(coin, network);
-  return assets.find((asset) => assetKey(asset.coin, asset.network) === key) ?? null;
+  return findAssetByKey(assetKey({ coin, network }), assets);
 }
 
 /** Swapped on the Zano network itself; providers make every other swap. */
@@ -62,7 +67,7 @@ export function isNativePair(a: SwapAsset, b: SwapAsset): boolean {
 
 /** Of two coins that aren't the page's own, the user pays the one from elsewhere. */
 export function isPairSelectable(a: SwapAsset | null, b: SwapAsset | null): boolean {
-  if (!a || !b || assetKey(a.coin, a.network) === assetKey(b.coin, b.network)) return false;
+  if (!a || !b || isSameAsset(a, b)) return false;
   return isNativePair(a, b) || !(isWrappedOnly(a) || isWrappedOnly(b));
 }
 

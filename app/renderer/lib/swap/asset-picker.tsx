@@ -83,7 +83,7 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     const { excludeKeys, nativeOnly } = constraints;
     const query = search.trim().toLowerCase();
     const isShown = (asset: SwapAsset) =>
-      !excludeKeys?.has(keyOf(asset)) && matchesSearch(asset, query) && chip.matches(asset);
+      !excludeKeys?.has(assetKey(asset)) && matchesSearch(asset, query) && chip.matches(asset);
     const general = nativeOnly ? [] : items().filter(isShown);
     const sections: AssetSection[] = [
       ...pinned.map((section) => ({ ...section, items: section.items.filter(isShown) })),
@@ -194,7 +194,7 @@ function AssetRows({ label, items, accent, constraints, onChoose }: AssetRowsPro
       <h3>{label}</h3>
       {items.map((asset) => {
         const { icon, ticker, name, networkLabel } = asset;
-        const key = keyOf(asset);
+        const key = assetKey(asset);
         const isDisabled = !isPickable(asset, constraints);
         return (
           <button
@@ -218,8 +218,6 @@ function AssetRows({ label, items, accent, constraints, onChoose }: AssetRowsPro
   );
 }
 
-const keyOf = ({ coin, network }: SwapAsset) => assetKey(coin, network);
-
 function matchesSearch(asset: SwapAsset, query: string): boolean {
   const { ticker, coin, name, network, networkLabel } = asset;
   const texts = [ticker, coin, name, network, networkLabel];
@@ -228,6 +226,6 @@ function matchesSearch(asset: SwapAsset, query: string): boolean {
 
 function isPickable(asset: SwapAsset, constraints: PickerConstraints): boolean {
   const { disabledKeys, nativeOnly, hideWrapped } = constraints;
-  if (disabledKeys?.has(keyOf(asset)) || (nativeOnly && !isNative(asset))) return false;
+  if (disabledKeys?.has(assetKey(asset)) || (nativeOnly && !isNative(asset))) return false;
   return !(hideWrapped && isWrappedOnly(asset));
 }

@@ -7,14 +7,14 @@ import { depositPayer } from "./deposit-payer.js";
 import { swapWallet } from "./swap-wallet.js";
 
 export function initSwap(): void {
-  const { opened } = startSwapView({
-    chain: "monero",
-    storageKey: "zuderud_eviduv_monero_swaps",
-    pairs: createCoinPairRules("monero", [XMR_ASSET]),
-    wallet: swapWallet,
-    payer: depositPayer,
-  });
-  onViewShown((view) => {
-    if (view === "swap") opened();
-  });
+  startSwapView(
+    {
+      chain: "monero",
+      storageKey: "zuderud_eviduv_monero_swaps",
+      pairs: createCoinPairRules("monero", [XMR_ASSET]),
+      wallet: swapWallet,
+      payer: depositPayer,
+    },
+    onViewShown,
+  );
 }

@@ -1,7 +1,7 @@
 // The Zano page's Swap view.
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { BTC_ASSET, NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
-import { startSwapView, type SwapView } from "../../lib/swap-view/start-swap-view.js";
+import { startSwapView, type StartedSwapView } from "../../lib/swap-view/start-swap-view.js";
 import { onViewShown, switchView } from "../views.js";
 import { depositPayer } from "./deposit-payer.js";
 import { createInnerSwaps } from "./inner-swaps.js";
@@ -11,22 +11,22 @@ import { swapWallet } from "./swap-wallet.js";
 
 const ZANO = NATIVE_ZANO_ASSETS.find(({ assetId }) => assetId === ZANO_ASSET_ID)!;
 
-let swapView: SwapView | undefined;
+let swapView: StartedSwapView | undefined;
 
 export function initSwap(): void {
-  const { opened } = (swapView = startSwapView({
-    chain: "zano",
-    storageKey: "zuderud_eviduv_swaps",
-    restsWhileLocked: true,
-    pairs: createPairRules(),
-    wallet: swapWallet,
-    payer: depositPayer,
-    inner: createInnerSwaps(),
-    bridgeSigner: outsideBridgeSigner,
-  }));
-  onViewShown((view) => {
-    if (view === "swap") opened();
-  });
+  swapView = startSwapView(
+    {
+      chain: "zano",
+      storageKey: "zuderud_eviduv_swaps",
+      restsWhileLocked: true,
+      pairs: createPairRules(),
+      wallet: swapWallet,
+      payer: depositPayer,
+      inner: createInnerSwaps(),
+      bridgeSigner: outsideBridgeSigner,
+    },
+    onViewShown,
+  );
 }
 
 /** For a wallet that has none, not even for the fee of a swap within the network. */

@@ -4,9 +4,10 @@ import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import {
   assetKey,
   externalAssets,
-  findCuratedAsset,
+  findAssetByKey,
   isNativePair,
   isPairSelectable,
+  isSameAsset,
 } from "../../lib/swap/asset-catalogue.js";
 import { createAssetPicker, type PickerConstraints } from "../../lib/swap/asset-picker.js";
 import {
@@ -37,7 +38,7 @@ export function createPairRules(): PairRules {
   return {
     restore: () => readPair() ?? DEFAULT_PAIR,
     save({ from, to }) {
-      writeItem(PAIR_KEY, JSON.stringify({ from: keyOf(from), to: keyOf(to) }));
+      writeItem(PAIR_KEY, JSON.stringify({ from: assetKey(from), to: assetKey(to) }));
     },
     getDirection({ from, to }) {
       if (isNative(from)) return "out";
@@ -71,7 +72,7 @@ function readPair(): AssetPair | null {
 function pick(pair: AssetPair, side: PairSide, asset: SwapAsset): AssetPair {
   const otherSide = opposite(side);
   const other = pair[otherSide];
-  if (keyOf(asset) === keyOf(other)) return { from: pair.to, to: pair.from };
+  if (isSameAsset(asset, other)) return { from: pair.to, to: pair.from };
   const isPossible = isPairSelectable(asset, other);
   return { ...pair, [side]: asset, [otherSide]: isPossible ? other : DEFAULT_PAIR.to };
 }
@@ -79,7 +80,7 @@ function pick(pair: AssetPair, side: PairSide, asset: SwapAsset): AssetPair {
 /** What can be chosen for one side lies with the asset on the other. */
 function constrain(pair: AssetPair, side: PairSide): PickerConstraints {
   const other = pair[opposite(side)];
-  const options = { selectedKey: keyOf(pair[side]), excludeKeys: new Set([keyOf(other)]) };
+  const options = { selectedKey: assetKey(pair[side]), excludeKeys: new Set([assetKey(other)]) };
   if (isWrappedOnly(other)) {
     const disabledReason = `${other.ticker} only swaps against Zano-network assets`;
     return { ...options, nativeOnly: true, disabledReason };
@@ -91,11 +92,8 @@ function constrain(pair: AssetPair, side: PairSide): PickerConstraints {
 
 const opposite = (side: PairSide): PairSide => (side === "from" ? "to" : "from");
 
-const keyOf = ({ coin, network }: SwapAsset) => assetKey(coin, network);
-
 function findAsset(key: string): SwapAsset | null {
-  const [coin = "", network = ""] = key.split(":");
-  return findCuratedAsset(coin, network, [...NATIVE_ZANO_ASSETS, ...externalAssets()]);
+  return findAssetByKey(key, [...NATIVE_ZANO_ASSETS, ...externalAssets()]);
 }
 
 function findNative(assetId: string): SwapAsset {

@@ -46,17 +46,6 @@ export function shownSwapQuote(shown: {
   });
 }
 
-export function shownQuoteOfTerms(terms: SwapOfferTerms): ShownSwapFigure | null {
-  if (!isChecked(terms)) return null;
-  const { send, receive } = terms;
-  return Object.freeze({
-    sendAssetId: send.assetId,
-    receiveAssetId: receive.assetId,
-    sendAtomic: send.atomic,
-    receiveAtomic: receive.atomic,
-  });
-}
-
 /** An offer may be put up for confirmation when it pays about what was shown, or more. */
 export function compareOfferWithShownQuote(
   terms: SwapOfferTerms,

@@ -92,8 +92,8 @@ function payFromEthereum(
 ): Promise<void> {
   const intent = {
     kind: "bridgeDeposit",
-    ownAsset: assetKey(from.asset.coin, from.asset.network),
-    counterAsset: assetKey(to.asset.coin, to.asset.network),
+    ownAsset: assetKey(from.asset),
+    counterAsset: assetKey(to.asset),
     amount: from.amount,
     payoutAddress: payout?.address ?? "",
   } as const;

@@ -5,7 +5,6 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets
 import { checkSwapOffer } from "../../../../app/renderer/zano/swap/offer.js";
 import {
   compareOfferWithShownQuote,
-  shownQuoteOfTerms,
   shownSwapQuote,
 } from "../../../../app/renderer/zano/swap/shown-quote.js";
 
@@ -71,7 +70,6 @@ test("an offer that pays over 1 % less than the form showed is not put up for co
   assert.equal(compare(shown("100.000000000101")), "worse");
   assert.equal(compare(shown("100", "1.2343")), "not-shown");
   assert.equal(compare(shown("0")), "not-shown");
-  assert.equal(compare(shownQuoteOfTerms(check())), "ok");
   assert.equal(compare(shown("100"), { ...check() }), "not-checked");
   const worse = compareOfferWithShownQuote(check(), shown("101.5"));
   assert.ok(!worse.ok);

@@ -12,9 +12,9 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { readCode } from "../../swap/read-values.js";
-import type { SwapChoice } from "../form/figures.js";
 import type { OrderCard } from "../order/order-card.js";
 import type { SwapPage } from "../page.js";
+import { draftOrder, type SwapChoice } from "../swap-choice.js";
 
 export interface BridgeRunsOptions {
   page: SwapPage;
@@ -115,30 +115,18 @@ export function createBridgeRuns({ page, card, store }: BridgeRunsOptions): Brid
 }
 
 function describeDeposit(choice: SwapChoice, walletFile: string, ethAccount = ""): SwapOrder {
-  const { from, to, side, quote, payoutAddress } = choice;
+  const { side, amount, depositAmount, quote, payoutAddress } = choice;
   return {
+    ...draftOrder(choice, walletFile),
     txId: null,
     runId: crypto.randomUUID(),
     route: "bridge",
-    provider: quote.provider,
-    walletFile,
-    direction: choice.direction,
-    coinFrom: from.coin,
-    networkFrom: from.network,
-    coinTo: to.coin,
-    networkTo: to.network,
-    sendTicker: from.ticker,
-    receiveTicker: to.ticker,
     payoutAsset: readCode(quote.payoutAsset) || "QUSD",
     fromNetworkLabel: "Ethereum",
-    withdrawalAddress: payoutAddress,
     ethAccount,
-    amount: Number(choice.depositAmount),
-    rate: quote.rate,
-    status: "waiting",
-    startedAt: Date.now(),
+    amount: Number(depositAmount),
     envelope: {
-      amountTo: side === "receive" ? Number(choice.amount) : quote.amountTo,
+      amountTo: side === "receive" ? Number(amount) : quote.amountTo,
       payoutAddress,
     },
   };

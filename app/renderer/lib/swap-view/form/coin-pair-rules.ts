@@ -2,7 +2,12 @@
 // and whatever it is swapped for on the other.
 import { type Chain, NETWORKS } from "../../../../bridge/networks.js";
 import { readItem, writeItem } from "../../page/page-storage.js";
-import { assetKey, externalAssets, findCuratedAsset } from "../../swap/asset-catalogue.js";
+import {
+  assetKey,
+  externalAssets,
+  findAssetByKey,
+  isSameAsset,
+} from "../../swap/asset-catalogue.js";
 import { createAssetPicker } from "../../swap/asset-picker.js";
 import { PINNED_ZANO_ASSETS, type SwapAsset } from "../../swap/swap-assets.js";
 import type { AssetPair, PairRules, PairSide } from "./pair-rules.js";
@@ -26,39 +31,43 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
 
   function isOwnFirst({ from, to }: AssetPair): boolean {
     if (own.includes(from) || own.includes(to)) return own.includes(from);
-    return own.some((asset) => isSame(asset, from));
+    return own.some((asset) => isSameAsset(asset, from));
   }
 
   function join(ownAsset: SwapAsset, counterpart: SwapAsset, isOut: boolean): AssetPair {
-    const other = isSame(ownAsset, counterpart) ? QUSD : counterpart;
+    const other = isSameAsset(ownAsset, counterpart) ? QUSD : counterpart;
     return isOut ? { from: ownAsset, to: other } : { from: other, to: ownAsset };
   }
 
   function split(pair: AssetPair) {
     const isOut = isOwnFirst(pair);
     const [ownSide, counterpart] = isOut ? [pair.from, pair.to] : [pair.to, pair.from];
-    return { isOut, counterpart, ownAsset: own.find((asset) => isSame(asset, ownSide)) ?? coin };
+    return {
+      isOut,
+      counterpart,
+      ownAsset: own.find((asset) => isSameAsset(asset, ownSide)) ?? coin,
+    };
   }
 
   function restore(): AssetPair {
     const offered = [...PINNED_ZANO_ASSETS, ...listCounterparts()];
-    const counterpart = findByKey(readItem(storageKeys.counterpart), offered) ?? QUSD;
-    const ownAsset = findByKey(readItem(storageKeys.own), own) ?? coin;
+    const counterpart = findAssetByKey(readItem(storageKeys.counterpart), offered) ?? QUSD;
+    const ownAsset = findAssetByKey(readItem(storageKeys.own), own) ?? coin;
     return join(ownAsset, counterpart, readItem(storageKeys.direction) !== "in");
   }
 
   function save(pair: AssetPair): void {
     const { isOut, ownAsset, counterpart } = split(pair);
     writeItem(storageKeys.direction, isOut ? "out" : "in");
-    writeItem(storageKeys.counterpart, keyOf(counterpart));
-    if (own.length > 1) writeItem(storageKeys.own, keyOf(ownAsset));
+    writeItem(storageKeys.counterpart, assetKey(counterpart));
+    if (own.length > 1) writeItem(storageKeys.own, assetKey(ownAsset));
   }
 
   /** The wallet's own asset comes to the side for which it is picked, and makes room for any other. */
   function pick(pair: AssetPair, side: PairSide, asset: SwapAsset): AssetPair {
     const { ownAsset, counterpart } = split(pair);
-    const isOwn = own.includes(asset) || isSame(asset, ownAsset);
-    const picked = own.find((candidate) => isSame(candidate, asset)) ?? ownAsset;
+    const isOwn = own.includes(asset) || isSameAsset(asset, ownAsset);
+    const picked = own.find((candidate) => isSameAsset(candidate, asset)) ?? ownAsset;
     return isOwn
       ? join(picked, counterpart, side === "from")
       : join(ownAsset, asset, side === "to");
@@ -75,7 +84,7 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
       items: listCounterparts,
       onSelect: (asset) => takePick(asset),
     });
-    picker.open({ selectedKey: keyOf(pair[side]) });
+    picker.open({ selectedKey: assetKey(pair[side]) });
   }
 
   return {
@@ -86,12 +95,4 @@ export function createCoinPairRules(chain: Chain, assets: readonly SwapAsset[]):
     canTurnAround: () => true,
     choose,
   };
-}
-
-const keyOf = ({ coin, network }: SwapAsset) => assetKey(coin, network);
-const isSame = (a: SwapAsset, b: SwapAsset) => keyOf(a) === keyOf(b);
-
-function findByKey(key: string, assets: readonly SwapAsset[]): SwapAsset | null {
-  const [coin = "", network = ""] = key.split(":");
-  return findCuratedAsset(coin, network, assets);
 }

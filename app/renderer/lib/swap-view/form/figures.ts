@@ -1,8 +1,8 @@
 // What the swap form shows, worked out from what the user typed, the wallet and the providers' quotes.
-import type { SwapQuote, SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { InnerProgress } from "./inner-swaps.js";
-import type { PairSide, SwapDirection } from "./pair-rules.js";
+import type { PairSide } from "./pair-rules.js";
 
 export interface SwapFormFigures {
   from: SideFigures;
@@ -91,20 +91,4 @@ export interface SwapFormActions {
   closeRefund: () => void;
   typeRefund: (address: string) => void;
   start: () => void;
-}
-
-/** A swap as it stood when the user pressed the button. Amounts are decimal text in units of their asset. */
-export interface SwapChoice {
-  from: SwapAsset;
-  to: SwapAsset;
-  direction: SwapDirection;
-  /** The amount that was typed, and its side. */
-  side: SwapSide;
-  amount: string;
-  /** What has to be sent, as the user saw it. */
-  depositAmount: string;
-  quote: SwapQuote;
-  payoutAddress: string;
-  payoutMemo: string;
-  refundAddress: string;
 }

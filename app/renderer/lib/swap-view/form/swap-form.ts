@@ -1,22 +1,22 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
 import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
-import { assetKey } from "../../swap/asset-catalogue.js";
+import { isSameAsset } from "../../swap/asset-catalogue.js";
 import { getWcSession } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices } from "../../swap/prices.js";
 import { providerMeta } from "../../swap/provider-names.js";
 import { loadBridgePayoutAssets, SwapRequestError } from "../../swap/providers.js";
 import { FIELD_DECIMALS } from "../../swap/spendable.js";
-import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { ResultFigures } from "../order/figures.js";
 import type { SwapPage } from "../page.js";
+import type { SwapChoice } from "../swap-choice.js";
 import { findExceededLimit, findMax } from "./amount-limits.js";
 import { coinsOfText, dollarsOfCoins, editAmount } from "./amount-text.js";
 import { createBridgeGas } from "./bridge-gas.js";
 import { describeForm } from "./describe-form.js";
-import type { SwapChoice, SwapFormActions, SwapFormFigures } from "./figures.js";
+import type { SwapFormActions, SwapFormFigures } from "./figures.js";
 import { createFormQuotes } from "./form-quotes.js";
 import { priceOf, readForm, type FormState, type OfferQuestion } from "./form-reading.js";
-import type { AssetPair, SwapDirection } from "./pair-rules.js";
+import type { AssetPair } from "./pair-rules.js";
 import { describePayoutProblem } from "./payout-problem.js";
 import { describeFailure } from "./quote-problem.js";
 import { readRateType, saveRateType } from "./rate-type.js";
@@ -38,7 +38,6 @@ export interface SwapForm {
   /** Of a swap within the wallet's own network, until the form is emptied. */
   getResult: () => ResultFigures | null;
   actions: SwapFormActions;
-  getPair: () => AssetPair & { direction: SwapDirection };
   /** The Swap view has opened: prices, fees and limits are asked for. */
   opened: () => void;
   /** Empties all but the pair and its settings. */
@@ -153,10 +152,10 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
 
   function setPair(next: AssetPair): void {
     const { pair, side } = state;
-    const keepsFrom = isSame(next.from, pair.from);
-    const keepsTo = isSame(next.to, pair.to);
+    const keepsFrom = isSameAsset(next.from, pair.from);
+    const keepsTo = isSameAsset(next.to, pair.to);
     if (keepsFrom && keepsTo) return;
-    const isTurned = isSame(next.from, pair.to) && isSame(next.to, pair.from);
+    const isTurned = isSameAsset(next.from, pair.to) && isSameAsset(next.to, pair.from);
     const { typed } = read();
     Object.assign(state, { pair: next, provider: "", isMax: false });
     quotes.clear();
@@ -357,7 +356,6 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     getFigures,
     getResult: () => result,
     actions,
-    getPair: () => ({ ...state.pair, direction: page.pairs.getDirection(state.pair) }),
     opened() {
       result = null;
       page.wallet.refresh();
@@ -392,6 +390,3 @@ const emptyFields = () => ({
   problem: "",
   progress: undefined,
 });
-
-const isSame = (a: SwapAsset, b: SwapAsset) =>
-  assetKey(a.coin, a.network) === assetKey(b.coin, b.network);

@@ -16,7 +16,7 @@ import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order
 import { findCuratedAsset } from "../../../../../app/renderer/lib/swap/asset-catalogue.js";
 import { PINNED_ZANO_ASSETS } from "../../../../../app/renderer/lib/swap/swap-assets.js";
 import { createBridgeRuns } from "../../../../../app/renderer/lib/swap-view/bridge/bridge-run.js";
-import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/swap-choice.js";
 import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
 import type { BridgeSigner } from "../../../../../app/renderer/lib/swap-view/page.js";
 import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.js";

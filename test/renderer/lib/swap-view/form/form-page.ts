@@ -12,7 +12,7 @@ import { registerBridge, type SwapProvider } from "../../../../../app/main/swap/
 import "../../../../../app/main/swap/providers/requests.js";
 import { pages } from "../../../../../app/main/window/pages.js";
 import { createCoinPairRules } from "../../../../../app/renderer/lib/swap-view/form/coin-pair-rules.js";
-import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/swap-choice.js";
 import type { InnerSwaps } from "../../../../../app/renderer/lib/swap-view/form/inner-swaps.js";
 import type { PairRules } from "../../../../../app/renderer/lib/swap-view/form/pair-rules.js";
 import { createSwapForm } from "../../../../../app/renderer/lib/swap-view/form/swap-form.js";

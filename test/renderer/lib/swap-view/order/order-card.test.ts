@@ -8,7 +8,7 @@ import { exchanges } from "../../../../support/swap-exchanges.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { isWorkUnattended } from "../../../../../app/renderer/lib/page/unattended-work.js";
 import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
-import { followHistory } from "../../../../../app/renderer/lib/swap-view/order/refresh-history.js";
+import { followHistory } from "../../../../../app/renderer/lib/swap-view/history/follow-history.js";
 import type { DepositPayer } from "../../../../../app/renderer/lib/swap-view/page.js";
 import { createSwapOrderStore } from "../../../../../app/renderer/lib/swap/order-store.js";
 import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";

@@ -1,4 +1,4 @@
-import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import type { SwapChoice } from "../../../../../app/renderer/lib/swap-view/swap-choice.js";
 import type { DepositPayer, SwapPage } from "../../../../../app/renderer/lib/swap-view/page.js";
 import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
 import { BTC, PAYOUT } from "../../swap/sample-order.js";

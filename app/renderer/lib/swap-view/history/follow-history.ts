@@ -1,11 +1,11 @@
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { trackProviderSwap } from "../../swap/providers.js";
 import { refreshOtherOrders } from "../../swap/refresh-orders.js";
-import type { OrderCard } from "./order-card.js";
+import type { OrderCard } from "../order/order-card.js";
 
-export interface HistoryRefreshOptions {
+export interface FollowHistoryOptions {
   store: SwapOrderStore;
-  card: OrderCard;
+  card: Pick<OrderCard, "getOrder">;
   /** False behind the lock screen. */
   canAsk: () => boolean;
   /** An order has moved on. */
@@ -17,7 +17,7 @@ const INTERVAL_MS = 60_000;
 const MIN_INTERVAL_MS = 55_000;
 
 /** Follows the orders that aren't on the card. What it answers does so at once, unless that was done just now. */
-export function followHistory({ store, card, canAsk, onChange }: HistoryRefreshOptions) {
+export function followHistory({ store, card, canAsk, onChange }: FollowHistoryOptions) {
   let askedAt = -Infinity;
   let isAsking = false;
 

@@ -1,0 +1,42 @@
+// What the form hands on when the user starts a swap, and the order that comes of it.
+import type { SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
+import type { SwapOrder } from "../swap/order/order.js";
+import type { SwapAsset } from "../swap/swap-assets.js";
+import type { SwapDirection } from "./form/pair-rules.js";
+
+/** A swap as it stood when the user pressed the button. Amounts are decimal text in units of their asset. */
+export interface SwapChoice {
+  from: SwapAsset;
+  to: SwapAsset;
+  direction: SwapDirection;
+  /** The amount that was typed, and its side. */
+  side: SwapSide;
+  amount: string;
+  /** What has to be sent, as the user saw it. */
+  depositAmount: string;
+  quote: SwapQuote;
+  payoutAddress: string;
+  payoutMemo: string;
+  refundAddress: string;
+}
+
+/** Nobody has been asked for anything yet: whoever carries the order out adds his part. */
+export function draftOrder(choice: SwapChoice, walletFile: string): SwapOrder {
+  const { from, to, direction, quote, payoutAddress } = choice;
+  return {
+    provider: quote.provider,
+    walletFile,
+    direction,
+    coinFrom: from.coin,
+    networkFrom: from.network,
+    coinTo: to.coin,
+    networkTo: to.network,
+    sendTicker: from.ticker,
+    receiveTicker: to.ticker,
+    withdrawalAddress: payoutAddress,
+    rate: quote.rate,
+    status: "waiting",
+    startedAt: Date.now(),
+    envelope: {},
+  };
+}

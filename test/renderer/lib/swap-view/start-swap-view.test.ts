@@ -1,0 +1,27 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { openBitcoinPage } from "../../../support/bitcoin-page.js";
+import { sampleOrder } from "../swap/sample-order.js";
+
+test("an open order is followed while another view shows, and drawn once its own does", async () => {
+  const order = sampleOrder({ startedAt: Date.now() });
+  const { status } = order;
+  const entry = { id: "cross:a1", kind: "cross", orderId: "a1", status, envelope: order };
+  const kept = JSON.stringify({ entries: [entry], onCard: entry.id });
+  const page = await openBitcoinPage({
+    answers: {
+      keptRead: { zuderud_eviduv_bitcoin_swaps: kept },
+      swapPayRecords: [],
+      swap2Status: { ok: true, data: { id: "a1", status: "exchanging" } },
+    },
+  });
+  await page.waitForFunction(() =>
+    engine.calls.some(
+      ([method, , text]) => method === "keptWrite" && String(text).includes("exchanging"),
+    ),
+  );
+  const readCard = () => page.$eval("#externalSwapCard", (card) => card.textContent);
+  assert.equal(await readCard(), "");
+  await page.$eval("#navSwap", (item) => (item as HTMLElement).click());
+  assert.match(await readCard(), /Exchanging/);
+});
