@@ -26,7 +26,12 @@ export function startSwapView(page: SwapPage) {
   let isReady = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
-  const bridge = createBridgeRuns({ page, card, store });
+  const bridge = createBridgeRuns({
+    page,
+    card,
+    store,
+    isWatched: () => page.wallet.isUnlocked() && $("externalSwapCard").checkVisibility(),
+  });
   const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
     page: { ...page, inner },
