@@ -1,5 +1,6 @@
 // What the bridge credits on Zano for a deposit elsewhere.
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
+import { findDepositFailure } from "../deposit-run/deposit-records.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, asText, num } from "../read-values.js";
 import { mapDepositStatus } from "./progress.js";
@@ -25,7 +26,11 @@ export async function signedDepositStatus(ask: AskBridge, id: string): Promise<S
   const uuid = id.slice(id.indexOf(":") + 1);
   if (!uuid) throw new ProviderError("DazodadOrozur: missing deposit uuid", 400);
   const settlement = await findSettlement(ask, uuid);
-  if (!settlement) return normalizedOrder({ id, status: "waiting" });
+  if (!settlement) {
+    const failureMessage = findDepositFailure(uuid);
+    if (!failureMessage) return normalizedOrder({ id, status: "waiting" });
+    return normalizedOrder({ id, status: "failed", failureMessage });
+  }
   const payoutHash = asText(settlement.zanoTxid);
   return normalizedOrder({
     id,

@@ -4,6 +4,7 @@ import { readFileSync, renameSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
+import { asRecord, asText } from "../read-values.js";
 
 export interface BridgeDepositEntry {
   /** The settlement key. */
@@ -17,6 +18,8 @@ export interface BridgeDepositEntry {
   ethAccount: string;
   /** In epoch milliseconds. */
   createdAt: number;
+  /** Why nothing was deposited, for the user. Missing while that isn't certain. */
+  failure?: string;
 }
 
 const MAX_ENTRIES = 50;
@@ -27,7 +30,33 @@ export function bridgeDepositsPath(): string {
 
 /** Answers once the entry outlasts a power failure. When it fails, nothing may be broadcast. */
 export function appendBridgeDeposit(entry: BridgeDepositEntry): void {
-  const entries = [...readBridgeDeposits(), entry].slice(-MAX_ENTRIES);
+  writeEntries([...readBridgeDeposits(), entry].slice(-MAX_ENTRIES));
+}
+
+/** For whoever asks later: the page that began the deposit may be gone. */
+export function noteFailedDeposit(uuid: string, failure: string): void {
+  try {
+    const entries = readBridgeDeposits();
+    const entry = entries.find((entry) => asRecord(entry).uuid === uuid);
+    if (!entry) return;
+    Object.assign(entry, { failure });
+    writeEntries(entries);
+  } catch (error) {
+    console.warn("[bridge] the end of a deposit could not be noted:", error);
+  }
+}
+
+/** "" unless it is certain that nothing was deposited. */
+export function findDepositFailure(uuid: string): string {
+  try {
+    const entry = readBridgeDeposits().find((entry) => asRecord(entry).uuid === uuid);
+    return asText(asRecord(entry).failure);
+  } catch {
+    return "";
+  }
+}
+
+function writeEntries(entries: unknown[]): void {
   writeFileAtomic(bridgeDepositsPath(), JSON.stringify(entries, null, 2), { ownerOnly: true });
 }
 

@@ -1,6 +1,7 @@
 // One deposit to the stablecoin's bridge, from the page's request to its answer. It belongs to no page: one that
 // locks, or makes room for another, changes nothing about it.
 import { randomUUID } from "node:crypto";
+import { isNothingDeposited } from "../../../bridge/nothing-deposited.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
@@ -19,7 +20,7 @@ import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
 import { registeredBridge } from "../provider.js";
 import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
-import { appendBridgeDeposit } from "./deposit-records.js";
+import { appendBridgeDeposit, noteFailedDeposit } from "./deposit-records.js";
 import { loadOwnEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
 
@@ -123,6 +124,10 @@ async function makeDeposit({
     },
     onStep,
     shouldAbort: () => run.signal.aborted,
+  }).catch((error: unknown) => {
+    const failure = describeFailure(error, run);
+    if (isNothingDeposited(failure)) noteFailedDeposit(prepared.uuid, failure.error);
+    throw error;
   });
   return { ok: true, data: { uuid, depositTxHash, account: signer.account, runId: run.id } };
 }

@@ -37,7 +37,12 @@ export function startSwapView(
   let isShown = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
-  const bridge = createBridgeRuns({ page, card, store });
+  const bridge = createBridgeRuns({
+    page,
+    card,
+    store,
+    isWatched: () => page.wallet.isUnlocked() && $("externalSwapCard").checkVisibility(),
+  });
   const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
     page: { ...page, inner },

@@ -1,5 +1,6 @@
 // The page's side of a deposit to the stablecoin's bridge. The main process makes it, whichever wallet signs; what
 // its page has to get right is whether the order stays.
+import { isNothingDeposited } from "../../../bridge/nothing-deposited.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
@@ -7,8 +8,6 @@ import type {
 import { workUnattended } from "../page/unattended-work.js";
 
 export type DepositMade = Extract<BridgeDepositAnswer, { ok: true }>["data"];
-
-const NOTHING_DEPOSITED = new Set(["TX_NOT_SENT", "TX_REVERTED", "TX_REPLACED"]);
 
 /** The main process has answered, so it is known whether the deposit went out. */
 export class BridgeDepositError extends Error {
@@ -39,5 +38,5 @@ export async function makeBridgeDeposit(
  */
 export function trackOrderAfterError(error: unknown, uuid: string | undefined): boolean {
   if (!(error instanceof BridgeDepositError)) return Boolean(uuid);
-  return Boolean(error.uuid) && !NOTHING_DEPOSITED.has(error.code ?? "");
+  return !isNothingDeposited(error);
 }

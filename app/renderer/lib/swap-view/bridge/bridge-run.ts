@@ -20,6 +20,8 @@ export interface BridgeRunsOptions {
   page: SwapPage;
   card: Pick<OrderCard, "getOrder" | "put" | "save" | "drop">;
   store: Pick<SwapOrderStore, "read">;
+  /** The user looks at the card, and would read below the form why a deposit has failed. */
+  isWatched: () => boolean;
 }
 
 export interface BridgeRuns {
@@ -35,7 +37,7 @@ export interface BridgeRuns {
 const NO_ANSWER_TEXT =
   "The wallet did not say what became of this deposit. Check the history of your Ethereum wallet before you pay again.";
 
-export function createBridgeRuns({ page, card, store }: BridgeRunsOptions): BridgeRuns {
+export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOptions): BridgeRuns {
   const signer = page.bridgeSigner;
   let current: { order: SwapOrder; leave: () => void } | null = null;
 
@@ -81,8 +83,12 @@ export function createBridgeRuns({ page, card, store }: BridgeRunsOptions): Brid
         copy.signError = message;
       });
     }
+    const isCancelled = answer?.code === "CANCELLED";
+    if (!isCancelled && (current?.order !== order || !isWatched())) {
+      return change(order, (copy) => fail(copy, message));
+    }
     await card.drop(findCopy(order));
-    if (answer?.code !== "CANCELLED") throw new Error(message, { cause: error });
+    if (!isCancelled) throw new Error(message, { cause: error });
   }
 
   /** Of an order that has left the card, the saved one is followed and changed without this page's doing. */
@@ -138,6 +144,15 @@ function takeStep(order: SwapOrder, event: BridgeStepEvent): void {
   if ("uuid" in event) order.uuid = event.uuid;
   if (event.step === "depositSent") order.payTxId = event.hash;
   if (event.step === "error") order.signError = event.label;
+}
+
+/** Nothing was deposited, and the order is where the user finds out. */
+function fail(order: SwapOrder, message: string): void {
+  order.signError = message;
+  if (!order.uuid) return;
+  track(order, { uuid: order.uuid });
+  order.status = "failed";
+  order.envelope.failureMessage = message;
 }
 
 function track(order: SwapOrder, { uuid, depositTxHash }: Partial<DepositMade>): void {

@@ -19,16 +19,20 @@ const ETH_FIGURE_DECIMALS = 5;
 /** `ethPriceUsd` is null while it isn't known. */
 export function bridgeSignSteps(order: SwapOrder, ethPriceUsd: number | null): SignStepRow[] {
   const rows = [...signatureRows(order, ethPriceUsd), settlementRow(order)];
-  const { signError } = order;
-  // What the bridge has seen was sent, whatever the wallet said of it.
-  if (!signError || !isWaiting(order)) return rows;
+  const failure = findWalletFailure(order);
+  if (!failure) return rows;
   const live = rows.findIndex(({ state }) => state === "active");
   const failed = live < 0 ? rows.length - 1 : live;
   return rows.map((row, index) => {
     if (index < failed) return row;
     if (index > failed) return { ...row, state: "pending" };
-    return { ...row, state: "error", hint: signError };
+    return { ...row, state: "error", hint: failure };
   });
+}
+
+/** What the bridge has seen was sent, whatever the wallet said of it. */
+function findWalletFailure(order: SwapOrder): string | undefined {
+  return isWaiting(order) ? order.signError : order.envelope.failureMessage;
 }
 
 function signatureRows(order: SwapOrder, ethPriceUsd: number | null): SignStepRow[] {
@@ -37,7 +41,8 @@ function signatureRows(order: SwapOrder, ethPriceUsd: number | null): SignStepRo
   const sentApprovals = steps.filter((event) => event.step === "approveSent");
   const costs = steps.filter((event) => event.step === "approveCost");
   const depositCost = steps.find((event) => event.step === "depositCost");
-  const isSent = steps.some(({ step }) => step === "depositSent") || !isWaiting(order);
+  const isSeen = !isWaiting(order) && !order.envelope.failureMessage;
+  const isSent = isSeen || steps.some(({ step }) => step === "depositSent");
   const isDepositing = isSent || steps.some(({ step }) => step === "deposit");
   const hadToSwitch = steps.some(({ step }) => step === "chain");
   const hasSwitched = isDepositing || approvals.length > 0;
@@ -70,10 +75,11 @@ function settlementRow(order: SwapOrder): SignStepRow {
   const { phase, terminal, ok } = mapProviderStatus(order.status);
   // The bridge has its turn, though the wallet still waits for the deposit's confirmation.
   const isTracked = Boolean(order.txId || order.payTxId);
+  const isOpen = phase !== "success" && !order.envelope.failureMessage;
   return {
     label: `Receive ${payout} in this wallet`,
     state: terminal ? (ok ? "done" : "error") : isTracked ? "active" : "pending",
-    hint: isTracked && phase !== "success" ? settlementHint(order, phase, payout) : "",
+    hint: isTracked && isOpen ? settlementHint(order, phase, payout) : "",
   };
 }
 

@@ -74,10 +74,12 @@ interface Circumstances extends Phone {
   onStep?: (event: BridgeStepEvent, user: { leave: () => void }) => void;
   /** The page never hears how the deposit ended. */
   losesAnswer?: boolean;
+  /** The page is locked, or shows something else. */
+  isElsewhere?: boolean;
 }
 
 /** A page whose form starts a deposit, to its end. */
-async function deposit({ onStep, losesAnswer, ...phone }: Circumstances = {}) {
+async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumstances = {}) {
   const { account, resolveSigner } = await startOutsideWallet(phone);
   const store = createSwapOrderStore(KEY);
   let made: ReturnType<typeof runBridgeDeposit> | undefined;
@@ -103,7 +105,7 @@ async function deposit({ onStep, losesAnswer, ...phone }: Circumstances = {}) {
   };
   const page = { ...samplePage({ send: async () => "" }), bridgeSigner: signer };
   const card = createOrderCard({ page, store, onChange: () => {}, onLeft: () => {} });
-  const runs = createBridgeRuns({ page, card, store });
+  const runs = createBridgeRuns({ page, card, store, isWatched: () => !isElsewhere });
   function leave() {
     runs.abandon();
     void card.leave();
@@ -154,13 +156,15 @@ test("a deposit has an order on the card from before the first signature to its 
   assert.equal(card.getResult()?.received, "9.9 qUSD");
 });
 
-test("an order goes when nothing was deposited, and stays while that isn't certain", async () => {
+/** The deposit fails in its block. */
+function revert({ step }: BridgeStepEvent): void {
+  if (step !== "depositSent") return;
   const fail = (receipt: unknown) => ({ ...Object(receipt), status: "0x0" }) as unknown;
-  const revert = ({ step }: BridgeStepEvent) => {
-    if (step !== "depositSent") return;
-    for (const { behaviour } of ethereum.endpoints)
-      behaviour.lies = { eth_getTransactionReceipt: fail };
-  };
+  for (const { behaviour } of ethereum.endpoints)
+    behaviour.lies = { eth_getTransactionReceipt: fail };
+}
+
+test("an order goes when nothing was deposited, and stays while that isn't certain", async () => {
   const gone: [Circumstances, RegExp][] = [
     [{ answers: [REFUSED] }, /^User rejected\.$/],
     [{ answers: ["approved", REFUSED] }, /^User rejected\.$/],
@@ -214,4 +218,28 @@ test("a page that closes leaves no deposit behind that nobody finds again", asyn
   const { answer: late } = await closeAt("depositCost");
   assert.ok(late?.ok);
   assert.equal((await reload())?.txId, `dep:${late.data.uuid}`);
+});
+
+test("whoever wasn't there when a deposit came to nothing finds out from its order", async () => {
+  const { problem, shown } = await deposit({ answers: [REFUSED], isElsewhere: true });
+  assert.deepEqual([problem, shown?.signError, shown?.status], ["", "User rejected.", "waiting"]);
+
+  await startWithKeptItems();
+  const { shown: onCard, rows } = await deposit({
+    onStep(event, { leave }) {
+      revert(event);
+      if (event.step === "depositSent") leave();
+    },
+  });
+  assert.equal(onCard, null);
+  assert.equal(rows[0]?.status, "failed");
+  assert.match(rows[0].envelope?.envelope.failureMessage ?? "", /failed there/);
+  for (const { behaviour } of ethereum.endpoints) delete behaviour.lies;
+
+  // The page was closed, and the one after it asks.
+  await startWithKeptItems();
+  const { card } = await deposit({ answers: ["approved", REFUSED], losesAnswer: true });
+  mock.timers.tick(15_000);
+  while (card.getOrder()?.status === "waiting") await new Promise(setImmediate);
+  assert.equal(card.getFigures()?.status.message, "User rejected.");
 });

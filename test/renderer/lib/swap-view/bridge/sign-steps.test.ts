@@ -53,6 +53,7 @@ test("then it shows how far the bridge is, whose word counts more than the walle
   const tracked = { txId: "dep:u1", receiveTicker: "qUSD" };
   const signError = "Not confirmed.";
   const waiting = "Waiting for the deposit to be seen…";
+  const failed = { status: "failed", envelope: { failureMessage: "It failed." } };
   const cases: [order: Partial<SwapOrder>, steps: object[], rows: string[]][] = [
     [tracked, [deposit, sent], ["done", `active: ${waiting}`]],
     [{ payTxId: "0x1" }, [deposit, sent], ["done", `active: ${waiting}`]],
@@ -69,6 +70,8 @@ test("then it shows how far the bridge is, whose word counts more than the walle
       ["done", "error: The bridge refunded this deposit to your Ethereum wallet."],
     ],
     [{ ...tracked, status: "success" }, [deposit, sent], ["done", "done"]],
+    [{ ...tracked, ...failed }, [deposit, sent], ["done", "error: It failed."]],
+    [{ ...tracked, ...failed }, [approve, deposit], ["done", "error: It failed.", "pending"]],
     [{ signError }, [approve, deposit, sent], ["done", "done", `error: ${signError}`]],
   ];
   for (const [order, steps, rows] of cases) assert.deepEqual(describe(steps, order), rows);
