@@ -37,7 +37,7 @@ async function prepareSwap(t: Pick<TestContext, "after">) {
     const application = await startBitcoinApplication(t, { electrum, config, dataFolder });
     await unlock(application.page, PASSWORD);
     await waitForText(application.page, "#sidebarBalanceAmount", "0.0");
-    await application.page.click("#navSwap");
+    await application.page.locator("#navSwap").click();
     return application;
   }
   return { electrum, exchanges, start };

@@ -24,7 +24,7 @@ async function openSwap(page: Page): Promise<void> {
   await unlock(page);
   await unlocked(page);
   await waitForText(page, "#sidebarBalanceAmount", "250");
-  await page.click("#navSwap");
+  await page.locator("#navSwap").click();
 }
 
 test("bitcoins sent by hand come in as ZANO, though the application dies on the way", async (context) => {

@@ -41,7 +41,7 @@ export function startSwapView(
     page,
     card,
     store,
-    isWatched: () => page.wallet.isUnlocked() && $("externalSwapCard").checkVisibility(),
+    isWatched: () => isShown && page.wallet.isUnlocked(),
   });
   const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
