@@ -127,8 +127,8 @@ function describePayout({ pair, payout }: FormState, reading: FormReading, page:
 }
 
 function describeRefund({ refund }: FormState, { direction, quote }: FormReading) {
-  // This wallet's own deposit comes back to it.
-  if (direction === "out") return undefined;
+  // This wallet's own deposit comes back to it, and a signed one to the account that signed it.
+  if (direction === "out" || quote?.requiresExternalWallet) return undefined;
   const isRequired = Boolean(quote?.requiresRefundAddress);
   return { address: refund.address, isOpen: refund.isOpen || isRequired, isRequired };
 }
