@@ -14,6 +14,14 @@ const SHORT = "S".repeat(56);
 async function open(): Promise<Page> {
   const page = await openPage("showcase/showcase.html", { width: 900, height: 600 });
   await loadModule(page, "lib/addresses/address-tip.ts", "addressTip");
+  // The page has tips of its own: a document that is opened anew loses its listeners, and keeps the styles.
+  await page.evaluate(() => {
+    const styles = document.querySelector("link[rel=stylesheet]")!.outerHTML;
+    document.open();
+    document.write(`<!doctype html>${styles}<body>`);
+    document.close();
+  });
+  await page.waitForFunction(() => document.styleSheets.length > 0);
   await page.evaluate(
     (long, short) => {
       document.body.innerHTML = `
