@@ -26,6 +26,8 @@ export interface SwapPage {
   pairs: PairRules;
   wallet: SwapWallet;
   payer: DepositPayer;
+  /** The mouse wheel changes the amount to send by so many coins. */
+  wheelStep?: number;
   /** Swaps within the wallet's own network. */
   inner?: InnerSwaps;
   /** Signs deposits to the stablecoin's bridge on Ethereum; none where the page can't. */

@@ -19,6 +19,7 @@ export function initSwap(): void {
       chain: "zano",
       storageKey: "zuderud_eviduv_swaps",
       restsWhileLocked: true,
+      wheelStep: 0.1,
       pairs: createPairRules(),
       wallet: swapWallet,
       payer: depositPayer,

@@ -43,6 +43,13 @@ export function AmountField({ side, label, figures, actions }: AmountFieldProps)
           data-first-focus={side === "from" || undefined}
           onType={(text) => actions.typeAmount(typedSide, text)}
           onBlur={() => actions.leaveAmount(typedSide)}
+          onWheel={(event) => {
+            // Whoever merely scrolls past the field changes nothing.
+            const isMeant = side === "from" && event.currentTarget === document.activeElement;
+            if (!isMeant || !actions.stepAmount) return;
+            event.preventDefault();
+            actions.stepAmount(event.deltaY < 0);
+          }}
         />
         {isInDollars !== undefined && (
           <button

@@ -80,6 +80,8 @@ export interface QuoteRow {
 export interface SwapFormActions {
   typeAmount: (side: SwapSide, text: string) => void;
   leaveAmount: (side: SwapSide) => void;
+  /** By the mouse wheel, where the page has that. */
+  stepAmount?: (isUp: boolean) => void;
   toggleDollars: () => void;
   useMax: () => void;
   turnAround: () => void;

@@ -1,5 +1,6 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
 import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import { exceedsBy, plainDecimal } from "../../swap/amounts.js";
 import { isSameAsset } from "../../swap/asset-catalogue.js";
 import { getWcSession } from "../../swap/outside-wallet.js";
 import { ensureSwapPrices } from "../../swap/prices.js";
@@ -141,6 +142,14 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (isReadOnly || text === amount) return onChange();
     change(() => Object.assign(state, { side, text, isMax: false, isTyping: true }), true);
     if (isInDollars) void loadPrices();
+  }
+
+  function stepAmount(isUp: boolean): void {
+    const [step, decimals] = state.isInDollars ? [1, USD_DECIMALS] : [page.wheelStep!, 1];
+    const amount = Number(getFigures().from.amount) + (isUp ? step : -step);
+    const text = plainDecimal(amount.toFixed(decimals));
+    const max = state.isInDollars ? "" : findMax(read());
+    typeAmount("send", text && max && exceedsBy(text, max, 0) ? max : text);
   }
 
   function writeSend(coins: string): void {
@@ -306,6 +315,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
       state.isTyping = false;
       refresh();
     },
+    stepAmount: page.wheelStep ? stepAmount : undefined,
     toggleDollars() {
       change(() => {
         const { typed, price } = read();

@@ -70,7 +70,13 @@ Object.assign(globalThis, {
   },
 });
 
-export function openForm({ pairs, inner }: { pairs?: PairRules; inner?: InnerSwaps } = {}) {
+interface OwnParts {
+  pairs?: PairRules;
+  inner?: InnerSwaps;
+  wheelStep?: number;
+}
+
+export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
   const wallet = { file: "a", address: "bc1-own", maxAtomic: 300_000_000n };
   const news = new EventEmitter();
   const started: SwapChoice[] = [];
@@ -80,6 +86,7 @@ export function openForm({ pairs, inner }: { pairs?: PairRules; inner?: InnerSwa
     chain: "bitcoin",
     pairs: pairs ?? createCoinPairRules("bitcoin", [BTC_ASSET]),
     inner,
+    wheelStep,
     wallet: {
       getFile: () => wallet.file,
       isUnlocked: () => wallet.file !== "",
