@@ -45,6 +45,10 @@ export const depositPayer: DepositPayer<EthSendPreview> = {
   async getConfirmations(txId) {
     return state.history.find(({ hash }) => hash === txId)?.confirmations ?? null;
   },
+  hasFailed: (txId) =>
+    state.history.some(
+      ({ hash, status }) => hash === txId && (status === "failed" || status === "replaced"),
+    ),
   getExplorerUrl: txExplorerUrl,
   refreshWallet: () => void renderWallet(),
 };

@@ -100,6 +100,8 @@ export interface DepositPayer<Prepared = unknown> {
   describeFailure?: (error: unknown) => { text: string; canRetry: boolean };
   /** Null while the wallet doesn't know the transaction. */
   getConfirmations: (txId: string) => Promise<number | null>;
+  /** Whether the network has turned the transaction down for good. */
+  hasFailed?: (txId: string) => boolean;
   getExplorerUrl: (txId: string) => string;
   /** After a payment that went out, or may have, and after a swap's end. */
   refreshWallet: () => void;

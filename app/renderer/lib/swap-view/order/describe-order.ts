@@ -10,6 +10,7 @@ import {
   findOtherWallet,
   type PayabilityCode,
 } from "../../swap/order/payability.js";
+import { usablePayTxId } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { providerName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
@@ -55,6 +56,8 @@ const NOT_TO_BE_PAID: readonly PayabilityCode[] = [
   "expired",
 ];
 const NONE = "—";
+const FAILED_DEPOSIT_TEXT =
+  "The deposit failed on its network, so it won't arrive. You can start a new swap.";
 
 export function describeOrder(
   order: SwapOrder,
@@ -91,7 +94,7 @@ export function describeOrder(
     receives: describePayout(order) + describeBridgeFee(order),
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
-    status: describeSwapStatus(order, payer.getExplorerUrl),
+    status: describeStatus(order, payer),
     payNote: describeNote(ended, depositCardNotice(order, payingWallet)),
     isNoteCalm:
       !ended && !order.depositConflict && findOtherWallet(order, payingWallet.walletFile) !== "",
@@ -113,6 +116,14 @@ export function describeResult(order: SwapOrder): ResultFigures {
     explorerUrl: readSecureUrl(explorerUrl) || readSecureUrl(hashOut?.link),
     warning: otherPayoutText(order),
   };
+}
+
+/** A provider waits on for a deposit that will never arrive. */
+function describeStatus(order: SwapOrder, payer: SwapPage["payer"]): OrderFigures["status"] {
+  const status = describeSwapStatus(order, payer.getExplorerUrl);
+  const txId = usablePayTxId(order);
+  const isLost = txId !== "" && awaitingDeposit(order.status) && payer.hasFailed?.(txId);
+  return isLost ? { ...status, state: "error", message: FAILED_DEPOSIT_TEXT } : status;
 }
 
 const isUnsigned = ({ txId, payTxId }: SwapOrder) => !txId && !payTxId;

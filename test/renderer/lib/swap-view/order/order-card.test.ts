@@ -125,6 +125,21 @@ test("an order goes from the form to its payout", async () => {
   assert.equal(store.history.list()[0]?.status, "success");
 });
 
+test("a deposit that its network turned down isn't waited for", async () => {
+  let hasFailed = false;
+  const { card, figures } = openCard({ hasFailed: (txId) => hasFailed && txId === HASH });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => !figures().pay && figures().leave.isEnabled);
+  assert.match(figures().status.message, /^Deposit sent/);
+  hasFailed = true;
+  const { state, message, chip } = figures().status;
+  assert.deepEqual([state, chip?.id], ["error", HASH]);
+  assert.match(message, /^The deposit failed/);
+  await settle();
+  await card.leave();
+});
+
 test("an order that isn't what was asked for is neither shown nor kept", async () => {
   const { card, store } = openCard();
   const good = { id: "x1", depositAddress: "bc1qdeposit", amount: 0.05 };
