@@ -2,7 +2,6 @@ import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { runInThisContext } from "node:vm";
-import { build } from "esbuild";
 import "../../../../app/main/ipc/kept-items.js";
 import type { KeptKey } from "../../../../app/bridge/kept-items.js";
 import { createSwapPayRecords } from "../../../../app/main/swap/payments/pay-records.js";
@@ -11,6 +10,7 @@ import type * as OrderStore from "../../../../app/renderer/lib/swap/order-store.
 import type * as PayDeposit from "../../../../app/renderer/lib/swap/order/pay-deposit.js";
 import type * as PaymentState from "../../../../app/renderer/lib/swap/order/payment-state.js";
 import type * as PayRecords from "../../../../app/renderer/lib/swap/pay-records.js";
+import { buildPageScript } from "../../../support/page-script.js";
 import { request } from "../../../support/request.js";
 import { temporaryFolder } from "../../../support/temporary-folder.js";
 import { BTC, sampleOrder } from "./sample-order.js";
@@ -28,16 +28,7 @@ type Page = typeof KeptItems &
   typeof PaymentState &
   typeof PayRecords;
 
-const { outputFiles } = await build({
-  stdin: {
-    contents: MODULES.map((name) => `export * from "./${name}.ts";`).join("\n"),
-    resolveDir: "app/renderer/lib",
-  },
-  bundle: true,
-  write: false,
-  format: "iife",
-  globalName: "page",
-});
+const script = await buildPageScript(MODULES);
 
 /** A step of a payment that the application doesn't outlive, and whether it is done by then. */
 interface Death {
@@ -75,7 +66,7 @@ async function startApplication(death?: Death) {
     swapPayRecords: async () => records.list(),
   } satisfies Partial<typeof zano> as unknown as typeof zano;
 
-  const page = runInThisContext(`(() => { ${outputFiles[0]!.text}; return page; })()`) as Page;
+  const page = runInThisContext(`(() => { ${script}; return page; })()`) as Page;
   await page.loadKeptItems();
   assert.equal(await page.loadPayRecords(), true);
   const store = page.createSwapOrderStore("zuderud_eviduv_bitcoin_swaps");

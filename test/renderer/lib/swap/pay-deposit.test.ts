@@ -1,7 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { runInThisContext } from "node:vm";
-import { build } from "esbuild";
 import { markSendOutcomeUnknown } from "../../../../app/bridge/error-marks.js";
 import type { DepositPayment, SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
 import type * as UnattendedWork from "../../../../app/renderer/lib/page/unattended-work.js";
@@ -9,15 +8,16 @@ import type * as PayDeposit from "../../../../app/renderer/lib/swap/order/pay-de
 import type * as PaymentState from "../../../../app/renderer/lib/swap/order/payment-state.js";
 import type * as SavedOrder from "../../../../app/renderer/lib/swap/order/saved-order.js";
 import type * as StatusReply from "../../../../app/renderer/lib/swap/order/status-reply.js";
+import { buildPageScript } from "../../../support/page-script.js";
 import { BTC, CREATED_AT, sampleOrder } from "./sample-order.js";
 
 const WALLET = "/wallets/savings.btcw";
 const MODULES = [
-  "pay-deposit",
-  "payment-state",
-  "saved-order",
-  "status-reply",
-  "../../page/unattended-work",
+  "swap/order/pay-deposit",
+  "swap/order/payment-state",
+  "swap/order/saved-order",
+  "swap/order/status-reply",
+  "page/unattended-work",
 ];
 type Page = typeof PayDeposit &
   typeof PaymentState &
@@ -25,20 +25,10 @@ type Page = typeof PayDeposit &
   typeof StatusReply &
   typeof UnattendedWork;
 
-const { outputFiles } = await build({
-  stdin: {
-    contents: MODULES.map((name) => `export * from "./${name}.ts";`).join("\n"),
-    resolveDir: "app/renderer/lib/swap/order",
-  },
-  bundle: true,
-  write: false,
-  format: "iife",
-  globalName: "page",
-});
+const script = await buildPageScript(MODULES);
 
 /** With nothing left in its memory of the pages before it. */
-const loadPage = () =>
-  runInThisContext(`(() => { ${outputFiles[0]!.text}; return page; })()`) as Page;
+const loadPage = () => runInThisContext(`(() => { ${script}; return page; })()`) as Page;
 
 globalThis.document = {
   documentElement: { dataset: { chain: "bitcoin" } },

@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { runInThisContext } from "node:vm";
-import { build } from "esbuild";
+import { buildPageScript } from "../../../../support/page-script.js";
 import { request } from "../../../../support/request.js";
 import "../../../../support/swap-exchanges.js";
 import { temporaryFolder } from "../../../../support/temporary-folder.js";
@@ -32,19 +32,10 @@ type Page = typeof KeptItems &
   typeof PaymentState &
   typeof PayRecords;
 
-const { outputFiles } = await build({
-  stdin: {
-    contents: MODULES.map((name) => `export * from "./${name}.ts";`).join("\n"),
-    resolveDir: "app/renderer/lib",
-  },
-  bundle: true,
-  write: false,
-  format: "iife",
-  globalName: "page",
-});
+const script = await buildPageScript(MODULES);
 
 /** With a main process of its own: whatever the pages before it still do reaches nobody. */
-const loadPage = runInThisContext(`(zano) => { ${outputFiles[0]!.text}; return page; }`) as (
+const loadPage = runInThisContext(`(zano) => { ${script}; return page; }`) as (
   zano: Partial<typeof globalThis.zano>,
 ) => Page;
 
