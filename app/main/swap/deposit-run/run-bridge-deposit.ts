@@ -18,7 +18,6 @@ import { createReadNode, type ReadNode } from "../deposits/read-node.js";
 import { cancelled, createReceiptWait } from "../deposits/receipt-wait.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
-import { registeredBridge } from "../provider.js";
 import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
 import { appendBridgeDeposit, noteFailedDeposit } from "./deposit-records.js";
 import { loadOwnEndpoints } from "./own-endpoints.js";
@@ -147,10 +146,10 @@ async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null>
 /** Above its maximum the bridge neither pays out nor sends back, so without a clear yes nothing is deposited. */
 async function refuseZanoPayout(token: string, amount: number): Promise<BridgeRefusal | null> {
   const pair = { coinFrom: token, networkFrom: "ETH", coinTo: "ZANO", networkTo: "ZANO" };
-  const verdict = await registeredBridge()?.payPreflight({ ...pair, amount });
-  if (verdict?.ok) return null;
+  const verdict = await stablecoinBridge.payPreflight({ ...pair, amount });
+  if (verdict.ok) return null;
   return refuse(
-    verdict?.message || "Couldn't price the ZANO payout right now. Try again in a moment.",
+    verdict.message || "Couldn't price the ZANO payout right now. Try again in a moment.",
   );
 }
 

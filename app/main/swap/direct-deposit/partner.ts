@@ -77,8 +77,9 @@ function noAnswer(path: string, error: unknown): PartnerError {
 }
 
 function refusal(path: string, status: number, reply: Reply | null): PartnerError {
-  console.warn(`[zavarDd] ${path}: HTTP ${status}`, reply ?? "(no body)");
   const given = [reply?.error, reply?.message].find((text) => text && typeof text === "string");
   const message = given ?? REFUSAL_TEXTS[status] ?? `Direct Deposit error (HTTP ${status})`;
+  // Not the whole reply: it may name the user's addresses.
+  console.warn(`[zavarDd] ${path}: HTTP ${status}:`, message);
   return new PartnerError(message as string, status, reply);
 }
