@@ -70,6 +70,8 @@ export interface CoinEntry extends Outpoint {
   valueSat: bigint;
   /** As the server listed it: above 0 in a block. */
   height: number;
+  /** A block's reward, which can't be spent before the block has 100 confirmations. */
+  isReward?: boolean;
   address: string;
   path: string;
   script: Uint8Array;

@@ -21,12 +21,17 @@ interface ProbeOptions {
   onFirstAnswer?: () => void;
 }
 
+/** Healthy endpoints are a block or two apart, and a slow one needs a moment for each block. */
+const MAX_BLOCKS_BEHIND = 5;
+
 export class RpcManager {
   readonly #options: RpcManagerOptions;
   readonly #timeoutMs: number;
   readonly #clients = new Map<string, RpcClient>();
   /** They have shown that they serve the wallet's chain. */
   readonly #onChain = new Set<string>();
+  /** The newest block that each endpoint has told of. */
+  readonly #heights = new Map<string, number>();
   #endpoints: readonly string[];
   #current: string;
 
@@ -51,6 +56,20 @@ export class RpcManager {
   get endpointsInOrder(): readonly string[] {
     const at = this.#endpoints.indexOf(this.#current);
     return [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
+  }
+
+  noteHeight(url: string, height: number): void {
+    this.#heights.set(url, height);
+  }
+
+  /**
+   * Another endpoint knows blocks that this one lacks, so what this one says of balances, nonces and payments
+   * may be out of date.
+   */
+  isBehind(url: string): boolean {
+    const height = this.#heights.get(url);
+    const highest = Math.max(...this.#endpoints.map((other) => this.#heights.get(other) ?? 0));
+    return height !== undefined && highest - height > MAX_BLOCKS_BEHIND;
   }
 
   /** Takes a newer list. Answers whether it names other endpoints than the present one. */
