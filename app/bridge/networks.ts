@@ -32,6 +32,8 @@ interface NetworkTraits {
   balanceUnit: string;
   /** A wallet program reads the chain by itself: there is a scan to follow, and funds get locked. */
   hasWalletProgram: boolean;
+  /** From so many confirmations on a payment counts as final. */
+  settledAfterConfirmations: number;
 }
 
 export type NavigationKey =
@@ -56,6 +58,7 @@ export const NETWORKS = {
     navigation: ["wallet", "send", "receive", "swap", "settings"],
     balanceUnit: "qUSD",
     hasWalletProgram: true,
+    settledAfterConfirmations: 10,
   },
   monero: {
     name: "Monero",
@@ -75,6 +78,7 @@ export const NETWORKS = {
     navigation: ["account", "send", "receive", "transactions", "swap", "settings"],
     balanceUnit: "XMR",
     hasWalletProgram: true,
+    settledAfterConfirmations: 10,
   },
   bitcoin: {
     name: "Bitcoin",
@@ -94,6 +98,7 @@ export const NETWORKS = {
     navigation: ["account", "send", "receive", "swap", "settings"],
     balanceUnit: "BTC",
     hasWalletProgram: false,
+    settledAfterConfirmations: 6,
   },
   ethereum: {
     name: "Ethereum",
@@ -113,6 +118,7 @@ export const NETWORKS = {
     navigation: ["account", "accounts", "send", "receive", "swap", "settings"],
     balanceUnit: "ETH",
     hasWalletProgram: false,
+    settledAfterConfirmations: 12,
   },
 } as const satisfies Record<string, NetworkTraits>;
 

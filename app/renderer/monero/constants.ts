@@ -4,6 +4,7 @@ import {
   MONERO_EXPLORER_URL,
   MONERO_NODES,
 } from "../../bridge/build-settings.js";
+import { NETWORKS } from "../../bridge/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
 /** In one XMR. */
@@ -17,7 +18,7 @@ export const FEE_TEXT = "Estimated on submit";
 export const EXPLORER_TX_URL = `${MONERO_EXPLORER_URL}/tx/`;
 
 /** Coins can be spent from here on. */
-export const CONFIRMATION_THRESHOLD = 10;
+export const CONFIRMATION_THRESHOLD: number = NETWORKS.monero.settledAfterConfirmations;
 /** The same for mined coins. */
 export const COINBASE_UNLOCK_BLOCKS = 60;
 export const XMR_BLOCK_SECONDS = 120;

@@ -4,6 +4,7 @@ import {
   ZANO_EXPLORER_URL,
   ZANO_NODE_ADDRESSES,
 } from "../../bridge/build-settings.js";
+import { NETWORKS } from "../../bridge/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
 /** In one ZANO. */
@@ -41,6 +42,6 @@ export const DEFAULT_RPC_BIND_PORT = 12233;
 export const ZANO_DISPLAY_DECIMALS = 4;
 export const HISTORY_PAGE_SIZE = 10;
 /** The outputs of a transfer can be spent from here on. */
-export const CONFIRMATION_THRESHOLD = 10;
+export const CONFIRMATION_THRESHOLD = NETWORKS.zano.settledAfterConfirmations;
 export const ZANO_BLOCK_SECONDS = 60;
 export const PRICE_REFRESH_MS = 60_000;

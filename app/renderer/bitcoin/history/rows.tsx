@@ -1,5 +1,6 @@
 // Draws the history: the payments on their way first, then what the network knows of.
 import { BITCOIN_EXPLORER_URL } from "../../../bridge/build-settings.js";
+import { NETWORKS } from "../../../bridge/networks.js";
 import type {
   BitcoinHistoryRow,
   BitcoinNetwork,
@@ -30,8 +31,7 @@ import { ACTION_LABELS, getRefusal, isRowBusy, runRowAction } from "./row-action
 
 type Transaction = (BitcoinHistoryRow | PendingHistoryRow) & { key: string };
 
-/** From so many confirmations on a payment counts as final. */
-const CONFIRMATION_THRESHOLD = 6;
+const CONFIRMATION_THRESHOLD = NETWORKS.bitcoin.settledAfterConfirmations;
 
 /** Where the explorer shows the transactions of each network. */
 const EXPLORER_FOLDERS: Readonly<Partial<Record<BitcoinNetwork, string>>> = {

@@ -1,4 +1,5 @@
 // How the history tells of one transaction.
+import { NETWORKS } from "../../../bridge/networks.js";
 import type { EthereumHistoryRow, TokenBalance } from "../../../bridge/records/ethereum.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
@@ -19,8 +20,7 @@ interface RowWords {
   fee: string;
 }
 
-/** From so many confirmations on a payment counts as final. */
-const CONFIRMATION_THRESHOLD = 12;
+const CONFIRMATION_THRESHOLD = NETWORKS.ethereum.settledAfterConfirmations;
 
 const ENDED = {
   replaced: { status: "Replaced", tone: "warning" },
