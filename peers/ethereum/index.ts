@@ -56,6 +56,8 @@ const TOKENS: Record<"USDT" | "USDC" | "DAI", TokenInfo> = {
 };
 /** Where the contract keeps whether an allowance must be zero before it changes. */
 const NEEDS_ZERO_RESET_SLOT = 6;
+/** And whether its transfers return false. */
+const REFUSES_TRANSFERS_SLOT = 7;
 /** Pays from nowhere: this node lets everybody spend for every address. */
 const FAUCET = `0x${"fa".repeat(20)}`;
 const FAUCET_WEI = 10n ** 30n;
@@ -156,6 +158,15 @@ export async function startEthereum({
       token
         ? send(FAUCET, token, 0n, `0x40c10f19${word(address)}${word(amount)}`)
         : send(FAUCET, address, amount),
+    /** The token's transfers move nothing from now on, and succeed all the same. */
+    refuseTransfers: (token: string, isRefused = true): Promise<unknown> =>
+      rpc("anvil_setStorageAt", token, hex(REFUSES_TRANSFERS_SLOT), `0x${word(isRefused ? 1 : 0)}`),
+    /**
+     * A stranger has the token tell that the address sent nothing to a lookalike of somebody it pays: no allowance
+     * is needed for nothing.
+     */
+    poison: (address: string, lookalike: string, token: string): Promise<string> =>
+      send(FAUCET, token, 0n, `0x23b872dd${word(address)}${word(lookalike)}${word(0)}`),
     /** Makes a wallet file as the application would. The addresses are those of its accounts. */
     createWallet(
       file: string,

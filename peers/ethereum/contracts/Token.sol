@@ -3,7 +3,8 @@ pragma solidity ^0.8.0;
 
 /// A token whose code is put in place without running a constructor: its first three fields are written into
 /// the node's storage, in the order in which they stand here. Anyone may mint.
-/// With `needsZeroReset` an allowance can only be set to zero or from zero, as on the real USDT.
+/// With `needsZeroReset` an allowance can only be set to zero or from zero, and `transfer` returns nothing, as on
+/// the real USDT. While `refusesTransfers` isn't 0, `transfer` moves nothing, returns false and succeeds.
 contract Token {
     string public name;
     string public symbol;
@@ -12,6 +13,7 @@ contract Token {
     mapping(address => uint256) public balanceOf;
     mapping(address => mapping(address => uint256)) public allowance;
     bool public needsZeroReset;
+    uint256 public refusesTransfers;
 
     event Transfer(address indexed from, address indexed to, uint256 value);
     event Approval(address indexed owner, address indexed spender, uint256 value);
@@ -23,7 +25,9 @@ contract Token {
     }
 
     function transfer(address to, uint256 value) external returns (bool) {
+        if (refusesTransfers != 0) return false;
         move(msg.sender, to, value);
+        if (needsZeroReset) assembly { return(0, 0) }
         return true;
     }
 
