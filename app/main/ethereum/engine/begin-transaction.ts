@@ -12,7 +12,7 @@ import { settleBeforeSigning } from "./settle-before-signing.js";
 interface TransactionStart {
   /** The payee, or the contract. */
   to: string;
-  chooseFee: () => FeeTier | Promise<FeeTier>;
+  chooseFee: () => Promise<FeeTier>;
   /** Fails once another account or wallet has taken the place of the one that it is for. */
   assertUnchanged: () => void;
 }

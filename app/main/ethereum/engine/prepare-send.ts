@@ -2,7 +2,7 @@
 import type { EthSendPreview, EthSendRequest } from "../../../bridge/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { toAtomic } from "../amounts.js";
-import { feeReasons, serializeReason } from "../fees/policy.js";
+import { assertCoversBaseFee, feeReasons, serializeReason } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";
 import type { FeeTier } from "../model.js";
 import { beginTransaction } from "./begin-transaction.js";
@@ -45,18 +45,22 @@ function checkPayee(address: string): string {
   throw new Error(reason);
 }
 
-function chooseFee(
+async function chooseFee(
   session: EthereumSession,
   { maxFeePerGas, maxPriorityFeePerGas, tier }: EthSendRequest,
-): FeeTier | Promise<FeeTier> {
+): Promise<FeeTier> {
   if (maxFeePerGas !== undefined && maxPriorityFeePerGas !== undefined) {
-    return {
+    const fee = {
       maxFeePerGas: toAtomic(maxFeePerGas),
       maxPriorityFeePerGas: toAtomic(maxPriorityFeePerGas),
     };
+    // The user's own fee needs no endpoint to name one.
+    const ladder = await feeTiersRaw(session).catch(() => null);
+    if (ladder?.baseFeeWei) assertCoversBaseFee(fee, ladder.baseFeeWei);
+    return fee;
   }
   const name = tier === "slow" || tier === "fast" ? tier : "normal";
-  return feeTiersRaw(session).then((ladder) => ladder[name]);
+  return (await feeTiersRaw(session))[name];
 }
 
 function describe(plan: PaymentPlan): Omit<EthSendPreview, "planId" | "feeReasons"> {

@@ -48,6 +48,18 @@ export function assertFeeAllowed(fee: FeeTier): void {
   });
 }
 
+/** Below the base fee no block takes a transaction, and all later ones of the account wait behind it. */
+export function assertCoversBaseFee({ maxFeePerGas }: FeeTier, baseFeeWei: bigint): void {
+  if (maxFeePerGas >= baseFeeWei) return;
+  // Rounded up, so that the figure itself would be enough.
+  const baseFee = gweiText(baseFeeWei + GWEI / 100n - 1n);
+  throw new TxPlanError(
+    "fee-below-base",
+    `The network's base fee is now ${baseFee} gwei. With a lower max fee this payment could wait for days and hold up all later ones, so enter a higher one.`,
+    { baseFeeWei },
+  );
+}
+
 /** The priority fee first: all of it is paid, and it raises the other. */
 function feeRefusal({ maxFeePerGas, maxPriorityFeePerGas }: FeeTier): FeeRefusal | null {
   if (maxPriorityFeePerGas > MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI) {

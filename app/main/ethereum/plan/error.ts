@@ -14,6 +14,7 @@ export type TxPlanErrorCode =
   | "insufficient-eth-for-gas"
   | "estimate-reverted"
   | "fee-refused"
+  | "fee-below-base"
   | "fee-not-acknowledged"
   | "fee-above-shown"
   | "broadcast-unconfirmed"

@@ -96,7 +96,7 @@ test("a payment that can't be made is refused with its reason", async () => {
       { code: "fee-refused" },
     ],
     [
-      { toAddress, amountAtomic: "1", maxFeePerGas: "1", maxPriorityFeePerGas: "2" },
+      { toAddress, amountAtomic: "1", ...FEES, maxPriorityFeePerGas: String(3n * 10n ** 9n) },
       { code: "bad-fee" },
     ],
     [
@@ -133,6 +133,29 @@ test("only a failed run says that a payment would fail, not a gateway that is bu
   second!.behaviour.failing = {};
   const { gasLimit } = await prepareSend(request);
   assert.ok(BigInt(gasLimit) > 25_000n && BigInt(gasLimit) < 100_000n, gasLimit);
+});
+
+test("a fee of the user's own below the next block's base fee is refused, where that is known", async () => {
+  await openFunded();
+  const plan = (maxFeePerGas: bigint) =>
+    prepareSend({
+      toAddress: newPayee(),
+      amountAtomic: "5",
+      maxFeePerGas: String(maxFeePerGas),
+      maxPriorityFeePerGas: "1",
+    });
+  const baseFeeWei = 1_234_500_000n;
+  await ethereum.rpc("anvil_setNextBlockBaseFeePerGas", `0x${baseFeeWei.toString(16)}`);
+  assert.equal((await plan(baseFeeWei)).maxFeePerGas, String(baseFeeWei));
+  await assert.rejects(plan(baseFeeWei - 1n), {
+    code: "fee-below-base",
+    message: /^The network's base fee is now 1\.24 gwei\./,
+  });
+  const missing = { error: "the method does not exist", code: -32601 };
+  for (const { behaviour } of ethereum.endpoints) {
+    behaviour.failing = { eth_feeHistory: missing, eth_maxPriorityFeePerGas: missing };
+  }
+  assert.equal((await plan(1n)).maxFeePerGas, "1");
 });
 
 test("a plan is held only for the account and the wallet that it was made for", async () => {
