@@ -1,16 +1,19 @@
 // Reads what a payment depends on from the chain, and plans it.
+import { decodeUint, readBytes } from "../abi.js";
 import { hexToBigInt } from "../amounts.js";
 import { fetchBalances } from "../balances.js";
 import type { EthTxPlan } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import { planEthSend } from "../plan/eth-send.js";
-import { GAS_LIMIT_ETH_TRANSFER, gasLimitFromEstimateError, padGasLimit } from "../plan/gas.js";
+import { TxPlanError } from "../plan/error.js";
+import { assertNoFailedRun, GAS_LIMIT_ETH_TRANSFER, padGasLimit } from "../plan/gas.js";
 import { chooseTokenAmount, planTokenSend } from "../plan/token-send.js";
 import type { RpcManager } from "../rpc/manager.js";
 import { erc20TransferData } from "../tokens/erc20.js";
+import { sameAddress } from "./pending-record.js";
 import { explainReservation, minusReserved, type Reservations } from "./reservations.js";
 import type { EthereumSession } from "./session.js";
-import { findToken } from "./token-list.js";
+import { findToken, tokenListFor } from "./token-list.js";
 
 /** For want of an estimate. */
 const GAS_FALLBACK_ETH_TO_CONTRACT = 100_000n;
@@ -22,6 +25,13 @@ export interface Payment {
   reserved: Reservations;
   /** Null for all there is. */
   amountAtomic: bigint | null;
+}
+
+interface Call {
+  from: string;
+  to: string;
+  value?: string;
+  data?: string;
 }
 
 export type PaymentPlan = Exclude<EthTxPlan, { type: "call" }>;
@@ -59,6 +69,7 @@ export async function planToken(
 ): Promise<PaymentPlan> {
   const { manager } = session;
   const token = findToken(session, tokenAddress);
+  assertNoTokenContract(session, fields.to);
   const key = token.address.toLowerCase();
   const { ethWei, tokens } = await fetchBalances(manager.request, {
     owner: from,
@@ -75,11 +86,15 @@ export async function planToken(
     const amountAtomic = chooseTokenAmount({ token, amountAtomic: wanted, balanceAtomic });
     const data = erc20TransferData(fields.to, amountAtomic);
     const call = { from, to: token.address, data };
+    const [gasLimit] = await Promise.all([
+      estimateGas(manager, call, GAS_FALLBACK_TOKEN_TRANSFER),
+      assertTransfers(manager, call, token.symbol),
+    ]);
     return planTokenSend({
       ...fields,
       token,
       amountAtomic,
-      gasLimit: await estimateGas(manager, call, GAS_FALLBACK_TOKEN_TRANSFER),
+      gasLimit,
       ethBalanceWei: minusReserved(ethWei, reserved.ethWei),
       sweep: wanted === null,
     });
@@ -88,14 +103,32 @@ export async function planToken(
   }
 }
 
-async function estimateGas(
-  manager: RpcManager,
-  call: { from: string; to: string; value?: string; data?: string },
-  fallback: bigint,
-): Promise<bigint> {
+/** A token's contract keeps for good what it is sent. */
+function assertNoTokenContract(session: EthereumSession, payee: string): void {
+  const token = tokenListFor(session).find(({ address }) => sameAddress(address, payee));
+  if (!token) return;
+  throw new TxPlanError(
+    "bad-address",
+    `This address is the contract of ${token.symbol}, and tokens sent to it are lost. Enter the recipient's own address.`,
+  );
+}
+
+/** Some tokens refuse by returning false: the transaction succeeds, costs its fee and moves nothing. */
+async function assertTransfers(manager: RpcManager, call: Call, symbol: string): Promise<void> {
+  const answer = await manager.request("eth_call", [call, "latest"]).catch(assertNoFailedRun);
+  // Old tokens return nothing.
+  if (decodeUint(readBytes(answer)) !== 0n) return;
+  throw new TxPlanError(
+    "transfer-refused",
+    `The contract of ${symbol} refuses this payment: it would cost a fee and move nothing. Ask the token's issuer whether its transfers are paused or blocked.`,
+  );
+}
+
+async function estimateGas(manager: RpcManager, call: Call, fallback: bigint): Promise<bigint> {
   try {
     return padGasLimit(hexToBigInt(await manager.request("eth_estimateGas", [call])));
   } catch (error) {
-    return gasLimitFromEstimateError(error, fallback);
+    assertNoFailedRun(error);
+    return fallback;
   }
 }

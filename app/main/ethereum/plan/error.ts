@@ -13,6 +13,7 @@ export type TxPlanErrorCode =
   | "insufficient-token-funds"
   | "insufficient-eth-for-gas"
   | "estimate-reverted"
+  | "transfer-refused"
   | "fee-refused"
   | "fee-below-base"
   | "fee-not-acknowledged"

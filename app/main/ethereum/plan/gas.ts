@@ -16,11 +16,11 @@ export function padGasLimit(estimate: bigint): bigint {
 }
 
 /**
- * The budget for want of an estimate. Fails where the node ran the transaction and it failed: the user would
- * pay for nothing. Other refusals, like those of a busy gateway, say nothing about the transaction.
+ * Throws where the node ran the transaction and it failed: the user would pay for nothing. Other refusals, like
+ * those of a busy gateway, say nothing about the transaction.
  */
-export function gasLimitFromEstimateError(error: unknown, fallback: bigint): bigint {
-  if (!isFailedRun(error)) return fallback;
+export function assertNoFailedRun(error: unknown): void {
+  if (!isFailedRun(error)) return;
   throw new TxPlanError(
     "estimate-reverted",
     `This transaction would fail on-chain: ${error.message}`,

@@ -1,4 +1,5 @@
 import {
+  DAI,
   ETHER,
   ethereum,
   newFile,
@@ -156,6 +157,22 @@ test("a fee of the user's own below the next block's base fee is refused, where 
     behaviour.failing = { eth_feeHistory: missing, eth_maxPriorityFeePerGas: missing };
   }
   assert.equal((await plan(1n)).maxFeePerGas, "1");
+});
+
+test("a token payment that would be lost, or move nothing, is refused", async () => {
+  await openFunded({ usdt: 10n });
+  const pay = (toAddress: string) =>
+    prepareSend({ toAddress, amountAtomic: "10", tokenAddress: USDT.address });
+  for (const { address, symbol } of [USDT, DAI]) {
+    await assert.rejects(pay(address), {
+      code: "bad-address",
+      message: new RegExp(`the contract of ${symbol}`),
+    });
+  }
+  await ethereum.refuseTransfers(USDT.address);
+  await assert.rejects(pay(newPayee()), { code: "transfer-refused" });
+  await ethereum.refuseTransfers(USDT.address, false);
+  assert.equal((await pay(newPayee())).amountAtomic, "10");
 });
 
 test("a plan is held only for the account and the wallet that it was made for", async () => {
