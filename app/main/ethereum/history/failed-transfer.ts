@@ -16,7 +16,7 @@ export function tellFailedTransfer(
   const [, recipient, amount] = TRANSFER_CALL.exec(typeof input === "string" ? input : "") ?? [];
   if (!recipient || !amount) return row;
   const token = tokens.find(({ address }) => address.toLowerCase() === row.to);
-  if (!token) return { ...row, kind: "call", label: "" };
+  if (!token) return row;
   const to = `0x${recipient.toLowerCase()}`;
   return {
     ...row,

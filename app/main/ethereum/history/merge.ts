@@ -10,7 +10,14 @@ interface Sources {
 /** Newest first, and before all what no block holds. */
 export function mergeHistory({ ethRows, tokenRows, pendingRows }: Sources): EthereumHistoryRow[] {
   const tokens = tokenRows.map((row) => ({ ...row }));
-  const transfers = new Map(tokens.toReversed().map((row) => [row.hash, row]));
+  const transfers = new Map<string, EthereumHistoryRow>();
+  for (const row of tokens) {
+    const first = transfers.get(row.hash);
+    // A transaction's fee shows only with what left the account.
+    if (!first || (first.direction === "in" && row.direction !== "in")) {
+      transfers.set(row.hash, row);
+    }
+  }
   const ethers = ethRows.filter((row) => !joinTransfer(row, transfers.get(row.hash)));
 
   const mined = new Set([...ethRows, ...tokens].map(({ hash }) => hash));

@@ -11,26 +11,45 @@ export interface View {
 }
 
 const MAX_SYMBOL_LENGTH = 16;
+/** A function's selector and its arguments. */
+const CALL_DATA = /^0x[0-9a-f]{8}/i;
 
-/** Null for a row that can't be read, or that no block holds: the wallet's own record tells more then. */
+/**
+ * Null for a row that can't be read, or that no block holds: the wallet's own record tells more then. Null also
+ * where a stranger sent nothing.
+ */
 export function normalizeEthTx(raw: unknown, view: View): EthereumHistoryRow | null {
   const common = readCommon(raw, view);
   if (!common) return null;
-  const { isError, txreceipt_status: receiptStatus } = raw as Record<string, unknown>;
-  const isFailed = String(isError) === "1" || String(receiptStatus) === "0";
+  const { direction, amountAtomic } = common;
+  if (direction === "in" && amountAtomic === "0") return null;
+  const row = raw as Record<string, unknown>;
+  const isFailed = String(row.isError) === "1" || String(row.txreceipt_status) === "0";
+  const feeWei = (readWhole(row.gasUsed) ?? 0n) * (readWhole(row.gasPrice) ?? 0n);
   return {
     ...common,
-    kind: "eth",
+    kind: direction === "out" && isCall(row.input, amountAtomic) ? "call" : "eth",
     symbol: "ETH",
     decimals: 18,
+    nonce: readNumber(row.nonce),
     status: isFailed ? "failed" : "confirmed",
+    ...(direction !== "in" && { feeWei: feeWei > 0n ? feeWei.toString() : null }),
   };
 }
 
-/** The same for the transfer of a token, of which there is a log only when it succeeded. */
+/** Not every indexer tells the data. A transaction that moves nothing is hardly a payment. */
+function isCall(data: unknown, amountAtomic: string): boolean {
+  return typeof data === "string" ? CALL_DATA.test(data) : amountAtomic === "0";
+}
+
+/**
+ * The same for the transfer of a token, of which there is a log only when it succeeded. The fee and the nonce are
+ * those of the transaction, which anybody may have signed. A transfer of nothing takes no permission, so
+ * strangers make them to put a lookalike of a payee into the history.
+ */
 export function normalizeTokenTx(raw: unknown, view: View): EthereumHistoryRow | null {
   const common = readCommon(raw, view);
-  if (!common) return null;
+  if (!common || common.amountAtomic === "0") return null;
   const { contractAddress, tokenSymbol, tokenDecimal } = raw as Record<string, unknown>;
   const contract = readHex(contractAddress, 20);
   if (!contract) return null;
@@ -41,6 +60,7 @@ export function normalizeTokenTx(raw: unknown, view: View): EthereumHistoryRow |
     symbol: shortSymbol(tokenSymbol),
     decimals: isDecimals(decimals) ? decimals : 18,
     contractAddress: contract,
+    nonce: null,
     status: "confirmed",
   };
 }
@@ -118,20 +138,16 @@ function readCommon(raw: unknown, view: View) {
   const blockNumber = readNumber(row.blockNumber);
   if (!hash || !from || to === null || amount === null || !blockNumber) return null;
 
-  const direction = directionOf(from, to, view);
-  const feeWei = (readWhole(row.gasUsed) ?? 0n) * (readWhole(row.gasPrice) ?? 0n);
   return {
     hash,
-    direction,
+    direction: directionOf(from, to, view),
     amountAtomic: amount.toString(),
     from,
     to,
-    nonce: readNumber(row.nonce),
     timestamp: readNumber(row.timeStamp) ?? 0,
     blockNumber,
     // The indexer's count is as old as its answer.
     confirmations: Math.max(readNumber(row.confirmations) ?? 0, confirmationsOf(blockNumber, view)),
-    ...(direction !== "in" && { feeWei: feeWei > 0n ? feeWei.toString() : null }),
   };
 }
 

@@ -4,10 +4,9 @@ import type { EthereumHistoryRow, EthereumToken } from "../../../bridge/records/
 import { bigIntToHex, hexToBigInt, isDecimals } from "../amounts.js";
 import type { RpcRequest } from "../model.js";
 import { RpcError } from "../rpc/client.js";
+import { TRANSFER_TOPIC } from "../tokens/erc20.js";
 import { confirmationsOf, directionOf, readHex, shortSymbol, type View } from "./rows.js";
 
-/** Of the event `Transfer(address,address,uint256)`. */
-const TRANSFER_TOPIC = "0xddf252ad1be2c89b69c2b068fc378daa952ba7f163c4a11628f55a4df523b3ef";
 /**
  * The first is about a week. Nodes refuse more than their own limit, often 10,000 or 5,000 blocks, and a block
  * can come while they are asked.
@@ -79,6 +78,7 @@ function readLogs(logs: readonly unknown[], scan: Scan): EthereumHistoryRow[] {
   return [...rows.values()];
 }
 
+/** Null also for a transfer of nothing, which anybody can make a token tell about any address. */
 function readLog(
   log: Record<string, unknown>,
   tokens: ReadonlyMap<string, ScannedToken>,
@@ -92,11 +92,13 @@ function readLog(
   const data = readHex(log.data, 32);
   const blockNumber = readNumber(log.blockNumber);
   if (!hash || !token || !from || !to || !data || !blockNumber) return null;
+  const amount = BigInt(data);
+  if (amount === 0n) return null;
   return {
     hash,
     kind: "token",
     direction: directionOf(`0x${from}`, `0x${to}`, view),
-    amountAtomic: BigInt(data).toString(),
+    amountAtomic: amount.toString(),
     symbol: shortSymbol(token.symbol),
     decimals: isDecimals(token.decimals) ? token.decimals : 18,
     contractAddress,

@@ -10,6 +10,9 @@ export const SELECTORS = {
   decimals: "0x313ce567",
 } as const;
 
+/** The hash of the event `Transfer(address,address,uint256)`, by which a token tells that it moved. */
+export const TRANSFER_TOPIC = "0xddf252ad1be2c89b69c2b068fc378daa952ba7f163c4a11628f55a4df523b3ef";
+
 export function erc20TransferData(recipient: string, amount: bigint): string {
   return SELECTORS.transfer + addressWord(recipient) + numberWord(amount);
 }

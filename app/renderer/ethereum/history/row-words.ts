@@ -59,19 +59,19 @@ function isGivenUpRow({ status }: EthereumHistoryRow): boolean {
 
 /** Null for a payment. */
 function findCallLabel(
-  { kind, label, direction, amountAtomic, to }: EthereumHistoryRow,
+  { kind, label, to }: EthereumHistoryRow,
   tokens: readonly TokenBalance[],
 ): string | null {
-  if (kind === "call") return label || "Contract call";
-  if (kind !== "eth" || direction !== "out" || BigInt(amountAtomic) !== 0n) return null;
-  // Nobody sends a token's contract no ether: it was called, before labels were kept.
+  if (kind !== "call") return null;
+  if (label) return label;
   const token = findToken(to, tokens);
-  return token ? `Contract call (${tokenName(token)})` : null;
+  return token ? `Contract call (${tokenName(token)})` : "Contract call";
 }
 
 function describeCall(row: EthereumHistoryRow, title: string): Pick<RowWords, "title" | "amount"> {
-  // One that moved tokens tells their amount.
-  const valueWei = row.contractAddress ? 0n : BigInt(row.amountAtomic);
+  // One that moved tokens tells their amount. One that failed gave its ether back, but not the fee.
+  const hasValue = !row.contractAddress && row.status !== "failed";
+  const valueWei = hasValue ? BigInt(row.amountAtomic) : 0n;
   const paidWei = isGivenUpRow(row) ? 0n : valueWei + BigInt(row.feeWei ?? 0);
   return { title, amount: paidWei > 0n ? signAmount("out", `${formatEth(paidWei)} ETH`) : "" };
 }
@@ -84,7 +84,7 @@ function describePayment(row: EthereumHistoryRow): Pick<RowWords, "title" | "amo
   const figure = groupThousands(formatUnitsAtomic(row.amountAtomic, row.decimals));
   // Anybody can send tokens that call themselves "USDC": a thousand of them must not look like money.
   const amount = isToken && isLookalike(token) ? figure : `${figure} ${name}`;
-  if (isGivenUpRow(row)) return { title: `${name} payment`, amount };
+  if (isGivenUpRow(row) || row.status === "failed") return { title: `${name} payment`, amount };
   if (direction === "self") return { title: `Sent ${name} to yourself`, amount };
   const title = direction === "in" ? `Received ${name}` : `Sent ${name}`;
   return { title, amount: signAmount(direction, amount) };

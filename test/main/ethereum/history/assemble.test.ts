@@ -69,11 +69,10 @@ test("a row that can't be read is left out, and the others stay", async (t) => {
       contractAddress: TOKEN.toLowerCase(),
       from: OWN.toLowerCase(),
       to: OTHER,
-      nonce: 4,
+      nonce: null,
       timestamp: 1_700_000_004,
       blockNumber: 104,
       confirmations: 7,
-      feeWei: "210000",
       status: "confirmed",
     },
     {
@@ -102,8 +101,11 @@ test("each transaction shows once, newest first", async (t) => {
       ethTx(2, { value: "0" }),
       ethTx(3, { from: OTHER, to: OWN }),
       ethTx(4, { to: OWN }),
+      ethTx(0, { value: "0" }),
     ],
     transfers: [
+      tokenTx(0, { from: OTHER, to: OWN }),
+      tokenTx(0),
       tokenTx(1, { gasUsed: "", nonce: "" }),
       tokenTx(2, { contractAddress: OTHER }),
       tokenTx(5, { from: OTHER, to: OWN }),
@@ -134,12 +136,14 @@ test("each transaction shows once, newest first", async (t) => {
     "5 token in confirmed 6 -",
     "4 eth self confirmed 7 210000",
     "3 eth in confirmed 8 -",
-    "2 eth out confirmed 9 210000",
+    "2 call out confirmed 9 210000",
     "1 token out failed 10 210000",
+    "0 token in confirmed 11 -",
+    "0 token out confirmed 11 210000",
   ]);
-  assert.equal(history.rows.at(-1)?.nonce, 1);
+  assert.equal(history.rows.at(-1)?.nonce, 0);
   assert.ok(!JSON.stringify(history.rows).includes("rawTransaction"));
-  assert.deepEqual([...history.indexerHashes].map((hash) => hash.at(-1)).sort(), [..."12345"]);
+  assert.deepEqual([...history.indexerHashes].map((hash) => hash.at(-1)).sort(), [..."012345"]);
   const query = `?address=${OWN}&chainid=1`;
   assert.deepEqual(requests.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
 });
@@ -171,7 +175,7 @@ test("a token payment that failed is told as what it was to pay", async (t) => {
     `token failed 70 DAI ${OTHER}`,
     `eth failed 0 ETH ${OWN.toLowerCase()}`,
     `eth failed 0 ETH ${TOKEN.toLowerCase()}`,
-    `eth failed 0 ETH ${TOKEN.toLowerCase()}`,
+    `call failed 0 ETH ${TOKEN.toLowerCase()}`,
   ]);
 });
 
