@@ -40,7 +40,7 @@ export async function lookFor(session: EthereumSession, record: PendingTx): Prom
   if (!isJudged(session, record)) return false;
 
   if (findings.isHeld) {
-    if (findings.receipt) settle(session, record, readReceipt(findings.receipt));
+    if (findings.receipt) settle(session, record, readReceipt(findings.receipt, record));
     else if (isWrittenOff(record)) settle(session, record, { to: "pending" });
     else return clearDoubts(session, record);
     return true;
@@ -123,7 +123,7 @@ async function ownTransactionHasItsNonce(
     if (!isJudged(session, record)) return false;
     if (!isMined(receipt) || !isOpenRecord(rival)) continue;
     // Which settles this one as replaced.
-    settle(session, rival, readReceipt(receipt));
+    settle(session, rival, readReceipt(receipt, rival));
     return true;
   }
   return false;

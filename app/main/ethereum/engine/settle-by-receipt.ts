@@ -28,7 +28,7 @@ export async function settleByReceipt(session: EthereumSession): Promise<void> {
       .catch(() => undefined);
     if (receipt === undefined || !isJudged(record)) continue;
     if (isMined(receipt)) {
-      settle(session, record, readReceipt(receipt));
+      settle(session, record, readReceipt(receipt, record));
       isChanged = true;
       continue;
     }

@@ -47,14 +47,17 @@ export async function assembleHistory(assembly: Assembly): Promise<AssembledHist
   // What the indexer says of transfers is not told twice.
   const scanned = source.tokenTxs ? [] : await scanTransfers();
 
+  const transfers = (source.tokenTxs ?? []).flatMap((raw) => normalizeTokenTx(raw, assembly) ?? []);
+  const tokenRows = transfers.filter(
+    (row) => !trackedContracts || trackedContracts.has(row.contractAddress ?? ""),
+  );
+  const pendingRows = readRecords().map((record) => normalizePendingTx(record, assembly));
+  const unmoved = findUnmoved(pendingRows, [...transfers, ...scanned]);
   const ethRows = (source.ethTxs ?? []).flatMap((raw) => {
     const row = normalizeEthTx(raw, assembly);
-    return row ? [tellFailedTransfer(row, raw, tokens)] : [];
+    if (!row || (row.status === "confirmed" && unmoved.has(row.hash))) return [];
+    return [tellFailedTransfer(row, raw, tokens)];
   });
-  const tokenRows = (source.tokenTxs ?? [])
-    .flatMap((raw) => normalizeTokenTx(raw, assembly) ?? [])
-    .filter((row) => !trackedContracts || trackedContracts.has(row.contractAddress ?? ""));
-  const pendingRows = readRecords().map((record) => normalizePendingTx(record, assembly));
   return {
     rows: mergeHistory({ ethRows, tokenRows: [...tokenRows, ...scanned], pendingRows }),
     indexerHashes: new Set([...ethRows, ...tokenRows].map(({ hash }) => hash)),
@@ -64,4 +67,17 @@ export async function assembleHistory(assembly: Assembly): Promise<AssembledHist
     ...(fromCache && { fromCache }),
     ...(scanned.length > 0 && { degraded: true }),
   };
+}
+
+/**
+ * The wallet's token payments without a transfer. That their transactions succeeded doesn't mean that anything was
+ * paid, so the wallet's records, which know the receipts, tell of them.
+ */
+function findUnmoved(
+  pendingRows: readonly EthereumHistoryRow[],
+  transfers: readonly EthereumHistoryRow[],
+): ReadonlySet<string> {
+  const moved = new Set(transfers.map(({ hash }) => hash));
+  const payments = pendingRows.filter(({ kind }) => kind === "token");
+  return new Set(payments.map(({ hash }) => hash).filter((hash) => !moved.has(hash)));
 }
