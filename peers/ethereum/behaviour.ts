@@ -25,6 +25,8 @@ export interface EndpointBehaviour {
   /** Requests of these methods end so. */
   failing?: Record<string, Failure>;
   broadcast?: BroadcastBehaviour;
+  /** The last block that it got. It answers as of that one, and payments handed to it go no further. */
+  stuckAt?: number;
   /** Changes what it answers, by method. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
 }

@@ -4,10 +4,10 @@ import { createServer, type IncomingMessage, type ServerResponse } from "node:ht
 import type { AddressInfo } from "node:net";
 import { json } from "node:stream/consumers";
 import { setTimeout as delay } from "node:timers/promises";
-import { keccak_256 } from "@noble/hashes/sha3.js";
 import { fail } from "../http-failure.js";
 import type { BroadcastBehaviour, EndpointBehaviour, Failure } from "./behaviour.js";
 import { NodeError, type Rpc } from "./node.js";
+import { createStuckNode, hashOf } from "./stuck-node.js";
 
 interface Call {
   id: number;
@@ -26,12 +26,16 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   const behaviour: EndpointBehaviour = {};
   const requests: Record<string, number> = {};
   const received: { hash: string; signed: string }[] = [];
+  const askStuckNode = createStuckNode(rpc);
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const call = (await json(request)) as Call;
     const { id, method, params = [] } = call;
     requests[method] = (requests[method] ?? 0) + 1;
-    if (method === BROADCAST) received.push(identify(params[0] as string));
+    if (method === BROADCAST) {
+      const signed = params[0] as string;
+      received.push({ hash: hashOf(signed), signed });
+    }
     if (behaviour.answerAfterMs) await delay(behaviour.answerAfterMs);
     const failure = behaviour.fails ?? behaviour.failing?.[method];
     if (failure) return failCall(response, id, failure);
@@ -48,8 +52,11 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   async function ask(method: string, params: unknown[]): Promise<Outcome> {
     if (!PUBLIC_METHOD.test(method) || method === "eth_sendTransaction")
       return { error: { code: NO_SUCH_METHOD, message: `the method ${method} does not exist` } };
+    const { stuckAt } = behaviour;
     try {
-      return { result: await rpc<unknown>(method, ...params) };
+      const isStuck = stuckAt !== undefined;
+      const asking = isStuck ? askStuckNode(stuckAt, method, params) : rpc(method, ...params);
+      return { result: await asking };
     } catch (error) {
       if (error instanceof NodeError) return { error: error.answer };
       throw error;
@@ -61,9 +68,7 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     { id, method, params = [] }: Call,
     { takes, then }: BroadcastBehaviour,
   ): Promise<void> {
-    const outcome = takes
-      ? await ask(method, params)
-      : { result: identify(params[0] as string).hash };
+    const outcome = takes ? await ask(method, params) : { result: hashOf(params[0] as string) };
     if (then === "answer") reply(response, id, outcome);
     else if (typeof then === "object" && "result" in then) reply(response, id, then);
     else failCall(response, id, then);
@@ -100,11 +105,6 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     /** Listens again where it did. */
     reopen: () => listen(usedPort),
   };
-}
-
-function identify(signed: string): { hash: string; signed: string } {
-  const hash = keccak_256(Buffer.from(signed.slice(2), "hex"));
-  return { hash: `0x${Buffer.from(hash).toString("hex")}`, signed };
 }
 
 type Outcome = { result: unknown } | { error: NodeError["answer"] };

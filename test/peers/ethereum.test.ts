@@ -99,6 +99,28 @@ test("payments are taken in silence, lost after acceptance, and wait for a forgo
   assert.equal(await ethereum.balanceOf(SHOP), 3n * ETHER);
 });
 
+test("an endpoint that is stuck lacks what is new, and keeps payments to itself", async () => {
+  const { behaviour } = ethereum.endpoints[0]!;
+  const { address } = walletFromMnemonic(PHRASE, "", 8);
+  const height = await ethereum.rpc("eth_blockNumber");
+  const hash = await ethereum.fund(address, 5n);
+  await ethereum.mine(2);
+  assert.equal(await ask("eth_getBalance", address, "latest"), "0x5");
+
+  behaviour.stuckAt = Number(height);
+  assert.equal(await ask("eth_blockNumber"), height);
+  assert.equal(await ask("eth_getBalance", address, "latest"), "0x0");
+  assert.equal(await ask("eth_getTransactionReceipt", hash), null);
+  const count = Number(await ask("eth_getTransactionCount", payer.address, "pending"));
+  const payment = pay(count);
+  assert.equal(await ask("eth_sendRawTransaction", payment.signed), payment.hash);
+  const known = { code: -32000, message: "already known" };
+  assert.deepEqual(await ask("eth_sendRawTransaction", payment.signed), known);
+  assert.equal(Number(await ask("eth_getTransactionCount", payer.address, "pending")), count + 1);
+  assert.ok(await ask("eth_getTransactionByHash", payment.hash));
+  assert.equal(await ethereum.rpc("eth_getTransactionByHash", payment.hash), null);
+});
+
 test("the history service follows the chain", async () => {
   const { address } = walletFromMnemonic(PHRASE, "", 7);
   const read = async (route: string) => {
