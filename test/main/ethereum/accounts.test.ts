@@ -84,7 +84,6 @@ test("the search finds accounts with any trace on the chain, and ends behind a g
     [{ 3: { wei: 1n } }, [0, 3], [0, 5]],
     [{ 1: { sent: "0x1" }, 6: { tokens: 1n }, 11: { wei: 5n } }, [0, 1, 6, 11], [0, 5, 10, 15]],
     [{ 0: { wei: 1n }, 7: { wei: 1n } }, [0], [0, 5]],
-    [{ 2: { sent: "many" } }, [0], [0, 5]],
   ];
   for (const [used, expected, expectedRounds] of cases) {
     const { request, rounds } = network(used);
@@ -99,4 +98,6 @@ test("the search ends when the wallet was closed, and fails with the network", a
   assert.deepEqual([found, rounds], [[0], [0]]);
   const offline = async () => Promise.reject(new Error("Offline"));
   await assert.rejects(discoverAccounts({ request: offline, mnemonic }), { message: "Offline" });
+  const unreadable = network({ 2: { sent: "many" } });
+  await assert.rejects(discoverAccounts({ request: unreadable.request, mnemonic }), /many/);
 });

@@ -40,7 +40,7 @@ export async function discoverAccounts({
     if (!stillCurrent()) return found;
 
     for (const [place, index] of indexes.entries()) {
-      const isUsed = hasSent(counts[place]) || holdsAnything(balances[place]!);
+      const isUsed = hexToBigInt(counts[place]) > 0n || holdsAnything(balances[place]!);
       if (isUsed) unused = 0;
       // An empty first account says nothing about those behind it.
       else if (index > 0) unused++;
@@ -49,14 +49,6 @@ export async function discoverAccounts({
     }
   }
   return found;
-}
-
-function hasSent(count: unknown): boolean {
-  try {
-    return hexToBigInt(count) > 0n;
-  } catch {
-    return false;
-  }
 }
 
 function holdsAnything({ ethWei, tokens }: TokenBalances): boolean {

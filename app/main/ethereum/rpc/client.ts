@@ -1,6 +1,7 @@
 // Asks one JSON-RPC endpoint. Whoever sends a payment must know whether the endpoint refused it, never
 // got it, or may have it although the answer was lost: the errors say so.
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { isReadable } from "./readable-answer.js";
 import { redactEndpoint } from "./redact-endpoint.js";
 
 export interface ClientOptions {
@@ -81,6 +82,9 @@ export class RpcClient {
     if (result === undefined || Array.isArray(answer)) {
       const host = redactEndpoint(this.#url);
       throw new TransportError(`${host} returned a malformed JSON-RPC response`);
+    }
+    if (!isReadable(method, params, result)) {
+      throw new TransportError(`${redactEndpoint(this.#url)} gave no readable answer to ${method}`);
     }
     return result;
   }

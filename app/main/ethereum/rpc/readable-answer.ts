@@ -1,0 +1,35 @@
+// Which answers make sense. An endpoint that has lost its state can answer every question, with nothing in it.
+import { MULTICALL3_ADDRESS } from "../multicall.js";
+
+type Check = (answer: unknown, params: readonly unknown[]) => boolean;
+
+const isQuantity: Check = (answer) => typeof answer === "string" && /^0x[0-9a-f]+$/i.test(answer);
+/** No bytes are an answer, too: there is no code at the address. */
+const isBytes: Check = (answer) => typeof answer === "string" && /^0x[0-9a-f]*$/i.test(answer);
+/** Null is for what the endpoint doesn't know. */
+const isRecordOrNull: Check = (answer) => typeof answer === "object";
+
+const CHECKS: Readonly<Record<string, Check>> = {
+  eth_chainId: isQuantity,
+  eth_blockNumber: isQuantity,
+  eth_getBalance: isQuantity,
+  eth_getTransactionCount: isQuantity,
+  eth_estimateGas: isQuantity,
+  eth_gasPrice: isQuantity,
+  eth_maxPriorityFeePerGas: isQuantity,
+  eth_getCode: isBytes,
+  eth_call: (answer, params) =>
+    isBytes(answer, params) && !(answer === "0x" && isMulticall(params)),
+  eth_getLogs: (answer) => Array.isArray(answer),
+  eth_getTransactionByHash: isRecordOrNull,
+  eth_getTransactionReceipt: isRecordOrNull,
+};
+
+export function isReadable(method: string, params: readonly unknown[], answer: unknown): boolean {
+  return CHECKS[method]?.(answer, params) ?? true;
+}
+
+/** Its contract is on every network, so an endpoint that finds no code there knows no contracts at all. */
+function isMulticall([call]: readonly unknown[]): boolean {
+  return (Object(call) as { to?: unknown }).to === MULTICALL3_ADDRESS;
+}
