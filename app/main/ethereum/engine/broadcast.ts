@@ -1,7 +1,7 @@
 // The ways on which the bytes of a transaction leave the wallet, and how endpoints are asked whether they have
 // it. Each endpoint is asked by itself, so that every answer can be put down to one. That an endpoint takes
 // the bytes, or says that it knows them, proves nothing: some do so for what they have refused. Only the
-// transaction itself, shown by an endpoint, does.
+// transaction itself, shown by an endpoint that is up to date, does.
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
 import { offlineError } from "../rpc/offline-error.js";
@@ -125,7 +125,9 @@ export async function submitToAll(
       }
     }),
   );
-  const refusals = answers.flatMap(({ outcome, error }) =>
+  // An endpoint that is behind judges by old nonces and balances, and may be cut off from the network.
+  const counted = answers.filter(({ url }) => !manager.isBehind(url));
+  const refusals = counted.flatMap(({ outcome, error }) =>
     outcome === "rejected" && error ? [error] : [],
   );
   const refusal = refusals.find((error) => refusalKind(error) === "verdict") ?? refusals[0];
@@ -134,20 +136,22 @@ export async function submitToAll(
       .filter(({ outcome }) => outcome === "known" || outcome === "lost")
       .map(({ url }) => url),
     ...(refusal && { refusal }),
-    isClaimed: answers.some(({ outcome }) => outcome === "known"),
-    isUnclear: answers.some(({ error }) => error && answeredUnclearly(error)),
+    isClaimed: counted.some(({ outcome }) => outcome === "known"),
+    isUnclear: counted.some(({ error }) => error && answeredUnclearly(error)),
   };
 }
 
 interface Sighting {
-  /** An endpoint has it, in its pool or in a block. */
+  /** An endpoint that is up to date has it, in its pool or in a block. */
   has: boolean;
-  /** The keys of the endpoints that say they don't. */
+  /** The keys of the endpoints that say they don't. None where only endpoints that are behind say so. */
   denying: ReadonlySet<string>;
 }
 
 /** Asks every endpoint, and waits for no more than the first that has it. */
 export async function lookUp({ manager }: EthereumSession, hash: string): Promise<Sighting> {
+  const isShown = ({ url, answer }: { url: string; answer: unknown }) =>
+    isTransaction(answer, hash) && !manager.isBehind(url);
   const answers = await gatherUntil(
     manager.endpoints.map(async (url) => {
       const options = { timeoutMs: ASK_TIMEOUT_MS };
@@ -156,13 +160,13 @@ export async function lookUp({ manager }: EthereumSession, hash: string): Promis
         .catch(() => undefined);
       return { url, answer };
     }),
-    ({ answer }) => isTransaction(answer, hash),
+    isShown,
   );
+  const denying = answers.filter(({ answer }) => answer === null).map(({ url }) => url);
+  const isDenied = denying.some((url) => !manager.isBehind(url));
   return {
-    has: answers.some(({ answer }) => isTransaction(answer, hash)),
-    denying: new Set(
-      answers.filter(({ answer }) => answer === null).map(({ url }) => endpointKey(url)),
-    ),
+    has: answers.some(isShown),
+    denying: new Set(isDenied ? denying.map(endpointKey) : []),
   };
 }
 

@@ -6,6 +6,9 @@ import { scheduleRefresh } from "./refresh.js";
 import { type EthereumSession, isOpen, updateState } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
+/** Nothing else waits for the search, so a slow endpoint has its time. */
+const TIP_WAIT_MS = 10_000;
+
 /**
  * Looks once for the accounts that a restored phrase was used with. Never fails: until it has worked, every
  * unlock tries again.
@@ -16,6 +19,8 @@ export async function runAccountDiscovery(session: EthereumSession): Promise<voi
   updateState({ discoveringAccounts: true });
   try {
     const { mnemonic, passphrase = "" } = payload;
+    const isTipKnown = await manager.compareHeights({ waitMs: TIP_WAIT_MS });
+    if (!isOpen(session)) return;
     const found = await discoverAccounts({
       request: manager.request,
       mnemonic,
@@ -24,6 +29,8 @@ export async function runAccountDiscovery(session: EthereumSession): Promise<voi
       stillCurrent: () => isOpen(session),
     });
     if (!isOpen(session)) return;
+    // An endpoint that is alone in answering may not have the blocks in which other accounts were used.
+    if (isTipKnown) payload.accountsDiscoveredAt = session.now();
     addFound(session, found);
   } catch (error) {
     console.warn("[eth] account discovery failed:", (error as Error).message);
@@ -36,7 +43,6 @@ function addFound(session: EthereumSession, found: readonly number[]): void {
   const before = payload.accounts;
   const entries = [...before, ...found.map((index) => ({ index }))];
   payload.accounts = normalizeAccounts(entries, payload.mnemonic, payload.passphrase ?? "");
-  payload.accountsDiscoveredAt = session.now();
   persistPayload(session);
   updateState({ accounts: publicAccounts(session) });
   const added = payload.accounts.length - before.length;

@@ -50,6 +50,8 @@ async function refresh(session: EthereumSession): Promise<void> {
   }
   session.refreshBusy = true;
   updateState({ refreshing: true });
+  await session.manager.compareHeights();
+  if (!isOpen(session)) return;
   // Whatever hangs must not keep the rest from the page.
   await Promise.all([
     settleUnconfirmed(session),

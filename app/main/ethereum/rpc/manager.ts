@@ -1,6 +1,8 @@
 // Asks the endpoints of one wallet, any of which may be away, limited or on another chain.
+import { hexToBigInt } from "../amounts.js";
 import type { RpcRequest } from "../model.js";
 import { RpcClient, RpcError } from "./client.js";
+import { agreedHeight, EndpointHeights } from "./heights.js";
 import { offlineError } from "./offline-error.js";
 import { type ProbeResult, probeEndpoint, raceEndpoints } from "./probes.js";
 
@@ -21,8 +23,7 @@ interface ProbeOptions {
   onFirstAnswer?: () => void;
 }
 
-/** Healthy endpoints are a block or two apart, and a slow one needs a moment for each block. */
-const MAX_BLOCKS_BEHIND = 5;
+const HEIGHT_TIMEOUT_MS = 6_000;
 
 export class RpcManager {
   readonly #options: RpcManagerOptions;
@@ -30,8 +31,7 @@ export class RpcManager {
   readonly #clients = new Map<string, RpcClient>();
   /** They have shown that they serve the wallet's chain. */
   readonly #onChain = new Set<string>();
-  /** The newest block that each endpoint has told of. */
-  readonly #heights = new Map<string, number>();
+  readonly #heights = new EndpointHeights();
   #endpoints: readonly string[];
   #current: string;
 
@@ -45,21 +45,49 @@ export class RpcManager {
   }
 
   get currentEndpoint(): string {
-    return this.#current;
+    return this.endpointsInOrder[0]!;
   }
 
   get endpoints(): readonly string[] {
     return this.#endpoints;
   }
 
-  /** As a request tries them. */
+  /** As a request tries them: without those that are behind. */
   get endpointsInOrder(): readonly string[] {
     const at = this.#endpoints.indexOf(this.#current);
-    return [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
+    const inTurn = [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
+    return inTurn.filter((url) => !this.isBehind(url));
+  }
+
+  /**
+   * Asks every endpoint for its newest block, and waits for no more than it takes to tell which ones are up to
+   * date. Answers whether that could be told: two agree, or all have answered.
+   */
+  async compareHeights({ waitMs = 1_000 } = {}): Promise<boolean> {
+    const urls = this.#endpoints;
+    if (urls.length === 1) return true;
+    return new Promise((resolve) => {
+      const heights: number[] = [];
+      const timer = setTimeout(() => resolve(false), waitMs);
+      const asked = urls.map(async (url) => {
+        const options = { timeoutMs: HEIGHT_TIMEOUT_MS };
+        const height = Number(
+          hexToBigInt(await this.requestTo(url, "eth_blockNumber", [], options)),
+        );
+        this.noteHeight(url, height);
+        heights.push(height);
+        const isTold = heights.length === urls.length || agreedHeight(heights) !== undefined;
+        if (isTold) resolve(true);
+      });
+      void Promise.allSettled(asked).then(() => {
+        clearTimeout(timer);
+        resolve(false);
+      });
+    });
   }
 
   noteHeight(url: string, height: number): void {
-    this.#heights.set(url, height);
+    this.#heights.note(url, height);
   }
 
   /**
@@ -67,9 +95,7 @@ export class RpcManager {
    * may be out of date.
    */
   isBehind(url: string): boolean {
-    const height = this.#heights.get(url);
-    const highest = Math.max(...this.#endpoints.map((other) => this.#heights.get(other) ?? 0));
-    return height !== undefined && highest - height > MAX_BLOCKS_BEHIND;
+    return this.#heights.isBehind(url, this.#endpoints);
   }
 
   /** Takes a newer list. Answers whether it names other endpoints than the present one. */
@@ -122,6 +148,8 @@ export class RpcManager {
       tried.add(url);
       try {
         const result = await this.requestTo(url, method, params);
+        // Its height can have come in meanwhile.
+        if (this.isBehind(url)) continue;
         this.#adopt(url);
         return result;
       } catch (error) {

@@ -1,6 +1,7 @@
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { sendOutcome } from "../../../../app/main/ethereum/broadcast-verdict.js";
+import { MULTICALL3_ADDRESS } from "../../../../app/main/ethereum/multicall.js";
 import { RpcManager, type RpcManagerOptions } from "../../../../app/main/ethereum/rpc/manager.js";
 import { raceEndpoints } from "../../../../app/main/ethereum/rpc/probes.js";
 import {
@@ -49,6 +50,8 @@ test("the next endpoint answers for one that fails, and stays in use", async (t)
     "a limit told inside a good answer": { error: "over rate limit", code: -32_016 },
     "a node that lags behind": { error: "header not found" },
     "a login page": { body: "<html>Log in</html>" },
+    "no number": { result: "0x" },
+    nothing: { result: null },
   };
   const checks = Object.entries(failing).map(async ([name, answer]) => {
     const { manager, adopted, urls, asked } = await openManager(t, [
@@ -176,4 +179,118 @@ test("an endpoint that is no longer offered isn't taken up again", async (t) => 
   await probing;
   assert.equal(await reading, "0x7");
   assert.deepEqual([manager.endpoints, [manager.currentEndpoint]], [newer, newer]);
+});
+
+test("an answer without content counts only where there can be none", async (t) => {
+  const multicall = [{ to: MULTICALL3_ADDRESS, data: "0x82ad56cb" }, "latest"];
+  const cases: [method: string, params: unknown[], empty: unknown, isAnswer: boolean][] = [
+    ["eth_getTransactionReceipt", ["0x01"], null, true],
+    ["eth_getCode", [], "0x", true],
+    ["eth_getCode", [], null, false],
+    ["eth_call", [{ to: `0x${"5a".repeat(20)}` }, "latest"], "0x", true],
+    ["eth_call", multicall, "0x", false],
+    ["eth_getTransactionCount", [], "0x", false],
+    ["eth_getLogs", [], null, false],
+  ];
+  for (const [method, params, empty, isAnswer] of cases) {
+    const { manager, asked } = await openManager(t, [
+      { [method]: { result: empty } },
+      { [method]: { status: 503 } },
+    ]);
+    if (isAnswer) assert.equal(await manager.request(method, params), empty);
+    else await assert.rejects(manager.request(method, params), { code: "OFFLINE" });
+    assert.equal(asked[1]!.includes(method), !isAnswer, method);
+  }
+});
+
+test("an endpoint is behind when others know many more blocks, and no single one can invent them", () => {
+  const cases: [heights: (number | null)[], behind: number[]][] = [
+    [[100], []],
+    [[100, 95], []],
+    [[100, 94], [1]],
+    [[50, null, 100], [0]],
+    [
+      [40, 100, 50],
+      [0, 2],
+    ],
+    [[100, 10 ** 9, 101], []],
+    [[100, 10 ** 9, 101, 50], [3]],
+  ];
+  for (const [heights, behind] of cases) {
+    const urls = heights.map((_, at) => `http://endpoint-${at}`);
+    const manager = new RpcManager({ endpoints: urls });
+    for (const [at, height] of heights.entries())
+      if (height !== null) manager.noteHeight(urls[at]!, height);
+    const found = [...urls.keys()].filter((at) => manager.isBehind(urls[at]!));
+    assert.deepEqual(found, behind, String(heights));
+    const others = urls.filter((_, at) => !behind.includes(at));
+    assert.deepEqual(manager.endpointsInOrder, others);
+  }
+});
+
+test("an endpoint isn't behind for ever", (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: 1_800_000_000_000 });
+  const [first, second] = ["http://first", "http://second"] as const;
+  const manager = new RpcManager({ endpoints: [first, second] });
+  const areBehind = () => [first, second].map((url) => manager.isBehind(url));
+  manager.noteHeight(first, 100);
+  manager.noteHeight(second, 50);
+  assert.deepEqual(areBehind(), [false, true]);
+  manager.noteHeight(second, 99);
+  assert.deepEqual(areBehind(), [false, false]);
+
+  // Both follow a chain that replaced the longer one.
+  manager.noteHeight(first, 60);
+  manager.noteHeight(second, 61);
+  assert.deepEqual(areBehind(), [false, false]);
+
+  manager.noteHeight(first, 10 ** 9);
+  t.mock.timers.tick(59 * 60_000);
+  manager.noteHeight(second, 400);
+  assert.deepEqual(areBehind(), [false, true]);
+  t.mock.timers.tick(60_000);
+  assert.deepEqual(areBehind(), [false, false]);
+});
+
+test("what an endpoint that is behind says doesn't count, even while no other answers", async (t) => {
+  const { manager, urls, asked, adopted, endpoints } = await openManager(t, [
+    { eth_blockNumber: { result: "0x10" }, ...balance({ result: "0x0" }) },
+    { eth_blockNumber: { result: "0x20" }, ...balance({ result: "0x7" }) },
+  ]);
+  assert.equal(await manager.compareHeights(), true);
+  assert.equal(await manager.request("eth_getBalance"), "0x7");
+  assert.deepEqual(adopted, [urls[1]]);
+
+  endpoints[1]!.behaviour.fails = { status: 503 };
+  assert.equal(await manager.compareHeights(), false);
+  await assert.rejects(manager.request("eth_getBalance"), { code: "OFFLINE", message: /HTTP 503/ });
+  assert.ok(!asked[0]!.includes("eth_getBalance"));
+});
+
+test("an answer is dropped when its endpoint turns out to be behind meanwhile", async (t) => {
+  const { manager, urls, endpoints } = await openManager(t, [
+    balance({ result: "0x0" }),
+    balance({ result: "0x7" }),
+  ]);
+  endpoints[0]!.behaviour.answerAfterMs = 50;
+  const reading = manager.request("eth_getBalance");
+  manager.noteHeight(urls[0]!, 16);
+  manager.noteHeight(urls[1]!, 32);
+  assert.equal(await reading, "0x7");
+});
+
+test("a slow endpoint holds up the comparison of heights for a moment only", async (t) => {
+  const atHeight = (height: string): Script => ({ eth_blockNumber: { result: height } });
+  const started = performance.now();
+  const compare = async (scripts: Script[], waitMs?: number) => {
+    const { manager, endpoints } = await openManager(t, scripts);
+    endpoints[0]!.behaviour.answerAfterMs = 5_000;
+    return manager.compareHeights({ waitMs });
+  };
+  const isTold = await Promise.all([
+    compare([atHeight("0x20"), atHeight("0x20")]),
+    compare([atHeight("0x20"), atHeight("0x20"), atHeight("0x21")], 60_000),
+  ]);
+  assert.deepEqual(isTold, [false, true]);
+  assert.ok(performance.now() - started < 4_500);
 });

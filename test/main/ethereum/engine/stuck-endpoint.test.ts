@@ -1,0 +1,67 @@
+import { ETHER, ethereum, newFile, newPayee, openWallet, PASSWORD, until } from "./support.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import {
+  close,
+  getEthereumState,
+  prepareSend,
+  refreshBalances,
+  restoreWalletFile,
+  send,
+} from "../../../../app/main/ethereum/engine/index.js";
+import { loadWallet } from "../../../../app/main/ethereum/store.js";
+
+const [stuck, good] = ethereum.endpoints as [
+  (typeof ethereum.endpoints)[number],
+  (typeof ethereum.endpoints)[number],
+];
+
+/** The endpoint that answers faster gets no more blocks. */
+async function stopFirstEndpoint(): Promise<void> {
+  stuck.behaviour.stuckAt = Number(await ethereum.rpc("eth_blockNumber"));
+  good.behaviour.answerAfterMs = 30;
+}
+
+test("an endpoint that is stuck at an old block isn't believed, even while no other answers", async () => {
+  const wallet = ethereum.createWallet(newFile(), PASSWORD);
+  await stopFirstEndpoint();
+  await ethereum.fund(wallet.address, 10n * ETHER);
+  await ethereum.mine(10);
+  openWallet(wallet.file);
+  const { balance } = await until((state) => state.balance);
+  assert.equal(balance?.wei, String(10n * ETHER));
+
+  good.behaviour.fails = { status: 503 };
+  assert.equal((await refreshBalances())?.wei, String(10n * ETHER));
+  assert.match(getEthereumState().lastError!, /HTTP 503/);
+  const payee = newPayee();
+  const payment = { toAddress: payee, amountAtomic: String(ETHER) };
+  await assert.rejects(prepareSend(payment), { code: "OFFLINE" });
+
+  good.behaviour.fails = undefined;
+  const { planId } = await prepareSend(payment);
+  const sent = await send({ planId });
+  assert.equal(sent.broadcastUnconfirmed, undefined);
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee), ETHER);
+});
+
+test("the search for accounts isn't over as long as only an endpoint without them answers", async () => {
+  const { phrase, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
+  await stopFirstEndpoint();
+  await ethereum.fund(addresses[1]!, ETHER);
+  await ethereum.mine(10);
+  const walletFile = newFile();
+  restoreWalletFile({ walletFile, password: PASSWORD, mnemonic: phrase });
+
+  good.behaviour.fails = { status: 503 };
+  openWallet(walletFile);
+  await until(({ discoveringAccounts }) => discoveringAccounts);
+  await until(({ discoveringAccounts }) => !discoveringAccounts);
+  close();
+  assert.equal(loadWallet(walletFile, PASSWORD).accountsDiscoveredAt, null);
+
+  good.behaviour.fails = undefined;
+  openWallet(walletFile);
+  await until(({ accounts }) => accounts.length === 2);
+});
