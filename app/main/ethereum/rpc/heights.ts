@@ -3,34 +3,46 @@
 
 /** Healthy endpoints are a block or two apart, and a slow one needs a moment for each block. */
 const MAX_BLOCKS_APART = 5;
+/** There is a block every 12 seconds, and now and then one is left out. */
+const STUCK_AFTER_MS = 120_000;
 /** An endpoint that was ahead may be away for a while, but it may also have been wrong. */
 const HEIGHT_VALID_MS = 3_600_000;
 
+interface Height {
+  height: number;
+  /** When the endpoint told it last, and when it told it first. */
+  at: number;
+  since: number;
+}
+
 export class EndpointHeights {
-  readonly #noted = new Map<string, { height: number; at: number }>();
+  readonly #noted = new Map<string, Height>();
 
   note(url: string, height: number): void {
-    this.#noted.set(url, { height, at: Date.now() });
+    const at = Date.now();
+    const last = this.#noted.get(url);
+    this.#noted.set(url, { height, at, since: last?.height === height ? last.since : at });
   }
 
   isBehind(url: string, endpoints: readonly string[]): boolean {
-    const height = this.#heightOf(url);
-    if (height === undefined) return false;
-    const heights = endpoints.flatMap((other) => this.#heightOf(other) ?? []);
+    const own = this.#read(url);
+    if (!own) return false;
+    const all = endpoints.flatMap((other) => this.#read(other) ?? []);
+    // Several can be stuck at the same block, and then their agreement proves nothing.
+    const moving = all.filter(({ at, since }) => at - since < STUCK_AFTER_MS);
+    const heights = (moving.length > 0 ? moving : all).map(({ height }) => height);
     const tip = agreedHeight(heights) ?? Math.max(...heights);
-    return tip - height > MAX_BLOCKS_APART;
+    return tip - own.height > MAX_BLOCKS_APART;
   }
 
-  #heightOf(url: string): number | undefined {
+  #read(url: string): Height | undefined {
     const noted = this.#noted.get(url);
-    return noted && Math.abs(Date.now() - noted.at) < HEIGHT_VALID_MS ? noted.height : undefined;
+    return noted && Math.abs(Date.now() - noted.at) < HEIGHT_VALID_MS ? noted : undefined;
   }
 }
 
 /** The newest block that two endpoints know of: a single one can claim any height. */
 export function agreedHeight(heights: readonly number[]): number | undefined {
   const newestFirst = heights.toSorted((one, other) => other - one);
-  return newestFirst.find(
-    (height, at) => height - (newestFirst[at + 1] ?? NaN) <= MAX_BLOCKS_APART,
-  );
+  return newestFirst.find((height, at) => height - newestFirst[at + 1]! <= MAX_BLOCKS_APART);
 }

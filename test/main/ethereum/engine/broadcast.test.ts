@@ -93,6 +93,26 @@ for (const [name, { endpoints, becomes, refusal, given }] of Object.entries(firs
   });
 }
 
+test("what an endpoint that is behind says of a payment decides nothing", async (t) => {
+  const receptions = ["takes", "claims", { refuses: RAISED }] as const;
+  for (const reception of receptions) {
+    const [ahead, behind] = [endpoint("silent"), endpoint(reception)];
+    ahead.mute = "always";
+    const { session, saved, wait } = openWallet(t, [behind, ahead]);
+    const [behindUrl, aheadUrl] = session.manager.endpoints as [string, string];
+    session.manager.noteHeight(behindUrl, 50);
+    session.manager.noteHeight(aheadUrl, 100);
+    const { broadcastUnconfirmed, refusal } = await pay(session).report;
+    assert.deepEqual([broadcastUnconfirmed, refusal], [true, undefined]);
+    await wait(40 * MINUTE_MS);
+    assert.equal(saved()[0]?.status, undefined);
+
+    ahead.mute = undefined;
+    await wait(15_000);
+    assert.equal(saved()[0]?.status, reception === "takes" ? "stopped" : "unsent");
+  }
+});
+
 test("nothing is sent that could not be saved, and what can't be taken out of the file stays on its way", async (t) => {
   const only = endpoint({ refuses: RAISED });
   const { session, walletFile, saved } = openWallet(t, [only]);

@@ -252,6 +252,23 @@ test("an endpoint isn't behind for ever", (t) => {
   assert.deepEqual(areBehind(), [false, false]);
 });
 
+test("two endpoints that are stuck at the same block don't outvote one that goes on", (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: 1_800_000_000_000 });
+  const urls = ["http://stuck", "http://also-stuck", "http://good"];
+  const manager = new RpcManager({ endpoints: urls });
+  const pass = (heights: number[]) => {
+    t.mock.timers.tick(60_000);
+    for (const [at, url] of urls.entries()) manager.noteHeight(url, heights[at]!);
+    return urls.map((url) => manager.isBehind(url));
+  };
+  pass([50, 50, 100]);
+  pass([50, 50, 105]);
+  assert.deepEqual(pass([50, 50, 110]), [true, true, false]);
+  // They go on as well, so the third has invented its blocks.
+  pass([55, 55, 115]);
+  assert.deepEqual(pass([60, 60, 120]), [false, false, false]);
+});
+
 test("what an endpoint that is behind says doesn't count, even while no other answers", async (t) => {
   const { manager, urls, asked, adopted, endpoints } = await openManager(t, [
     { eth_blockNumber: { result: "0x10" }, ...balance({ result: "0x0" }) },
