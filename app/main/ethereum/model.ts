@@ -26,6 +26,8 @@ export interface EthereumWalletPayload {
   restored?: true;
   /** By account index, to be shown until the chain has been read again. */
   lastBalances?: Record<string, LastBalance>;
+  /** The chain's newest block then, so that no endpoint is believed that has yet to get there. */
+  lastBlockNumber?: number;
   /** What contract calls were for, by their hashes. */
   callLabels?: Record<string, string>;
 }

@@ -114,6 +114,7 @@ function createSession(
     manager: new RpcManager({
       endpoints,
       expectChainId: chainId,
+      knownHeight: payload.lastBlockNumber,
       onEndpointAdopted(url) {
         if (isOpen(session)) updateState({ endpoint: redactEndpoint(url) });
       },

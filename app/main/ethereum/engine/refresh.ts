@@ -74,6 +74,7 @@ async function showBalances(session: EthereumSession): Promise<void> {
     ]);
     const blockNumber = Number(hexToBigInt(tip));
     if (!isCurrent(session, accountIndex)) return;
+    session.payload.lastBlockNumber = blockNumber;
     rememberBalances(session, new Map([[accountIndex, balances]]));
     updateState({
       status: "running",

@@ -17,6 +17,12 @@ interface Height {
 
 export class EndpointHeights {
   readonly #noted = new Map<string, Height>();
+  readonly #known: Omit<Height, "since">;
+
+  /** Takes the newest block that was known before any endpoint was asked. */
+  constructor(knownHeight = 0) {
+    this.#known = { height: knownHeight, at: Date.now() };
+  }
 
   note(url: string, height: number): void {
     const at = Date.now();
@@ -31,14 +37,19 @@ export class EndpointHeights {
     // Several can be stuck at the same block, and then their agreement proves nothing.
     const moving = all.filter(({ at, since }) => at - since < STUCK_AFTER_MS);
     const heights = (moving.length > 0 ? moving : all).map(({ height }) => height);
-    const tip = agreedHeight(heights) ?? Math.max(...heights);
+    const known = isValid(this.#known) ? this.#known.height : 0;
+    const tip = agreedHeight(heights) ?? Math.max(known, ...heights);
     return tip - own.height > MAX_BLOCKS_APART;
   }
 
   #read(url: string): Height | undefined {
     const noted = this.#noted.get(url);
-    return noted && Math.abs(Date.now() - noted.at) < HEIGHT_VALID_MS ? noted : undefined;
+    return noted && isValid(noted) ? noted : undefined;
   }
+}
+
+function isValid({ at }: Pick<Height, "at">): boolean {
+  return Math.abs(Date.now() - at) < HEIGHT_VALID_MS;
 }
 
 /** The newest block that two endpoints know of: a single one can claim any height. */

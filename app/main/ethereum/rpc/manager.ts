@@ -9,6 +9,8 @@ import { type ProbeResult, probeEndpoint, raceEndpoints } from "./probes.js";
 export interface RpcManagerOptions {
   endpoints: readonly string[];
   expectChainId?: number;
+  /** The newest block that earlier answers were about. */
+  knownHeight?: number;
   /** For each endpoint that a request is tried with. */
   timeoutMs?: number;
   probeTimeoutMs?: number;
@@ -31,7 +33,7 @@ export class RpcManager {
   readonly #clients = new Map<string, RpcClient>();
   /** They have shown that they serve the wallet's chain. */
   readonly #onChain = new Set<string>();
-  readonly #heights = new EndpointHeights();
+  readonly #heights: EndpointHeights;
   #endpoints: readonly string[];
   #current: string;
 
@@ -40,12 +42,13 @@ export class RpcManager {
     if (first === undefined) throw new Error("RpcManager needs an endpoint list");
     this.#options = options;
     this.#timeoutMs = options.timeoutMs ?? 12_000;
+    this.#heights = new EndpointHeights(options.knownHeight);
     this.#endpoints = [...new Set(options.endpoints)];
     this.#current = first;
   }
 
   get currentEndpoint(): string {
-    return this.endpointsInOrder[0]!;
+    return this.endpointsInOrder[0] ?? this.#current;
   }
 
   get endpoints(): readonly string[] {
@@ -92,10 +95,10 @@ export class RpcManager {
 
   /**
    * Another endpoint knows blocks that this one lacks, so what this one says of balances, nonces and payments
-   * may be out of date.
+   * may be out of date. A single endpoint is never behind.
    */
   isBehind(url: string): boolean {
-    return this.#heights.isBehind(url, this.#endpoints);
+    return this.#endpoints.length > 1 && this.#heights.isBehind(url, this.#endpoints);
   }
 
   /** Takes a newer list. Answers whether it names other endpoints than the present one. */

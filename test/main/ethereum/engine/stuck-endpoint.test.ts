@@ -38,6 +38,11 @@ test("an endpoint that is stuck at an old block isn't believed, even while no ot
   const payment = { toAddress: payee, amountAtomic: String(ETHER) };
   await assert.rejects(prepareSend(payment), { code: "OFFLINE" });
 
+  close();
+  openWallet(wallet.file);
+  const reopened = await until(({ lastError }) => lastError);
+  assert.equal(reopened.balance?.wei, String(10n * ETHER));
+
   good.behaviour.fails = undefined;
   const { planId } = await prepareSend(payment);
   const sent = await send({ planId });
