@@ -10,8 +10,9 @@ const HEIGHT_VALID_MS = 3_600_000;
 
 interface Height {
   height: number;
-  /** When the endpoint told it last, and when it told it first. */
+  /** When the endpoint last told it. */
   at: number;
+  /** When the endpoint first told it. */
   since: number;
 }
 
