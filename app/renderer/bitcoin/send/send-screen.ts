@@ -1,8 +1,9 @@
 // The Send view: what the form's controls do, and what the form comes to.
-import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { createFeeRetry, initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
+import { initRecipientFields } from "../../lib/send/recipient-fields.js";
+import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
@@ -49,9 +50,10 @@ export function initSend(): void {
     void loadBtcPrice();
     void refreshFeeTiers();
   });
-  for (const id of ["sendAddress", "contactAddressInput"]) {
-    attachQrScan(getInput(id), () => ({ network: "BTC", kind: "send" }));
-  }
+  initRecipientFields(
+    () => ({ network: "BTC" }),
+    (request) => readRequestedPayment(request, { asset: getSendAsset(), write: amount.write }),
+  );
   initFeeCards((tier) => {
     state.feeTier = tier;
     paintFeeWorth();

@@ -3,6 +3,7 @@ import { readAmount, withDecimalPoint } from "../../lib/amounts/currency.js";
 import { createReceive } from "../../lib/receive/receive.js";
 import { $ } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS } from "../amounts.js";
+import { getChainId, MAINNET_ID } from "../chain-id.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 
 let showAddress: (address: string) => void = () => {};
@@ -12,7 +13,8 @@ export function initReceive(): void {
     fields: ["recvRequestAmount"],
     readRequest(address) {
       const amount = withDecimalPoint($<HTMLInputElement>("recvRequestAmount").value);
-      return { link: buildEip681Uri(address, amount), amount, ticker: "ETH" };
+      const link = buildEip681Uri(address, amount, getChainId());
+      return { link, amount, ticker: "ETH", decimalPoint: ETH_DECIMALS };
     },
     onSessionChange,
   }));
@@ -29,7 +31,9 @@ export async function loadAddress(): Promise<void> {
 }
 
 /** Answers "" where nothing is asked for: the address alone says as much. */
-export function buildEip681Uri(address: string, amount: string): string {
+export function buildEip681Uri(address: string, amount: string, chainId = MAINNET_ID): string {
   const reading = readAmount(amount, ETH_DECIMALS);
-  return address && reading.ok ? `ethereum:${address}?value=${reading.atomic}` : "";
+  // Another wallet would pay real ether for what a test network asks.
+  const chain = chainId === MAINNET_ID ? "" : `@${chainId}`;
+  return address && reading.ok ? `ethereum:${address}${chain}?value=${reading.atomic}` : "";
 }

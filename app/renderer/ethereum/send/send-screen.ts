@@ -1,12 +1,14 @@
 // The Send view: what the form's controls do, and what the form comes to.
-import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { createFeeRetry, initFeeCards, showFeeChoice } from "../../lib/send/fee-cards.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
+import { initRecipientFields } from "../../lib/send/recipient-fields.js";
+import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { onBalanceChange } from "../balances/balances.js";
+import { getChainId } from "../chain-id.js";
 import { onEthState } from "../current-record.js";
 import { onHistoryChange } from "../history/rows.js";
 import { loadEthPrice, onPriceChange } from "../prices.js";
@@ -18,6 +20,7 @@ import { initContacts } from "./contacts.js";
 import { scheduleEnsHint } from "./ens-hint.js";
 import { paintFeeTierUsd, refreshFeeTiers } from "./fees.js";
 import { createSendPage } from "./page.js";
+import { findRequestedAsset } from "./requested-asset.js";
 
 /** Of the coins that dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
@@ -64,9 +67,15 @@ export function initSend(): void {
     void loadEthPrice();
     void refreshFeeTiers();
   });
-  for (const id of ["sendAddress", "contactAddressInput"]) {
-    attachQrScan(getInput(id), () => ({ network: "ETH", kind: "send" }));
-  }
+  initRecipientFields(
+    () => ({ network: "ETH", chainId: getChainId() }),
+    (request) =>
+      readRequestedPayment(request, {
+        asset: findRequestedAsset(request),
+        choose: ({ token }) => chooseAsset(token),
+        write: amount.write,
+      }),
+  );
   $("sendAddress").addEventListener("input", scheduleEnsHint);
   initFeeCards((tier) => {
     state.feeTier = tier;
@@ -93,12 +102,23 @@ export function initSend(): void {
     },
     offerContact: (address) => void promptSaveRecipient(address),
   });
-  initAssetChoice(() => {
+  initAssetChoice(assetChosen);
+
+  function assetChosen(): void {
     page.edited();
     paintAssetTexts();
     amount.assetChanged();
     void loadAssetPrice(state.sendAsset);
-  });
+  }
+
+  /** What was typed was an amount of the other asset. */
+  function chooseAsset(token: typeof state.sendAsset): void {
+    if (token?.address === state.sendAsset?.address) return;
+    state.sendAsset = token;
+    amount.clear();
+    paintAssetChoice();
+    assetChosen();
+  }
 }
 
 function paintAssetTexts(): void {

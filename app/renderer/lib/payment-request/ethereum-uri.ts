@@ -11,42 +11,48 @@ export const EVM_ADDRESS = /^0x[0-9a-f]{40}$/i;
 export function parseEthereumUri(rest: string): ParsedPaymentRequest {
   const coin = "ethereum";
   const [target, query] = splitAt(stripAuthority(rest), "?");
+  const [payeeText, functionText] = splitAt(target, "/");
+  const [payee, chainText] = splitAt(payeeText.trim().replace(/^pay-/, ""), "@");
+  const address = payee.trim();
+  const chainId = chainText ? Number(chainText) : null;
+  if (Number.isNaN(chainId)) return makeRequest({ coin, problem: "malformed" });
   const parameters = readQuery(query);
 
   if (!target.includes("/")) {
-    const value = parseWeiValue(getValue(parameters, "value"));
-    const amount =
-      value === null ? getValue(parameters, "amount") : atomicToDisplayString(value, ETH_DECIMALS);
-    return makeRequest({ coin, address: cleanAddress(target), amount });
+    const value = readWeiValue(parameters, "value");
+    const amount = value ? atomicToDisplayString(value, ETH_DECIMALS) : null;
+    const otherAmount = getValue(parameters, "amount");
+    if (value === undefined && !otherAmount) return makeRequest({ coin, problem: "invalidAmount" });
+    return makeRequest({ coin, chainId, address, amount: amount ?? otherAmount });
   }
 
-  const [contractText, functionText] = splitAt(target, "/");
-  const contract = cleanAddress(contractText);
   const action = functionText.trim().toLowerCase() || "call";
   const recipient = getValue(parameters, "address");
-  if (action !== "transfer" || !EVM_ADDRESS.test(contract) || !recipient) {
+  if (action !== "transfer" || !EVM_ADDRESS.test(address) || !recipient) {
     return makeRequest({ coin, action });
   }
+  const value = readWeiValue(parameters, "uint256");
+  if (value === undefined) return makeRequest({ coin, problem: "invalidAmount" });
   return makeRequest({
     coin,
+    chainId,
     address: recipient,
-    atomicAmount: parseWeiValue(getValue(parameters, "uint256"))?.toString() ?? null,
-    assetId: `ethereum:${contract.toLowerCase()}`,
+    atomicAmount: value?.toString() ?? null,
+    assetId: `ethereum:${address.toLowerCase()}`,
   });
 }
 
-/** An EIP-681 number: digits, or digits with an exponent that leaves no fraction. */
-function parseWeiValue(text: string | null): bigint | null {
+/**
+ * An EIP-681 number: digits, or digits with an exponent that leaves no fraction. Null where the code has none, and
+ * undefined for one that can't be read: without it, the code would ask for less than it says.
+ */
+function readWeiValue(parameters: Map<string, string>, name: string): bigint | null | undefined {
+  const text = getValue(parameters, name);
   if (text === null) return null;
   if (/^\d+$/.test(text)) return BigInt(text);
   const [, whole, fraction = "", exponentText] = /^(\d+)(?:\.(\d+))?e\+?(\d+)$/i.exec(text) ?? [];
-  if (whole === undefined) return null;
+  if (whole === undefined) return undefined;
   const exponent = Number(exponentText);
-  if (exponent > MAX_EXPONENT || exponent < fraction.length) return null;
+  if (exponent > MAX_EXPONENT || exponent < fraction.length) return undefined;
   return BigInt(whole + fraction) * 10n ** BigInt(exponent - fraction.length);
-}
-
-/** Leaves out the "pay-" before an address and the chain's id behind it. */
-function cleanAddress(text: string): string {
-  return splitAt(text.trim().replace(/^pay-/, ""), "@")[0].trim();
 }

@@ -1,16 +1,26 @@
 // Whether a payment request may fill one particular address field.
 import { type Chain, CHAINS, isChain, NETWORKS } from "../../../bridge/networks.js";
 import { EVM_ADDRESS } from "./ethereum-uri.js";
+import { describeOtherChain, EVM_NETWORKS } from "./evm-chains.js";
 import type { ParsedPaymentRequest, PaymentCoin, PaymentProblem } from "./record.js";
+
+/** What a code asks for beyond its recipient: why the form can't take it, or how it does. */
+export type PaymentReading = { error: string } | { error?: undefined; fill: () => void };
 
 /** Given by the page that owns the field, and asked anew for each code: a swap's network can change. */
 export interface ScanTarget {
   /** The code of a network, in any case. Without one every chain's address fits. */
   network?: string;
+  /** The chain that an Ethereum wallet pays on, by its id. */
+  chainId?: number;
   /** A swap's field is paid out to, so the address must look right. */
   kind?: "swap" | "send";
   /** Where a payout's memo or destination tag goes. */
   memoInput?: HTMLInputElement | null;
+  /** Where the form around the field takes amount and asset, too. */
+  readPayment?: (request: ParsedPaymentRequest) => PaymentReading;
+  /** Shows beside the field why a code that was pasted or typed doesn't fit. The scanner has a line of its own. */
+  refuse?: (reason: string) => void;
 }
 
 export type ScanVerdict =
@@ -58,9 +68,6 @@ const SCHEME_NETWORKS = new Map([
   ["near", "NEAR"],
 ]);
 
-/** One address serves all of these. */
-const EVM_NETWORKS = ["ETH", "BSC", "MATIC", "AVAXC"];
-
 /** Mainnet only: that is where swaps pay out. */
 const ADDRESS_PATTERNS = new Map([
   [
@@ -102,11 +109,12 @@ export function networkName(network: string): string | null {
 
 export function checkScanForField(
   request: ParsedPaymentRequest,
-  { network = "", kind }: ScanTarget = {},
+  target: ScanTarget = {},
 ): ScanVerdict {
+  const { network = "", kind } = target;
   const { address, memo, problem } = request;
   if (problem) return { error: PROBLEM_MESSAGES[problem] };
-  if (!address) return { error: "That QR code isn't an address or a payment request." };
+  if (!address) return { error: "That code isn't an address or a payment request." };
 
   // A network that isn't listed here is left to the swap's provider: a guess could block a good address.
   const needed = network.toUpperCase();
@@ -114,11 +122,13 @@ export function checkScanForField(
   const requested = requestedNetwork(request);
   if (neededName && requested && !shareAddresses(needed, requested)) {
     return {
-      error: `This QR code is for ${networkName(requested)}, but this field needs ${withArticle(neededName)} address.`,
+      error: `This code is for ${networkName(requested)}, but this field needs ${withArticle(neededName)} address.`,
     };
   }
+  const otherChain = request.coin === "ethereum" && describeOtherChain(request.chainId, target);
+  if (otherChain) return { error: otherChain };
   if (!USABLE_ADDRESS.test(address)) {
-    return { error: "That QR code doesn't hold a usable address." };
+    return { error: "That code doesn't hold a usable address." };
   }
   const pattern = kind === "swap" && ADDRESS_PATTERNS.get(needed);
   if (neededName && pattern && !pattern.test(address)) {

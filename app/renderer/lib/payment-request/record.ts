@@ -25,6 +25,8 @@ export interface ParsedPaymentRequest {
   assetTicker: string | null;
   /** The chain that the code names. */
   coin: PaymentCoin | null;
+  /** The id of the chain that an Ethereum code names (EIP-155). */
+  chainId: number | null;
   /** "send" for a payment. */
   action: string | null;
   /** For the payee: a memo, a comment or a destination tag. */
@@ -42,6 +44,7 @@ export function makeRequest(fields: Partial<ParsedPaymentRequest> = {}): ParsedP
     assetId: null,
     assetTicker: null,
     coin: null,
+    chainId: null,
     action: null,
     memo: null,
     problem: null,

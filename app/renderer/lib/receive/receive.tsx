@@ -43,6 +43,8 @@ export interface PaymentRequest {
   /** As typed. */
   amount: string;
   ticker: string;
+  /** Given where the link holds the amount exactly as typed, so that one with more decimals has no link. */
+  decimalPoint?: number;
 }
 
 /** An address of another network, which nobody can be asked for an amount with. */
@@ -167,12 +169,14 @@ export function createReceive({
   /** The code always holds what the view shows: the link, or without one the address. */
   function refresh(): void {
     addressField.value = other?.address ?? address;
-    const { link, amount, ticker } = readRequest(address);
+    const { link, amount, ticker, decimalPoint } = readRequest(address);
     linkField.value = link;
     copyLink.disabled = !link;
-    const reading = readAmount(amount, MAX_DECIMALS);
+    const reading = readAmount(amount, decimalPoint, ticker);
     // Whoever types "0.5" begins with a zero.
-    const isUnreadable = !reading.ok && reading.reason === "format";
+    const isUnreadable =
+      !reading.ok &&
+      (reading.reason === "format" || (reading.reason === "decimals" && decimalPoint !== undefined));
     setText(requestError, isUnreadable ? reading.message : "");
     requestError.toggleAttribute("hidden", !isUnreadable);
     if (other) return;

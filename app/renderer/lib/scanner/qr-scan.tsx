@@ -1,21 +1,15 @@
 // A button inside an address field that fills it from a QR code held up to the camera.
 import { ScanQrCode } from "lucide-static";
 import { render } from "preact";
+import { useLayoutEffect, useRef } from "preact/hooks";
 import { readItem, writeItem } from "../page/page-storage.js";
-import {
-  checkScanForField,
-  networkName,
-  parsePaymentRequest,
-  type ScanTarget,
-} from "../payment-request/index.js";
+import { fillFromCode, type GetScanTarget, takeCodes } from "../payment-request/code-field.js";
+import { networkName } from "../payment-request/index.js";
 import { renderDialog } from "../ui/built-dialog.js";
-import { fillField } from "../ui/fill-field.js";
 import { Icon } from "../ui/icon.js";
 import type { FrameReader } from "./frame-reader.lazy.js";
 import { loadFrameReader } from "./load-frame-reader.js";
 import { ScannerDialog, type ScannerActions, type ScannerView } from "./scanner-dialog.js";
-
-export type GetScanTarget = () => ScanTarget | undefined;
 
 interface Scan {
   dialog: HTMLDialogElement;
@@ -62,8 +56,6 @@ const STARTING: ScannerView = {
 };
 
 const equipped = new WeakSet<HTMLInputElement>();
-/** What a code has written into the field of a memo. */
-const scannedMemos = new WeakMap<HTMLInputElement, string>();
 let openScan: Scan | null = null;
 let view = STARTING;
 
@@ -83,7 +75,11 @@ interface ScanButtonProps {
   getTarget: GetScanTarget;
 }
 
+/** The field takes codes that are pasted, too. */
 export function ScanButton({ getInput, getTarget }: ScanButtonProps) {
+  const latest = useRef(getTarget);
+  latest.current = getTarget;
+  useLayoutEffect(() => takeCodes(getInput(), () => latest.current()), []);
   return (
     <button
       class="qrScanBtn button compact"
@@ -221,24 +217,14 @@ function scanSoon(scan: Scan, video: HTMLVideoElement, signal: AbortSignal): voi
 
 /** Answers whether the code fits the field. One that doesn't is explained while scanning goes on. */
 function accept({ dialog, input, getTarget }: Scan, text: string): boolean {
-  const target = getTarget();
-  const verdict = checkScanForField(parsePaymentRequest(text), target);
-  if (verdict.error !== undefined) {
-    show({ refusal: verdict.error });
+  const refusal = fillFromCode(input, text, getTarget());
+  if (refusal) {
+    show({ refusal });
     return false;
   }
   dialog.close();
-  fillField(input, verdict.address);
-  if (target?.memoInput) fillMemo(target.memoInput, verdict.memo ?? "");
   input.focus();
   return true;
-}
-
-/** A code without a memo takes away what the one before it wrote, and leaves what the user typed. */
-function fillMemo(field: HTMLInputElement, memo: string): void {
-  if (!memo && field.value !== scannedMemos.get(field)) return;
-  fillField(field, memo);
-  scannedMemos.set(field, memo);
 }
 
 /** The box around the field that holds its buttons. */

@@ -1,6 +1,7 @@
 // The amount field of a Send form: its unit, "Max", and what the summary makes of what was typed.
 import { atomicToDisplayString, USD_FMT } from "../amounts/currency.js";
 import { $, setText } from "../ui/dom.js";
+import { fillField } from "../ui/fill-field.js";
 import { atomicToUsd, groupThousands } from "./send-amount.js";
 import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js";
 
@@ -76,6 +77,12 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     setUnit(ownUnit);
   }
 
+  /** An amount of the asset, as if the user had typed it. */
+  function write(text: string): void {
+    clear();
+    fillField(field, text);
+  }
+
   field.addEventListener("input", () => {
     setSweep(false);
     paint();
@@ -106,6 +113,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
       else paint();
     },
     clear,
+    write,
   };
 }
 

@@ -42,8 +42,9 @@ export function RecipientField({ placeholder, hintId, status }: RecipientFieldPr
       class="mono"
       placeholder={placeholder}
       autocapitalize="off"
-      aria-describedby={hintId}
+      aria-describedby={[hintId, "sendAddressError"].filter(Boolean).join(" ")}
       actions={status}
+      messageId="sendAddressError"
     />
   );
 }

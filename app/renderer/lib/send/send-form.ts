@@ -54,4 +54,5 @@ function clear(fields: readonly string[]): void {
     field.value = "";
   }
   setText($("sendLog"), "");
+  $("sendAddressError").hidden = true;
 }

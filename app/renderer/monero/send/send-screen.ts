@@ -1,7 +1,8 @@
 // The Send view: what the form's controls do, and what the form comes to.
-import { attachQrScan } from "../../lib/scanner/qr-scan.js";
 import { createAmountControls } from "../../lib/send/amount-controls.js";
 import { clearSendLog } from "../../lib/send/planned-send.js";
+import { initRecipientFields } from "../../lib/send/recipient-fields.js";
+import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import { clearStaleSendNote } from "../../lib/send/send-note.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { $, setText, submitOnEnter } from "../../lib/ui/dom.js";
@@ -55,9 +56,10 @@ export function initSend(): void {
     repaintForm();
     void loadXmrPrice();
   });
-  for (const id of ["sendAddress", "contactAddressInput"]) {
-    attachQrScan(getInput(id), () => ({ network: "XMR", kind: "send" }));
-  }
+  initRecipientFields(
+    () => ({ network: "XMR" }),
+    (request) => readRequestedPayment(request, { asset: getSendAsset(), write: amount.write }),
+  );
   $("sendView").addEventListener("input", page.edited);
   for (const id of ["btnSendAmountMode", "btnSendMax"]) {
     $(id).addEventListener("click", page.edited);

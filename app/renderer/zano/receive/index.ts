@@ -1,7 +1,7 @@
 // The Receive view: the wallet's address, and a link for whoever is to pay it a certain amount.
 import { ZANO_PAY_HOST } from "../../../bridge/build-settings.js";
 import { getAssetsFor } from "../../../bridge/zano-assets.js";
-import { parseAmountToAtomic } from "../../lib/amounts/currency.js";
+import { readAmount } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { createReceive, type PaymentRequest } from "../../lib/receive/receive.js";
@@ -29,8 +29,9 @@ type Receive = ReturnType<typeof createReceive>;
 const DEFAULT_ASSET = "qUSD";
 const RECV_PAY_BASE = `https://${ZANO_PAY_HOST}/pay`;
 
+const ASSETS = getAssetsFor("wallet");
 /** A payment link names its asset by the ticker. */
-const REQUEST_ASSETS = getAssetsFor("wallet").map(({ id, ticker, fullName = ticker }) => ({
+const ASSET_OPTIONS = ASSETS.map(({ id, ticker, fullName = ticker }) => ({
   value: ticker,
   label: fullName,
   icon: getAssetLogoUrl(id),
@@ -39,12 +40,12 @@ const REQUEST_ASSETS = getAssetsFor("wallet").map(({ id, ticker, fullName = tick
 const log = createLogger("receive");
 
 /** Answers "" where there is nothing to ask for. */
-export function buildPaymentLink({ to, asset = "", amount }: PaymentLink): string {
+export function buildPaymentLink({ to, asset = DEFAULT_ASSET, amount }: PaymentLink): string {
   const address = to.trim();
-  if (!address || parseAmountToAtomic(amount) === 0n) return "";
+  if (!address || !readAmount(amount, findDecimals(asset)).ok) return "";
   const query = new URLSearchParams({
     amount: amount.trim(),
-    asset: asset || DEFAULT_ASSET,
+    asset,
     to: address,
   });
   return `${RECV_PAY_BASE}?${query}`;
@@ -52,7 +53,7 @@ export function buildPaymentLink({ to, asset = "", amount }: PaymentLink): strin
 
 export function initReceive(): void {
   const assetPicker = $("recvRequestAsset");
-  showDropdown(assetPicker, REQUEST_ASSETS, DEFAULT_ASSET);
+  showDropdown(assetPicker, ASSET_OPTIONS, DEFAULT_ASSET);
   const receive = createReceive({
     ids: RECEIVE_IDS,
     fields: ["recvRequestAmount"],
@@ -77,7 +78,12 @@ async function offerDirectDeposit({ showOther }: Receive): Promise<void> {
 function readRequest(to: string): PaymentRequest {
   const asset = $("recvRequestAsset").dataset.value!;
   const amount = $<HTMLInputElement>("recvRequestAmount").value;
-  return { link: buildPaymentLink({ to, asset, amount }), amount, ticker: asset };
+  const link = buildPaymentLink({ to, asset, amount });
+  return { link, amount, ticker: asset, decimalPoint: findDecimals(asset) };
+}
+
+function findDecimals(asset: string): number | undefined {
+  return ASSETS.find(({ ticker }) => ticker === asset)?.decimalPoint;
 }
 
 async function loadReceiveAddress(receive: Receive): Promise<void> {

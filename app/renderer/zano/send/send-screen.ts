@@ -2,7 +2,8 @@
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
-import { attachQrScan } from "../../lib/scanner/qr-scan.js";
+import { initRecipientFields } from "../../lib/send/recipient-fields.js";
+import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import {
   clampAmountText,
   groupThousands,
@@ -30,6 +31,7 @@ import { describePending } from "./funds.js";
 import { keepNotePrivate, paintSendNoteHint } from "./note.js";
 import { createSendPage } from "./page.js";
 import { sendAmountField } from "./plan.js";
+import { findRequestedAsset } from "./requested-asset.js";
 
 /** Of the coins that typed dollars come to. */
 const EQUIVALENT_DECIMALS = 6;
@@ -65,9 +67,15 @@ export function initSend(): void {
 
   on("btnOpenSend", "click", openSend);
   on("sendAddress", "input", () => resolveAliasDebounced(getInput("sendAddress").value));
-  for (const id of ["sendAddress", "contactAddressInput"]) {
-    attachQrScan(getInput(id), () => ({ network: "ZANO", kind: "send" }));
-  }
+  initRecipientFields(
+    () => ({ network: "ZANO" }),
+    (request) =>
+      readRequestedPayment(request, {
+        asset: findRequestedAsset(request),
+        choose: ({ assetId }) => chooseAsset(assetId),
+        write: writeCoins,
+      }),
+  );
   on("sendNoteToRecipient", "change", paintSendNoteHint);
   onNotesStatusChanged(paintSendNoteHint);
   on("sendView", "input", page.edited);
@@ -176,11 +184,24 @@ function writeAmount(text: string | null): void {
   paintAmount();
 }
 
-function writeMax(): void {
+/** Not held to the maximum: a payment of less than was asked for must not pass for the one asked for. */
+function writeCoins(text: string): void {
   state.sendAmountMode = "ASSET";
   paintUnit();
+  writeAmount(text);
+}
+
+function writeMax(): void {
   const { maxAtomic, decimalPoint } = readField();
-  writeAmount(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
+  writeCoins(maxAtomic === null ? "" : atomicToDisplayString(maxAtomic, decimalPoint));
+}
+
+/** What was typed was an amount of the other asset. */
+function chooseAsset(assetId: string): void {
+  if (assetId === state.selectedAssetId) return;
+  state.selectedAssetId = assetId;
+  writeCoins("");
+  repaintSendForm();
 }
 
 function onWheel(event: WheelEvent): void {

@@ -10,7 +10,7 @@ import {
 const evm = `0x${"aB".repeat(20)}`;
 const monero = `4${"A".repeat(94)}`;
 const cash = `q${"p".repeat(41)}`;
-const unusable = "That QR code doesn't hold a usable address.";
+const unusable = "That code doesn't hold a usable address.";
 
 function scan(code: string, target?: ScanTarget): string {
   const verdict = checkScanForField(parsePaymentRequest(code), target);
@@ -36,14 +36,14 @@ test("a code fills the fields that its address fits", () => {
 
 test("the user learns why a code doesn't fit", () => {
   const wrongChain = (code: string, needed: string) =>
-    `This QR code is for ${code}, but this field needs ${needed} address.`;
+    `This code is for ${code}, but this field needs ${needed} address.`;
   const cases: [code: string, target: ScanTarget, sentence: string][] = [
     ["bitcoin:1Ab", { network: "ETH" }, wrongChain("Bitcoin", "an Ethereum")],
     ["cardano:addr1", { network: "AVAXC" }, wrongChain("Cardano", "an Avalanche C-Chain")],
     [`ethereum:${evm}`, { network: "TON" }, wrongChain("Ethereum", "a TON")],
     ["@alice", { network: "ZANO", kind: "swap" }, "That doesn't look like a Zano address."],
     ["rAb", { network: "ETH", kind: "swap" }, "That doesn't look like an Ethereum address."],
-    ["https://shop.example", {}, "That QR code isn't an address or a payment request."],
+    ["https://shop.example", {}, "That code isn't an address or a payment request."],
     [
       "wc:topic@2",
       { network: "ETH" },
@@ -59,6 +59,31 @@ test("the user learns why a code doesn't fit", () => {
     ),
   ];
   for (const [code, target, sentence] of cases) assert.equal(scan(code, target), sentence);
+});
+
+test("an Ethereum code is paid on the chain that it names", () => {
+  const [polygon, unknown] = [`ethereum:${evm}@137`, `ethereum:${evm}@4242`];
+  const token = `ethereum:${evm}@137/transfer?address=${evm}&uint256=1`;
+  const wallet = { network: "ETH", kind: "send", chainId: 1 } as const;
+  const testWallet = { ...wallet, chainId: 11_155_111 };
+  const cases: [code: string, target: ScanTarget, otherChain?: string][] = [
+    [`ethereum:${evm}@1`, wallet],
+    [`ethereum:${evm}`, wallet],
+    [evm, testWallet],
+    [`ethereum:${evm}@11155111`, testWallet],
+    // Without a chain it asks for real ether.
+    [`ethereum:${evm}`, testWallet, "Ethereum"],
+    [polygon, wallet, "Polygon"],
+    [token, wallet, "Polygon"],
+    [unknown, wallet, "another network (chain 4242)"],
+    [polygon, { network: "MATIC", kind: "swap" }],
+    [polygon, { network: "ETH", kind: "swap" }, "Polygon"],
+  ];
+  for (const [code, target, otherChain] of cases) {
+    const asked = `This code asks for a payment on ${otherChain}, but this field is for `;
+    const result = scan(code, target);
+    assert.ok(otherChain ? result.startsWith(asked) : result === `${evm}|null`, result);
+  }
 });
 
 test("a typed address is refused only where it surely belongs to another network", () => {

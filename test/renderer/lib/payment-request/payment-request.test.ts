@@ -13,6 +13,7 @@ const nothing: ParsedPaymentRequest = {
   assetId: null,
   assetTicker: null,
   coin: null,
+  chainId: null,
   action: null,
   memo: null,
   problem: null,
@@ -81,15 +82,19 @@ test("ethereum: plain payments, token transfers, and nothing else", () => {
   const coin = "ethereum" as const;
   const token = { coin, address: evm, assetId: `ethereum:${contract.toLowerCase()}` };
   check([
-    [`ethereum:pay-${evm}@1?value=2.014e18`, { coin, address: evm, amount: "2.014" }],
+    [`ethereum:pay-${evm}@1?value=2.014e18`, { coin, chainId: 1, address: evm, amount: "2.014" }],
+    [`ethereum:${evm}@0x89`, { coin, chainId: 137, address: evm }],
+    [`ethereum:${evm}@polygon?value=1`, { coin, problem: "malformed" }],
     [`ethereum:${evm}?value=1e60&amount=3`, { coin, address: evm, amount: "3" }],
-    [`ethereum:${evm}?value=1.55e1`, { coin, address: evm }],
-    [`ethereum:${evm}?value=-1`, { coin, address: evm }],
+    // Part of a wei, and less than nothing: the address alone would be less than the code says.
+    [`ethereum:${evm}?value=1.55e1`, { coin, problem: "invalidAmount" }],
+    [`ethereum:${evm}?value=-1`, { coin, problem: "invalidAmount" }],
     [
       `ethereum:${contract}/transfer?address=${evm}&uint256=1e6`,
       { ...token, atomicAmount: "1000000" },
     ],
-    [`ethereum:${contract}@137/transfer?address=${evm}&uint256=x`, token],
+    [`ethereum:${contract}@137/transfer?address=${evm}`, { ...token, chainId: 137 }],
+    [`ethereum:${contract}/transfer?address=${evm}&uint256=x`, { coin, problem: "invalidAmount" }],
     [`ethereum:${contract}/transfer?uint256=1`, { coin, action: "transfer" }],
     [`ethereum:name.eth/transfer?address=${evm}`, { coin, action: "transfer" }],
     [`ethereum:${contract}/Approve?address=${evm}`, { coin, action: "approve" }],

@@ -77,7 +77,7 @@ test("a code for another chain is explained, and the right one fills the field",
   const status = await page.waitForSelector("#qrScanDialog [data-tone=warn]");
   assert.equal(
     await status!.evaluate((line) => line.textContent),
-    "This QR code is for Bitcoin, but this field needs a Monero address.",
+    "This code is for Bitcoin, but this field needs a Monero address.",
   );
   assert.deepEqual(await values(page), ["", ""]);
 

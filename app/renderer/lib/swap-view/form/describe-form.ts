@@ -130,7 +130,7 @@ function describeRefund({ refund }: FormState, { direction, quote }: FormReading
   // This wallet's own deposit comes back to it, and a signed one to the account that signed it.
   if (direction === "out" || quote?.requiresExternalWallet) return undefined;
   const isRequired = Boolean(quote?.requiresRefundAddress);
-  return { address: refund.address, isOpen: refund.isOpen || isRequired, isRequired };
+  return { ...refund, isOpen: refund.isOpen || isRequired, isRequired };
 }
 
 function checkForm(

@@ -24,7 +24,7 @@ export interface SwapFormFigures {
         ownAddress?: string;
       };
   /** Where a deposit from outside goes back to. None when this wallet pays it. */
-  refund?: { address: string; isOpen: boolean; isRequired: boolean };
+  refund?: { address: string; error: string; isOpen: boolean; isRequired: boolean };
   quotes: QuoteList;
   /** The swap's rate and the most that can be sent, where no row of the quotes tells them. */
   terms: { label: string; value: string }[];
@@ -92,5 +92,7 @@ export interface SwapFormActions {
   openRefund: () => void;
   closeRefund: () => void;
   typeRefund: (address: string) => void;
+  /** Shows why a payment code doesn't fit the field in which it stands. */
+  refuseCode: (field: "payout" | "refund", reason: string) => void;
   start: () => void;
 }

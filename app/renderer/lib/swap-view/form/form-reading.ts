@@ -26,7 +26,7 @@ export interface FormState {
   /** Of the selected quote. */
   provider: string;
   payout: { address: string; memo: string; error: string };
-  refund: { address: string; isOpen: boolean };
+  refund: { address: string; error: string; isOpen: boolean };
   /** How the last attempt to start ended. */
   problem: string;
   progress?: InnerProgress;

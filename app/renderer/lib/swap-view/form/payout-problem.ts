@@ -1,11 +1,22 @@
 import { CHAINS, NETWORKS } from "../../../../bridge/networks.js";
-import { describeForeignAddress, parsePaymentRequest } from "../../payment-request/index.js";
+import {
+  checkScanForField,
+  describeForeignAddress,
+  parsePaymentRequest,
+} from "../../payment-request/index.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 
 /** Shorter texts are no address on any network. */
 const MIN_ADDRESS_CHARS = 10;
 /** Elsewhere a good address may look like one of Bitcoin's. */
 const TOLD_APART = [...CHAINS.map((chain) => NETWORKS[chain].ticker), "TRX"];
+
+/** Why a payment code that still stands in a field doesn't fit there, or "". */
+export function describeCodeProblem(text: string, { network }: SwapAsset): string {
+  const request = parsePaymentRequest(text);
+  const isCode = request.scheme !== null;
+  return (isCode && checkScanForField(request, { network, kind: "swap" }).error) || "";
+}
 
 /** Why a swap can't pay out to what the user typed, or "". All else about an address is the provider's to judge. */
 export function describePayoutProblem(
@@ -15,6 +26,8 @@ export function describePayoutProblem(
   const address = payout.address.trim();
   if (!address) return "Enter your external destination address.";
   if (address.length < MIN_ADDRESS_CHARS) return "That doesn't look like a valid address.";
+  const codeProblem = describeCodeProblem(address, asset);
+  if (codeProblem) return codeProblem;
   const isToldApart = TOLD_APART.includes(asset.network);
   const foreign =
     isToldApart && describeForeignAddress(parsePaymentRequest(address), asset.network);

@@ -75,6 +75,7 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
               network: asset.network,
               kind: "swap",
               memoInput: memoField.current ?? undefined,
+              refuse: (reason) => actions.refuseCode("payout", reason),
             })}
           />
         </div>
@@ -103,7 +104,7 @@ export function OutsidePayout({ payout, asset, actions }: OutsidePayoutProps) {
 }
 
 export function Refund({ refund, asset, actions }: RefundProps) {
-  const { address, isOpen, isRequired } = refund;
+  const { address, error, isOpen, isRequired } = refund;
   const field = useRef<HTMLInputElement>(null);
   const opener = useRef<HTMLButtonElement>(null);
   /** The button that was pressed is gone. A field that a provider's demand opens takes no focus. */
@@ -127,6 +128,9 @@ export function Refund({ refund, asset, actions }: RefundProps) {
             <label class="swapLabel" for="extRefundAddressInput">
               Refund
             </label>
+            <span id="extRefundError" class="error" role="alert">
+              {error}
+            </span>
             {!isRequired && (
               <button
                 id="extRefundCollapse"
@@ -145,13 +149,18 @@ export function Refund({ refund, asset, actions }: RefundProps) {
               inputRef={field}
               value={address}
               placeholder={`Refund address (${isRequired ? "required" : "optional"})`}
-              aria-describedby="extRefundHint"
+              aria-describedby="extRefundError extRefundHint"
+              aria-invalid={error !== ""}
               aria-required={isRequired}
               onType={actions.typeRefund}
             />
             <ScanButton
               getInput={() => field.current!}
-              getTarget={() => ({ network: asset.network, kind: "swap" })}
+              getTarget={() => ({
+                network: asset.network,
+                kind: "swap",
+                refuse: (reason) => actions.refuseCode("refund", reason),
+              })}
             />
           </div>
           <p id="extRefundHint" class="hint">

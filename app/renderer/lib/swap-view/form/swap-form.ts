@@ -18,7 +18,7 @@ import type { SwapFormActions, SwapFormFigures } from "./figures.js";
 import { createFormQuotes } from "./form-quotes.js";
 import { priceOf, readForm, type FormState, type OfferQuestion } from "./form-reading.js";
 import type { AssetPair } from "./pair-rules.js";
-import { describePayoutProblem } from "./payout-problem.js";
+import { describeCodeProblem, describePayoutProblem } from "./payout-problem.js";
 import { describeFailure } from "./quote-problem.js";
 import { readRateType, saveRateType } from "./rate-type.js";
 import { isDollarCoin } from "./start-check.js";
@@ -180,7 +180,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
 
     // A memo belongs to an account on one network, and so does the address that a deposit goes back to.
     if (!keepsTo) state.payout = { ...state.payout, memo: "", error: "" };
-    if (!keepsFrom) state.refund = { address: "", isOpen: false };
+    if (!keepsFrom) state.refund = emptyFields().refund;
     void loadPrices();
     void loadLimits();
   }
@@ -243,7 +243,9 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (inner) return swapWithin({ pair, amount: typed }, receive);
 
     if (direction !== "in") payout.error = describePayoutProblem(payout, pair.to);
-    if (payout.error) return onChange();
+    if (getFigures().refund) refund.error = describeCodeProblem(refund.address, pair.from);
+    else refund.error = "";
+    if (payout.error || refund.error) return onChange();
 
     const wallet = getOpenWallet();
     hold("Creating swap…");
@@ -353,8 +355,13 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     typePayout: (typed) =>
       change(() => (state.payout = { ...state.payout, ...typed, error: "" }), true),
     openRefund: () => change(() => (state.refund.isOpen = true)),
-    closeRefund: () => change(() => (state.refund = { address: "", isOpen: false })),
-    typeRefund: (address) => change(() => (state.refund = { address, isOpen: true }), true),
+    closeRefund: () => change(() => (state.refund = emptyFields().refund)),
+    typeRefund: (address) =>
+      change(() => (state.refund = { address, error: "", isOpen: true }), true),
+    refuseCode(field, reason) {
+      state[field].error = reason;
+      onChange();
+    },
     start: () => void press(),
   };
 
@@ -396,7 +403,7 @@ const emptyFields = () => ({
   isTyping: false,
   provider: "",
   payout: { address: "", memo: "", error: "" },
-  refund: { address: "", isOpen: false },
+  refund: { address: "", error: "", isOpen: false },
   problem: "",
   progress: undefined,
 });

@@ -139,14 +139,14 @@ test("the focus follows to where something has to be typed", async () => {
   await draw(page, { payout: { ...PAYOUT, needsMemo: true, error: "A memo is needed." } });
   assert.equal(await focused(page), "extDestExtraIdInput");
 
-  await draw(page, { refund: { address: "", isOpen: false, isRequired: false } });
+  await draw(page, { refund: { address: "", error: "", isOpen: false, isRequired: false } });
   await page.click("#extRefundToggle");
   assert.equal(await focused(page), "extRefundAddressInput");
   await page.click("#extRefundCollapse");
   assert.equal(await focused(page), "extRefundToggle");
   // One that an offer asks for doesn't interrupt.
   await page.focus("#extFromAmount");
-  await draw(page, { refund: { address: "", isOpen: true, isRequired: true } });
+  await draw(page, { refund: { address: "", error: "", isOpen: true, isRequired: true } });
   assert.equal(await focused(page), "extFromAmount");
 });
 
@@ -173,7 +173,7 @@ for (const theme of ["dark", "light"]) {
       "no amount yet": CHANGES["no amount yet"]!,
       "a payout to this wallet": {
         payout: { kind: "wallet", address: WALLET },
-        refund: { address: "", isOpen: true, isRequired: true },
+        refund: { address: "", error: "", isOpen: true, isRequired: true },
       },
       "a swap within the wallet": {
         rateType: undefined,

@@ -22,8 +22,8 @@ const reactions: Partial<SwapFormActions> = {
     const amount = text.replace(",", ".").replace(/[^\d.]/g, "");
     draw({ from: { ...figures.from, amount } });
   },
-  openRefund: () => draw({ refund: { address: "", isOpen: true, isRequired: false } }),
-  closeRefund: () => draw({ refund: { address: "", isOpen: false, isRequired: false } }),
+  openRefund: () => draw({ refund: { address: "", error: "", isOpen: true, isRequired: false } }),
+  closeRefund: () => draw({ refund: { address: "", error: "", isOpen: false, isRequired: false } }),
 };
 
 const actions = new Proxy({} as SwapFormActions, {

@@ -1,0 +1,9 @@
+import { state } from "./state.js";
+
+/** Payment codes without a chain's id mean this one. */
+export const MAINNET_ID = 1;
+
+/** The id of the chain that the open wallet pays on. */
+export function getChainId(): number {
+  return state.lastEthState?.chainId ?? MAINNET_ID;
+}

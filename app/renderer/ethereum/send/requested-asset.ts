@@ -1,0 +1,50 @@
+// The asset that a payment code asks for. Only one that the wallet follows can be sent, and its decimals are needed
+// to know what the code's amount means.
+import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
+import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
+import type { RequestedAsset } from "../../lib/send/requested-payment.js";
+import { isBalanceKnown } from "../balances/balances.js";
+import { state } from "../state.js";
+import { describeAsset, findToken } from "./asset.js";
+
+/** Without a token, ether. */
+type FoundAsset = RequestedAsset & { token: TokenBalance | null };
+
+const TOKENS_UNKNOWN_TEXT =
+  "This code asks for a token, and the wallet is still reading which tokens it has. Try the code again in a moment.";
+
+/** Null for a code that names an address alone. */
+export function findRequestedAsset({
+  assetId,
+  amount,
+  atomicAmount,
+}: ParsedPaymentRequest): FoundAsset | { error: string } | null {
+  if (!assetId) return amount ? toFound(null) : null;
+  const contract = assetId.replace(/^ethereum:/, "");
+  const token = findToken(contract);
+  if (token) return toFound(token);
+  if (!isBalanceKnown()) return { error: TOKENS_UNKNOWN_TEXT };
+  return {
+    error: `This code asks for ${describeUnlisted(contract, atomicAmount)}, which isn't in your token list. Add the token on the Account view, then use the code again.`,
+  };
+}
+
+function toFound(token: TokenBalance | null): FoundAsset {
+  const { ticker, decimalPoint } = describeAsset(token);
+  return { token, ticker, decimalPoint };
+}
+
+/** A hidden token still has a name here. Of any other, only its contract could say what the amount comes to. */
+function describeUnlisted(contract: string, atomicAmount: string | null): string {
+  const known = CURATED_TOKENS[state.lastEthState?.network ?? "mainnet"].find(
+    ({ address }) => address.toLowerCase() === contract,
+  );
+  if (!known) {
+    const amount = atomicAmount ? `${atomicAmount} of the smallest units of ` : "";
+    return `${amount}the token with the contract ${contract}`;
+  }
+  const amount = atomicAmount ? `${atomicToDisplayString(atomicAmount, known.decimals)} ` : "";
+  return `${amount}${known.symbol} (contract ${known.address})`;
+}

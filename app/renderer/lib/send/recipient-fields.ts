@@ -1,0 +1,25 @@
+// The fields for a recipient's address, on the Send form and in the contact dialog. Both take payment codes.
+import type { ScanTarget } from "../payment-request/index.js";
+import { attachQrScan } from "../scanner/qr-scan.js";
+import { $, setText } from "../ui/dom.js";
+
+/** What the page says of its wallet, asked anew for each code. */
+type WalletTarget = Pick<ScanTarget, "network" | "chainId">;
+
+export function initRecipientFields(
+  getWallet: () => WalletTarget,
+  readPayment: ScanTarget["readPayment"],
+): void {
+  takeCodes("sendAddress", "sendAddressError", () => ({ ...getWallet(), readPayment }));
+  takeCodes("contactAddressInput", "contactDialogError", getWallet);
+}
+
+function takeCodes(fieldId: string, problemId: string, getTarget: () => ScanTarget): void {
+  const field = $<HTMLInputElement>(fieldId);
+  const refuse = (reason: string) => {
+    setText($(problemId), reason);
+    $(problemId).hidden = !reason;
+  };
+  field.addEventListener("input", () => refuse(""));
+  attachQrScan(field, () => ({ ...getTarget(), kind: "send", refuse }));
+}

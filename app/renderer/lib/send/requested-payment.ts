@@ -1,0 +1,63 @@
+// What a payment code asks for beyond its recipient. The amount is exact: none is cut or rounded.
+import { atomicToDisplayString, readAmount } from "../amounts/currency.js";
+import { fillBesides } from "../payment-request/code-field.js";
+import type { ParsedPaymentRequest, PaymentReading } from "../payment-request/index.js";
+import { $ } from "../ui/dom.js";
+
+export interface RequestedAsset {
+  error?: undefined;
+  ticker: string;
+  decimalPoint: number;
+}
+
+interface PaymentForm<Asset> {
+  /** Null where the code leaves the choice to the form, and an error for what the wallet can't send. */
+  asset: Asset | { error: string } | null;
+  /** Left out where there is only one. */
+  choose?: (asset: Asset) => void;
+  /** Puts an amount of the asset into the form, "" for none. */
+  write: (amount: string) => void;
+}
+
+const UNREADABLE_TEXT =
+  "The amount in this code can't be read. Ask the recipient for a new code, or for the address alone.";
+
+export function readRequestedPayment<Asset extends RequestedAsset>(
+  request: ParsedPaymentRequest,
+  { asset, choose, write }: PaymentForm<Asset>,
+): PaymentReading {
+  const writeAmount = (text: string) =>
+    fillBesides($<HTMLInputElement>("sendAmount"), text, () => write(text));
+  // Nothing says which coin a code without a chain means.
+  if (!asset || !request.coin) return { fill: () => writeAmount("") };
+  if (asset.error !== undefined) return asset;
+  const amount = readRequestedAmount(request, asset);
+  if (amount.error !== undefined) return amount;
+  const fill = () => {
+    choose?.(asset);
+    writeAmount(amount.text);
+  };
+  return { fill };
+}
+
+function readRequestedAmount(
+  { amount, atomicAmount }: ParsedPaymentRequest,
+  { ticker, decimalPoint }: RequestedAsset,
+): { text: string; error?: undefined } | { error: string } {
+  const toText = (atomic: bigint) => atomic > 0n && atomicToDisplayString(atomic, decimalPoint);
+  if (atomicAmount) return { text: toText(BigInt(atomicAmount)) || "" };
+  const withoutZeros = (amount ?? "").replace(/(\.\d*?)0+$/, "$1");
+  const reading = readAmount(withoutZeros, decimalPoint, ticker);
+  if (reading.ok) return { text: atomicToDisplayString(reading.atomic, decimalPoint) };
+  switch (reading.reason) {
+    case "empty":
+    case "zero":
+      return { text: "" };
+    case "format":
+      return { error: UNREADABLE_TEXT };
+    case "decimals":
+      return {
+        error: `The amount in this code can't be paid. ${reading.message} Ask the recipient for a new code.`,
+      };
+  }
+}

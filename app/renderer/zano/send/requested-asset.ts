@@ -1,0 +1,33 @@
+// The asset that a payment code asks for.
+import { ZANO_ASSET_ID, ZANO_ASSETS } from "../../../bridge/zano-assets.js";
+import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
+import type { RequestedAsset } from "../../lib/send/requested-payment.js";
+import { areBalancesKnown, describeAsset } from "../wallet/balances/holdings.js";
+
+/** The code's author chose the text, which must not read as a part of the sentence. */
+const PLAIN_TICKER = /^[a-z0-9]{1,12}$/i;
+const BALANCES_UNKNOWN_TEXT =
+  "This code asks for an asset, and the wallet is still reading which ones it has. Try the code again in a moment.";
+
+/** Null for a code that names an address alone. */
+export function findRequestedAsset(
+  request: ParsedPaymentRequest,
+): (RequestedAsset & { assetId: string }) | { error: string } | null {
+  const { assetId, assetTicker, amount } = request;
+  if (!assetId && !assetTicker && !amount) return null;
+  const id = assetId ?? (assetTicker ? findByTicker(assetTicker) : ZANO_ASSET_ID);
+  const { ticker, decimalPoint } = describeAsset(id);
+  if (decimalPoint !== undefined) return { assetId: id, ticker, decimalPoint };
+  if (!areBalancesKnown()) return { error: BALANCES_UNKNOWN_TEXT };
+  const name = PLAIN_TICKER.test(assetTicker ?? "") ? assetTicker : `the asset ${assetId ?? ""}`;
+  return {
+    error: `This code asks for ${name?.trim()}, which this wallet doesn't hold. Ask the recipient for a code with an asset that you have.`,
+  };
+}
+
+/** Only among the assets that the wallet knows by itself: anyone can give an asset any ticker. */
+function findByTicker(wanted: string): string {
+  const isWanted = ({ ticker }: { ticker: string }) =>
+    ticker.toUpperCase() === wanted.toUpperCase();
+  return ZANO_ASSETS.find(isWanted)?.id ?? "";
+}
