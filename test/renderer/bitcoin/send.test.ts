@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SendPlanPreview, SendResult } from "../../../app/bridge/records/bitcoin.js";
 import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
+import { paste } from "../../support/paste.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 import type * as modules from "./send-modules.js";
 
@@ -155,6 +156,31 @@ test("an amount is read in the unit that the pill names, to the last satoshi", a
     sent.map(({ amountSat }) => amountSat),
     ["333330", "150000000"],
   );
+});
+
+test("a payment link fills the form and the contact dialog", async () => {
+  const page = await openSend();
+  await page.click("#btnSendAmountMode");
+  await page.type("#sendAmount", "100");
+  await paste(page, "sendAddress", `bitcoin:${FRIEND.toUpperCase()}?amount=0.00125000&label=JOHN`);
+  const form = async () =>
+    Promise.all(["sendAddress", "sendAmount", "sendAmountTicker"].map((id) => text(page, id)));
+  assert.deepEqual(await form(), [FRIEND, "0.00125", "BTC"]);
+  await paste(page, "sendAddress", `bitcoin:${FRIEND}?amount=0.123456789`);
+  assert.match(
+    String(await text(page, "sendAddressError")),
+    /^The amount in this code can't be paid\. BTC amounts can have at most 8 decimal places\./,
+  );
+
+  await page.click("#btnAddContact");
+  await paste(page, "contactAddressInput", `monero:${FRIEND}`);
+  assert.match(String(await text(page, "contactDialogError")), /^This code is for Monero, but/);
+  await paste(page, "contactAddressInput", `bitcoin:${FRIEND}?amount=7`);
+  assert.deepEqual(
+    [await text(page, "contactAddressInput"), await text(page, "contactDialogError")],
+    [FRIEND, ""],
+  );
+  assert.equal(await text(page, "sendAmount"), "0.00125");
 });
 
 test("dollars are taken only at a recent price, and older ones are for hints", async () => {

@@ -61,6 +61,10 @@ test("a payment link asks for exactly what was typed, and never for a thousandth
     assert.equal(link, value && `ethereum:0xabc?value=${value}`, typed);
   }
   assert.equal(buildEip681Uri("", "1"), "");
+  assert.equal(
+    buildEip681Uri("0xabc", "1", 11_155_111),
+    "ethereum:0xabc@11155111?value=1000000000000000000",
+  );
 });
 
 test("a token that could be taken for a known one goes with its contract", () => {

@@ -7,6 +7,7 @@ import type {
   TokenBalance,
 } from "../../../app/bridge/records/ethereum.js";
 import { openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
+import { paste } from "../../support/paste.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 import type * as modules from "./send-modules.js";
 
@@ -200,6 +201,40 @@ test("a token is sent in its own units, and its fee in ether", async () => {
     amountAtomic: "100000000",
     tier: "normal",
   });
+});
+
+test("a pasted code asks for its own asset, and for nothing that the wallet can't send", async () => {
+  const page = await openSend();
+  const transfer = (contract: string, amount: string) =>
+    `ethereum:${contract}/transfer?address=${FRIEND}&uint256=${amount}`;
+  const form = ["sendAddress", "sendAmount", "sendAmountTicker", "btnSend"];
+  const dai = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
+  const other = `0x${"7".repeat(40)}`;
+
+  await page.click("#btnSendAmountMode");
+  await fill(page, "sendAmount", "100");
+  await paste(page, "sendAddress", transfer(usdc.address, "25000001"));
+  assert.deepEqual(await texts(page, form), [FRIEND, "25.000001", "USDC", "Send USDC"]);
+  await paste(page, "sendAddress", `ethereum:${FRIEND}@1?value=1000000000000000001`);
+  assert.deepEqual(await texts(page, form), [FRIEND, "1.000000000000000001", "ETH", "Send ETH"]);
+  // Nobody asked for that amount to go to this address.
+  await paste(page, "sendAddress", `ethereum:${FRIEND}`);
+  assert.deepEqual(await texts(page, form), [FRIEND, "", "ETH", "Send ETH"]);
+
+  const refused: [code: string, reason: RegExp][] = [
+    [transfer(dai, "1500000000000000001"), /^This code asks for 1\.500000000000000001 DAI/],
+    [transfer(other, "5"), new RegExp(`^This code asks for 5 of the smallest units.* ${other}`)],
+    [`ethereum:${FRIEND}@137?value=1e18`, /^This code asks for a payment on Polygon/],
+  ];
+  for (const [code, reason] of refused) {
+    await paste(page, "sendAddress", code);
+    assert.deepEqual(await texts(page, form), [code, "", "ETH", "Send ETH"]);
+    assert.match(String(await text(page, "sendAddressError")), reason);
+    assert.ok(await page.$("#sendAddressError:not([hidden])"));
+  }
+  assert.deepEqual(await findAccessibilityFaults(page), []);
+  await page.evaluate(() => ether.setSessionPassword(null));
+  assert.ok(await page.$("#sendAddressError[hidden]"));
 });
 
 test("a token that the wallet no longer follows gives way to ether", async () => {

@@ -4,6 +4,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
 import { formatAddress } from "../../../peers/zano-address.js";
+import { paste } from "../../support/paste.js";
 import { loadModule, openPage } from "../../support/renderer.js";
 import { ZANO_MARKUP } from "../../support/zano-markup.js";
 import type * as fixture from "./fixture/payments.js";
@@ -91,6 +92,34 @@ test("typed dollars are the coins they buy, and never more than the wallet can s
   await retype(page, "sendAmount", "9999");
   assert.deepEqual(await amounts(), ["250", "qUSD", "≈ $250.00", "250", "≈ $250.00"]);
   assert.ok(await page.$("#btnSendAmountMode:disabled"));
+});
+
+test("a pasted link asks for its own asset, and for its whole amount", async () => {
+  const page = await openPayments("Send");
+  await page.waitForFunction(() => payments.state.balancesById.size);
+  const form = () => read(page, "sendAddress", "sendAmount", "sendAmountTicker");
+  const link = (query: string) => `https://zano-pay.example/pay?${query}&to=${friend}`;
+  await page.type("#sendAmount", "3");
+
+  await paste(page, "sendAddress", link("amount=4.25&asset=ZANO"));
+  assert.deepEqual(await form(), [friend, "4.25", "ZANO"]);
+  // More than the wallet has: the form says so, in place of paying less.
+  await paste(page, "sendAddress", link("amount=900.5000000&asset=qUSD"));
+  assert.deepEqual(await form(), [friend, "900.5", "qUSD"]);
+  await page.click("#btnSend");
+  assert.match((await read(page, "sendLog"))[0]!, /^Not enough/);
+
+  const refused = [
+    ["amount=1.00001&asset=qUSD", /qUSD amounts can have at most 4 decimal places/],
+    ["amount=1,5&asset=qUSD", /^The amount in this code can't be read/],
+    ["amount=1&asset=TONX", /^This code asks for TONX, which this wallet doesn't hold/],
+    [`amount=1&asset_id=${"9".repeat(64)}`, /^This code asks for the asset 9+, which/],
+  ] as const;
+  for (const [query, reason] of refused) {
+    await paste(page, "sendAddress", link(query));
+    assert.deepEqual(await form(), [link(query), "900.5", "qUSD"]);
+    assert.match((await read(page, "sendAddressError"))[0]!, reason);
+  }
 });
 
 test("an amount that is still pending stays as typed, and the user learns how long", async () => {
@@ -205,6 +234,11 @@ test("the code holds the payment link, or the address, and never another wallet'
   await retype(page, "recvRequestAmount", "25,5");
   await page.waitForSelector("#recvRequestError", { visible: true });
   assert.match((await read(page, "recvRequestError"))[0]!, /only digits and a dot/);
+  await retype(page, "recvRequestAmount", "25.00001");
+  await page.waitForFunction(() =>
+    document.querySelector("#recvRequestError")!.textContent.includes("at most 4 decimal places"),
+  );
+  assert.deepEqual(await read(page, "recvRequestLink"), [""]);
   assert.equal(
     await page.evaluate((to) => payments.buildPaymentLink({ to, amount: "2" }), ` ${address} `),
     `https://zano-pay.example/pay?amount=2&asset=qUSD&to=${address}`,
