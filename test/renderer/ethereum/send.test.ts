@@ -223,14 +223,18 @@ test("a pasted code asks for its own asset, and for nothing that the wallet can'
 
   const refused: [code: string, reason: RegExp][] = [
     [transfer(dai, "1500000000000000001"), /^This code asks for 1\.500000000000000001 DAI/],
-    [transfer(other, "5"), new RegExp(`^This code asks for 5 of the smallest units.* ${other}`)],
+    [
+      transfer(other, "5"),
+      new RegExp(`^This code asks for a token \\(5 of its smallest units\\).* ${other}`),
+    ],
     [`ethereum:${FRIEND}@137?value=1e18`, /^This code asks for a payment on Polygon/],
   ];
   for (const [code, reason] of refused) {
     await paste(page, "sendAddress", code);
     assert.deepEqual(await texts(page, form), [code, "", "ETH", "Send ETH"]);
     assert.match(String(await text(page, "sendAddressError")), reason);
-    assert.ok(await page.$("#sendAddressError:not([hidden])"));
+    await page.click("#btnSend");
+    await waitForLog(page, reason);
   }
   assert.deepEqual(await findAccessibilityFaults(page), []);
   await page.evaluate(() => ether.setSessionPassword(null));

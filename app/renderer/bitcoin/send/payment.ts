@@ -4,6 +4,7 @@ import type { SendPlanPreview, SendResult } from "../../../bridge/records/bitcoi
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { readCustomRate } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
+import { readRecipient } from "../../lib/send/recipient.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { isBalanceKnown } from "../account/balances.js";
@@ -32,7 +33,7 @@ const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
 export function readTypedPayment(): TypedPayment {
   return {
-    toAddress: readText("sendAddress"),
+    toAddress: readRecipient(),
     amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
     isSweep: state.sendSweep,
     tier: state.feeTier,

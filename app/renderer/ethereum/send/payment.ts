@@ -6,6 +6,7 @@ import type {
   TokenBalance,
 } from "../../../bridge/records/ethereum.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
+import { readRecipient } from "../../lib/send/recipient.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { state } from "../state.js";
@@ -42,7 +43,7 @@ const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
 
 export function readTypedPayment(): TypedPayment {
   return {
-    recipient: readText("sendAddress"),
+    recipient: readRecipient(),
     token: state.sendAsset,
     amount: { text: readText("sendAmount"), usdMode: state.sendAmountMode === "USD" },
     isSweep: state.sendSweep,

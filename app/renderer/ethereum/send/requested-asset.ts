@@ -27,7 +27,7 @@ export function findRequestedAsset({
   if (token) return toFound(token);
   if (!isBalanceKnown()) return { error: TOKENS_UNKNOWN_TEXT };
   return {
-    error: `This code asks for ${describeUnlisted(contract, atomicAmount)}, which isn't in your token list. Add the token on the Account view, then use the code again.`,
+    error: `This code asks for ${describeUnlisted(contract, atomicAmount)}, which isn't in your token list. Add the token ${contract} on the Account view, then use the code again.`,
   };
 }
 
@@ -42,9 +42,8 @@ function describeUnlisted(contract: string, atomicAmount: string | null): string
     ({ address }) => address.toLowerCase() === contract,
   );
   if (!known) {
-    const amount = atomicAmount ? `${atomicAmount} of the smallest units of ` : "";
-    return `${amount}the token with the contract ${contract}`;
+    return atomicAmount ? `a token (${atomicAmount} of its smallest units)` : "a token";
   }
   const amount = atomicAmount ? `${atomicToDisplayString(atomicAmount, known.decimals)} ` : "";
-  return `${amount}${known.symbol} (contract ${known.address})`;
+  return `${amount}${known.symbol}`;
 }

@@ -70,10 +70,10 @@ export function SendDialogs() {
 function SendForm() {
   return (
     <div class="card cardBody">
-      <div class="field">
-        <RecipientField placeholder="0x… address or ENS name (name.eth)" hintId="sendEnsHint" />
-        <p id="sendEnsHint" class="hint" role="status" hidden />
-      </div>
+      <RecipientField
+        placeholder="0x… address or ENS name (name.eth)"
+        hint={<span id="sendEnsHint" role="status" hidden />}
+      />
       <SendAmountField ticker="ETH">
         <div id="sendAssetSelect" class="assetDropdownWrapper" role="group" aria-label="Asset" />
       </SendAmountField>

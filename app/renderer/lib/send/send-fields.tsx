@@ -26,14 +26,14 @@ interface SendSummaryProps {
 
 interface RecipientFieldProps {
   placeholder: string;
-  /** The id of a line that says more about what is typed. */
-  hintId?: string;
+  /** Says more about what is typed, below the field. */
+  hint?: ComponentChildren;
   /** Stands in the field, behind its text. */
   status?: ComponentChildren;
 }
 
 /** Whom to pay: typed, scanned, or picked from the contacts. */
-export function RecipientField({ placeholder, hintId, status }: RecipientFieldProps) {
+export function RecipientField({ placeholder, hint, status }: RecipientFieldProps) {
   return (
     <TextField
       id="sendAddress"
@@ -42,8 +42,8 @@ export function RecipientField({ placeholder, hintId, status }: RecipientFieldPr
       class="mono"
       placeholder={placeholder}
       autocapitalize="off"
-      aria-describedby={[hintId, "sendAddressError"].filter(Boolean).join(" ")}
       actions={status}
+      hint={hint}
       messageId="sendAddressError"
     />
   );

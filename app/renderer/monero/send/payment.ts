@@ -5,6 +5,7 @@ import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
+import { readRecipient } from "../../lib/send/recipient.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
@@ -102,7 +103,7 @@ export function repeatWarningFor(payment: Payment): string {
 }
 
 function readAddress(): string {
-  const address = readText("sendAddress");
+  const address = readRecipient();
   const refuse = (message: string) => new FormProblem(message, "sendAddress");
   if (!address) throw refuse("Enter a Monero destination address.");
   if (decodeMoneroAddress(address)) return address;

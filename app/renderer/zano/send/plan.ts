@@ -4,6 +4,7 @@ import { decodeChecked } from "../../../bridge/cn-checksum.js";
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
+import { readRecipient } from "../../lib/send/recipient.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
@@ -91,7 +92,7 @@ export function planSend({
 export function readSendForm(): SendPlan {
   const valueOf = (id: string) => $<HTMLInputElement>(id).value;
   const plan = planSend({
-    address: valueOf("sendAddress"),
+    address: readRecipient(),
     amount: valueOf("sendAmount"),
     note: valueOf("sendNote"),
     noteToRecipient: $<HTMLInputElement>("sendNoteToRecipient").checked,
