@@ -112,8 +112,8 @@ test("a pasted link asks for its own asset, and for its whole amount", async () 
   const refused = [
     ["amount=1.00001&asset=qUSD", /qUSD amounts can have at most 4 decimal places/],
     ["amount=1,5&asset=qUSD", /^The amount in this code can't be read/],
-    ["amount=1&asset=TONX", /^This code asks for TONX, which this wallet doesn't hold/],
-    [`amount=1&asset_id=${"9".repeat(64)}`, /^This code asks for the asset 9+, which/],
+    ["amount=1&asset=TONX", /^This code asks for 1 TONX, which this wallet doesn't hold/],
+    [`amount=1&asset_id=${"9".repeat(64)}`, /^This code asks for 1 of the asset 9+, which/],
   ] as const;
   for (const [query, reason] of refused) {
     await paste(page, "sendAddress", link(query));

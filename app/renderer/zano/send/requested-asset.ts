@@ -4,8 +4,9 @@ import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";
 import { areBalancesKnown, describeAsset } from "../wallet/balances/holdings.js";
 
-/** The code's author chose the text, which must not read as a part of the sentence. */
+/** The code's author chose these texts, which must not read as a part of the sentence. */
 const PLAIN_TICKER = /^[a-z0-9]{1,12}$/i;
+const PLAIN_AMOUNT = /^[\d.]{1,40}$/;
 const BALANCES_UNKNOWN_TEXT =
   "This code asks for an asset, and the wallet is still reading which ones it has. Try the code again in a moment.";
 
@@ -19,9 +20,8 @@ export function findRequestedAsset(
   const { ticker, decimalPoint } = describeAsset(id);
   if (decimalPoint !== undefined) return { assetId: id, ticker, decimalPoint };
   if (!areBalancesKnown()) return { error: BALANCES_UNKNOWN_TEXT };
-  const name = PLAIN_TICKER.test(assetTicker ?? "") ? assetTicker : `the asset ${assetId ?? ""}`;
   return {
-    error: `This code asks for ${name?.trim()}, which this wallet doesn't hold. Ask the recipient for a code with an asset that you have.`,
+    error: `This code asks for ${describeUnheld(request)}, which this wallet doesn't hold. Ask the recipient for a code with an asset that you have.`,
   };
 }
 
@@ -30,4 +30,10 @@ function findByTicker(wanted: string): string {
   const isWanted = ({ ticker }: { ticker: string }) =>
     ticker.toUpperCase() === wanted.toUpperCase();
   return ZANO_ASSETS.find(isWanted)?.id ?? "";
+}
+
+function describeUnheld({ assetId, assetTicker, amount }: ParsedPaymentRequest): string {
+  const figure = amount && PLAIN_AMOUNT.test(amount) ? `${amount} ` : "";
+  if (assetTicker && PLAIN_TICKER.test(assetTicker)) return figure + assetTicker;
+  return `${figure && `${figure}of `}${assetId ? `the asset ${assetId}` : "an unknown asset"}`;
 }

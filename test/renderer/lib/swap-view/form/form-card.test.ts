@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import { paste } from "../../../../support/paste.js";
 import { findAccessibilityFaults, loadModule, openPage } from "../../../../support/renderer.js";
 import type * as pageModule from "./shown-form.js";
 
@@ -159,6 +160,30 @@ test("one of the user's own wallets fills the field as if it had been typed", as
     document.querySelector<HTMLInputElement>("#extDestAddressInput")!.value,
   ]);
   assert.deepEqual([call, value], [["typePayout", { address: WALLET }], WALLET]);
+});
+
+test("a pasted payment code gives its address, or the reason why it can't", async () => {
+  const page = await open();
+  await draw(page, { refund: { address: "", error: "", isOpen: true, isRequired: false } });
+  const fields = [
+    ["extDestAddressInput", "payout", "to"],
+    ["extRefundAddressInput", "refund", "from"],
+  ] as const;
+  for (const [id, field, side] of fields) {
+    const asset = { id: "LTC", ticker: "LTC", name: "Litecoin", network: "LTC", networkLabel: "" };
+    await page.evaluate(
+      (name, change) =>
+        form.draw({ [name]: { ...form.SWAP_FIGURES[name], asset: change as never } }),
+      side,
+      asset,
+    );
+    await paste(page, id, "litecoin:LAb?amount=1");
+    assert.equal(await page.$eval(`#${id}`, (input) => (input as HTMLInputElement).value), "LAb");
+    await paste(page, id, "bitcoin:1Ab");
+    const [name, refused, reason] = (await page.evaluate(() => form.calls.at(-1)))!;
+    assert.deepEqual([name, refused], ["refuseCode", field]);
+    assert.match(String(reason), /^This code is for Bitcoin, but this field needs a Litecoin/);
+  }
 });
 
 for (const theme of ["dark", "light"]) {

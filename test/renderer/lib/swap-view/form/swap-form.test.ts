@@ -246,6 +246,28 @@ test("nothing changes while an order is made", TIMEOUT, async () => {
   assert.equal(form.started.length, 1);
 });
 
+test("a payment code that was refused starts no swap", TIMEOUT, async () => {
+  const form = openForm();
+  const refusal = "This code is for Litecoin, but this field needs a Zano address.";
+  form.actions.typeAmount("send", "0.1");
+  form.actions.typePayout({ address: "litecoin:LAb" });
+  await form.until(hasQuotes);
+  form.actions.start();
+  const { payout } = form.getFigures();
+  assert.equal(payout?.kind === "outside" && payout.error, refusal);
+
+  form.actions.turnAround();
+  form.actions.typeRefund("litecoin:LAb");
+  form.actions.typeAmount("send", "2");
+  await form.until(hasQuotes);
+  form.actions.start();
+  assert.equal(form.getFigures().refund?.error, refusal);
+  assert.deepEqual(form.started, []);
+  form.actions.typeRefund(ZANO_ADDRESS);
+  form.actions.start();
+  assert.equal(form.started.length, 1);
+});
+
 test("a memo and a refund address don't outlive their network", TIMEOUT, () => {
   const form = openForm();
   form.fill({ from: BTC_ASSET, to: ETH_ASSET, amount: "0.1", payoutAddress: "0x1234567890" });
