@@ -217,7 +217,7 @@ test("a pasted code asks for its own asset, and for nothing that the wallet can'
   assert.deepEqual(await texts(page, form), [FRIEND, "25.000001", "USDC", "Send USDC"]);
   await paste(page, "sendAddress", `ethereum:${FRIEND}@1?value=1000000000000000001`);
   assert.deepEqual(await texts(page, form), [FRIEND, "1.000000000000000001", "ETH", "Send ETH"]);
-  // Nobody asked for that amount to go to this address.
+  // The amount belonged to the code before.
   await paste(page, "sendAddress", `ethereum:${FRIEND}`);
   assert.deepEqual(await texts(page, form), [FRIEND, "", "ETH", "Send ETH"]);
 

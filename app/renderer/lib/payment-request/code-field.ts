@@ -18,7 +18,8 @@ export function fillFromCode(
   const request = parsePaymentRequest(code);
   const verdict = checkScanForField(request, target);
   if (verdict.error !== undefined) return verdict.error;
-  const payment = target.readPayment?.(request);
+  // An address by itself asks for nothing else, and leaves the rest of the form alone.
+  const payment = request.scheme === null ? undefined : target.readPayment?.(request);
   if (payment?.error !== undefined) return payment.error;
 
   written.set(input, verdict.address);

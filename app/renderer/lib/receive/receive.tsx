@@ -176,7 +176,8 @@ export function createReceive({
     // Whoever types "0.5" begins with a zero.
     const isUnreadable =
       !reading.ok &&
-      (reading.reason === "format" || (reading.reason === "decimals" && decimalPoint !== undefined));
+      (reading.reason === "format" ||
+        (reading.reason === "decimals" && decimalPoint !== undefined));
     setText(requestError, isUnreadable ? reading.message : "");
     requestError.toggleAttribute("hidden", !isUnreadable);
     if (other) return;

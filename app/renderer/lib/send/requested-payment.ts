@@ -44,11 +44,10 @@ function readRequestedAmount(
   { amount, atomicAmount }: ParsedPaymentRequest,
   { ticker, decimalPoint }: RequestedAsset,
 ): { text: string; error?: undefined } | { error: string } {
-  const toText = (atomic: bigint) => atomic > 0n && atomicToDisplayString(atomic, decimalPoint);
-  if (atomicAmount) return { text: toText(BigInt(atomicAmount)) || "" };
-  const withoutZeros = (amount ?? "").replace(/(\.\d*?)0+$/, "$1");
-  const reading = readAmount(withoutZeros, decimalPoint, ticker);
-  if (reading.ok) return { text: atomicToDisplayString(reading.atomic, decimalPoint) };
+  const toText = (atomic: bigint) => ({ text: atomicToDisplayString(atomic, decimalPoint) });
+  if (atomicAmount) return BigInt(atomicAmount) ? toText(BigInt(atomicAmount)) : { text: "" };
+  const reading = readAmount(withoutSpareZeros(amount ?? "", decimalPoint), decimalPoint, ticker);
+  if (reading.ok) return toText(reading.atomic);
   switch (reading.reason) {
     case "empty":
     case "zero":
@@ -60,4 +59,11 @@ function readRequestedAmount(
         error: `The amount in this code can't be paid. ${reading.message} Ask the recipient for a new code.`,
       };
   }
+}
+
+/** Some wallets write every amount with the same number of decimals. */
+function withoutSpareZeros(amount: string, decimalPoint: number): string {
+  const [, fraction = ""] = amount.split(".");
+  const spare = fraction.slice(decimalPoint);
+  return /^0+$/.test(spare) ? amount.slice(0, -spare.length) : amount;
 }

@@ -243,8 +243,8 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (inner) return swapWithin({ pair, amount: typed }, receive);
 
     if (direction !== "in") payout.error = describePayoutProblem(payout, pair.to);
-    if (getFigures().refund) refund.error = describeCodeProblem(refund.address, pair.from);
-    else refund.error = "";
+    const isRefundShown = getFigures().refund !== undefined;
+    refund.error = isRefundShown ? describeCodeProblem(refund.address, pair.from) : "";
     if (payout.error || refund.error) return onChange();
 
     const wallet = getOpenWallet();
