@@ -48,7 +48,8 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
   const body = await buffer(incoming);
   const { method = "" } = JSON.parse(body.toString() || "{}") as { method?: string };
   const { delaysMs = {}, losesReplyTo = [], leavesOutId } = behaviour();
-  await delay(delaysMs[method] ?? 0);
+  // The first request of a call only fetches the login's challenge.
+  if (incoming.headers.authorization) await delay(delaysMs[method] ?? 0);
   const passed = request({
     port: realPort,
     path: incoming.url,

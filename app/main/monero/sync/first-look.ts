@@ -1,4 +1,4 @@
-// A wallet begins to read the chain as soon as it is open, and answers nobody until that is over. What it knows
+// A wallet begins to read the chain as soon as it is open, and answers no call until that is over. What it knows
 // already is to be shown first.
 import { getLiveProgram } from "../running-program.js";
 
@@ -7,14 +7,18 @@ const LIMIT_MS = 5_000;
 
 let end = (): void => {};
 
-/** To be called before a wallet is loaded. */
-export function beginFirstLook(): void {
+/** Loads a wallet, which reads no new blocks until it has been looked at. */
+export async function loadForFirstLook<T>(load: () => Promise<T>): Promise<T> {
   endFirstLook();
-  const isOver = new Promise<void>((resolve) => {
-    end = resolve;
-    setTimeout(resolve, LIMIT_MS).unref();
-  });
+  const isOver = new Promise<void>((resolve) => (end = resolve));
+  const endThis = end;
   void getLiveProgram()?.link.holdBlocks(() => isOver);
+  try {
+    return await load();
+  } finally {
+    // A large wallet takes longer than this to open.
+    setTimeout(endThis, LIMIT_MS).unref();
+  }
 }
 
 /** Lets the wallet read the chain. */

@@ -13,7 +13,7 @@ import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { NO_WALLET_CODE } from "../rpc/refusal-codes.js";
 import { isManagedProcessRunning, isStopRequested } from "../running-program.js";
-import { beginFirstLook } from "../sync/first-look.js";
+import { loadForFirstLook } from "../sync/first-look.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
 import {
@@ -50,8 +50,7 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     if (isOtherProgram()) throw moneroServerChangedError();
     await closeLoaded();
     if (isOtherProgram()) throw moneroServerChangedError();
-    beginFirstLook();
-    const reply = await load(callOrEnd);
+    const reply = await loadForFirstLook(() => load(callOrEnd));
     if (!moneroAnsweredBySameServer(ask)) throw moneroServerChangedError();
     // First, since it tells whose scan the reports are about.
     rememberLastWallet("monero", walletFile);

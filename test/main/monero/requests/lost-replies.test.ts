@@ -1,6 +1,7 @@
 import { loadedAddress, startApplication } from "./support.js";
 import assert from "node:assert/strict";
 import { after, before, test } from "node:test";
+import { walletRpcCall } from "../../../../app/main/monero/rpc/calls.js";
 import { moneroIsMissing } from "../../../../peers/monero/index.js";
 import { provideMisbehavingProgram } from "../../../../peers/monero/stand-in.js";
 import { request } from "../../../support/request.js";
@@ -49,3 +50,25 @@ test("no wallet stays open that nobody knows to be open", { skip }, async () => 
   await assert.rejects(confirm(bob));
   assert.equal(await loadedAddress(), "No wallet file");
 });
+
+test(
+  "a wallet that opens slowly tells what it knows before it reads the chain",
+  { skip },
+  async () => {
+    const { alice, open, network } = application;
+    behave({ delaysMs: { open_wallet: 6_000 } });
+    await network.mine();
+    const { height } = await network.rpc<{ height: number }>("get_info");
+    await open(alice);
+    // As the program does by itself.
+    await walletRpcCall({ method: "refresh" }).catch(() => {});
+    assert.notEqual(await readHeight(), height);
+    await request("monero:rpc", { method: "refresh" });
+    assert.equal(await readHeight(), height);
+  },
+);
+
+async function readHeight(): Promise<number> {
+  const { result } = await walletRpcCall({ method: "get_height" });
+  return (result as { height: number }).height;
+}
