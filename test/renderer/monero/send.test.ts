@@ -17,11 +17,17 @@ interface Setting {
   priceAgeMinutes?: number;
   /** Of the open account, in the smallest unit. */
   unlocked?: number | string;
+  locked?: number;
   answers?: Record<string, unknown>;
 }
 
 /** The Send view of an unlocked wallet with 2 XMR, of which half can be spent. */
-async function openSend({ priceAgeMinutes = 1, unlocked = 10 ** 12, answers }: Setting = {}) {
+async function openSend({
+  priceAgeMinutes = 1,
+  unlocked = 10 ** 12,
+  locked = 10 ** 12,
+  answers,
+}: Setting = {}) {
   const at = Date.now() - priceAgeMinutes * MINUTE_MS;
   const account = {
     account_index: 0,
@@ -34,7 +40,7 @@ async function openSend({ priceAgeMinutes = 1, unlocked = 10 ** 12, answers }: S
     storage: { zuderud_eviduv_monero_price: JSON.stringify({ usd: 200, at }) },
     answers: {
       get_accounts: {
-        subaddress_accounts: [{ ...account, balance: String(BigInt(unlocked) + 10n ** 12n) }],
+        subaddress_accounts: [{ ...account, balance: String(BigInt(unlocked) + BigInt(locked)) }],
       },
       transfer: { tx_hash: TXID, fee: 1, amount: 1 },
       ...answers,
@@ -199,6 +205,23 @@ test("what can't be paid is explained, and its field gets the focus", async () =
   await page.click("#btnSend");
   assert.match(String(await text(page, "sendLog")), /^The wallet is still reading the chain/);
   assert.equal(await page.$("#sendConfirmDialog[open]"), null);
+});
+
+test("an account without a spendable coin pays nothing, and says until when", async () => {
+  const received = { txid: TXID, amount: 10 ** 12, height: 90, confirmations: 1 };
+  const cases: [setting: Setting, words: RegExp][] = [
+    [{ answers: { get_transfers: { in: [received] } } }, /still locked .* send it in ~18 min\.$/],
+    [{}, /still locked .* send it once it unlocks\.$/],
+    [{ locked: 0 }, /^This account has no XMR to send\.$/],
+  ];
+  for (const [setting, words] of cases) {
+    const page = await openSend({ unlocked: 0, ...setting });
+    await fill(page, "sendAddress", ADDRESS);
+    await fill(page, "sendAmount", "0.5");
+    await page.click("#btnSend");
+    assert.match(String(await text(page, "sendLog")), words);
+    assert.equal(await page.$("#sendConfirmDialog[open]"), null);
+  }
 });
 
 test("Max leaves what the fee may cost, and dollars need a recent price", async () => {

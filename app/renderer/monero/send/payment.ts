@@ -18,6 +18,7 @@ import { formatXmrExact } from "../amounts.js";
 import { MAX_SEND_FEE_RESERVE_ATOMIC, XMR } from "../constants.js";
 import { getRecentXmrPriceUsd, getXmrPriceUsd } from "../price.js";
 import { getBalance, state } from "../state.js";
+import { describeUnlockTime } from "../wallet/locked-funds.js";
 
 export interface Payment {
   /** The wallet and the account that pay. */
@@ -31,6 +32,8 @@ export interface Payment {
 
 const SCANNING_TEXT =
   "The wallet is still reading the chain and can't pay yet. Send the payment when it has caught up.";
+const EMPTY_TEXT = "This account has no XMR to send.";
+const LOCKED_TEXT = "All XMR in this account is still locked after a recent payment.";
 const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
 
 const readText = (id: string) => $<HTMLInputElement>(id).value.trim();
@@ -80,9 +83,15 @@ export function describePayment(
 
 /** Fails with a `FormProblem`. What isn't known is left to the wallet. */
 export function checkFunds({ amountAtomic }: Payment): void {
-  const unlocked = getBalance()?.unlockedAtomic;
-  if (!unlocked || amountAtomic <= unlocked) return;
-  const available = formatXmrExact(unlocked);
+  const balance = getBalance();
+  if (!balance || amountAtomic <= balance.unlockedAtomic) return;
+  const { balanceAtomic, unlockedAtomic } = balance;
+  if (!balanceAtomic) throw new FormProblem(EMPTY_TEXT, "btnSend");
+  if (!unlockedAtomic) {
+    const time = describeUnlockTime() || "once it unlocks";
+    throw new FormProblem(`${LOCKED_TEXT} You can send it ${time}.`, "btnSend");
+  }
+  const available = formatXmrExact(unlockedAtomic);
   throw new FormProblem(`Not enough unlocked XMR. Available: ${available} XMR.`, "sendAmount");
 }
 

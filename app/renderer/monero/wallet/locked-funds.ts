@@ -1,5 +1,9 @@
 // How much of the active account can't be spent yet, and for how long.
-import { describeLockedFunds, describeShare } from "../../lib/amounts/locked-funds.js";
+import {
+  describeLockedFunds,
+  describeShare,
+  formatUnlockEta,
+} from "../../lib/amounts/locked-funds.js";
 import type { BalanceBadge } from "../../lib/page/balance-badge.js";
 import { formatXmr } from "../amounts.js";
 import { CONFIRMATION_THRESHOLD, XMR_BLOCK_SECONDS } from "../constants.js";
@@ -19,6 +23,14 @@ export function computeLockedSummary(): BalanceBadge | null {
     computedAtMs: getHistoryReadAt(),
     blockSeconds: XMR_BLOCK_SECONDS,
   });
+}
+
+/** When the last of the funds is free, as "in ~18 min". "" while the history doesn't tell. */
+export function describeUnlockTime(): string {
+  const { blocksRemaining } = findSlowestTransfer();
+  if (!blocksRemaining) return "";
+  const computedAtMs = getHistoryReadAt();
+  return formatUnlockEta({ blocksRemaining, computedAtMs, blockSeconds: XMR_BLOCK_SECONDS });
 }
 
 /** The one that frees the last of the funds. */
