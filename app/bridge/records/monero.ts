@@ -9,6 +9,8 @@ export interface MoneroState extends WalletProgramState {
   daemonAddress?: string | null;
   /** The node has not answered for a while, so nobody knows whether the wallet is up to date. */
   nodeUnreachable?: boolean;
+  /** The open wallet lacks its spend key, and can't pay. */
+  isViewOnly?: boolean;
 }
 
 /** What the wallet program is started with, where it isn't to be the configuration's. */

@@ -204,6 +204,11 @@ test("what can't be paid is explained, and its field gets the focus", async () =
   });
   await page.click("#btnSend");
   assert.match(String(await text(page, "sendLog")), /^The wallet is still reading the chain/);
+  await page.evaluate(() => {
+    xmr.state.program = { status: "running", isViewOnly: true };
+  });
+  await page.click("#btnSend");
+  assert.match(String(await text(page, "sendLog")), /^This is a view-only wallet/);
   assert.equal(await page.$("#sendConfirmDialog[open]"), null);
 });
 

@@ -4,5 +4,7 @@
 export const NODE_AWAY_CODE = 0;
 /** No wallet is open. */
 export const NO_WALLET_CODE = -13;
+/** The wallet lacks its spend key. */
+export const VIEW_ONLY_CODE = -29;
 /** The way to its node broke while it read the chain, or is broken still. */
 export const NO_CONNECTION_CODE = -38;

@@ -13,9 +13,11 @@ import { stopMoneroWalletRpc } from "../program/stop.js";
 import { isTimeout, walletRpcCall } from "../rpc/calls.js";
 import { NO_WALLET_CODE } from "../rpc/refusal-codes.js";
 import { isManagedProcessRunning, isStopRequested } from "../running-program.js";
+import { setMoneroState } from "../state.js";
 import { loadForFirstLook } from "../sync/first-look.js";
 import { noteWalletClosed, noteWalletOpened } from "../sync/wallet-open.js";
 import { inTurn, pauseScan } from "../turns.js";
+import { isViewOnly } from "./view-only.js";
 import {
   moneroAnsweredBySameServer,
   moneroServerChangedError,
@@ -55,6 +57,7 @@ export async function loadMoneroWallet(wallet: WalletToLoad): Promise<OpenedMone
     // First, since it tells whose scan the reports are about.
     rememberLastWallet("monero", walletFile);
     noteWalletOpened();
+    setMoneroState({ isViewOnly: await isViewOnly() });
     return reply;
   });
   recordMoneroWallet(ask, filename, password);

@@ -32,6 +32,8 @@ export interface Payment {
 
 const SCANNING_TEXT =
   "The wallet is still reading the chain and can't pay yet. Send the payment when it has caught up.";
+const VIEW_ONLY_TEXT =
+  "This is a view-only wallet: it shows payments, but can't make any. Send from the wallet that was restored from the seed phrase.";
 const EMPTY_TEXT = "This account has no XMR to send.";
 const LOCKED_TEXT = "All XMR in this account is still locked after a recent payment.";
 const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
@@ -71,7 +73,8 @@ export function readSendForm(): Payment {
 export function describePayment(
   wanted: Pick<Payment, "address" | "amountAtomic" | "note">,
 ): Payment {
-  const { isScanning, scanConfident } = state.program;
+  const { isScanning, scanConfident, isViewOnly } = state.program;
+  if (isViewOnly) throw new FormProblem(VIEW_ONLY_TEXT, "btnSend");
   // The wallet program would let the user wait, and then refuse.
   if (isScanning && scanConfident) throw new FormProblem(SCANNING_TEXT, "btnSend");
   const { currentWalletFile: walletFile, activeAccountIndex: accountIndex } = state;

@@ -166,3 +166,25 @@ test("a wallet that another program has open isn't called a wrong password", { s
   await stop();
   await open(alice);
 });
+
+test("a view-only wallet pays nothing, and says so", { skip }, async () => {
+  const { alice, bob, open, confirm } = application;
+  await open(alice);
+  await confirm(alice);
+  const { viewSecret: viewkey } = await request("monero:showKeys");
+  const watched = { file: "watched", password };
+  const keys = { address: alice.address, viewkey, restore_height: 0 };
+  await walletRpcCall({
+    method: "generate_from_keys",
+    params: { filename: watched.file, password, ...keys },
+    timeoutMs: 60_000,
+  });
+  const { walletFile } = await open(watched);
+  assert.equal((await request("monero:state")).isViewOnly, true);
+  await call("refresh");
+  await confirm({ file: walletFile, password });
+  const destinations = [{ address: bob.address, amount: String(10 ** 12) }];
+  assert.match(String(await call("transfer", { destinations })), /^Nothing was sent\. .*view-only/);
+  await open(alice);
+  assert.equal((await request("monero:state")).isViewOnly, false);
+});
