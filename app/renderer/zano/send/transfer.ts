@@ -12,7 +12,7 @@ import { refreshBalance } from "../wallet/balances/refresh.js";
 import { walletRpc } from "../wallet/calls.js";
 import { checkFunds } from "./funds.js";
 import { confirmSendText, repeatWarningFor, toAttempt, type SendPlan } from "./plan.js";
-import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
+import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal, VIEW_ONLY_TEXT } from "./refusals.js";
 
 export interface SentPayment {
   txId: string;
@@ -27,6 +27,8 @@ const log = createLogger("send");
 interface TransferResult {
   tx_details?: { id?: string };
   tx_hash?: string;
+  /** Filled where the wallet lacks the key to sign the payment. */
+  tx_unsigned_hex?: string;
 }
 
 /**
@@ -91,6 +93,7 @@ async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> 
     ...(comment && { comment }),
   };
   const { result } = await walletRpc<TransferResult>("transfer", params, { lastCheck });
+  if (result?.tx_unsigned_hex) throw new SendRefusal(VIEW_ONLY_TEXT);
   const txId = result?.tx_details?.id || result?.tx_hash;
   if (txId) return txId;
   const message = "The wallet answered the transfer without a transaction id.";

@@ -182,6 +182,13 @@ test("a payment without a clear answer is unknown, and isn't repeated unasked", 
   assert.equal(txId, "cd");
 });
 
+test("a payment that the wallet can't sign is no unknown one", async () => {
+  answers.transfer = { tx_hash: "", tx_unsigned_hex: "ab" };
+  const payment = plan({ address: integrated, amount: "2" });
+  await assert.rejects(send(payment, isOpen), /^Error: Nothing was sent\. .*view-only/);
+  assert.equal(repeatWarningFor(payment), "");
+});
+
 test("an asset that has left the wallet can't be paid: its decimals are unknown", () => {
   const { selectedAssetId } = state;
   state.selectedAssetId = "0f".repeat(32);
