@@ -20,7 +20,10 @@ export function listWallets(chain: Chain): WalletEntry[] {
 
 /** One wallet has up to three files, and the wallet program opens wallets in its own folder only. */
 function listFamilies(folder: string): WalletEntry[] {
-  const names = readFileNames(folder)
+  const files = readFileNames(folder);
+  const names = files
+    // The program saves by way of such a file, and leaves it when it is killed. A wallet of that name has keys.
+    .map((name) => (files.includes(`${name}.keys`) ? name : name.replace(/\.new$/, "")))
     .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
     .filter((name) => name && !name.startsWith("."));
   return [...new Set(names)].sort().map((name) => ({ name, walletFile: path.join(folder, name) }));

@@ -19,8 +19,8 @@ export function walletIdentity(
 
 /** Whether nothing is left of a wallet. A file that can't be looked at is no proof of that. */
 export function isWalletMissing(walletFile: string): boolean {
-  // A Monero wallet can be restored from its keys file alone.
-  return [walletFile, `${walletFile}.keys`].every(isMissing);
+  // A Monero wallet can be restored from its keys file alone, also where its first save was cut off.
+  return ["", ".keys", ".keys.new"].every((ending) => isMissing(walletFile + ending));
 }
 
 function isMissing(file: string): boolean {

@@ -6,7 +6,7 @@ import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
 import { explainOpenFailure } from "./open-failure.js";
-import { moneroFilenameFromPath, readWalletName } from "./wallet-files.js";
+import { finishFirstSave, moneroFilenameFromPath, readWalletName } from "./wallet-files.js";
 
 const OPEN_TIMEOUT_MS = 60_000;
 const ADDRESS_TIMEOUT_MS = 20_000;
@@ -24,6 +24,7 @@ export async function openMoneroWallet(
     filename,
     password,
     async load(call) {
+      finishFirstSave(filename);
       const params = { filename, password };
       const startedAt = performance.now();
       const reply = await call({ method: "open_wallet", params, timeoutMs: OPEN_TIMEOUT_MS }).catch(

@@ -1,5 +1,6 @@
 // Where Monero's wallets lie. The wallet program knows a wallet by its name in the one folder, and keeps a
 // second file with ".keys" behind the name.
+import { existsSync, renameSync } from "node:fs";
 import path from "node:path";
 import { getUserDataPaths } from "../../config/config.js";
 import { validateMoneroWalletName } from "../../wallets/validators.js";
@@ -28,4 +29,13 @@ export function readNewWalletName(filename: unknown): string {
   if (name.startsWith(".")) throw new Error("Wallet filename must not start with a dot");
   if (/\.new$/i.test(name)) throw new Error('Wallet filename must not end in ".new"');
   return name;
+}
+
+/**
+ * The program writes a new wallet's keys under another name first. When it is killed before it renames them, it doesn't
+ * find them again.
+ */
+export function finishFirstSave(filename: string): void {
+  const keys = `${moneroWalletPathForName(filename)}.keys`;
+  if (!existsSync(keys) && existsSync(`${keys}.new`)) renameSync(`${keys}.new`, keys);
 }

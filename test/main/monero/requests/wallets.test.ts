@@ -1,6 +1,7 @@
 import { call, loadedAddress, needsPassword, startApplication } from "./support.js";
 import assert from "node:assert/strict";
 import path from "node:path";
+import { renameSync, rmSync } from "node:fs";
 import { after, before, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getConfig, getUserDataPaths } from "../../../../app/main/config/config.js";
@@ -187,4 +188,18 @@ test("a view-only wallet pays nothing, and says so", { skip }, async () => {
   assert.match(String(await call("transfer", { destinations })), /^Nothing was sent\. .*view-only/);
   await open(alice);
   assert.equal((await request("monero:state")).isViewOnly, false);
+});
+
+test("a wallet whose making was cut off opens all the same", { skip }, async () => {
+  const { walletFile } = await request("monero:createWallet", { filename: "cut off", password });
+  const address = await loadedAddress();
+  await request("monero:closeWallet");
+  rmSync(walletFile);
+  renameSync(`${walletFile}.keys`, `${walletFile}.keys.new`);
+  assert.ok(
+    (await request("monero:listWallets")).some((wallet) => wallet.walletFile === walletFile),
+  );
+  assert.ok(await request("wallet:fileExists", walletFile));
+  await application.open({ file: walletFile, password });
+  assert.equal(await loadedAddress(), address);
 });
