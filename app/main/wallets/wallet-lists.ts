@@ -22,7 +22,7 @@ export function listWallets(chain: Chain): WalletEntry[] {
 function listFamilies(folder: string): WalletEntry[] {
   const files = readFileNames(folder);
   const names = files
-    // The program saves by way of such a file, and leaves it when it is killed. A wallet of that name has keys.
+    // A killed wallet program leaves the ".new" file that it was saving to. A wallet so named has a keys file.
     .map((name) => (files.includes(`${name}.keys`) ? name : name.replace(/\.new$/, "")))
     .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
     .filter((name) => name && !name.startsWith("."));

@@ -48,7 +48,7 @@ test("the files of a Monero wallet are one wallet", () => {
   assert.deepEqual(namesOf(listWallets("monero")), ["Z", "b", "w"]);
   assert.equal(listWallets("monero")[2]?.walletFile, path.join(moneroWalletsDir, "w"));
 
-  // What a save leaves that was cut off.
+  // Interrupted saves leave such files.
   createFiles(moneroWalletsDir, "w.new", "w.keys.new", "first save.keys.new");
   createFiles(moneroWalletsDir, "so named.new", "so named.new.keys");
   assert.deepEqual(namesOf(listWallets("monero")), ["Z", "b", "first save", "so named.new", "w"]);

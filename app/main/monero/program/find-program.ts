@@ -1,6 +1,14 @@
 // Finds Monero's wallet program and copies it, with its libraries, into the application's own folder.
 // Only that copy is ever run: the original may be replaced or removed at any time.
-import { chmodSync, existsSync, readdirSync, readFileSync, statSync, utimesSync } from "node:fs";
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+} from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { writeFileAtomic } from "../../atomic-file.js";
@@ -23,7 +31,22 @@ export function resolveMoneroWalletRpcPath(override: string): string | null {
   const program = moneroSourceRoots(override).map(candidateBinaryInRoot).find(Boolean);
   if (program) stage(program);
   const { moneroRuntimePath } = getUserDataPaths();
-  return existsSync(moneroRuntimePath) ? moneroRuntimePath : null;
+  if (!existsSync(moneroRuntimePath)) return null;
+  // The user may have put it there.
+  chmodSync(moneroRuntimePath, 0o755);
+  return moneroRuntimePath;
+}
+
+/** Names the one place that the user can fill on every system, and that updates leave alone. */
+export function explainMissingProgram(): string {
+  const folder = path.dirname(getUserDataPaths().moneroRuntimePath);
+  mkdirSync(folder, { recursive: true });
+  // Only the start of a development run looks for the system's program.
+  const hasPackage = process.platform === "linux" && !desktop.isPackaged;
+  const install = hasPackage
+    ? 'Install the package "monero" and start Zuderud Eviduv again, or put'
+    : "Put";
+  return `Monero's wallet program is missing. ${install} ${moneroWalletRpcBinaryName()} from getmonero.org into the folder ${folder} and try again.`;
 }
 
 /** The folders to look in, the user's choice first. */
@@ -59,7 +82,6 @@ function stage(program: string): void {
     // The folder may be one of the system's, with much else in it.
     copyFolder(folder, path.dirname(moneroRuntimePath), isProgramOrLibrary);
   }
-  if (existsSync(moneroRuntimePath)) chmodSync(moneroRuntimePath, 0o755);
 }
 
 function isProgramOrLibrary(name: string): boolean {

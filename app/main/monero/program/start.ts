@@ -25,7 +25,7 @@ import {
 } from "../running-program.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../state.js";
 import { startSyncMonitor, stopSyncMonitor } from "../sync/monitor.js";
-import { resolveMoneroWalletRpcPath } from "./find-program.js";
+import { explainMissingProgram, resolveMoneroWalletRpcPath } from "./find-program.js";
 import { createLogin, removeLoginFile, writeLoginFile } from "./login-file.js";
 import { waitForRpcReady } from "./readiness.js";
 import { stopMoneroWalletRpc } from "./stop.js";
@@ -77,11 +77,7 @@ export async function startMoneroWalletRpc(
     throw new Error(await describePortInUse(rpcBindPort, { isFixed: true }));
   }
   const executable = resolveMoneroWalletRpcPath(launch.walletRpcExePath);
-  if (!executable) {
-    throw new Error(
-      "monero-wallet-rpc not found. Bundle it with the app or select a source binary in Settings.",
-    );
-  }
+  if (!executable) throw new Error(explainMissingProgram());
   mkdirSync(walletDir, { recursive: true });
   const link = await createNodeLink(launch.daemonAddress);
   const login = createLogin();

@@ -16,7 +16,7 @@ export async function loadForFirstLook<T>(load: () => Promise<T>): Promise<T> {
   try {
     return await load();
   } finally {
-    // A large wallet takes longer than this to open.
+    // Only now, since a large wallet can take longer than this to open.
     setTimeout(endThis, LIMIT_MS).unref();
   }
 }

@@ -33,7 +33,7 @@ export interface Payment {
 const SCANNING_TEXT =
   "The wallet is still reading the chain and can't pay yet. Send the payment when it has caught up.";
 const VIEW_ONLY_TEXT =
-  "This is a view-only wallet: it shows payments, but can't make any. Send from the wallet that was restored from the seed phrase.";
+  "This is a view-only wallet: it shows payments, but can't make any. To pay, restore the wallet from its seed phrase.";
 const EMPTY_TEXT = "This account has no XMR to send.";
 const LOCKED_TEXT = "All XMR in this account is still locked after a recent payment.";
 const INVALID_ADDRESS_TEXT = "Invalid Monero address.";
