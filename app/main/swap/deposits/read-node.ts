@@ -30,6 +30,8 @@ export interface ReadNodeOptions {
 }
 
 export interface ReadNode {
+  /** "" where none is configured. */
+  getUrl(): string;
   /** Asks the read node alone. */
   ethRpc(method: string, params: readonly unknown[]): Promise<unknown>;
   /** Asks the wallet's own endpoints, too, unless the read node answers or the call reverts. */
@@ -44,8 +46,10 @@ export interface ReadNode {
 export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}): ReadNode {
   let lastId = 0;
 
+  const getUrl = () => getConfig().ethRpcUrl.trim();
+
   const ethRpc: ReadNode["ethRpc"] = async (method, params) => {
-    const url = getConfig().ethRpcUrl.trim();
+    const url = getUrl();
     if (!url) throw new Error("No Ethereum RPC endpoint is configured.");
     const request: RequestInit = {
       method: "POST",
@@ -85,6 +89,7 @@ export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}
   };
 
   return {
+    getUrl,
     ethRpc,
     ask,
     ethCall: ({ to, data }) => ask("eth_call", [{ to, data }, "latest"]),

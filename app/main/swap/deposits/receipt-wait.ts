@@ -25,7 +25,7 @@ export type WaitForReceipt = (hash: string, options?: ReceiptWaitOptions) => Pro
 type Receipt = Record<string, unknown>;
 
 export function createReceiptWait(
-  node: Pick<ReadNode, "ask">,
+  node: Pick<ReadNode, "getUrl" | "ask" | "ethRpc">,
   ownEndpoints: () => OwnEndpoints,
 ): WaitForReceipt {
   return async function waitForReceipt(hash, options = {}) {
@@ -38,7 +38,7 @@ export function createReceiptWait(
       if (isMined(receipt)) {
         if (!hasFailed(receipt)) return;
         const isCertain =
-          what !== "deposit" || (await ownEndpointsShowFailed(ownEndpoints(), hash, receipt));
+          what !== "deposit" || (await isFailureAgreed(node, ownEndpoints(), hash, receipt));
         if (isCertain) throw reverted(what);
         doubts += 1;
       } else {
@@ -56,19 +56,29 @@ export function cancelled(): DepositError {
   return new DepositError("CANCELLED", "The deposit was cancelled.");
 }
 
-/** Every one of them that has the transaction must have it in the same block, and at least one must. */
-async function ownEndpointsShowFailed(
+/**
+ * Every node that has the transaction must have it as failed in the same block, and two hosts must have it: the
+ * bridge's node can also be one of the wallet's own endpoints.
+ */
+async function isFailureAgreed(
+  node: Pick<ReadNode, "getUrl" | "ethRpc">,
   own: OwnEndpoints,
   hash: string,
   receipt: Receipt,
 ): Promise<boolean> {
-  const answers = await Promise.all(
-    own.endpoints.map((url) =>
-      own.requestTo(url, RECEIPT, [hash], { timeoutMs: OWN_ENDPOINT_TIMEOUT_MS }).catch(() => null),
-    ),
-  );
-  const mined = answers.filter(isMined);
-  return mined.length > 0 && mined.every((own) => hasFailed(own) && isSameBlock(own, receipt));
+  const limits = { timeoutMs: OWN_ENDPOINT_TIMEOUT_MS };
+  const asked = [
+    { url: node.getUrl(), answer: node.ethRpc(RECEIPT, [hash]) },
+    ...own.endpoints.map((url) => ({ url, answer: own.requestTo(url, RECEIPT, [hash], limits) })),
+  ];
+  const hosts = new Set<string>();
+  const answers = asked.map(async ({ url, answer }) => {
+    const other = await answer.catch(() => null);
+    if (!isMined(other)) return true;
+    hosts.add(URL.canParse(url) ? new URL(url).host : url);
+    return hasFailed(other) && isSameBlock(other, receipt);
+  });
+  return !(await Promise.all(answers)).includes(false) && hosts.size > 1;
 }
 
 function isMined(receipt: unknown): receipt is Receipt {

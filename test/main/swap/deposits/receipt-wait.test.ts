@@ -10,17 +10,24 @@ const failed = { status: "0x0", blockNumber: "0x10", blockHash: "0xAA" };
 const mined = { ...failed, status: "0x1" };
 
 /** What the wait ends with, when the read node says the first receipt and the wallet's own endpoints the others. */
-async function outcome(receipt: unknown, own: unknown[], options: ReceiptWaitOptions) {
+async function outcome(
+  receipt: unknown,
+  own: unknown[],
+  options: ReceiptWaitOptions,
+  nodeUrl = "http://node",
+) {
   const ownEndpoints = {
-    endpoints: own.map((_, index) => String(index)),
+    endpoints: own.map((_, index) => `http://own-${index}/v2`),
     request: () => Promise.reject(new Error("unused")),
-    requestTo: async (index: string) => {
-      const answer = own[Number(index)];
+    requestTo: async (url: string) => {
+      const answer = own[ownEndpoints.endpoints.indexOf(url)];
       if (answer instanceof Error) throw answer;
       return typeof answer === "function" ? (answer as () => unknown)() : answer;
     },
   };
-  const wait = createReceiptWait({ ask: async () => receipt }, () => ownEndpoints);
+  const ask = async () => receipt;
+  const node = { getUrl: () => nodeUrl, ask, ethRpc: ask };
+  const wait = createReceiptWait(node, () => ownEndpoints);
   const limits = { timeoutMs: 0, intervalMs: 1 };
   return wait(HASH, { ...limits, ...options }).then(
     () => "mined",
@@ -43,6 +50,8 @@ test("a deposit counts as failed only when the wallet's own endpoints say so, to
   for (const [own, expected] of cases)
     assert.equal(await outcome(failed, own, { what: "deposit" }), expected, JSON.stringify(own));
   assert.equal(await outcome(failed, [], { what: "approval" }), "TX_REVERTED");
+  const sameHost = await outcome(failed, [failed], { what: "deposit" }, "http://own-0");
+  assert.equal(sameHost, "TX_UNCONFIRMED");
 });
 
 test("the wallet's own endpoints may hear of a failed deposit a moment later", async () => {
