@@ -5,6 +5,7 @@
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
 import { offlineError } from "../rpc/offline-error.js";
+import { redactEndpoint } from "../rpc/redact-endpoint.js";
 import { gatherUntil } from "./gather-until.js";
 import { endpointKey, isDeadline, sameHash } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
@@ -64,12 +65,13 @@ interface Submission {
   refusal?: Error;
 }
 
-/** Until one endpoint takes the bytes, or refuses them as every other would. */
+/** Until one endpoint takes the bytes, or two refuse them as every other would. */
 async function submitInTurn(
   { manager }: EthereumSession,
   { hash, rawTransaction }: SignedBytes,
 ): Promise<Submission & { unreached?: Error }> {
   const result: Submission & { unreached?: Error } = { handed: [] };
+  const refusing = new Set<string>();
   for (const url of manager.endpointsInOrder) {
     try {
       const answer = await manager.requestTo(url, "eth_sendRawTransaction", [rawTransaction]);
@@ -93,8 +95,10 @@ async function submitInTurn(
           result.unreached = error;
           break;
         case "rejected":
+          if (refusalKind(error) === "verdict") refusing.add(redactEndpoint(url));
+          else if (refusing.size > 0) break;
           result.refusal = error;
-          if (refusalKind(error) === "verdict") return result;
+          if (refusing.size > 1) return result;
       }
     }
   }

@@ -42,9 +42,14 @@ const firstBroadcasts: Record<string, Case> = {
     given: [4, 4],
   },
   "is refused as any node would": {
-    endpoints: [endpoint({ refuses: RAISED }), endpoint("takes")],
+    endpoints: [endpoint({ refuses: RAISED }), endpoint({ refuses: RAISED }), endpoint("takes")],
     becomes: { fails: /^RpcError: insufficient funds/ },
-    given: [1, 0],
+    given: [1, 1, 0],
+  },
+  "is refused like that by one node only": {
+    endpoints: [endpoint({ refuses: RAISED }), endpoint("takes")],
+    becomes: "sent",
+    given: [1, 1],
   },
   "is refused by the settings of all nodes": {
     endpoints: [endpoint({ refuses: "txpool is full" }), endpoint({ refuses: UNDERPRICED })],
