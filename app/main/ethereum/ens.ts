@@ -3,6 +3,7 @@ import { ens_normalize } from "@adraffy/ens-normalize";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import type { EnsResolution } from "../../bridge/records/ethereum.js";
 import { checksumAddress } from "../addresses/ethereum-address.js";
+import { askVoices, hasOneHost } from "./engine/voices.js";
 import type { RpcRequest } from "./model.js";
 
 /** At the same address on every network. */
@@ -12,17 +13,33 @@ export const ENS_SEL_RESOLVER = "0x0178b8bf";
 /** addr(bytes32) of a resolver */
 export const ENS_SEL_ADDR = "0x3b3b57de";
 
-export async function resolveEns(request: RpcRequest, typed: string): Promise<EnsResolution> {
+type Endpoints = Parameters<typeof askVoices>[0];
+
+/** Where several endpoints are to be had, one alone can't say who is paid. */
+export async function resolveEns(endpoints: Endpoints, typed: string): Promise<EnsResolution> {
   const name = typed.trim();
   const node = hashName(name);
+  const { agreed, answers } = await askVoices(endpoints, (request) => lookUp(request, node));
+  const answer = agreed ?? (hasOneHost(endpoints) ? answers[0] : undefined);
+  if (answer === undefined) {
+    throw new Error(
+      answers.length > 1
+        ? `Ethereum endpoints lead to different addresses for "${name}". Enter the address itself instead.`
+        : `No second Ethereum endpoint could confirm the address of "${name}". Try again in a minute, or enter the address itself.`,
+    );
+  }
+  if (answer === "unregistered") throw new Error(`"${name}" is not registered`);
+  if (answer === "no address") throw new Error(`"${name}" has no address record`);
+  return { name, address: checksumAddress(answer) };
+}
+
+/** What one endpoint says: an address, or why there is none. */
+async function lookUp(request: RpcRequest, node: string): Promise<string> {
   const ask = async (to: string, selector: string) =>
     addressFromWord(await request("eth_call", [{ to, data: selector + node }, "latest"]));
-
   const resolver = await ask(ENS_REGISTRY, ENS_SEL_RESOLVER);
-  if (!resolver) throw new Error(`"${name}" is not registered`);
-  const address = await ask(resolver, ENS_SEL_ADDR);
-  if (!address) throw new Error(`"${name}" has no address record`);
-  return { name, address: checksumAddress(address) };
+  if (!resolver) return "unregistered";
+  return (await ask(resolver, ENS_SEL_ADDR)) ?? "no address";
 }
 
 /** As EIP-137 says, of the form that ENSIP-15 gives all spellings of a name. */
@@ -48,5 +65,5 @@ function normalize(name: string): string {
 /** Null for no address. */
 function addressFromWord(answer: unknown): string | null {
   const [, address] = /^0x[0-9a-fA-F]{24}([0-9a-fA-F]{40})$/.exec(String(answer)) ?? [];
-  return address && Number(`0x${address}`) ? `0x${address}` : null;
+  return address && Number(`0x${address}`) ? `0x${address.toLowerCase()}` : null;
 }

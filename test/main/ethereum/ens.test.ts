@@ -13,7 +13,7 @@ const RESOLVER = "0x231b0Ee14048e9dCcD1d247744d114a4EB5E8E63";
 const OWNER = "0xd8dA6BF26964aF9D7eEd9e03E53415D37aA96045";
 const asWord = (address: string) => `0x${word(BigInt(address))}`;
 
-/** Answers as the registry and the resolver do, and notes what was asked for. */
+/** One endpoint that answers as the registry and the resolver do, and notes what was asked for. */
 function scripted(registry: string, resolver = asWord(OWNER)) {
   const asked: string[] = [];
   const request: RpcRequest = async (_method, [transaction] = []) => {
@@ -23,7 +23,14 @@ function scripted(registry: string, resolver = asWord(OWNER)) {
     assert.equal(to.toLowerCase(), RESOLVER.toLowerCase());
     return resolver;
   };
-  return { request, asked };
+  const endpoints = {
+    endpoints: ["http://endpoint"],
+    isBehind: () => false,
+    request,
+    requestTo: (_url: string, method: string, params?: readonly unknown[]) =>
+      request(method, params),
+  };
+  return { endpoints, asked };
 }
 
 test("a name leads to its address, however it is written", async () => {
@@ -32,16 +39,16 @@ test("a name leads to its address, however it is written", async () => {
     [" FOO.eth ", "de9b09fd7c5f901e23a3f19fecc54828e9c848539801e86591bd9801b019f84f"],
   ] as const;
   for (const [typed, node] of nodes) {
-    const { request, asked } = scripted(asWord(RESOLVER));
-    assert.deepEqual(await resolveEns(request, typed), { name: typed.trim(), address: OWNER });
+    const { endpoints, asked } = scripted(asWord(RESOLVER));
+    assert.deepEqual(await resolveEns(endpoints, typed), { name: typed.trim(), address: OWNER });
     assert.deepEqual(asked, [ENS_SEL_RESOLVER + node, ENS_SEL_ADDR + node]);
   }
 
   const spellings = ["RaFFY🚴‍♂️.eTh", "raffy🚴‍♂.eth"];
   const nodesAsked = await Promise.all(
     spellings.map(async (typed) => {
-      const { request, asked } = scripted(asWord(RESOLVER));
-      await resolveEns(request, typed);
+      const { endpoints, asked } = scripted(asWord(RESOLVER));
+      await resolveEns(endpoints, typed);
       return asked[0];
     }),
   );
@@ -51,8 +58,8 @@ test("a name leads to its address, however it is written", async () => {
 test("a name that could be taken for another one is refused unasked", async () => {
   // Nothing, an empty label, an underscore, an invisible joiner, and a Cyrillic letter.
   for (const name of ["", "a..eth", "a_b.eth", "ni\u200dck.eth", "n\u0456ck.eth"]) {
-    const { request, asked } = scripted(asWord(RESOLVER));
-    await assert.rejects(resolveEns(request, name), { message: "Not a valid ENS name" }, name);
+    const { endpoints, asked } = scripted(asWord(RESOLVER));
+    await assert.rejects(resolveEns(endpoints, name), { message: "Not a valid ENS name" }, name);
     assert.deepEqual(asked, []);
   }
 });
@@ -66,6 +73,8 @@ test("a name without an address leads nowhere", async () => {
     [asWord(RESOLVER), asWord(OWNER) + word(0), '"Foo.eth" has no address record'],
   ] as const;
   for (const [registry, resolver, message] of cases) {
-    await assert.rejects(resolveEns(scripted(registry, resolver).request, "Foo.eth"), { message });
+    await assert.rejects(resolveEns(scripted(registry, resolver).endpoints, "Foo.eth"), {
+      message,
+    });
   }
 });

@@ -1,13 +1,15 @@
 // What every new transaction of the active account starts from.
 import { hexToBigInt } from "../amounts.js";
 import { assertFeeAllowed } from "../fees/policy.js";
-import type { FeeTier } from "../model.js";
+import type { FeeTier, RpcRequest } from "../model.js";
 import type { TransactionFields } from "../plan/checks.js";
 import { nextNonce } from "../plan/nonce.js";
+import type { RpcManager } from "../rpc/manager.js";
 import { heldNonces, nonceForNext } from "./nonces.js";
 import { pendingReservations, type Reservations } from "./reservations.js";
 import type { EthereumSession } from "./session.js";
 import { settleBeforeSigning } from "./settle-before-signing.js";
+import { askVoices, hasOneHost } from "./voices.js";
 
 interface TransactionStart {
   /** The payee, or the contract. */
@@ -27,14 +29,28 @@ export async function beginTransaction(
   assertUnchanged();
   const [{ maxFeePerGas, maxPriorityFeePerGas }, count] = await Promise.all([
     chooseFee(),
-    manager.request("eth_getTransactionCount", [address, "pending"]),
+    countTransactions(manager, address),
   ]);
   assertUnchanged();
   assertFeeAllowed({ maxFeePerGas, maxPriorityFeePerGas });
-  const usual = nextNonce(Number(hexToBigInt(count)), heldNonces(session));
+  const usual = nextNonce(count, heldNonces(session));
   const nonce = nonceForNext(session, usual, to);
   return {
     fields: { chainId, to, nonce, maxFeePerGas, maxPriorityFeePerGas },
     reserved: pendingReservations(session),
   };
+}
+
+/**
+ * The account's transactions, including those that another wallet has on their way, as far as two endpoints have
+ * counted. After a count that is too high, this payment and all later ones would wait for ever.
+ */
+async function countTransactions(manager: RpcManager, address: string): Promise<number> {
+  const count = async (request: RpcRequest, block: "pending" | "latest") =>
+    Number(hexToBigInt(await request("eth_getTransactionCount", [address, block])));
+  const { answers } = await askVoices(manager, (request) => count(request, "pending"));
+  const [highest, second] = answers.toSorted((one, other) => other - one);
+  if (second !== undefined) return second;
+  // The others are silent, and what one pool holds may be wrong.
+  return hasOneHost(manager) ? highest! : count(manager.request, "latest");
 }

@@ -8,7 +8,7 @@ import { requestRefresh } from "./refresh.js";
 import { getSession, isOpen, requireSession } from "./session.js";
 
 export function resolveEns(name: string): Promise<EnsResolution> {
-  return ens.resolveEns(requireSession().manager.request, name);
+  return ens.resolveEns(requireSession().manager, name);
 }
 
 export function tokenMeta(address: string): Promise<TokenMetadata> {

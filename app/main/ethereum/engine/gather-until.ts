@@ -1,9 +1,9 @@
-// Endpoints are asked all at once, and a silent one shouldn't hold up what another has decided already.
+// Endpoints are asked all at once, and a silent one shouldn't hold up what the others have decided already.
 
 /** All answers, or those that have come by the time one of them decides. No promise may fail. */
 export function gatherUntil<Answer>(
   asked: readonly Promise<Answer>[],
-  decides: (answer: Answer) => boolean,
+  decides: (answer: Answer, soFar: readonly Answer[]) => boolean,
 ): Promise<Answer[]> {
   return new Promise((resolve) => {
     const answers: Answer[] = [];
@@ -11,7 +11,7 @@ export function gatherUntil<Answer>(
     for (const each of asked) {
       void each.then((answer) => {
         answers.push(answer);
-        if (answers.length === asked.length || decides(answer)) resolve([...answers]);
+        if (answers.length === asked.length || decides(answer, answers)) resolve([...answers]);
       });
     }
   });

@@ -138,6 +138,7 @@ function createSession(
     handedAnywhere: new Set(unconfirmed.map(({ hash }) => hash)),
     givenUpLookedAt: new Map(),
     missingSince: new Map(),
+    loneClaims: new Map(),
 
     feeRestUntil: new Map(),
     lastGoodHistory: null,

@@ -68,6 +68,8 @@ export interface EthereumSession {
   readonly givenUpLookedAt: Map<string, number>;
   /** By hash, since when no endpoint has shown it. */
   readonly missingSince: Map<string, number>;
+  /** What only one endpoint says of a transaction, and for how long it has. */
+  readonly loneClaims: Map<string, { since: number; seenAt: number }>;
 
   /** By endpoint, until when it isn't asked for fees. */
   readonly feeRestUntil: Map<string, number>;

@@ -187,8 +187,10 @@ test("a plan is held only for the account and the wallet that it was made for", 
     for (const method of ["eth_getTransactionCount", "eth_getCode"]) {
       openWallet(file);
       setActiveAccount(0);
+      let isChanged = false;
       const meanwhile = (result: unknown) => {
-        change();
+        if (!isChanged) change();
+        isChanged = true;
         return result;
       };
       for (const { behaviour } of ethereum.endpoints) behaviour.lies = { [method]: meanwhile };

@@ -112,6 +112,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
       handedAnywhere: new Set(unconfirmed.map(({ hash }) => hash)),
       givenUpLookedAt: new Map(),
       missingSince: new Map(),
+      loneClaims: new Map(),
       feeRestUntil: new Map(),
       lastGoodHistory: null,
       scanBlockTimestamps: new Map(),
