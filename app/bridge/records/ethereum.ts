@@ -86,7 +86,7 @@ export interface TxNotice {
   /** What took its place: "stopped" for a transaction that the wallet itself had given up. */
   by?: "stopped" | "other";
   /** What the user had been told before. */
-  after?: "unsent" | "stopped" | "replaced" | "found";
+  after?: "unsent" | "stopped" | "replaced" | "found" | "confirmed" | "failed";
 }
 
 export interface EthereumHistoryRow {

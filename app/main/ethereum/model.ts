@@ -5,6 +5,7 @@ import type {
   EthereumNetwork,
   NoticeKind,
   TransactionKind,
+  TxNotice,
 } from "../../bridge/records/ethereum.js";
 
 /** The content of a wallet file. What an older or newer version has beside it is written back unchanged. */
@@ -107,6 +108,8 @@ export interface PendingTx {
   status?: TxStatus;
   blockNumber?: number;
   feeWei?: string;
+  /** The block that holds it can still be replaced. */
+  unsettled?: true;
   nonceUnused?: true;
   gaveUpAt?: number;
   gaveUpReason?: string;
@@ -122,7 +125,7 @@ export interface PendingNotice {
   kind: NoticeKind;
   reason?: string;
   by?: "stopped" | "other";
-  after?: "unsent" | "stopped" | "replaced" | "found";
+  after?: TxNotice["after"];
   at: number;
   nth?: number;
 }

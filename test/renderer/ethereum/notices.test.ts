@@ -62,6 +62,12 @@ test("each notice says what happened, and whether to send again", () => {
       "The wallet had stopped sending it and told you so.",
     ],
     [
+      { kind: "confirmed", after: "failed" },
+      "Payment went through after all",
+      /the network has confirmed it\. /,
+      "The wallet had shown it as failed. Do not send it again.",
+    ],
+    [
       { kind: "stopped", after: "found" },
       "Payment not confirmed",
       /showed as Pending again, but the wallet can no longer find it/,

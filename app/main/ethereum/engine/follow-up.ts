@@ -3,9 +3,10 @@ import type { PendingTx } from "../model.js";
 import { handedKeys, lookUp, noteHanded, submitToAll } from "./broadcast.js";
 import { isLookDue, lookFor } from "./look.js";
 import { publishPending } from "./notices.js";
-import { isOpen as isOpenRecord, refusalText, resendUntil } from "./pending-record.js";
+import { endpointKey, isOpen as isOpenRecord, refusalText, resendUntil } from "./pending-record.js";
 import { type EthereumSession, isOpen, POLL_INTERVAL_MS } from "./session.js";
 import { clearUnconfirmed, markAccepted, settle } from "./settle.js";
+import { isCertain, voiceOf } from "./voices.js";
 
 /** For how long the endpoints must say no. A node that is some blocks behind has caught up by then. */
 const GIVE_UP_AFTER_MS = 120_000;
@@ -63,10 +64,12 @@ async function followUp(session: EthereumSession, record: PendingTx): Promise<bo
     return true;
   }
 
+  const by = denyingVoices(session, denying);
+  const isMissing = isCertain(session, { hash, claim: "missing", by });
   // The look came after the bytes went out, so it covers this time too.
   const isDenied = handedKeys(session, record).every((key) => denying.has(key));
   if (!sent) {
-    if (denying.size === 0) return isChanged;
+    if (!isMissing) return isChanged;
     settle(session, record, { to: isDenied ? "unsent" : "stopped", ...reasonOf(record) });
     return true;
   }
@@ -82,10 +85,18 @@ async function followUp(session: EthereumSession, record: PendingTx): Promise<bo
     session.refusalRuns.delete(hash);
     return isChanged;
   }
-  if (!isRefusedForLong(session, hash, sent.handed.length > 0)) return isChanged;
+  if (!isRefusedForLong(session, hash, sent.handed.length > 0) || !isMissing) return isChanged;
   // A node that claims to have it may still be about to pass it on.
   settle(session, record, { to: sent.isClaimed ? "stopped" : "unsent", ...reasonOf(record) });
   return true;
+}
+
+function denyingVoices(
+  { manager }: EthereumSession,
+  denying: ReadonlySet<string>,
+): ReadonlySet<string> {
+  const urls = manager.endpoints.filter((url) => denying.has(endpointKey(url)));
+  return new Set(urls.flatMap((url) => voiceOf(manager, url) ?? []));
 }
 
 function isRefusedForLong(

@@ -4,9 +4,10 @@ import { hexToBigInt } from "../amounts.js";
 import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
 import type { PendingTx } from "../model.js";
+import { lookFor } from "./look.js";
 import { pendingForActive } from "./nonces.js";
 import { publishPending } from "./notices.js";
-import { isOpen as isOpenRecord } from "./pending-record.js";
+import { isMined } from "./pending-record.js";
 import { pruneRecords } from "./prune-records.js";
 import {
   type EthereumSession,
@@ -17,7 +18,7 @@ import {
   updateState,
 } from "./session.js";
 import { settleByReceipt } from "./settle-by-receipt.js";
-import { settle } from "./settle.js";
+import { markAccepted } from "./settle.js";
 import { tokenListFor } from "./token-list.js";
 
 /** For how long an older answer may stand in for an indexer that is away. */
@@ -52,14 +53,19 @@ export async function getHistory(): Promise<EthereumHistory> {
 
   const { feeds, reason, rateLimited, fromCache, degraded } = history;
   if (!feeds) warn(history);
-  if (isCurrent(session, accountIndex)) {
+  const isFresh = () => isCurrent(session, accountIndex);
+  if (feeds && isFresh()) await settleByRows(session, history);
+  const { mine } = pendingForActive({ payload, address, accountIndex });
+  const recordOf = new Map(mine.map((record) => [record.hash.toLowerCase(), record]));
+  const rows = history.rows.map((row) => tellByRecord(row, recordOf.get(row.hash)));
+  if (isFresh()) {
     if (feeds) session.lastGoodHistory = { feeds, at: session.now() };
-    updateRecords(session, history);
+    prune(session, history);
     updateState({ historyUnavailable: !feeds });
   }
   const { callLabels = {} } = payload;
   return {
-    rows: history.rows.map((row) => labelCall(row, callLabels)),
+    rows: rows.map((row) => labelCall(row, callLabels)),
     accountIndex,
     unavailable: !feeds,
     ...(degraded && { degraded }),
@@ -92,49 +98,45 @@ function warn({ reason = "unknown", rateLimited, fromCache }: AssembledHistory):
   console.warn(`[ethereum] history unavailable: ${reason}${limit}${cache}`);
 }
 
+/** The indexer can be wrong like any endpoint, so its rows only count as one more voice. */
+async function settleByRows(
+  session: EthereumSession,
+  { rows, indexerHashes }: AssembledHistory,
+): Promise<void> {
+  const indexed = rows.filter(({ hash }) => indexerHashes.has(hash));
+  const rowOf = new Map(indexed.toReversed().map((row) => [row.hash, row]));
+  const looks = pendingForActive(session).mine.map(async (record) => {
+    const row = rowOf.get(record.hash.toLowerCase());
+    if (!row || isMined(record)) return false;
+    if (record.broadcastUnconfirmed) markAccepted(session, record);
+    const { blockNumber, feeWei } = row;
+    const to = row.status === "failed" ? "failed" : "confirmed";
+    return lookFor(session, record, { to, blockNumber, ...(feeWei && { feeWei }) });
+  });
+  const isChanged = (await Promise.all(looks)).includes(true);
+  if (isChanged && isOpen(session)) publishPending(session);
+}
+
+/** The wallet's own record knows better than one source what became of its transaction. */
+function tellByRecord(row: EthereumHistoryRow, record: PendingTx | undefined): EthereumHistoryRow {
+  const status = record?.status ?? "pending";
+  if (!record || row.status === status) return row;
+  return { ...row, status, ...(!isMined(record) && { blockNumber: 0, confirmations: 0 }) };
+}
+
 /** The list of records is read now: a payment may have been made while the indexer was asked. */
-function updateRecords(session: EthereumSession, history: AssembledHistory): void {
+function prune(session: EthereumSession, history: AssembledHistory): void {
   const { payload } = session;
   const { mine } = pendingForActive(session);
   const isIndexed = ({ hash }: PendingTx) =>
     history.feeds !== null && history.indexerHashes.has(hash.toLowerCase());
-  const isSettled = history.feeds !== null && settleByRows(session, mine, history);
   const kept = pruneRecords(payload.pendingTxs, {
     isIndexed: (record) => mine.includes(record) && isIndexed(record),
     now: session.now(),
   });
-  if (!isSettled && kept.length === payload.pendingTxs.length) return;
+  if (kept.length === payload.pendingTxs.length) return;
   payload.pendingTxs = kept;
   publishPending(session);
-}
-
-/** Answers whether a record changed. */
-function settleByRows(
-  session: EthereumSession,
-  records: readonly PendingTx[],
-  { rows, indexerHashes }: AssembledHistory,
-): boolean {
-  const rowOf = new Map(rows.toReversed().map((row) => [row.hash, row]));
-  const found = records.flatMap((record) => {
-    const row = rowOf.get(record.hash.toLowerCase());
-    return row ? [{ record, row }] : [];
-  });
-  let isChanged = false;
-  for (const { record, row } of found) {
-    const isMined = record.status === "confirmed" || record.status === "failed";
-    if (isMined || !indexerHashes.has(row.hash)) continue;
-    const { blockNumber, feeWei } = row;
-    const to = row.status === "failed" ? "failed" : "confirmed";
-    settle(session, record, { to, blockNumber, ...(feeWei && { feeWei }) });
-    isChanged = true;
-  }
-  // One that was mined with the same nonce may have settled it just now.
-  for (const { record, row } of found) {
-    if (row.status !== "replaced" || !isOpenRecord(record)) continue;
-    settle(session, record, { to: "replaced", by: "other" });
-    isChanged = true;
-  }
-  return isChanged;
 }
 
 /** Otherwise an approval would read as a payment of nothing. */

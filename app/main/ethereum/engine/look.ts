@@ -1,14 +1,19 @@
 // Finds out what became of a transaction that is on its way or was written off. What the network has dropped
 // is handed to it once more, since everything with a later nonce waits for it.
-import { hexToBigInt } from "../amounts.js";
 import type { PendingTx } from "../model.js";
-import { ASK_TIMEOUT_MS, isTransaction, mayRestore, submitToAll } from "./broadcast.js";
-import { gatherUntil } from "./gather-until.js";
+import { askAbout, type Finding, hasAnswered, hasUsed, isNonceUsed, voices } from "./ask-about.js";
+import { mayRestore, submitToAll } from "./broadcast.js";
 import { sameNonce } from "./nonces.js";
-import { isLookedFor, isOpen as isOpenRecord, isWrittenOff } from "./pending-record.js";
-import { readReceipt } from "./read-receipt.js";
+import {
+  isGivenUp,
+  isLookedFor,
+  isMined,
+  isOpen as isOpenRecord,
+  isWrittenOff,
+} from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
-import { settle } from "./settle.js";
+import { type InBlock, noteBlock, settle } from "./settle.js";
+import { isCertain } from "./voices.js";
 
 const LOOK_EVERY_MS = 60_000;
 /** What was replaced can never be mined, but all endpoints may have been wrong about it. */
@@ -31,22 +36,40 @@ function sinceLook({ now, givenUpLookedAt }: EthereumSession, { hash }: PendingT
   return Math.abs(now() - (givenUpLookedAt.get(hash) ?? 0));
 }
 
-/** Answers whether the record changed. */
-export async function lookFor(session: EthereumSession, record: PendingTx): Promise<boolean> {
+/**
+ * Answers whether the record changed. `indexed` is what the history's indexer says of the transaction: one more
+ * voice among the endpoints.
+ */
+export async function lookFor(
+  session: EthereumSession,
+  record: PendingTx,
+  indexed?: InBlock,
+): Promise<boolean> {
   const { hash } = record;
   if (sinceLook(session, record) > LOOK_GAP_MS) session.missingSince.delete(hash);
   session.givenUpLookedAt.set(hash, session.now());
   const findings = await askAbout(session, record);
   if (!isJudged(session, record)) return false;
+  if (indexed) findings.push({ voice: "indexer", isHeld: true, isDenied: false, inBlock: indexed });
 
-  if (findings.isHeld) {
-    if (findings.receipt) settle(session, record, readReceipt(findings.receipt, record));
-    else if (isWrittenOff(record)) settle(session, record, { to: "pending" });
-    else return clearDoubts(session, record);
+  const block = judgeBlocks(session, record, findings);
+  if (block && block.to !== record.status) {
+    settle(session, record, block);
     return true;
   }
+  if (block) return noteBlock(record, block);
+  if (isMined(record)) return judgeBlockless(session, record, findings);
+  if (findings.some(({ isHeld }) => isHeld)) {
+    if (isWrittenOff(record)) {
+      settle(session, record, { to: "pending" });
+      return true;
+    }
+    // Some endpoints have dropped it, or it never reached them.
+    if (findings.some(({ isDenied }) => isDenied)) await sendAgain(session, record);
+    return clearDoubts(session, record);
+  }
   if (record.status === "replaced") return false;
-  return findings.isNonceUsed
+  return isNonceUsed(findings, record)
     ? judgeUsedNonce(session, record, findings)
     : judgeMissing(session, record, findings);
 }
@@ -54,6 +77,47 @@ export async function lookFor(session: EthereumSession, record: PendingTx): Prom
 /** Something else may have settled it meanwhile, or taken its place in the list. */
 function isJudged(session: EthereumSession, record: PendingTx): boolean {
   return isOpen(session) && isLookedFor(record) && session.payload.pendingTxs.includes(record);
+}
+
+/** What became of it in a block, as soon as that may be told. */
+function judgeBlocks(
+  session: EthereumSession,
+  record: PendingTx,
+  findings: readonly Finding[],
+): (InBlock & { isCertain: boolean }) | null {
+  const answered = voices(findings, hasAnswered);
+  const holding = voices(findings, (finding) => finding.isHeld && hasAnswered(finding));
+  for (const to of ["failed", "confirmed"] as const) {
+    const by = voices(findings, ({ inBlock }) => inBlock?.to === to);
+    const isAgreed = isCertain(session, { hash: record.hash, claim: to, by, answered });
+    // A success makes nobody pay again, so one voice will do where no other has it elsewhere.
+    const isUndisputed = by.size === 1 && holding.size === 1;
+    const isHarmless = to === "confirmed" && isUndisputed && !hasRivals(session, record);
+    const block = findings.find(({ inBlock }) => inBlock?.to === to)?.inBlock;
+    if (block && (isAgreed || isHarmless)) return { ...block, isCertain: isAgreed };
+  }
+  return null;
+}
+
+/** They count as not made once this one is in a block. */
+function hasRivals(session: EthereumSession, record: PendingTx): boolean {
+  return sameNonce(session, record).some((rival) => isOpenRecord(rival) || isGivenUp(rival));
+}
+
+/** The block that held it may have been replaced by one without it. */
+async function judgeBlockless(
+  session: EthereumSession,
+  record: PendingTx,
+  findings: readonly Finding[],
+): Promise<boolean> {
+  const isContradicted = findings.some(
+    (finding) =>
+      finding.voice !== null && hasAnswered(finding) && finding.inBlock?.to !== record.status,
+  );
+  if (!isContradicted) return false;
+  settle(session, record, { to: "pending" });
+  await sendAgain(session, record);
+  return true;
 }
 
 /** It lies in a pool, as it should. */
@@ -72,10 +136,13 @@ function forgetUsedNonce(record: PendingTx): boolean {
 async function judgeUsedNonce(
   session: EthereumSession,
   record: PendingTx,
-  { isPassedOver }: Findings,
+  findings: readonly Finding[],
 ): Promise<boolean> {
   if (await ownTransactionHasItsNonce(session, record)) return true;
   if (!isJudged(session, record) || record.status === "replaced") return false;
+  // The same endpoint counts the nonce as used and has no such transaction.
+  const by = voices(findings, (finding) => finding.isDenied && hasUsed(finding, record));
+  const isPassedOver = isCertain(session, { hash: record.hash, claim: "replaced", by });
   const now = session.now();
   if (record.nonceUsedSeenAt === undefined || record.nonceUsedSeenAt > now) {
     record.nonceUsedSeenAt = now;
@@ -89,22 +156,33 @@ async function judgeUsedNonce(
 async function judgeMissing(
   session: EthereumSession,
   record: PendingTx,
-  { isDenied, isCounted }: Findings,
+  findings: readonly Finding[],
 ): Promise<boolean> {
   const { hash, rawTransaction } = record;
+  const isCounted = findings.some(({ count }) => count !== undefined);
   const isChanged = isCounted && forgetUsedNonce(record);
+  const by = voices(findings, ({ isDenied }) => isDenied);
   // Without an address, as in old files, no nonce can be counted.
-  if (!isOpenRecord(record) || !isDenied || (record.from && !isCounted)) return isChanged;
+  if (!isOpenRecord(record) || by.size === 0 || (record.from && !isCounted)) return isChanged;
 
+  const isMissing = isCertain(session, { hash, claim: "missing", by });
   const now = session.now();
   const since = session.missingSince.get(hash) ?? now;
   session.missingSince.set(hash, since);
-  if (now - since >= (rawTransaction ? DROPPED_GIVE_UP_AFTER_MS : GIVE_UP_AFTER_MS)) {
+  const limitMs = rawTransaction ? DROPPED_GIVE_UP_AFTER_MS : GIVE_UP_AFTER_MS;
+  if (isMissing && now - since >= limitMs) {
     settle(session, record, { to: "stopped" });
     return true;
   }
-  if (rawTransaction && mayRestore(record, now)) await submitToAll(session, rawTransaction);
+  await sendAgain(session, record);
   return isChanged;
+}
+
+async function sendAgain(session: EthereumSession, record: PendingTx): Promise<void> {
+  const { rawTransaction } = record;
+  if (rawTransaction && mayRestore(record, session.now())) {
+    await submitToAll(session, rawTransaction);
+  }
 }
 
 async function ownTransactionHasItsNonce(
@@ -112,94 +190,18 @@ async function ownTransactionHasItsNonce(
   record: PendingTx,
 ): Promise<boolean> {
   for (const rival of sameNonce(session, record)) {
-    if (rival.status === "confirmed" || rival.status === "failed") {
+    if (isMined(rival)) {
       settle(session, record, { to: "replaced", by: "other" });
       return true;
     }
     if (isWrittenOff(rival)) continue;
-    const receipt = await session.manager
-      .request("eth_getTransactionReceipt", [rival.hash])
-      .catch(() => null);
+    const findings = await askAbout(session, rival);
     if (!isJudged(session, record)) return false;
-    if (!isMined(receipt) || !isOpenRecord(rival)) continue;
+    const verdict = isOpenRecord(rival) && judgeBlocks(session, rival, findings);
+    if (!verdict) continue;
     // Which settles this one as replaced.
-    settle(session, rival, readReceipt(receipt, rival));
+    settle(session, rival, verdict);
     return true;
   }
   return false;
-}
-
-interface Findings {
-  /** An endpoint has it, in its pool or in a block. */
-  isHeld: boolean;
-  receipt?: object;
-  /** An endpoint has no such transaction. */
-  isDenied: boolean;
-  /** An endpoint has counted the account's mined transactions. */
-  isCounted: boolean;
-  /** One of them has this nonce. */
-  isNonceUsed: boolean;
-  /** The same endpoint counts the nonce as used and has no such transaction. */
-  isPassedOver: boolean;
-}
-
-/** Asks every endpoint for itself. A request that fails is no answer. */
-async function askAbout(session: EthereumSession, record: PendingTx): Promise<Findings> {
-  const answers = await gatherUntil(
-    session.manager.endpoints.map((url) => askEndpoint(session, record, url)),
-    // What was written off may lie in one pool while another endpoint has it in a block.
-    ({ isHeld, receipt }) => receipt !== undefined || (isHeld && !isWrittenOff(record)),
-  );
-  const some = (finding: keyof Findings) => answers.some((answer) => answer[finding]);
-  const receipt = answers.find((answer) => answer.receipt)?.receipt;
-  return {
-    isHeld: some("isHeld"),
-    ...(receipt && { receipt }),
-    isDenied: some("isDenied"),
-    isCounted: some("isCounted"),
-    isNonceUsed: some("isNonceUsed"),
-    isPassedOver: some("isPassedOver"),
-  };
-}
-
-async function askEndpoint(
-  { manager }: EthereumSession,
-  { hash, from, nonce }: PendingTx,
-  url: string,
-): Promise<Findings> {
-  const ask = (method: string, params: readonly unknown[]) =>
-    manager.requestTo(url, method, params, { timeoutMs: ASK_TIMEOUT_MS }).catch(() => undefined);
-  const isCountable = from && Number.isInteger(nonce);
-  const [transaction, count] = await Promise.all([
-    ask("eth_getTransactionByHash", [hash]),
-    isCountable ? ask("eth_getTransactionCount", [from, "latest"]) : undefined,
-  ]);
-  const isHeld = isTransaction(transaction, hash);
-  // Some nodes show a mined transaction without its block, so the receipt is asked for in any case.
-  const receipt = isHeld ? await ask("eth_getTransactionReceipt", [hash]) : undefined;
-
-  const mined = readQuantity(count);
-  const isDenied = transaction === null;
-  const isNonceUsed = mined !== null && mined > nonce;
-  return {
-    isHeld,
-    ...(isMined(receipt) && { receipt }),
-    isDenied,
-    isCounted: mined !== null,
-    isNonceUsed,
-    isPassedOver: isNonceUsed && isDenied,
-  };
-}
-
-function isMined(receipt: unknown): receipt is object {
-  const { blockNumber } = (receipt ?? {}) as { blockNumber?: unknown };
-  return blockNumber !== undefined && blockNumber !== null;
-}
-
-function readQuantity(value: unknown): number | null {
-  try {
-    return Number(hexToBigInt(value));
-  } catch {
-    return null;
-  }
 }

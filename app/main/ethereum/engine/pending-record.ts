@@ -21,9 +21,15 @@ export function isOpen({ status }: PendingTx): boolean {
   return status === undefined || status === "pending";
 }
 
+/** A block holds it. */
+export function isMined({ status }: PendingTx): boolean {
+  return status === "confirmed" || status === "failed";
+}
+
 /** Whether a look may judge it. What no endpoint has shown yet is for the follow-up of its broadcast. */
 export function isLookedFor(record: PendingTx): boolean {
-  return isWrittenOff(record) || (isOpen(record) && !record.broadcastUnconfirmed);
+  if (isMined(record)) return record.unsettled === true;
+  return !record.broadcastUnconfirmed || isWrittenOff(record);
 }
 
 /** Stands for an endpoint in the wallet file, since an address can carry an access token. */

@@ -1,14 +1,14 @@
 // Which records of transactions the wallet file still needs, once the history has been read.
 import type { PendingTx } from "../model.js";
-import { isOpen, isWrittenOff } from "./pending-record.js";
+import { isMined, isOpen, isWrittenOff } from "./pending-record.js";
 
 /** Of all accounts. */
 const MAX_LOCAL_TX_CACHE = 100;
 const REPLACED_TTL_MS = 24 * 3_600_000;
 
 /**
- * What the indexer has needs no record, and what was written off none after a day. News that the user
- * hasn't seen keep theirs, and so does whatever is on its way.
+ * What the indexer has needs no record once its block can't be replaced any more, and what was written off none
+ * after a day. News that the user hasn't seen keep theirs, and so does whatever is on its way.
  */
 export function pruneRecords(
   records: readonly PendingTx[],
@@ -17,9 +17,10 @@ export function pruneRecords(
   const kept = records.filter((record) => {
     if (record.notice) return true;
     if (isWrittenOff(record) && now - record.createdAt > REPLACED_TTL_MS) return false;
-    return !isIndexed(record);
+    return !isMined(record) || record.unsettled || !isIndexed(record);
   });
-  const isHeld = (record: PendingTx) => record.notice !== undefined || isOpen(record);
+  const isHeld = (record: PendingTx) =>
+    record.notice !== undefined || record.unsettled || isOpen(record);
   const settled = kept.filter((record) => !isHeld(record));
   const room = Math.max(0, MAX_LOCAL_TX_CACHE - (kept.length - settled.length));
   if (settled.length <= room) return kept;

@@ -2,21 +2,20 @@
 import { hexToBigInt } from "../amounts.js";
 import type { PendingTx } from "../model.js";
 import { TRANSFER_TOPIC } from "../tokens/erc20.js";
-import type { Settlement } from "./settle.js";
+import type { InBlock } from "./settle.js";
 
-export function readReceipt(
-  receipt: object,
-  { kind }: Pick<PendingTx, "kind">,
-): Settlement & { to: "confirmed" | "failed" } {
-  const fields = receipt as Record<string, unknown>;
+/** Null while no block holds it. */
+export function readReceipt(receipt: unknown, { kind }: Pick<PendingTx, "kind">): InBlock | null {
+  const fields = Object(receipt) as Record<string, unknown>;
   const { status, blockNumber, gasUsed, effectiveGasPrice, logs } = fields;
+  const block = readHex(blockNumber);
+  if (block === null) return null;
   const hasFailed =
     String(status).toLowerCase() === "0x0" || (kind === "token" && hasNoTransfer(logs));
   const feeWei = (readHex(gasUsed) ?? 0n) * (readHex(effectiveGasPrice) ?? 0n);
-  const block = readHex(blockNumber);
   return {
     to: hasFailed ? "failed" : "confirmed",
-    ...(block !== null && { blockNumber: Number(block) }),
+    blockNumber: Number(block),
     ...(feeWei > 0n && { feeWei: String(feeWei) }),
   };
 }

@@ -1,4 +1,5 @@
-// Finds out, without the indexer, which of the active account's transactions have been mined.
+// Finds out, without the indexer, which of the active account's transactions may have been mined, and looks for
+// those at once.
 import { hexToBigInt } from "../amounts.js";
 import type { PendingTx } from "../model.js";
 import { lookFor } from "./look.js";
@@ -7,7 +8,7 @@ import { publishPending } from "./notices.js";
 import { isOpen } from "./pending-record.js";
 import { readReceipt } from "./read-receipt.js";
 import { type EthereumSession, isCurrent } from "./session.js";
-import { settle } from "./settle.js";
+import { markAccepted } from "./settle.js";
 
 /** Never fails: what can't be asked stays as it is. */
 export async function settleByReceipt(session: EthereumSession): Promise<void> {
@@ -27,22 +28,18 @@ export async function settleByReceipt(session: EthereumSession): Promise<void> {
       .request("eth_getTransactionReceipt", [record.hash])
       .catch(() => undefined);
     if (receipt === undefined || !isJudged(record)) continue;
-    if (isMined(receipt)) {
-      settle(session, record, readReceipt(receipt, record));
-      isChanged = true;
-      continue;
+    if (readReceipt(receipt, record)) {
+      if (record.broadcastUnconfirmed) {
+        markAccepted(session, record);
+        isChanged = true;
+      }
+    } else {
+      // The broadcast's own follow-up and the regular looks have these.
+      if (record.broadcastUnconfirmed || record.nonceUsedSeenAt !== undefined) continue;
+      const nonce = await readMinedNonce();
+      if (nonce === null || nonce <= record.nonce || !isJudged(record)) continue;
     }
-    // The broadcast's own follow-up and the regular looks have these.
-    if (record.broadcastUnconfirmed || record.nonceUsedSeenAt !== undefined) continue;
-    const nonce = await readMinedNonce();
-    if (nonce === null || nonce <= record.nonce || !isJudged(record)) continue;
-    // Something was mined with this nonce, but one endpoint can't tell what.
     if (await lookFor(session, record)) isChanged = true;
   }
   if (isChanged && isCurrent(session, accountIndex)) publishPending(session);
-}
-
-function isMined(receipt: unknown): receipt is object {
-  const { blockNumber } = Object(receipt) as { blockNumber?: unknown };
-  return blockNumber !== undefined && blockNumber !== null;
 }

@@ -1,26 +1,34 @@
 // The one way in which the record of a transaction changes its status. What contradicts what the user was
 // told leaves a notice with it.
+import { NETWORKS } from "../../../bridge/networks.js";
 import type { NoticeKind } from "../../../bridge/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
 import { sameNonce } from "./nonces.js";
-import { isGivenUp, isOpen, isWrittenOff } from "./pending-record.js";
-import type { EthereumSession } from "./session.js";
+import { isGivenUp, isMined, isOpen, isWrittenOff } from "./pending-record.js";
+import { type EthereumSession, getEthereumState } from "./session.js";
+
+/** What a block says of the transaction that it holds. */
+export interface InBlock {
+  to: "confirmed" | "failed";
+  blockNumber: number;
+  feeWei?: string;
+}
 
 /** What became of a transaction. */
-export type Settlement =
+type Settlement =
   /** Given up; "unsent" where every endpoint that may have had it says that it doesn't. */
   | { to: "unsent" | "stopped"; reason?: string }
   /** Its nonce went to another; "stopped" for one that the wallet itself had given up. */
   | { to: "replaced"; by: "stopped" | "other" }
-  /** An endpoint has it after it was written off. */
+  /** An endpoint has it after it was written off, or the block that held it was replaced. */
   | { to: "pending" }
-  | { to: "confirmed" | "failed"; blockNumber?: number; feeWei?: string };
+  | InBlock;
 
 /** In memory only: the caller saves the records. */
 export function settle(session: EthereumSession, record: PendingTx, settlement: Settlement): void {
   const after = toldBefore(record);
   const cameBack = record.cameBack;
-  clearStanding(session, record);
+  clearStanding(session, record, settlement);
 
   const notice = apply(session, record, settlement, { after, cameBack });
   if (notice) addNotice(session, record, notice);
@@ -28,7 +36,7 @@ export function settle(session: EthereumSession, record: PendingTx, settlement: 
   if (after || isWrittenOff(record)) session.plans.clear();
 }
 
-/** An endpoint has shown it. The bytes stay until a block holds it, in case the network drops it. */
+/** The bytes stay until enough blocks are on top of it: until then the network can drop it. */
 export function markAccepted(session: EthereumSession, record: PendingTx): void {
   delete record.broadcastUnconfirmed;
   delete record.handedTo;
@@ -49,14 +57,38 @@ export function clearUnconfirmed(session: EthereumSession, record: PendingTx): v
   session.handedAnywhere.delete(record.hash);
 }
 
-function toldBefore(record: PendingTx): PendingNotice["after"] {
-  const { status, notice } = record;
-  if (status === "unsent" || status === "stopped" || status === "replaced") return status;
-  return notice?.after;
+/**
+ * Notes in which block a mined transaction is. Once enough blocks are on top of that one, and this is certain, it
+ * stays there. Answers whether the record changed.
+ */
+export function noteBlock(
+  record: PendingTx,
+  { blockNumber, feeWei, isCertain }: InBlock & { isCertain: boolean },
+): boolean {
+  const isMoved = record.blockNumber !== blockNumber;
+  record.blockNumber = blockNumber;
+  if (feeWei !== undefined) record.feeWei = feeWei;
+  const confirmations = (getEthereumState().blockNumber ?? 0) - blockNumber + 1;
+  if (!isCertain || confirmations < NETWORKS.ethereum.settledAfterConfirmations) return isMoved;
+  delete record.unsettled;
+  delete record.rawTransaction;
+  delete record.validUntil;
+  return true;
 }
 
-function clearStanding(session: EthereumSession, record: PendingTx): void {
-  clearUnconfirmed(session, record);
+function toldBefore(record: PendingTx): PendingNotice["after"] {
+  const status = record.status as PendingNotice["after"];
+  if (isWrittenOff(record)) return status;
+  // What the user hasn't read yet was not told.
+  return record.notice?.after ?? (isMined(record) ? status : undefined);
+}
+
+function clearStanding(session: EthereumSession, record: PendingTx, { to }: Settlement): void {
+  if (to === "pending" || to === "confirmed" || to === "failed") markAccepted(session, record);
+  else clearUnconfirmed(session, record);
+  delete record.unsettled;
+  delete record.blockNumber;
+  delete record.feeWei;
   delete record.nonceUnused;
   delete record.nonceUsedSeenAt;
   delete record.gaveUpAt;
@@ -102,19 +134,23 @@ function apply(
     case "pending":
       delete record.status;
       record.cameBack = true;
-      console.warn(`[eth] ${hash} was written off and is on the network after all`);
+      if (after === "confirmed" || after === "failed") {
+        console.warn(`[eth] ${hash} is pending again: the block that held it was replaced`);
+      } else console.warn(`[eth] ${hash} was written off and is on the network after all`);
+      // To the user it is on its way to its payee, as it was before.
+      if (after === "confirmed") return null;
       return { kind: "found", ...(after && { after }) };
     case "confirmed":
     case "failed": {
       const { to, blockNumber, feeWei } = settlement;
-      record.status = to;
-      if (blockNumber !== undefined && blockNumber > 0) record.blockNumber = blockNumber;
+      Object.assign(record, { status: to, blockNumber, unsettled: true });
       if (feeWei !== undefined) record.feeWei = feeWei;
       const by = after === "unsent" || after === "stopped" ? "stopped" : "other";
       replaceRivals(session, record, by);
-      if (!after) return null;
-      console.warn(`[eth] ${hash} was written off and is on the network after all, in a block`);
-      return { kind: to, after };
+      const told = after ?? (to === "failed" && cameBack ? "found" : undefined);
+      if (!told) return null;
+      console.warn(`[eth] ${hash} is in a block as ${to}, and was told as ${told}`);
+      return { kind: to, after: told };
     }
   }
 }

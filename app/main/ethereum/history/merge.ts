@@ -21,24 +21,12 @@ export function mergeHistory({ ethRows, tokenRows, pendingRows }: Sources): Ethe
   const ethers = ethRows.filter((row) => !joinTransfer(row, transfers.get(row.hash)));
 
   const mined = new Set([...ethRows, ...tokens].map(({ hash }) => hash));
-  const usedNonces = new Set(
-    ethRows.flatMap(({ direction, nonce }) =>
-      direction === "in" || nonce === null ? [] : [nonce],
-    ),
-  );
-  const pending = pendingRows.flatMap((row): EthereumHistoryRow[] => {
-    if (mined.has(row.hash)) {
-      const transfer = transfers.get(row.hash);
-      // The log of a transfer says nothing of its fee.
-      if (transfer && row.feeWei) transfer.feeWei ??= row.feeWei;
-      return [];
-    }
-    const isReplaced =
-      row.status === "pending" &&
-      row.direction !== "in" &&
-      row.nonce !== null &&
-      usedNonces.has(row.nonce);
-    return [isReplaced ? { ...row, status: "replaced" } : row];
+  const pending = pendingRows.filter((row) => {
+    if (!mined.has(row.hash)) return true;
+    const transfer = transfers.get(row.hash);
+    // The log of a transfer says nothing of its fee.
+    if (transfer && row.feeWei) transfer.feeWei ??= row.feeWei;
+    return false;
   });
   return [...ethers, ...tokens, ...pending].sort(newestFirst);
 }

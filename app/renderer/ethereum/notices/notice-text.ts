@@ -7,6 +7,14 @@ interface NoticeText {
   lines: string[];
 }
 
+/** What the user was told before, where that was not that the wallet had stopped sending it. */
+const TOLD: Partial<Record<NonNullable<TxNotice["after"]>, string>> = {
+  replaced: "The wallet had reported that another transaction took its place.",
+  found: "The wallet had shown it as Pending again.",
+  confirmed: "The wallet had shown it as confirmed.",
+  failed: "The wallet had shown it as failed.",
+};
+
 export function txNoticeText(notice: TxNotice): NoticeText {
   const { kind, after, reason = "", by } = notice;
   const isCall = notice.txKind === "call";
@@ -14,10 +22,7 @@ export function txNoticeText(notice: TxNotice): NoticeText {
   const verb = isCall ? "start" : "send";
   const subject = describeSubject(notice);
   const checkFirst = `Check your history before you ${verb} it again.`;
-  const told =
-    after === "replaced"
-      ? "The wallet had reported that another transaction took its place."
-      : "The wallet had stopped sending it and told you so.";
+  const told = (after && TOLD[after]) ?? "The wallet had stopped sending it and told you so.";
 
   switch (kind) {
     case "replaced": {

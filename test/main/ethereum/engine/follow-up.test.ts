@@ -13,7 +13,7 @@ import { test } from "node:test";
 import { givenUpFate } from "../../../../app/main/ethereum/engine/given-up-fate.js";
 import { nonceForNext } from "../../../../app/main/ethereum/engine/nonces.js";
 import { acknowledgeNotice, publicNotices } from "../../../../app/main/ethereum/engine/notices.js";
-import { getEthereumState } from "../../../../app/main/ethereum/engine/session.js";
+import { getEthereumState, updateState } from "../../../../app/main/ethereum/engine/session.js";
 import { settleBeforeSigning } from "../../../../app/main/ethereum/engine/settle-before-signing.js";
 import type { PendingTx } from "../../../../app/main/ethereum/model.js";
 
@@ -154,26 +154,41 @@ test("a pending payment settles without the history", async (t) => {
   await wait(MINUTE_MS);
   const [record] = saved();
   assert.deepEqual(
-    [record?.status, record?.blockNumber, record?.feeWei, record?.rawTransaction, record?.notice],
-    ["confirmed", 16, "21000000000000", undefined, undefined],
+    [record?.status, record?.blockNumber, record?.feeWei, record?.notice],
+    ["confirmed", 16, "21000000000000", undefined],
   );
+  for (const [blockNumber, isKept] of [
+    [26, true],
+    [27, false],
+  ] as const) {
+    updateState({ blockNumber });
+    await wait(3 * MINUTE_MS);
+    assert.equal(saved()[0]?.rawTransaction !== undefined, isKept, `at block ${blockNumber}`);
+  }
 });
 
 test("a nonce that went to a payment from elsewhere replaces the one that had it", async (t) => {
   const behind = endpoint("takes", NOT_NOW);
-  const node = endpoint(NOT_NOW);
-  const { session, wait } = openWallet(t, [behind, node]);
+  const nodes = [endpoint(NOT_NOW), endpoint(NOT_NOW)] as const;
+  const { session, wait } = openWallet(t, [behind, ...nodes]);
+  for (const [at, url] of session.manager.endpoints.entries())
+    session.manager.noteHeight(url, at === 0 ? 90 : 100);
   const { hash, report } = pay(session);
   await report;
   const [record] = session.payload.pendingTxs;
   behind.pool.delete(hash);
-  node.count = 1;
-  node.mute = "eth_getTransactionByHash";
+  for (const node of nodes) {
+    node.count = 1;
+    node.mute = "eth_getTransactionByHash";
+  }
   await wait(10 * MINUTE_MS);
   assert.ok(record?.nonceUsedSeenAt);
   assert.equal(record.status, undefined, "an endpoint that is behind can't tell by what");
 
-  delete node.mute;
+  delete nodes[0].mute;
+  await wait(10 * MINUTE_MS);
+  assert.equal(record.status, undefined, "one endpoint alone doesn't decide");
+  delete nodes[1].mute;
   await wait(MINUTE_MS);
   assert.deepEqual([record.status, record.replacedBy], ["replaced", "other"]);
   assert.deepEqual(givenUpFate(hash), { status: "replaced", by: "other" });
@@ -222,7 +237,7 @@ test("a payment that was given up and is mined after all replaces the one that t
   mineAt(node, first.hash, "0x0");
   node.count = 1;
   node.pool.clear();
-  await wait(2 * MINUTE_MS);
+  await wait(4 * MINUTE_MS);
   assert.deepEqual(
     session.payload.pendingTxs.map(({ status, replacedBy }) => [status, replacedBy]),
     [

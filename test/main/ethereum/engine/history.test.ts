@@ -1,4 +1,4 @@
-import { endpoint, mineAt, openWallet, pay } from "./scripted-network.js";
+import { endpoint, mineAt, MINUTE_MS, openWallet, pay } from "./scripted-network.js";
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { getHistory } from "../../../../app/main/ethereum/engine/history.js";
@@ -48,12 +48,18 @@ test("what the indexer has settles the wallet's records, and needs them no longe
     record(5, { from: OTHER }),
   ];
   const payments = [ethTx(1), ethTx(2), ethTx(3), ethTx(5)];
-  const { session, saved, kept } = await open(t, records, payments);
+  const { session, saved, kept, network, wait } = await open(t, records, payments);
+  for (const digit of [1, 2]) mineAt(network, hashOf(digit));
   const { rows, unavailable, accountIndex } = await getHistory();
   assert.deepEqual([unavailable, accountIndex], [false, 0]);
   const seen = rows.map(({ hash, status }) => `${hash.at(-1)} ${status}`);
   const mined = ["5 confirmed", "3 confirmed", "2 confirmed", "1 confirmed"];
-  assert.deepEqual(seen, ["a replaced", "4 pending", ...mined]);
+  assert.deepEqual(seen, ["a pending", "4 pending", ...mined]);
+  assert.equal(kept(), "12a45", "their blocks could still be replaced");
+
+  network.count = 4;
+  await wait(4 * MINUTE_MS);
+  await getHistory();
   // The second was told to have stopped: that it went through is news.
   assert.equal(kept(), "2a45");
   const [stopped, replaced] = session.payload.pendingTxs;
@@ -63,8 +69,18 @@ test("what the indexer has settles the wallet's records, and needs them no longe
   assert.equal(getEthereumState().historyUnavailable, false);
 });
 
+test("a payment that the indexer alone calls failed is still pending", async (t) => {
+  const { network, session } = await open(t, [record(1)], [ethTx(1, { isError: "1" })]);
+  network.pool.add(hashOf(1));
+  const [pending] = (await getHistory()).rows;
+  assert.deepEqual([pending?.status, pending?.confirmations], ["pending", 0]);
+  mineAt(network, hashOf(1), "0x0");
+  assert.equal((await getHistory()).rows[0]?.status, "failed");
+  assert.equal(session.payload.pendingTxs[0]?.status, "failed");
+});
+
 test("a payment made while the indexer is asked keeps its record", async (t) => {
-  const { session, known } = await open(t, [record(1)], [ethTx(1)]);
+  const { session, known } = await open(t, [record(1, { status: "confirmed" })], [ethTx(1)]);
   let hash = "";
   known.whenAsked = () => (hash ||= pay(session, { nonce: 2 }).hash);
   const { rows } = await getHistory();
@@ -79,6 +95,9 @@ test("a payment is seen to be mined without the indexer", async (t) => {
   const { session, answers, network, saved, clock } = await open(t, [record(1), record(2)]);
   answers["/eth/txs"] = 429;
   mineAt(network, hashOf(1), "0x0");
+  await getHistory();
+  // The only endpoint must say the same again.
+  clock.ms += 2 * MINUTE_MS;
   const { rows, unavailable, rateLimited, reason } = await getHistory();
   assert.deepEqual([unavailable, rateLimited, reason], [true, true, "rate-limited"]);
   const [pending, failed] = rows;
@@ -135,15 +154,16 @@ test("the wallet file keeps what is on its way or untold, and the newest of the 
     record(2, { ...old, status: "unsent", notice }),
     record(3, { ...old, status: "pending" }),
     record(4, { createdAt: now - DAY_MS, status: "stopped" }),
-    record(7),
+    record(7, { status: "confirmed" }),
+    record(7, { status: "confirmed", unsettled: true }),
     record(7, { notice }),
   ];
   const left = pruneRecords(standing, { isIndexed, now });
-  assert.deepEqual(left, [standing[1], standing[2], standing[3], standing[5]]);
+  assert.deepEqual(left, [standing[1], standing[2], standing[3], standing[5], standing[6]]);
 
   const mined = Array.from({ length: 100 }, (_, at) =>
     record(5, { createdAt: now + at, status: "confirmed" }),
   );
   const full = pruneRecords([...standing, ...mined], { isIndexed, now });
-  assert.deepEqual(full, [standing[1], standing[2], standing[5], ...mined.slice(3)]);
+  assert.deepEqual(full, [standing[1], standing[2], standing[5], standing[6], ...mined.slice(4)]);
 });

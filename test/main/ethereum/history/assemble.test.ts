@@ -116,7 +116,7 @@ test("each transaction shows once, newest first", async (t) => {
     baseUrl: `${baseUrl}/`,
     trackedContracts: new Set([TOKEN.toLowerCase()]),
     readRecords: () => [
-      // The nonce went to another transaction of the account.
+      // That its nonce went to another transaction is for the record to say.
       record(7, { nonce: 2 }),
       record(8, { createdAt: 1_700_000_600_000 }),
       record(3, { nonce: 3 }),
@@ -130,7 +130,7 @@ test("each transaction shows once, newest first", async (t) => {
   });
   assert.deepEqual(seen, [
     "8 eth out pending 0 -",
-    "7 eth out replaced 0 -",
+    "7 eth out pending 0 -",
     "9 eth out unsent 0 -",
     "6 eth out confirmed 5 3",
     "5 token in confirmed 6 -",

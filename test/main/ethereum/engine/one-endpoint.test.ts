@@ -1,0 +1,119 @@
+// One endpoint that lies, and blocks that are replaced, on a real node.
+import { ethereum, ETHER, newPayee, openFunded, until } from "./support.js";
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { settleUnconfirmed } from "../../../../app/main/ethereum/engine/follow-up.js";
+import {
+  getHistory,
+  prepareSend,
+  resolveEns,
+  send,
+} from "../../../../app/main/ethereum/engine/index.js";
+import { getEthereumState, requireSession } from "../../../../app/main/ethereum/engine/session.js";
+import { ENS_REGISTRY } from "../../../../app/main/ethereum/ens.js";
+
+const [liar, honest] = ethereum.endpoints as [
+  (typeof ethereum.endpoints)[number],
+  (typeof ethereum.endpoints)[number],
+];
+const AMOUNT = ETHER / 100n;
+
+async function pay(toAddress: string) {
+  const { planId, feeReasons } = await prepareSend({ toAddress, amountAtomic: String(AMOUNT) });
+  return send({ planId, feeAcknowledged: feeReasons.length > 0 });
+}
+
+async function statusOf(hash: string) {
+  const { rows } = await getHistory();
+  return rows.find((row) => row.hash === hash)?.status;
+}
+
+/** Looks for all payments on their way, as after that time. */
+async function pass(aheadMs: number): Promise<void> {
+  const session = requireSession();
+  await settleUnconfirmed(session);
+  Object.assign(session, { now: () => Date.now() + aheadMs });
+  await settleUnconfirmed(session);
+}
+
+test("a payment that arrived isn't called failed because one endpoint says so", async () => {
+  await openFunded();
+  await until(({ status }) => status === "running");
+  liar.behaviour.lies = {
+    eth_getTransactionReceipt: (receipt) => receipt && { ...receipt, status: "0x0" },
+  };
+  const { hash } = await pay(newPayee());
+  await ethereum.mine();
+  const { answers } = ethereum.services.behaviour;
+  answers["/eth/txs"] = 500;
+  assert.equal(await statusOf(hash), "pending");
+  honest.behaviour.fails = { status: 502 };
+  await pass(5 * 60_000);
+  assert.equal(await statusOf(hash), "pending", "silence is no second voice");
+  delete honest.behaviour.fails;
+  delete answers["/eth/txs"];
+  assert.equal(await statusOf(hash), "confirmed", "the indexer agrees with the honest one");
+  assert.deepEqual(getEthereumState().txNotices, []);
+});
+
+test("a payment that failed is called so once a second endpoint says it, too", async () => {
+  await openFunded();
+  const { hash } = await pay(newPayee());
+  await ethereum.mine();
+  for (const { behaviour } of ethereum.endpoints) {
+    behaviour.lies = {
+      eth_getTransactionReceipt: (receipt) => receipt && { ...receipt, status: "0x0" },
+    };
+  }
+  ethereum.services.behaviour.answers["/eth/txs"] = 500;
+  assert.equal(await statusOf(hash), "failed");
+  delete ethereum.services.behaviour.answers["/eth/txs"];
+});
+
+test("a count of payments that one endpoint makes up leaves no gap", async () => {
+  await openFunded();
+  for (const { behaviour } of ethereum.endpoints) {
+    behaviour.lies = {
+      eth_getTransactionCount: (count) => `0x${(Number(count) + 100).toString(16)}`,
+    };
+    assert.equal((await prepareSend({ toAddress: newPayee(), amountAtomic: "1" })).nonce, 0);
+    delete behaviour.lies;
+  }
+});
+
+test("a name is paid only where two endpoints lead to the same address", async () => {
+  await openFunded();
+  const word = (address: string) => `0x${address.slice(2).padStart(64, "0")}`;
+  const [payee, thief] = [newPayee(), newPayee()];
+  const leadTo =
+    (address: string) =>
+    (result: unknown, [call]: unknown[]) => {
+      const { to, data } = call as { to: string; data: string };
+      if (to === ENS_REGISTRY) return word(newPayee());
+      return data.startsWith("0x3b3b57de") ? word(address) : result;
+    };
+  liar.behaviour.lies = { eth_call: leadTo(payee) };
+  honest.behaviour.lies = { eth_call: leadTo(payee) };
+  assert.equal((await resolveEns("foo.eth")).address.toLowerCase(), payee);
+  liar.behaviour.lies = { eth_call: leadTo(thief) };
+  await assert.rejects(resolveEns("foo.eth"), /different addresses/);
+  honest.behaviour.failing = { eth_call: { status: 502 } };
+  await assert.rejects(resolveEns("foo.eth"), /second Ethereum endpoint/);
+});
+
+test("a payment whose block is replaced waits again, and reaches its payee", async () => {
+  await openFunded();
+  const payee = newPayee();
+  const { hash } = await pay(payee);
+  await ethereum.mine();
+  assert.equal(await statusOf(hash), "confirmed");
+
+  await ethereum.reorganise(1);
+  await ethereum.drop(hash);
+  await pass(2 * 60_000);
+  assert.equal(await statusOf(hash), "pending");
+  await ethereum.mine();
+  assert.equal(await ethereum.balanceOf(payee), AMOUNT);
+  assert.equal(await statusOf(hash), "confirmed");
+  assert.deepEqual(getEthereumState().txNotices, []);
+});
