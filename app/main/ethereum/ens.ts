@@ -24,7 +24,7 @@ export async function resolveEns(endpoints: Endpoints, typed: string): Promise<E
   if (answer === undefined) {
     throw new Error(
       answers.length > 1
-        ? `Ethereum endpoints lead to different addresses for "${name}". Enter the address itself instead.`
+        ? `Ethereum endpoints disagree about whose address "${name}" is. Enter the address itself instead.`
         : `No second Ethereum endpoint could confirm the address of "${name}". Try again in a minute, or enter the address itself.`,
     );
   }

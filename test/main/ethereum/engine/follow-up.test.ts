@@ -167,6 +167,45 @@ test("a pending payment settles without the history", async (t) => {
   }
 });
 
+const failures: [name: string, endpoints: () => [Endpoint, ...Endpoint[]], afterMinutes: number][] =
+  [
+    ["the only endpoint", () => [endpoint("takes")], 2],
+    ["one endpoint while the other is silent", () => [endpoint("takes"), mute("silent")], 30],
+    ["two endpoints", () => [endpoint("takes"), endpoint("takes")], 0],
+  ];
+for (const [name, endpoints, afterMinutes] of failures) {
+  test(`a failure that ${name} tells of counts after ${afterMinutes} minutes`, async (t) => {
+    const nodes = endpoints();
+    const { session, wait } = openWallet(t, nodes);
+    const { hash, report } = pay(session);
+    await report;
+    for (const node of nodes) mineAt(node, hash, "0x0");
+    const [record] = session.payload.pendingTxs;
+    await wait(afterMinutes * MINUTE_MS);
+    assert.equal(record?.status, undefined);
+    await wait(MINUTE_MS);
+    assert.equal(record?.status, "failed");
+  });
+}
+
+test("a payment that failed and goes through once its block is replaced is news", async (t) => {
+  const nodes = [endpoint("takes"), endpoint("takes")] as const;
+  const { session, wait } = openWallet(t, [...nodes]);
+  const { hash, report } = pay(session);
+  await report;
+  const news = () => publicNotices(session).map(({ kind, after }) => [kind, after]);
+  for (const node of nodes) mineAt(node, hash, "0x0");
+  await wait(MINUTE_MS);
+  assert.deepEqual(news(), []);
+  for (const node of nodes) node.mined.clear();
+  await wait(MINUTE_MS);
+  assert.deepEqual(news(), [["found", "failed"]]);
+  assert.ok(nodes[1].pool.has(hash), "the bytes are sent again");
+  for (const node of nodes) mineAt(node, hash);
+  await wait(MINUTE_MS);
+  assert.deepEqual(news(), [["confirmed", "failed"]]);
+});
+
 test("a nonce that went to a payment from elsewhere replaces the one that had it", async (t) => {
   const behind = endpoint("takes", NOT_NOW);
   const nodes = [endpoint(NOT_NOW), endpoint(NOT_NOW)] as const;

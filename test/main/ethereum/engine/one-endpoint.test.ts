@@ -1,5 +1,5 @@
 // One endpoint that lies, and blocks that are replaced, on a real node.
-import { ethereum, ETHER, newPayee, openFunded, until } from "./support.js";
+import { ethereum, ETHER, newPayee, openFunded, openWallet, until } from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { settleUnconfirmed } from "../../../../app/main/ethereum/engine/follow-up.js";
@@ -71,13 +71,19 @@ test("a payment that failed is called so once a second endpoint says it, too", a
 });
 
 test("a count of payments that one endpoint makes up leaves no gap", async () => {
-  await openFunded();
-  for (const { behaviour } of ethereum.endpoints) {
-    behaviour.lies = {
-      eth_getTransactionCount: (count) => `0x${(Number(count) + 100).toString(16)}`,
-    };
+  const { file } = await openFunded();
+  liar.behaviour.lies = {
+    eth_getTransactionCount: (count) => `0x${(Number(count) + 100).toString(16)}`,
+  };
+  const lists = [
+    [liar.url, honest.url],
+    [honest.url, liar.url],
+    // Another address of the same host is no second opinion.
+    [`${liar.url}/one`, `${liar.url}/two`, honest.url],
+  ];
+  for (const list of lists) {
+    openWallet(file, { endpointsFor: () => list });
     assert.equal((await prepareSend({ toAddress: newPayee(), amountAtomic: "1" })).nonce, 0);
-    delete behaviour.lies;
   }
 });
 
@@ -96,7 +102,7 @@ test("a name is paid only where two endpoints lead to the same address", async (
   honest.behaviour.lies = { eth_call: leadTo(payee) };
   assert.equal((await resolveEns("foo.eth")).address.toLowerCase(), payee);
   liar.behaviour.lies = { eth_call: leadTo(thief) };
-  await assert.rejects(resolveEns("foo.eth"), /different addresses/);
+  await assert.rejects(resolveEns("foo.eth"), /disagree/);
   honest.behaviour.failing = { eth_call: { status: 502 } };
   await assert.rejects(resolveEns("foo.eth"), /second Ethereum endpoint/);
 });
