@@ -113,7 +113,8 @@ test("what an endpoint that is behind says of a payment decides nothing", async 
     assert.equal(saved()[0]?.status, undefined);
 
     ahead.mute = undefined;
-    await wait(15_000);
+    // It is the last one to be had, so it must stay with what it says.
+    await wait(31 * MINUTE_MS);
     assert.equal(saved()[0]?.status, reception === "takes" ? "stopped" : "unsent");
   }
 });

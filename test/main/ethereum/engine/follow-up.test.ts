@@ -210,10 +210,10 @@ test("a nonce that went to a payment from elsewhere replaces the one that had it
   const behind = endpoint("takes", NOT_NOW);
   const nodes = [endpoint(NOT_NOW), endpoint(NOT_NOW)] as const;
   const { session, wait } = openWallet(t, [behind, ...nodes]);
-  for (const [at, url] of session.manager.endpoints.entries())
-    session.manager.noteHeight(url, at === 0 ? 90 : 100);
   const { hash, report } = pay(session);
   await report;
+  for (const [at, url] of session.manager.endpoints.entries())
+    session.manager.noteHeight(url, at === 0 ? 90 : 100);
   const [record] = session.payload.pendingTxs;
   behind.pool.delete(hash);
   for (const node of nodes) {
