@@ -103,15 +103,17 @@ async function settleByRows(
   session: EthereumSession,
   { rows, indexerHashes }: AssembledHistory,
 ): Promise<void> {
-  const indexed = rows.filter(({ hash }) => indexerHashes.has(hash));
-  const rowOf = new Map(indexed.toReversed().map((row) => [row.hash, row]));
+  const known = rows.filter(({ hash }) => indexerHashes.has(hash));
+  const rowOf = new Map(known.toReversed().map((row) => [row.hash, row]));
   const looks = pendingForActive(session).mine.map(async (record) => {
     const row = rowOf.get(record.hash.toLowerCase());
     if (!row || isMined(record)) return false;
-    if (record.broadcastUnconfirmed) markAccepted(session, record);
+    const isNews = record.broadcastUnconfirmed === true;
+    if (isNews) markAccepted(session, record);
     const { blockNumber, feeWei } = row;
     const to = row.status === "failed" ? "failed" : "confirmed";
-    return lookFor(session, record, { to, blockNumber, ...(feeWei && { feeWei }) });
+    const indexed = { to, blockNumber, ...(feeWei && { feeWei }) } as const;
+    return (await lookFor(session, record, indexed)) || isNews;
   });
   const isChanged = (await Promise.all(looks)).includes(true);
   if (isChanged && isOpen(session)) publishPending(session);

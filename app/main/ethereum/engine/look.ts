@@ -90,8 +90,8 @@ function judgeBlocks(
   for (const to of ["failed", "confirmed"] as const) {
     const by = voices(findings, ({ inBlock }) => inBlock?.to === to);
     const isAgreed = isCertain(session, { hash: record.hash, claim: to, by, answered });
-    // A success makes nobody pay again, so one voice will do where no other has it elsewhere.
-    const isUndisputed = by.size === 1 && holding.size === 1;
+    // A success makes nobody pay again, so one voice will do. One that lacks the transaction may be late.
+    const isUndisputed = by.size === 1 && holding.size === 1 && answered.size <= 2;
     const isHarmless = to === "confirmed" && isUndisputed && !hasRivals(session, record);
     const block = findings.find(({ inBlock }) => inBlock?.to === to)?.inBlock;
     if (block && (isAgreed || isHarmless)) return { ...block, isCertain: isAgreed };

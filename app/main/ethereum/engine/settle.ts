@@ -36,7 +36,7 @@ export function settle(session: EthereumSession, record: PendingTx, settlement: 
   if (after || isWrittenOff(record)) session.plans.clear();
 }
 
-/** The bytes stay until enough blocks are on top of it: until then the network can drop it. */
+/** An endpoint has shown it. The bytes stay until its block is final, in case the network drops it. */
 export function markAccepted(session: EthereumSession, record: PendingTx): void {
   delete record.broadcastUnconfirmed;
   delete record.handedTo;
