@@ -102,7 +102,7 @@ import type {
 } from "./records/monero.js";
 import type { NotesFailure, NotesStatus, OwnNote, SharedNote } from "./records/notes.js";
 import type { GenerateWallet, RestoreWallet, SeedForDisplay } from "./records/phrase-wallet.js";
-import type { PriceSnapshot, TickerPrices } from "./records/prices.js";
+import type { FetchedPrice, PriceSnapshot, TickerPrices } from "./records/prices.js";
 import type {
   SwapOrderName,
   SwapPayBeginAnswer,
@@ -308,6 +308,7 @@ export interface RequestChannels {
   "daemon:getAliasByAddress": Request<string, { ok: true; aliases: string[] } | Failure>;
   "price:zano": Request<void, PriceSnapshot | null>;
   "price:tickers": Request<string[], TickerPrices>;
+  "price:market": Request<string, FetchedPrice | null>;
   "companion:getState": Request<void, CompanionState>;
   "companion:setEnabled": Request<{ enabled: boolean }, CompanionState | Failure>;
   "companion:regenerateSecret": Request<void, CompanionState>;

@@ -40,6 +40,7 @@ export const methods = {
     daemonGetinfo: ["daemon:getinfo", given],
     priceZano: ["price:zano"],
     priceTickers: ["price:tickers", given],
+    priceMarket: ["price:market", given],
     resolveAlias: ["daemon:resolveAlias", given],
     getAliasReward: ["daemon:getAliasReward", given],
     getAliasByAddress: ["daemon:getAliasByAddress", given],

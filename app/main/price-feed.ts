@@ -2,7 +2,7 @@
 // share what has been fetched.
 import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../bridge/build-settings.js";
 import { fetchWhole } from "../bridge/fetch-whole.js";
-import type { PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
+import type { FetchedPrice, PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
 import { ZANO_ASSET_ID } from "../bridge/zano-assets.js";
 
 const MINUTE_MS = 60_000;
@@ -16,8 +16,6 @@ const MAX_SHORT_MOVE_RATIO = 0.2;
 const SHORT_MOVE_WINDOW_MS = 2 * MINUTE_MS;
 const TICKER_CACHE_TTL_MS = 5 * MINUTE_MS;
 const TICKER_FAILURE_COOLDOWN_MS = MINUTE_MS;
-
-const MEXC_SYMBOL = "ZANOUSDT";
 
 /** The coins of the swap forms. No page can have another one fetched. */
 export const TICKER_TO_COINGECKO_ID: ReadonlyMap<string, string> = new Map([
@@ -61,7 +59,7 @@ class RefusedError extends Error {
 
 type GetJson = <Answer>(url: string, query: Record<string, string>) => Promise<Answer>;
 
-export const { fetchZanoPrice, fetchTickerPrices } = createPriceFeed();
+export const { fetchZanoPrice, fetchTickerPrices, fetchMarketPrice } = createPriceFeed();
 
 /** Nothing that a feed offers ever fails: without an answer there is no price, or an old one. */
 export function createPriceFeed({
@@ -75,14 +73,47 @@ export function createPriceFeed({
     if (!response.ok) throw new RefusedError(response.status);
     return (await response.json()) as Answer;
   };
+  const askMexc = createMexc(getJson);
   return {
-    fetchZanoPrice: createZanoPrice(getJson, now),
+    fetchZanoPrice: createZanoPrice(getJson, askMexc, now),
     fetchTickerPrices: createTickerPrices(getJson, now),
+    /** A second opinion on a coin of the swap forms. Null without one. */
+    fetchMarketPrice: async (ticker: string): Promise<FetchedPrice | null> => {
+      const at = now();
+      const answer = TICKER_TO_COINGECKO_ID.has(ticker) ? await askMexc(ticker, at) : null;
+      return answer && { usd: answer.usd, fetchedAt: at };
+    },
   };
 }
 
-function createZanoPrice(getJson: GetJson, now: () => number) {
+interface MarketAnswer {
+  usd: number;
+  /** Over 24 hours. */
+  changeRatio: number | null;
+}
+
+type AskMexc = (ticker: string, at: number) => Promise<MarketAnswer | null>;
+
+function createMexc(getJson: GetJson): AskMexc {
   const backoff = createBackoff(MEXC_BACKOFF_STATUSES);
+
+  return async function askMexc(ticker, at) {
+    if (backoff.isActive(at)) return null;
+    try {
+      const url = `${MEXC_URL}/api/v3/ticker/24hr`;
+      const symbol = `${ticker}USDT`;
+      const answer = await getJson<Record<string, unknown>>(url, { symbol });
+      const usd = readPrice(answer.lastPrice);
+      if (answer.symbol !== symbol || usd === null) return null;
+      return { usd, changeRatio: readNumber(answer.priceChangePercent) };
+    } catch (error) {
+      backoff.note(error, at);
+      return null;
+    }
+  };
+}
+
+function createZanoPrice(getJson: GetJson, askMexc: AskMexc, now: () => number) {
   let lastSnapshot: PriceSnapshot | undefined;
   let running: Promise<PriceSnapshot | null> | undefined;
 
@@ -92,21 +123,11 @@ function createZanoPrice(getJson: GetJson, now: () => number) {
     return Math.abs(usd / lastSnapshot!.usd - 1) <= MAX_SHORT_MOVE_RATIO;
   }
 
-  async function askMexc(at: number): Promise<PriceSnapshot | null> {
-    if (backoff.isActive(at)) return null;
-    try {
-      const url = `${MEXC_URL}/api/v3/ticker/24hr`;
-      const answer = await getJson<Record<string, unknown>>(url, { symbol: MEXC_SYMBOL });
-      const usd = readPrice(answer.lastPrice);
-      const changeRatio = readNumber(answer.priceChangePercent);
-      if (answer.symbol !== MEXC_SYMBOL || usd === null || changeRatio === null) return null;
-      if (!isPlausible(usd, at)) return null;
-      const changePct24 = Number((changeRatio * 100).toFixed(8));
-      return { usd, changePct24, source: "mexc", quoteCurrency: "USDT", fetchedAt: at };
-    } catch (error) {
-      backoff.note(error, at);
-      return null;
-    }
+  async function askMarket(at: number): Promise<PriceSnapshot | null> {
+    const answer = await askMexc("ZANO", at);
+    if (!answer || answer.changeRatio === null || !isPlausible(answer.usd, at)) return null;
+    const changePct24 = Number((answer.changeRatio * 100).toFixed(8));
+    return { usd: answer.usd, changePct24, source: "mexc", quoteCurrency: "USDT", fetchedAt: at };
   }
 
   async function askExplorer(at: number): Promise<PriceSnapshot | null> {
@@ -128,7 +149,7 @@ function createZanoPrice(getJson: GetJson, now: () => number) {
 
   async function ask(): Promise<PriceSnapshot | null> {
     const at = now();
-    const snapshot = (await askMexc(at)) ?? (await askExplorer(at));
+    const snapshot = (await askMarket(at)) ?? (await askExplorer(at));
     if (snapshot) lastSnapshot = snapshot;
     return snapshot;
   }
@@ -164,7 +185,7 @@ function readNumber(value: unknown): number | null {
 
 function createTickerPrices(getJson: GetJson, now: () => number) {
   const backoff = createBackoff(COINGECKO_BACKOFF_STATUSES);
-  const cache = new Map<string, TickerPrices["prices"][string]>();
+  const cache = new Map<string, FetchedPrice>();
   let running: Promise<void> | undefined;
   let lastFailureAt = -Infinity;
 

@@ -114,6 +114,18 @@ test("a market that refuses is left alone for a quarter of an hour", async () =>
   assert.deepEqual([await askedAfter(0), await askedAfter(14), await askedAfter(1)], [2, 1, 2]);
 });
 
+test("the market gives a second opinion on a swap form's coin, unless it has refused", async () => {
+  const feed = openFeed();
+  answers.mexc = { symbol: "BTCUSDT", lastPrice: "60000" };
+  assert.deepEqual(await feed.fetchMarketPrice("BTC"), { usd: 60_000, fetchedAt: clock.at });
+  assert.equal(await feed.fetchMarketPrice("XMR"), null);
+  assert.equal(await feed.fetchMarketPrice("BTCX"), null);
+  answers.mexc = 429;
+  assert.equal(await feed.fetchMarketPrice("BTC"), null);
+  assert.equal(await feed.fetchMarketPrice("BTC"), null);
+  assert.deepEqual(asked, ["mexc BTCUSDT", "mexc XMRUSDT", "mexc BTCUSDT"]);
+});
+
 test("tickers are fetched together, once in five minutes", async () => {
   const feed = openFeed();
   answers.coingecko = { bitcoin: { usd: 60_000 }, monero: { usd: 150 }, dash: { usd: null } };

@@ -1,11 +1,12 @@
 import { handle } from "../handle.js";
-import { fetchTickerPrices, fetchZanoPrice } from "../price-feed.js";
+import { fetchMarketPrice, fetchTickerPrices, fetchZanoPrice } from "../price-feed.js";
 
 const PRICE_TICKER_RE = /^[a-z0-9]{2,10}$/i;
 const MAX_TICKERS = 40;
 
 handle("price:zano", fetchZanoPrice);
 handle("price:tickers", (tickers) => fetchTickerPrices(cleanTickers(tickers)));
+handle("price:market", fetchMarketPrice);
 
 function cleanTickers(tickers: unknown): string[] {
   if (!Array.isArray(tickers)) return [];
