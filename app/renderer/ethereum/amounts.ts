@@ -41,9 +41,3 @@ export function formatUsdValue(dollars: number): string {
   if (!Number.isFinite(dollars) || dollars <= 0) return USD_FMT(0);
   return dollars < 0.01 ? "< $0.01" : USD_FMT(dollars);
 }
-
-export function formatSpotPriceUsd(price: number): string {
-  if (price < 0.01) return `$${price.toLocaleString("en-US", { maximumSignificantDigits: 2 })}`;
-  const maximumFractionDigits = price < 1 ? 4 : 2;
-  return `$${price.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits })}`;
-}

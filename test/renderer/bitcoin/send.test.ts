@@ -107,7 +107,7 @@ test("the confirmation shows the engine's plan, which alone is sent", async () =
   const ids = ["Amount", "UsdValue", "Address", "Fee", "FeeRate", "Total", "Note"];
   assert.deepEqual(await Promise.all(ids.map((id) => text(page, `confirm${id}`))), [
     "0.0125 BTC",
-    "≈ $1,250.00",
+    "≈ $1,250.00 · 1 BTC = $100,000.00",
     FRIEND,
     "0.0000141 BTC (1,410 sats · ≈ $1.41)",
     "10 sat/vB · 141 vB",

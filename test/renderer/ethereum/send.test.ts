@@ -152,7 +152,7 @@ test("ether: the confirmation shows the engine's plan, which alone is sent", asy
     ),
     [
       "0.001 ETH",
-      "≈ $2.00",
+      "≈ $2.00 · 1 ETH = $2,000.00",
       FRIEND,
       "0.00042 ETH (max · ≈ $0.84)",
       "21,000 gas × 20 gwei max",

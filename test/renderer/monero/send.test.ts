@@ -97,7 +97,7 @@ test("what the confirmation shows is paid to the last digit", async () => {
   const ids = ["confirmAmount", "confirmUsdValue", "confirmAddress", "confirmNote"];
   assert.deepEqual(await Promise.all(ids.map((id) => text(page, id))), [
     "12,345.678901234567 XMR",
-    "≈ $2,469,135.78",
+    "≈ $2,469,135.78 · 1 XMR = $200.00",
     ADDRESS,
     "Rent",
   ]);

@@ -1,5 +1,6 @@
 // The planned payment in full, for a last look.
 import { render } from "preact";
+import { withRate } from "../../lib/amounts/number-text.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -16,7 +17,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
   icon.hidden = false;
   setText($("confirmAddress"), plan.toAddress);
   setText($("confirmAmount"), `${formatBtc(amount)} BTC`);
-  setText($("confirmUsdValue"), describeUsd(amount, price));
+  setText($("confirmUsdValue"), withRate(describeUsd(amount, price), "BTC", price));
   render(<FeeFigure text={describeFee(fee, price)} />, $("confirmFee"));
   setText($("confirmFeeRate"), `${formatFeeRate(plan.feeRateSatPerVb)} sat/vB · ${plan.vsize} vB`);
   setText($("confirmTotal"), `${formatBtc(amount + fee)} BTC`);

@@ -2,17 +2,13 @@
 import { Plus, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import { formatPrice } from "../../lib/amounts/number-text.js";
 import { createLogger } from "../../lib/logger.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { $ } from "../../lib/ui/dom.js";
 import { IconButton } from "../../lib/ui/icon-button.js";
 import { Icon } from "../../lib/ui/icon.js";
-import {
-  ETH_DECIMALS,
-  formatSpotPriceUsd,
-  formatTokenHolding,
-  formatUsdValue,
-} from "../amounts.js";
+import { ETH_DECIMALS, formatTokenHolding, formatUsdValue } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { currentSession, state } from "../state.js";
 import { TokenIcon } from "../token-icon.js";
@@ -118,7 +114,7 @@ function AssetCell(props: AssetCellProps) {
   const { amount, unreadableHint, decimals, price, spotPrice } = props;
   const holding = amount === null ? null : formatTokenHolding(amount, decimals);
   const text = holding?.text ?? "—";
-  const spot = spotPrice === null ? "" : `${formatSpotPriceUsd(spotPrice)} per ${symbol}`;
+  const spot = spotPrice === null ? "" : `${formatPrice(spotPrice)} per ${symbol}`;
   const value =
     amount && price !== null ? `≈ ${formatUsdValue(valueUsd(amount, decimals, price))}` : "";
   const isRounded = holding && holding.exact !== holding.text;
@@ -138,7 +134,7 @@ function AssetCell(props: AssetCellProps) {
         {text}
       </p>
       <p class="hint figures" title={value ? spot : spot && `Current spot price: ${spot}`}>
-        {value || (spotPrice !== null && formatSpotPriceUsd(spotPrice))}
+        {value || (spotPrice !== null && formatPrice(spotPrice))}
       </p>
     </li>
   );

@@ -1,6 +1,7 @@
 // The planned payment in full, for a last look.
 import { render } from "preact";
 import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
+import { withRate } from "../../lib/amounts/number-text.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -24,7 +25,10 @@ export function paintConfirmation(plan: PlannedPayment): void {
 
   render(<AssetIcon token={asset} />, $("confirmAssetIcon"));
   setText($("confirmAmount"), `${amountText} ${ticker}`);
-  setText($("confirmUsdValue"), describeUsd(amount, decimals, priceUsd));
+  setText(
+    $("confirmUsdValue"),
+    withRate(describeUsd(amount, decimals, priceUsd), ticker, priceUsd),
+  );
   setText($("confirmAddress"), plan.toAddress);
   showLine("confirmEnsLine", ensName && `Resolved from ENS name ${ensName} just now.`);
   const feeDetails = ["max", feeUsd].filter(Boolean).join(" · ");

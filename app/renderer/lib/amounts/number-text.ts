@@ -23,3 +23,15 @@ export function formatSpotPrice(price: number): string | null {
   if (price >= 1000) return `$${wholeNumber(price)}`;
   return `$${price >= 1 ? twoDecimals(price) : smallNumber(price)}`;
 }
+
+/** To the cent, and finer below a dollar. */
+export function formatPrice(price: number): string {
+  if (price < 0.01) return `$${price.toLocaleString("en-US", { maximumSignificantDigits: 2 })}`;
+  const maximumFractionDigits = price < 1 ? 4 : 2;
+  return `$${price.toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits })}`;
+}
+
+/** "≈ $2.00 · 1 BTC = $60,123.00", for the last look before a payment. */
+export function withRate(worth: string, ticker: string, priceUsd: number | null): string {
+  return worth && priceUsd ? `${worth} · 1 ${ticker} = ${formatPrice(priceUsd)}` : worth;
+}

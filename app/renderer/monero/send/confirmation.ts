@@ -1,4 +1,5 @@
 // The payment in full, for a last look.
+import { withRate } from "../../lib/amounts/number-text.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { describeUsd } from "../amounts.js";
@@ -10,7 +11,8 @@ export function paintConfirmation({ address, amountAtomic, note }: Payment): voi
   icon.src = assetUrl("xmr.png");
   icon.hidden = false;
   setText($("confirmAmount"), confirmAmountText(amountAtomic));
-  setText($("confirmUsdValue"), describeUsd(amountAtomic, getXmrPriceUsd()));
+  const price = getXmrPriceUsd();
+  setText($("confirmUsdValue"), withRate(describeUsd(amountAtomic, price), "XMR", price));
   setText($("confirmAddress"), address);
   setText($("confirmNote"), note);
   $("confirmNoteField").hidden = !note;

@@ -1,8 +1,9 @@
 // The payment in full, for a last look.
+import { withRate } from "../../lib/amounts/number-text.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { sendNoteHint } from "../history/tx-comment.js";
 import { isSharing } from "../notes/status.js";
-import { describeWorth } from "../wallet/asset-price.js";
+import { describeWorth, getAssetPriceUsd } from "../wallet/asset-price.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 import { confirmSendText, type SendPlan } from "./plan.js";
 
@@ -12,7 +13,8 @@ export function paintConfirmation(plan: SendPlan): void {
   setOptionalText("confirmAlias", plan.aliasLabel);
   setText($("confirmAmount"), amount);
   setText($("confirmTotal"), total);
-  setText($("confirmUsdValue"), describeWorth(plan.amountAtomic, plan.dp, plan.ticker));
+  const worth = describeWorth(plan.amountAtomic, plan.dp, plan.ticker);
+  setText($("confirmUsdValue"), withRate(worth, plan.ticker, getAssetPriceUsd(plan.ticker)));
 
   const icon = $<HTMLImageElement>("confirmAssetIcon");
   const logo = getAssetLogoUrl(plan.assetId);
