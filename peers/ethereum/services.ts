@@ -4,6 +4,7 @@ import { once } from "node:events";
 import { createServer, type RequestListener, type ServerResponse } from "node:http";
 import { createServer as createTlsServer } from "node:https";
 import type { AddressInfo, Server } from "node:net";
+import { TICKER_TO_COINGECKO_ID } from "../../app/main/price-feed.js";
 import { createDepositPartner } from "../deposit-partner/index.js";
 import { createNotesServer } from "../notes-server/index.js";
 import { createSwapExchanges } from "../swap-exchanges/index.js";
@@ -13,6 +14,8 @@ import { CERTIFICATE } from "./price-browser.js";
 interface ServicesBehaviour {
   /** By path, as "/eth/txs": the status that it refuses with, silence, or another body. */
   answers: Record<string, number | "hangs" | { body: string }>;
+  /** What the price source says in place of `prices`, once or for good. The market isn't misled. */
+  wrongPrices: Record<string, { usd: number; isOnce?: boolean }>;
 }
 
 interface ServicesOptions {
@@ -29,7 +32,7 @@ const PICTURE = Buffer.from(
 
 export async function startServices({ history, chainId }: ServicesOptions) {
   /** May be changed at any time. */
-  const behaviour: ServicesBehaviour = { answers: {} };
+  const behaviour: ServicesBehaviour = { answers: {}, wrongPrices: {} };
   /** In dollars, by the price source's name for a coin or by a contract's address in lower case. */
   const prices: Record<string, number> = {
     bitcoin: 60_000,
@@ -57,9 +60,12 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   async function answer(path: string, query: URLSearchParams): Promise<unknown> {
     const priced = (names: string | null) =>
       Object.fromEntries(
-        (names ?? "")
-          .split(",")
-          .flatMap((name) => (name in prices ? [[name, { usd: prices[name] }]] : [])),
+        (names ?? "").split(",").flatMap((name) => {
+          const wrong = behaviour.wrongPrices[name];
+          if (wrong?.isOnce) delete behaviour.wrongPrices[name];
+          const usd = wrong?.usd ?? prices[name];
+          return usd === undefined ? [] : [[name, { usd }]];
+        }),
       );
     if (path === "/eth/txs" || path === "/eth/token-txs") {
       const kind = path === "/eth/txs" ? "payments" : "transfers";
@@ -70,8 +76,11 @@ export async function startServices({ history, chainId }: ServicesOptions) {
         : { status: "0", message: "No transactions found", result };
     }
     if (path === "/api/v3/simple/price") return priced(query.get("ids"));
-    if (path === "/api/v3/ticker/24hr")
-      return { symbol: "ZANOUSDT", lastPrice: String(prices.zano), priceChangePercent: "0.012" };
+    if (path === "/api/v3/ticker/24hr") {
+      const symbol = query.get("symbol") ?? "";
+      const usd = prices[TICKER_TO_COINGECKO_ID.get(symbol.replace(/USDT$/, "")) ?? ""];
+      return usd && { symbol, lastPrice: String(usd), priceChangePercent: "0.012" };
+    }
     if (path === "/api/v3/simple/token_price/ethereum")
       return priced(query.get("contract_addresses"));
     const [, contract] = /^\/api\/v3\/coins\/ethereum\/contract\/(0x\w{40})$/.exec(path) ?? [];

@@ -3,14 +3,20 @@ import type { EthereumToken } from "../../bridge/records/ethereum.js";
 import { createCoinPrice } from "../lib/amounts/coin-price.js";
 import { createTokenPrices } from "./token-prices.js";
 
-const ether = createCoinPrice({ coin: "ethereum", storageKey: "zuderud_eviduv_ethereum_price" });
+const ether = createCoinPrice({
+  coin: "ethereum",
+  ticker: "ETH",
+  storageKey: "zuderud_eviduv_ethereum_price",
+});
 const tokens = createTokenPrices("zuderud_eviduv_ethereum_token_prices");
 
 export const {
-  /** Of any age, for hints. Null while none is known. */
+  /** For what an amount is worth. Null while today's price isn't known. */
   getPriceUsd: getEthPriceUsd,
   /** For dollars that are to be paid. Null when it is older than 15 minutes. */
   getRecentPriceUsd: getRecentEthPriceUsd,
+  /** Dollars can't be turned into coins until another answer agrees. */
+  isPriceDoubted: isEthPriceDoubted,
   /** Never fails. */
   load: loadEthPrice,
 } = ether;
@@ -19,13 +25,19 @@ export const {
   /** As for ether. */
   getPriceUsd: tokenPriceUsd,
   getRecentPriceUsd: getRecentTokenPriceUsd,
+  isPriceDoubted: isTokenPriceDoubted,
   /** Asks only for those without a recent price. Never fails. */
   load: ensureTokenPrices,
 } = tokens;
 
 /** For hints: without a price, a token that stands for dollars counts as one. */
 export function assetPriceUsd(token: EthereumToken): number | null {
-  return tokenPriceUsd(token) ?? (token.stable ? 1 : null);
+  return tokenPriceUsd(token) ?? peggedPriceUsd(token);
+}
+
+/** A dollar that may have lost its value counts as nothing. */
+export function peggedPriceUsd(token: EthereumToken): number | null {
+  return token.stable && !isTokenPriceDoubted(token) ? 1 : null;
 }
 
 /** Called whenever there is another price. */

@@ -2,13 +2,15 @@
 // one by one, and refuses whoever asks too often.
 import type { EthereumToken } from "../../bridge/records/ethereum.js";
 import {
-  fetchPrices,
-  isRecent,
+  getRecentUsd,
+  getTodaysUsd,
   isToBeRenewed,
   isYounger,
-  type Price,
+  type KnownPrice,
   readPrice,
-} from "../lib/amounts/price-source.js";
+  takeAnswer,
+} from "../lib/amounts/known-price.js";
+import { fetchPrices } from "../lib/amounts/price-source.js";
 import { createListeners } from "../lib/listeners.js";
 import { createLogger } from "../lib/logger.js";
 import { readItem, writeItem } from "../lib/page/page-storage.js";
@@ -65,10 +67,12 @@ export function createTokenPrices(storageKey: string) {
     try {
       const answer = await fetchPrices(path, parameters);
       for (const token of tokens) {
+        const key = keyOf(token);
         const price = answer.get(nameOf(token));
-        if (price) prices.set(keyOf(token), price);
-        // Nobody trades it any more.
-        else prices.delete(keyOf(token));
+        const known = prices.get(key);
+        if (price) prices.set(key, takeAnswer(known, price));
+        // It isn't traded any more. Should it be again, its last price is still there to compare with.
+        else if (known) prices.set(key, { usd: known.usd, fetchedAt: 0 });
       }
     } catch (error) {
       return log.warn("no new token prices:", error);
@@ -78,13 +82,11 @@ export function createTokenPrices(storageKey: string) {
   }
 
   return {
-    /** Of any age: for hints. Null while none is known. */
-    getPriceUsd: (token: PricedToken) => prices.get(keyOf(token))?.usd ?? null,
+    /** For what an amount is worth. Null while today's price isn't known. */
+    getPriceUsd: (token: PricedToken) => getTodaysUsd(prices.get(keyOf(token))),
     /** For what is paid. */
-    getRecentPriceUsd: (token: PricedToken): number | null => {
-      const price = prices.get(keyOf(token));
-      return price && isRecent(price) ? price.usd : null;
-    },
+    getRecentPriceUsd: (token: PricedToken) => getRecentUsd(prices.get(keyOf(token))),
+    isPriceDoubted: (token: PricedToken) => Boolean(prices.get(keyOf(token))?.doubted),
     load,
     /** Called whenever there are other prices. */
     onChange: listeners.add,
@@ -92,7 +94,7 @@ export function createTokenPrices(storageKey: string) {
 }
 
 /** Earlier versions stored each price as a number alone. */
-function readStored(storageKey: string): Map<string, Price> {
+function readStored(storageKey: string): Map<string, KnownPrice> {
   try {
     const stored = Object.entries(Object(JSON.parse(readItem(storageKey))) as object);
     return new Map(

@@ -1,8 +1,8 @@
 // The changing data of the Zano page, in one record that its modules read and write directly, and the
 // password of the open wallet.
 import type { ContactRecord } from "../../bridge/records/contacts.js";
-import type { PriceSnapshot } from "../../bridge/records/prices.js";
 import { QUSD_ASSET_ID, type AssetDescription } from "../../bridge/zano-assets.js";
+import type { KnownPrice } from "../lib/amounts/known-price.js";
 import { createSession } from "../lib/session/session.js";
 
 export interface BalanceEntry {
@@ -43,7 +43,7 @@ export interface ZanoPageState {
   knownIncomeTxs: Set<string>;
   lockedUnlock: LockedUnlock | null;
   /** By ticker. */
-  usdPrices: Record<string, PriceSnapshot> | null;
+  usdPrices: Record<string, KnownPrice> | null;
   sendAmountMode: "ASSET" | "USD";
   contacts: ContactRecord[];
   /** What the Send form's address field was found to stand for. */

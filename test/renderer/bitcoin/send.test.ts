@@ -183,11 +183,16 @@ test("a payment link fills the form and the contact dialog", async () => {
   assert.equal(await text(page, "sendAmount"), "0.00125");
 });
 
-test("dollars are taken only at a recent price, and older ones are for hints", async () => {
-  for (const priceAgeMinutes of [16, -5, null]) {
+test("dollars are taken only at a recent price, and one of the last day is for hints", async () => {
+  for (const [priceAgeMinutes, worth] of [
+    [16, "≈ $50,000.00"],
+    [24 * 60, ""],
+    [-5, ""],
+    [null, ""],
+  ] as const) {
     const page = await openSend({ priceAgeMinutes });
     await page.type("#sendAmount", "0.5");
-    assert.equal(await text(page, "sendAmountEq"), "≈ $50,000.00");
+    assert.equal(await text(page, "sendAmountEq"), worth);
     const isDisabled = await page.$eval("#btnSendAmountMode", (pill) => pill.matches(":disabled"));
     assert.equal(isDisabled, true, `${priceAgeMinutes} minutes`);
   }
@@ -203,6 +208,34 @@ test("dollars are taken only at a recent price, and older ones are for hints", a
   await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
   assert.match(String(await text(page, "sendLog")), /^There is no recent Bitcoin price/);
   assert.deepEqual(await calls(page, "prepareSend"), []);
+});
+
+test("typed dollars neither become coins at a price that leaps, nor the same number of coins", async () => {
+  const page = await openSend({ priceAgeMinutes: 4 });
+  await page.click("#btnSendAmountMode");
+  await fill(page, "sendAddress", FRIEND);
+  await fill(page, "sendAmount", "10");
+  assert.equal(await text(page, "summaryAmount"), "0.0001");
+  await page.evaluate(() => {
+    const now = Date.now();
+    Date.now = () => now + 2 * 60_000;
+    globalThis.fetch = async () => Response.json({ bitcoin: { usd: 1000 } });
+  });
+  await page.type("#sendAmount", "0");
+  await page.waitForSelector("#sendPriceHint:not([hidden])");
+  const shown = ["sendAmount", "sendAmountTicker", "sendAmountEq", "summaryAmount", "summaryUsdEq"];
+  const read = () => Promise.all(shown.map((id) => text(page, id)));
+  assert.deepEqual(await read(), ["100", "USD", "", "—", ""]);
+  await page.click("#btnSend");
+  await page.waitForFunction(() => document.getElementById("sendLog")!.textContent);
+  assert.equal(await text(page, "sendLog"), await text(page, "sendPriceHint"));
+  assert.deepEqual(await calls(page, "prepareSend"), []);
+
+  await page.click("#btnSendAmountMode");
+  assert.deepEqual(await read(), ["", "BTC", "", "0", ""]);
+  assert.ok(await page.$("#btnSendAmountMode:disabled"));
+  await preview(page);
+  assert.equal(await text(page, "confirmUsdValue"), "");
 });
 
 test("what can't be paid is explained, and its field gets the focus", async () => {

@@ -61,14 +61,34 @@ test("tokens with a name share a request, and none is asked for more often than 
   assert.deepEqual([next.getPriceUsd(LINK), next.getRecentPriceUsd(LINK)], [14, null]);
 });
 
+test("a token's second price is compared with its first, also after one without any", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.UTC(2026, 0, 1) });
+  const prices = createTokenPrices(KEY);
+  const shown = [];
+  for (const usd of [1, 0.01, null, 0.01, 1.002]) {
+    answerWith({ tether: { usd } });
+    await prices.load([USDT]);
+    shown.push([prices.getPriceUsd(USDT), prices.isPriceDoubted(USDT)]);
+    t.mock.timers.tick(5 * MINUTE_MS);
+  }
+  assert.deepEqual(shown, [
+    [1, false],
+    [null, true],
+    [null, false],
+    [null, true],
+    [1.002, false],
+  ]);
+});
+
 test("what can't be had takes no price away, and one that is no longer quoted goes", async (t) => {
   t.mock.method(console, "warn", () => {});
-  storage.set(KEY, '{"0xAA":1,"0xbb":"x","0xcc":{"usd":14,"at":5}}');
+  const link = { usd: 14, fetchedAt: Date.now() - 30 * MINUTE_MS };
+  storage.set(KEY, JSON.stringify({ "0xAA": 1, "0xbb": "x", "0xcc": link }));
   const prices = createTokenPrices(KEY);
   globalThis.fetch = async () => new Response("busy", { status: 429 });
   await prices.load([USDT, LINK]);
-  assert.deepEqual([USDT, DAI, LINK].map(prices.getPriceUsd), [1, null, 14]);
-  assert.equal(prices.getRecentPriceUsd(USDT), null);
+  assert.deepEqual([USDT, DAI, LINK].map(prices.getPriceUsd), [null, null, 14]);
+  assert.equal(prices.getRecentPriceUsd(LINK), null);
 
   const later = createTokenPrices(KEY);
   answerWith({});

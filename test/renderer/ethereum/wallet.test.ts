@@ -144,9 +144,12 @@ test("balances are shown once they are known, by their value, and what can't be 
 });
 
 test("prices make values, and the total only about right", async () => {
+  const fetchedAt = Date.now();
   const storage = {
-    zuderud_eviduv_ethereum_price: '{"usd":3120}',
-    zuderud_eviduv_ethereum_token_prices: `{"${LINK.address.toLowerCase()}":14}`,
+    zuderud_eviduv_ethereum_price: JSON.stringify({ usd: 3120, fetchedAt }),
+    zuderud_eviduv_ethereum_token_prices: JSON.stringify({
+      [LINK.address.toLowerCase()]: { usd: 14, fetchedAt },
+    }),
   };
   const page = await open({ balance: BALANCE }, { storage });
   assert.deepEqual((await cellsOf(page)).slice(0, 2), [

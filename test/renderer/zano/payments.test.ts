@@ -39,7 +39,7 @@ async function openPayments(
   await page.evaluate(() => {
     payments.initSend();
     payments.initReceive();
-    const usdPrices = { ZANO: { usd: 8.12 } };
+    const usdPrices = { ZANO: { usd: 8.12, fetchedAt: Date.now() } };
     payments.setSessionPassword("secret");
     Object.assign(payments.state, { currentWalletFile: "/w/a.zan", usdPrices });
   });
@@ -120,6 +120,28 @@ test("a pasted link asks for its own asset, and for its whole amount", async () 
     assert.deepEqual(await form(), [link(query), "900.5", "qUSD"]);
     assert.match((await read(page, "sendAddressError"))[0]!, reason);
   }
+});
+
+test("typed dollars wait while their price is doubted, and aren't sent as coins", async () => {
+  const page = await openPayments("Send");
+  await page.waitForFunction(() => payments.state.balancesById.size);
+  await chooseAsset(page, ZANO_ASSET_ID);
+  await page.click("#btnSendAmountMode");
+  await page.type("#sendAddress", friend);
+  await page.type("#sendAmount", "2");
+  await page.evaluate(() => {
+    const at = Date.now();
+    payments.state.usdPrices!.ZANO!.doubted = { usd: 0.08, fetchedAt: at, since: at };
+    document.dispatchEvent(new Event("zuderud-eviduv:prices-updated"));
+  });
+  const amounts = () => read(page, "sendAmount", "sendAmountTicker", "summaryAmount");
+  assert.deepEqual(await amounts(), ["2", "USD", "—"]);
+  await page.click("#btnSend");
+  const text = "The dollar price of ZANO is being checked. Enter the amount in ZANO.";
+  assert.deepEqual(await read(page, "sendAmountEq", "sendLog"), [text, text]);
+  await page.click("#btnSendAmountMode");
+  assert.deepEqual(await amounts(), ["", "ZANO", "0"]);
+  assert.ok(await page.$("#btnSendAmountMode:disabled"));
 });
 
 test("an amount that is still pending stays as typed, and the user learns how long", async () => {

@@ -11,7 +11,7 @@ import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { isOfCurrentWallet } from "../current-record.js";
 import { forgetRowActions } from "../history/row-actions.js";
 import { initHistory, refreshHistory, renderHistory } from "../history/rows.js";
-import { loadBtcPrice, onPriceChange } from "../price.js";
+import { keepBtcPriceRecent, loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
 import { applyBalanceFromState, forgetBalance, renderBalanceFigures } from "./balances.js";
@@ -60,6 +60,7 @@ function receiveState(record: BitcoinState): void {
   // One that names no wallet says that none is open any more.
   if (record.walletFile && !isOfCurrentWallet(record)) return;
   if (!isUnlocked()) return;
+  keepBtcPriceRecent();
   if (applyBtcState(record)) void repaintHistoryAndAddress();
 }
 

@@ -9,7 +9,7 @@ import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { isBalanceKnown } from "../account/balances.js";
 import { BTC_DECIMALS, formatBtc } from "../amounts.js";
-import { getBtcPriceUsd, getRecentBtcPriceUsd, loadBtcPrice } from "../price.js";
+import { getBtcPriceUsd, getRecentBtcPriceUsd, isBtcPriceDoubted, loadBtcPrice } from "../price.js";
 import { state } from "../state.js";
 import { feeAcknowledgement } from "./unusual-fee.js";
 
@@ -48,6 +48,7 @@ export const getSendAsset = (): SendAsset => ({
   decimalPoint: BTC_DECIMALS,
   priceUsd: getBtcPriceUsd(),
   recentPriceUsd: getRecentBtcPriceUsd(),
+  isPriceDoubted: isBtcPriceDoubted(),
   balanceText: isBalanceKnown() ? formatBtc(state.confirmedSat) : "",
 });
 

@@ -5,7 +5,7 @@ import { BTC_ASSET } from "../../lib/swap/swap-assets.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { isBalanceKnown, onBalanceChange } from "../account/balances.js";
 import { BTC_DECIMALS, formatBtc, toSatBig } from "../amounts.js";
-import { getRecentBtcPriceUsd, loadBtcPrice, onPriceChange } from "../price.js";
+import { getRecentBtcPriceUsd, isBtcPriceDoubted, loadBtcPrice, onPriceChange } from "../price.js";
 import { loadAddress, onAddressChange } from "../receive/index.js";
 import { onFeeTiers, refreshFeeTiers } from "../send/fees.js";
 import { currentSession, isUnlocked, state } from "../state.js";
@@ -51,6 +51,7 @@ export const swapWallet: SwapWallet = {
     return isOwn && isBalanceKnown() ? describeHolding() : null;
   },
   getPriceUsd: (ticker) => (ticker === BTC_ASSET.ticker ? getRecentBtcPriceUsd() : null),
+  isPriceDoubted: (ticker) => ticker === BTC_ASSET.ticker && isBtcPriceDoubted(),
   onChange(listener) {
     for (const subscribe of [onBalanceChange, onAddressChange, onPriceChange, sweepListeners.add]) {
       subscribe(listener);

@@ -7,6 +7,8 @@ import {
   getEthPriceUsd,
   getRecentEthPriceUsd,
   getRecentTokenPriceUsd,
+  isEthPriceDoubted,
+  isTokenPriceDoubted,
   loadEthPrice,
   tokenPriceUsd,
 } from "../prices.js";
@@ -22,6 +24,7 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
       decimalPoint: ETH_DECIMALS,
       priceUsd: getEthPriceUsd(),
       recentPriceUsd: getRecentEthPriceUsd(),
+      isPriceDoubted: isEthPriceDoubted(),
       balanceText: state.balanceWei === null ? "" : formatEth(state.balanceWei),
     };
   }
@@ -34,6 +37,7 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
     decimalPoint: token.decimals,
     priceUsd: tokenPriceUsd(token),
     recentPriceUsd: getRecentTokenPriceUsd(token),
+    isPriceDoubted: isTokenPriceDoubted(token),
     balanceText: balance === null ? "" : formatUnitsAtomic(balance, token.decimals),
   };
 }

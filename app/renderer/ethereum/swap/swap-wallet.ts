@@ -1,5 +1,6 @@
 // The active account, as far as a swap needs it. Its tokens are found by their contracts: anyone can make one that
 // calls itself USDT.
+import type { TokenBalance } from "../../../bridge/records/ethereum.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { activeAccount } from "../account-label.js";
@@ -10,8 +11,11 @@ import { onEthState } from "../current-record.js";
 import {
   getRecentEthPriceUsd,
   getRecentTokenPriceUsd,
+  isEthPriceDoubted,
+  isTokenPriceDoubted,
   loadEthPrice,
   onPriceChange,
+  peggedPriceUsd,
 } from "../prices.js";
 import { findToken } from "../send/asset.js";
 import { onFeeTiers, refreshFeeTiers, tierMaxFeeWei } from "../send/fees.js";
@@ -43,10 +47,13 @@ export const swapWallet: SwapWallet = {
   },
   getPriceUsd(ticker) {
     if (ticker === "ETH") return getRecentEthPriceUsd();
-    const address = getPayAssets().find((asset) => asset.ticker === ticker)?.tokenAddress;
-    const token = address && findToken(address);
-    if (!token) return null;
-    return getRecentTokenPriceUsd(token) ?? (token.stable ? 1 : null);
+    const token = findPayToken(ticker);
+    return token && (getRecentTokenPriceUsd(token) ?? peggedPriceUsd(token));
+  },
+  isPriceDoubted(ticker) {
+    if (ticker === "ETH") return isEthPriceDoubted();
+    const token = findPayToken(ticker);
+    return token !== null && isTokenPriceDoubted(token);
   },
   onChange(listener) {
     for (const subscribe of [
@@ -64,6 +71,11 @@ export const swapWallet: SwapWallet = {
     void refreshFeeTiers();
   },
 };
+
+function findPayToken(ticker: string): TokenBalance | null {
+  const address = getPayAssets().find((asset) => asset.ticker === ticker)?.tokenAddress;
+  return address ? findToken(address) : null;
+}
 
 function describeEther(balance: bigint): SwapHolding {
   const fee = tierMaxFeeWei("normal");

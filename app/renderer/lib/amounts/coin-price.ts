@@ -3,17 +3,21 @@ import { createListeners } from "../listeners.js";
 import { createLogger } from "../logger.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 import {
-  fetchPrices,
-  isRecent,
+  checkAnswer,
+  getRecentUsd,
+  getTodaysUsd,
   isToBeRenewed,
   isYounger,
-  type Price,
+  type KnownPrice,
   readPrice,
-} from "./price-source.js";
+  RECHECK_AFTER_MS,
+} from "./known-price.js";
+import { fetchPrices } from "./price-source.js";
 
 interface CoinPriceOptions {
   /** The source's name for the coin, as "bitcoin". */
   coin: string;
+  ticker: string;
   storageKey: string;
 }
 
@@ -22,7 +26,7 @@ const RENEW_GAP_MS = 60_000;
 
 const log = createLogger("prices");
 
-export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
+export function createCoinPrice({ coin, ticker, storageKey }: CoinPriceOptions) {
   const listeners = createListeners("prices");
   let price = readStored(storageKey);
   let request: Promise<void> | undefined;
@@ -33,6 +37,8 @@ export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
     if (price && !isToBeRenewed(price)) return;
     request ??= renew().finally(() => {
       request = undefined;
+      // Waiting is all that the user can do about a doubted price.
+      if (price?.doubted) setTimeout(() => void load(), RECHECK_AFTER_MS);
     });
     return request;
   }
@@ -48,7 +54,7 @@ export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
     try {
       const newer = (await fetchPrices("price", { ids: coin })).get(coin);
       if (!newer) throw new Error("no price");
-      price = newer;
+      price = await checkAnswer(price, newer, () => zano.priceMarket(ticker));
     } catch (error) {
       return log.warn(`no new price for ${coin}:`, error);
     }
@@ -57,10 +63,11 @@ export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
   }
 
   return {
-    /** Of any age: for hints. Null while none is known. */
-    getPriceUsd: () => price?.usd ?? null,
+    /** For what an amount is worth. Null while today's price isn't known. */
+    getPriceUsd: () => getTodaysUsd(price),
     /** For what is paid. */
-    getRecentPriceUsd: () => (price && isRecent(price) ? price.usd : null),
+    getRecentPriceUsd: () => getRecentUsd(price),
+    isPriceDoubted: () => Boolean(price?.doubted),
     load,
     keepRecent,
     /** Called whenever there is another price. */
@@ -68,7 +75,7 @@ export function createCoinPrice({ coin, storageKey }: CoinPriceOptions) {
   };
 }
 
-function readStored(storageKey: string): Price | null {
+function readStored(storageKey: string): KnownPrice | null {
   try {
     return readPrice(JSON.parse(readItem(storageKey)));
   } catch {

@@ -1,12 +1,13 @@
 // The amount field of a Send form: its unit, "Max", and what the summary makes of what was typed.
 import { atomicToDisplayString, USD_FMT } from "../amounts/currency.js";
+import { describeDoubt } from "../amounts/known-price.js";
 import { $, setText } from "../ui/dom.js";
 import { fillField } from "../ui/fill-field.js";
 import { atomicToUsd, groupThousands } from "./send-amount.js";
 import { toAtomic, type AmountAsset, type TypedAmount } from "./typed-amount.js";
 
 export interface SendAsset extends AmountAsset {
-  /** Of any age: for hints. */
+  /** For what the amount is worth. */
   priceUsd: number | null;
   /** What "Max" writes: all that there is, or "" while it isn't known. */
   balanceText: string;
@@ -40,7 +41,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
 
   function paint(): void {
     const asset = getAsset();
-    const { ticker, decimalPoint, priceUsd } = asset;
+    const { ticker, decimalPoint, priceUsd, isPriceDoubted } = asset;
     const typed = read();
     const unit = typed.usdMode ? "USD" : ticker;
     setText($("sendAmountTicker"), unit);
@@ -49,6 +50,8 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     const isFixed = !typed.usdMode && !asset.recentPriceUsd;
     $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
     $("sendSweepHint").hidden = !state.sendSweep;
+    setText($("sendPriceHint"), isPriceDoubted ? describeDoubt(ticker) : "");
+    $("sendPriceHint").hidden = !isPriceDoubted;
 
     const reading = toAtomic(typed, asset);
     const atomic = reading.ok ? reading.atomic : 0n;
@@ -56,7 +59,9 @@ export function createAmountControls<Unit extends string>(options: AmountControl
       atomic && priceUsd ? `≈ ${USD_FMT(atomicToUsd(atomic, decimalPoint, priceUsd))}` : "";
     const converted = `≈ ${withDecimals(atomic, decimalPoint, equivalentDecimals)} ${ticker}`;
     setText($("sendAmountEq"), atomic && typed.usdMode ? converted : worth);
-    setText($("summaryAmount"), groupThousands(atomicToDisplayString(atomic, decimalPoint)));
+    const isUnknown = !reading.ok && reading.reason === "price";
+    const amount = groupThousands(atomicToDisplayString(atomic, decimalPoint));
+    setText($("summaryAmount"), isUnknown ? "—" : amount);
     setText($("summaryTicker"), ticker);
     setText($("summaryUsdEq"), worth);
   }
@@ -89,7 +94,10 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     if (state.sendAmountMode === "USD") void loadPrice();
   });
   $("btnSendAmountMode").addEventListener("click", () => {
-    setUnit(state.sendAmountMode === "USD" ? ownUnit : "USD");
+    if (state.sendAmountMode !== "USD") setUnit("USD");
+    else if (getAsset().recentPriceUsd) setUnit(ownUnit);
+    // Nothing would show how much more the same number of coins is.
+    else clear();
     void loadPrice();
   });
   // Of everything, the engine finds out what it comes to without the fee.

@@ -3,6 +3,7 @@
 // comes from the same unit, so it reads back as exactly what was written.
 import { atomicToDisplayString, parseAmountToAtomic, readAmount } from "../amounts/currency.js";
 import type { AmountRefusal } from "../amounts/currency.js";
+import { describeDoubt } from "../amounts/known-price.js";
 
 export interface AmountUnit {
   /** The field holds dollars in place of coins. */
@@ -12,6 +13,8 @@ export interface AmountUnit {
   ticker?: string;
   /** Of one coin. */
   priceUsd?: number | null;
+  /** Why there is no price. */
+  isPriceDoubted?: boolean;
 }
 
 export interface AmountField extends AmountUnit {
@@ -41,13 +44,16 @@ export function readSendAmount({
   decimalPoint = DEFAULT_DECIMALS,
   ticker = "",
   priceUsd = null,
+  isPriceDoubted = false,
 }: AmountField): AmountReading {
   if (!usdMode) return readAmount(text, decimalPoint, ticker);
   const dollars = readAmount(text, USD_DECIMALS, "USD");
   if (!dollars.ok) return dollars;
   const price = scalePrice(priceUsd);
   if (price === 0n) {
-    const message = "Cannot send in USD mode: price data unavailable.";
+    const message = isPriceDoubted
+      ? describeDoubt(ticker)
+      : "Cannot send in USD mode: price data unavailable.";
     return { ok: false, reason: "price", message };
   }
   const divisor = price * CENTS;

@@ -61,7 +61,7 @@ export function SendAmountField({ ticker, sweepText, children }: AmountFieldProp
         }
         inputMode="decimal"
         placeholder="0.00"
-        aria-describedby="sendSweepHint"
+        aria-describedby="sendSweepHint sendPriceHint"
         actions={
           <>
             <span id="sendAmountEq" class="hint figures" role="status" />
@@ -83,6 +83,7 @@ export function SendAmountField({ ticker, sweepText, children }: AmountFieldProp
       <p id="sendSweepHint" class="hint" hidden>
         {sweepText}
       </p>
+      <p id="sendPriceHint" class="hint" hidden />
     </div>
   );
 }

@@ -17,6 +17,8 @@ export interface AmountAsset {
   decimalPoint: number;
   /** Null while there is no price that is young enough to pay by. */
   recentPriceUsd: number | null;
+  /** There is one, but no other answer agrees with it yet. */
+  isPriceDoubted: boolean;
 }
 
 /** Dollars don't buy anything finer, and an amount with more decimals is hard to check. */
@@ -25,7 +27,7 @@ const ZERO_TEXT = "Enter an amount greater than zero.";
 export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
 
 export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): AmountReading {
-  const { ticker, decimalPoint, recentPriceUsd: priceUsd } = asset;
+  const { ticker, decimalPoint, recentPriceUsd: priceUsd, isPriceDoubted } = asset;
   const decimals = usdMode ? Math.min(decimalPoint, MAX_CONVERTED_DECIMALS) : decimalPoint;
   const reading = readSendAmount({
     text: withDecimalPoint(text),
@@ -33,6 +35,7 @@ export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): Am
     decimalPoint: decimals,
     ticker,
     priceUsd,
+    isPriceDoubted,
   });
   if (!reading.ok) return reading;
   return { ok: true, atomic: reading.atomic * 10n ** BigInt(decimalPoint - decimals) };
@@ -51,10 +54,14 @@ export function isFinished(text: string): boolean {
   return /^\d(.*\d)?$/.test(text.trim());
 }
 
-function describeRefusal(reading: AmountReading, { name, ticker }: AmountAsset): string {
+function describeRefusal(
+  reading: AmountReading,
+  { name, ticker, isPriceDoubted }: AmountAsset,
+): string {
   if (reading.ok) return `${ZERO_TEXT} ${AMOUNT_FORMAT_TEXT}`;
   switch (reading.reason) {
     case "price":
+      if (isPriceDoubted) return reading.message;
       return `There is no recent ${name} price to convert these dollars with. Enter the amount in ${ticker}.`;
     case "decimals":
     case "format":

@@ -67,6 +67,8 @@ export interface SwapWallet {
   getHolding: (pair: Pick<SwapPair, "coinFrom" | "networkFrom">) => SwapHolding | null;
   /** The page's own price in dollars; null where it has none. */
   getPriceUsd: (ticker: string) => number | null;
+  /** The page has a price, but can't turn dollars into coins with it until another answer agrees. */
+  isPriceDoubted: (ticker: string) => boolean;
   /** Called whenever one of the above may have changed. */
   onChange: (listener: () => void) => void;
   /** For the figures that are read only when someone swaps: fees, prices. */

@@ -1,6 +1,13 @@
 // What a swap's amounts are worth: the dollar prices of coins that the page has no price of its own for.
+import type { FetchedPrice } from "../../../bridge/records/prices.js";
 import { USD_FMT } from "../amounts/currency.js";
-import { isRecent, isYounger, readPrice, type Price } from "../amounts/price-source.js";
+import {
+  checkAnswer,
+  getRecentUsd,
+  isYounger,
+  type KnownPrice,
+  readPrice,
+} from "../amounts/known-price.js";
 import { createLogger } from "../logger.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 import { isRecord } from "./read-values.js";
@@ -19,8 +26,12 @@ let lookup: Promise<void> | undefined;
 export function swapPriceUsd(ticker: string): number | null {
   const name = toName(ticker);
   if (name === "QUSD") return 1;
-  const price = prices.get(name);
-  return price && isRecent(price) ? price.usd : null;
+  return getRecentUsd(prices.get(name));
+}
+
+/** Dollars can't be turned into coins until another answer agrees. */
+export function isSwapPriceDoubted(ticker: string): boolean {
+  return Boolean(prices.get(toName(ticker))?.doubted);
 }
 
 /** Answers whether `swapPriceUsd` now says something else of one of them. Never fails. */
@@ -50,16 +61,17 @@ const toName = (ticker: string) => ticker.trim().toUpperCase();
 function isWanted(name: string): boolean {
   if (!name || name === "QUSD") return false;
   const isFresh = isYounger(askedAt.get(name) ?? 0, ASK_MIN_INTERVAL_MS);
-  return !isFresh || swapPriceUsd(name) === null;
+  return !isFresh || (swapPriceUsd(name) === null && !isSwapPriceDoubted(name));
 }
 
 async function load(names: string[]): Promise<void> {
   for (const name of names) askedAt.set(name, Date.now());
   try {
     const answer = await zano.priceTickers(names);
-    for (const [name, { usd, fetchedAt }] of Object.entries(answer.prices)) {
-      prices.set(name, { usd, at: fetchedAt });
-    }
+    const check = async ([name, price]: [string, FetchedPrice]) => {
+      prices.set(name, await checkAnswer(prices.get(name), price, () => zano.priceMarket(name)));
+    };
+    await Promise.all(Object.entries(answer.prices).map(check));
     writeItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(prices)));
   } catch (error) {
     log.debug("price lookup failed:", error);
@@ -67,7 +79,7 @@ async function load(names: string[]): Promise<void> {
 }
 
 /** So that a page has figures before the first answer. */
-function readStored(): Map<string, Price> {
+function readStored(): Map<string, KnownPrice> {
   try {
     const stored: unknown = JSON.parse(readItem(STORAGE_KEY));
     const entries = Object.entries(isRecord(stored) ? stored : {});

@@ -16,7 +16,7 @@ import { isFinished, toAtomic } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
 import { formatXmrExact } from "../amounts.js";
 import { MAX_SEND_FEE_RESERVE_ATOMIC, XMR } from "../constants.js";
-import { getRecentXmrPriceUsd, getXmrPriceUsd } from "../price.js";
+import { getRecentXmrPriceUsd, getXmrPriceUsd, isXmrPriceDoubted } from "../price.js";
 import { getBalance, state } from "../state.js";
 import { describeUnlockTime } from "../wallet/locked-funds.js";
 
@@ -56,6 +56,7 @@ export function getSendAsset(): SendAsset {
     decimalPoint: XMR.decimalPoint,
     priceUsd: getXmrPriceUsd(),
     recentPriceUsd: getRecentXmrPriceUsd(),
+    isPriceDoubted: isXmrPriceDoubted(),
     balanceText: maxSendable === null ? "" : formatXmrExact(maxSendable),
   };
 }

@@ -4,7 +4,7 @@ import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { loadAccounts, onBalanceChange } from "../accounts/accounts.js";
 import { formatXmr } from "../amounts.js";
 import { XMR } from "../constants.js";
-import { getRecentXmrPriceUsd, loadXmrPrice, onPriceChange } from "../price.js";
+import { getRecentXmrPriceUsd, isXmrPriceDoubted, loadXmrPrice, onPriceChange } from "../price.js";
 import { getMaxSendableAtomic } from "../send/payment.js";
 import { getAddress, getBalance, isUnlocked, state } from "../state.js";
 
@@ -21,6 +21,7 @@ export const swapWallet: SwapWallet = {
     return isOwn ? describeHolding() : null;
   },
   getPriceUsd: (ticker) => (ticker === XMR_ASSET.ticker ? getRecentXmrPriceUsd() : null),
+  isPriceDoubted: (ticker) => ticker === XMR_ASSET.ticker && isXmrPriceDoubted(),
   onChange(listener) {
     for (const subscribe of [onBalanceChange, onPriceChange]) subscribe(listener);
   },

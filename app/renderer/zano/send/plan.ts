@@ -15,7 +15,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { outgoingComment } from "../history/tx-comment.js";
 import { state } from "../state.js";
-import { getAssetPriceUsd } from "../wallet/asset-price.js";
+import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
 import { describeAsset } from "../wallet/balances/holdings.js";
 import { checkFunds } from "./funds.js";
 import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
@@ -54,8 +54,16 @@ const FEE_TEXT = `${atomicToDisplayString(FEE_ATOMIC)} ZANO`;
 export function sendAmountField() {
   const { selectedAssetId: assetId, sendAmountMode } = state;
   const { ticker, decimalPoint } = describeAsset(assetId);
-  const usdMode = assetId === ZANO_ASSET_ID && sendAmountMode === "USD";
-  return { assetId, usdMode, decimalPoint, ticker, priceUsd: getAssetPriceUsd("ZANO") };
+  // Only ZANO can be typed in dollars.
+  const isZano = assetId === ZANO_ASSET_ID;
+  return {
+    assetId,
+    usdMode: isZano && sendAmountMode === "USD",
+    decimalPoint,
+    ticker,
+    priceUsd: getRecentAssetPriceUsd("ZANO"),
+    isPriceDoubted: isZano && isAssetPriceDoubted("ZANO"),
+  };
 }
 
 /** Fails with a `SendRefusal` that says what to change. */

@@ -2,6 +2,7 @@
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { describeDoubt } from "../../lib/amounts/known-price.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
 import { readRequestedPayment } from "../../lib/send/requested-payment.js";
 import {
@@ -96,7 +97,10 @@ export function initSend(): void {
   });
   on("sendAmount", "input", () => writeAmount(clampAmountText(readField())));
   $("sendAmount").addEventListener("wheel", onWheel, { passive: false });
-  document.addEventListener("zuderud-eviduv:prices-updated", paintAmount);
+  document.addEventListener("zuderud-eviduv:prices-updated", () => {
+    paintUnit();
+    paintAmount();
+  });
   addEventListener("zuderud-eviduv:balances-updated", repaintSendForm);
 
   submitOnEnter($("sendView"));
@@ -125,24 +129,26 @@ function paintAsset(): void {
 function paintUnit(): void {
   const isZano = state.selectedAssetId === ZANO_ASSET_ID;
   if (!isZano) state.sendAmountMode = "ASSET";
-  const { usdMode, ticker } = sendAmountField();
+  const { usdMode, ticker, isPriceDoubted } = sendAmountField();
   const unit = usdMode ? "USD" : ticker;
   setText($("sendAmountTicker"), unit);
   setText($("btnSendAmountMode"), unit);
-  $("btnSendAmountMode").toggleAttribute("disabled", !isZano);
+  // The way back from dollars stays open.
+  const isFixed = !isZano || (isPriceDoubted && !usdMode);
+  $("btnSendAmountMode").toggleAttribute("disabled", isFixed);
 }
 
 /** What the typed amount is worth, and what the recipient gets. */
 function paintAmount(): void {
   const field = readField();
-  const { ticker, decimalPoint, usdMode } = field;
+  const { ticker, decimalPoint, usdMode, isPriceDoubted } = field;
   const reading = readSendAmount(field);
   const worth = reading.ok ? describeWorth(reading.atomic, decimalPoint, ticker) : "";
   const coins =
     reading.ok && usdMode
       ? `≈ ${atomicToDisplayString(reading.atomic, decimalPoint, EQUIVALENT_DECIMALS)} ${ticker}`
       : "";
-  setText($("sendAmountEq"), coins || worth);
+  setText($("sendAmountEq"), isPriceDoubted ? describeDoubt(ticker) : coins || worth);
   setText($("summaryAmount"), describeAmount(reading, decimalPoint));
   setText($("summaryTicker"), ticker);
   setText($("summaryUsdEq"), worth);
@@ -173,10 +179,11 @@ function resetSendForm(): void {
 }
 
 function toggleMode(): void {
-  state.sendAmountMode = state.sendAmountMode === "USD" ? "ASSET" : "USD";
+  const { usdMode, priceUsd } = sendAmountField();
+  state.sendAmountMode = usdMode ? "ASSET" : "USD";
   paintUnit();
-  // The same number is another amount now.
-  writeAmount(clampAmountText(readField()));
+  // The same number is another amount now, and without a price nothing would show how much more it is.
+  writeAmount(usdMode && !priceUsd ? "" : clampAmountText(readField()));
 }
 
 function writeAmount(text: string | null): void {

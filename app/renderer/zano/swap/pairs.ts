@@ -4,7 +4,7 @@ import type {
   PossibleSwap,
   ServerNumber,
 } from "../../../bridge/records/ionic-swap.js";
-import { isYounger } from "../../lib/amounts/price-source.js";
+import { isYounger } from "../../lib/amounts/known-price.js";
 import { createLogger } from "../../lib/logger.js";
 import { isRecord, readNumber, readText } from "../../lib/swap/read-values.js";
 

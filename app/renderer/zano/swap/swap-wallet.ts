@@ -7,7 +7,7 @@ import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { showBaseAddress } from "../wallet/address.js";
-import { getAssetPriceUsd } from "../wallet/asset-price.js";
+import { getRecentAssetPriceUsd, isAssetPriceDoubted } from "../wallet/asset-price.js";
 import { areBalancesKnown, describeAsset, toAmountText } from "../wallet/balances/holdings.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { getMaxSendableAtomic } from "../wallet/max-sendable.js";
@@ -26,7 +26,8 @@ export const swapWallet: SwapWallet = {
     );
     return asset && areBalancesKnown() ? describeHolding(asset.assetId!) : null;
   },
-  getPriceUsd: getAssetPriceUsd,
+  getPriceUsd: getRecentAssetPriceUsd,
+  isPriceDoubted: isAssetPriceDoubted,
   onChange(listener) {
     addEventListener("zuderud-eviduv:balances-updated", listener);
     addEventListener("zuderud-eviduv:address-ready", listener);

@@ -1,27 +1,30 @@
-// Dollar prices of the Zano page's assets. The bridge-wrapped coins keep the first price that comes; only
-// ZANO is asked for again.
+// Dollar prices of the Zano page's assets.
 import { ZANO_EXPLORER_URL } from "../../../bridge/build-settings.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { PriceSnapshot } from "../../../bridge/records/prices.js";
+import type { FetchedPrice, PriceSnapshot } from "../../../bridge/records/prices.js";
 import { getAssetsFor, type ZanoAsset } from "../../../bridge/zano-assets.js";
 import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
+import {
+  checkAnswer,
+  isRecent,
+  isToBeRenewed,
+  type KnownPrice,
+  readPrice,
+} from "../../lib/amounts/known-price.js";
 import { createLogger } from "../../lib/logger.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 
 /** By ticker. */
-export type PriceMap = Record<string, PriceSnapshot>;
+export type PriceMap = Record<string, KnownPrice<PriceSnapshot>>;
 
 const CACHE_KEY = "zano_wallet_last_prices_v3";
-const CACHE_MAX_AGE_MS = 15 * 60_000;
 const REQUEST_TIMEOUT_MS = 8000;
 
 const log = createLogger("prices");
-let prices: PriceMap | null = null;
+let prices = readStored();
 let isLoaded = false;
 let initialLoad: Promise<PriceMap | null> | undefined;
-let request: Promise<PriceMap> | undefined;
-/** The bridge-wrapped coins that are still without a price. */
-const unpriced = new Set(getAssetsFor("price"));
+let request: Promise<PriceMap | null> | undefined;
 
 /** All prices, fetched once. Null when nothing usable is known; the next call then tries again. */
 export async function fetchInitialPrices(): Promise<PriceMap | null> {
@@ -33,39 +36,54 @@ export async function fetchInitialPrices(): Promise<PriceMap | null> {
 }
 
 /** All prices with the new ones, or null when there is none. */
-export async function refreshZanoPrice(): Promise<PriceMap | null> {
-  const fresh = await fetchPrices();
-  return Object.keys(fresh).length ? merge(fresh) : null;
-}
-
-async function load(): Promise<PriceMap | null> {
-  if (!(await refreshZanoPrice())) prices ??= readCache();
-  isLoaded = prices !== null;
-  if (!isLoaded) log.warn("no prices available");
-  return prices;
-}
-
-function fetchPrices(): Promise<PriceMap> {
-  request ??= requestPrices().finally(() => {
+export function refreshZanoPrice(): Promise<PriceMap | null> {
+  request ??= renew().finally(() => {
     request = undefined;
   });
   return request;
 }
 
-async function requestPrices(): Promise<PriceMap> {
-  const fresh: PriceMap = {};
-  const askZano = async () => {
-    const price = await zano.priceZano().catch(() => null);
-    if (price) fresh.ZANO = price;
-  };
-  const askAsset = async (asset: ZanoAsset) => {
-    const price = await fetchAssetPrice(asset.id);
-    if (!price) return;
-    fresh[asset.ticker] = price;
-    unpriced.delete(asset);
-  };
-  await Promise.all([askZano(), ...Array.from(unpriced, askAsset)]);
-  return fresh;
+async function load(): Promise<PriceMap | null> {
+  isLoaded = (await refreshZanoPrice()) !== null || Object.values(prices).some(isRecent);
+  if (isLoaded) return (prices = withStablecoin(prices));
+  log.warn("no prices available");
+  return null;
+}
+
+async function renew(): Promise<PriceMap | null> {
+  const due = getAssetsFor("price").filter(isDue);
+  const fresh = await Promise.all([
+    check("ZANO", zano.priceZano()),
+    ...due.map(({ id, ticker }) => check(ticker, fetchAssetPrice(id))),
+  ]);
+  const news = Object.assign({}, ...fresh) as PriceMap;
+  if (!Object.keys(news).length) return null;
+  prices = withStablecoin({ ...prices, ...news });
+  writeItem(CACHE_KEY, JSON.stringify(prices));
+  return prices;
+}
+
+function isDue({ ticker }: ZanoAsset): boolean {
+  const price = prices[ticker];
+  return !price || isToBeRenewed(price);
+}
+
+async function check(ticker: string, asked: Promise<PriceSnapshot | null>): Promise<PriceMap> {
+  const answer = await asked.catch(() => null);
+  if (!answer) return {};
+  const askOther = () => askOtherSource(ticker, answer);
+  return { [ticker]: await checkAnswer(prices[ticker], answer, askOther) };
+}
+
+/** What the market says is compared with the source of the swap forms, and the explorer with the market. */
+async function askOtherSource(
+  ticker: string,
+  { source }: PriceSnapshot,
+): Promise<FetchedPrice | null | undefined> {
+  // A wrapped coin is worth what the coin is.
+  const coin = ticker.replace(/X$/, "");
+  if (source === "explorer") return zano.priceMarket(coin);
+  return (await zano.priceTickers([coin])).prices[coin];
 }
 
 async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {
@@ -87,28 +105,23 @@ async function fetchAssetPrice(assetId: string): Promise<PriceSnapshot | null> {
   }
 }
 
-function merge(fresh: PriceMap): PriceMap {
-  prices = withStablecoin({ ...(prices ?? readCache()), ...fresh });
-  writeItem(CACHE_KEY, JSON.stringify(prices));
-  return prices;
-}
-
 function withStablecoin(known: PriceMap): PriceMap {
   const terms = { source: "explorer", quoteCurrency: "USD", fetchedAt: Date.now() } as const;
   return { ...known, qUSD: { usd: 1, changePct24: 0, ...terms } };
 }
 
-/** The last prices written down, while they are fresh. */
-function readCache(): PriceMap | null {
-  let stored: PriceMap;
+/** The last prices written down. Those that aren't fresh only serve to compare the next ones with. */
+function readStored(): PriceMap {
   try {
-    stored = JSON.parse(readItem(CACHE_KEY)) as PriceMap;
+    const stored = Object.entries(Object(JSON.parse(readItem(CACHE_KEY))) as PriceMap);
+    return Object.fromEntries(
+      stored.flatMap(([ticker, value]) => {
+        const price = ticker === "qUSD" ? null : readPrice(value);
+        const fetchedAt = price && isRecent(price) ? price.fetchedAt : 0;
+        return price ? [[ticker, { ...value, ...price, fetchedAt }]] : [];
+      }),
+    );
   } catch {
-    return null;
+    return {};
   }
-  const fresh = Object.entries(stored ?? {}).filter(
-    ([ticker, price]) =>
-      ticker !== "qUSD" && price?.usd > 0 && Date.now() - price.fetchedAt <= CACHE_MAX_AGE_MS,
-  );
-  return fresh.length ? withStablecoin(Object.fromEntries(fresh)) : null;
 }

@@ -8,6 +8,7 @@ const storage = new Map<string, string>();
 const realFetch = globalThis.fetch;
 
 Object.assign(globalThis, {
+  zano: { priceMarket: async () => null },
   localStorage: {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem: (key: string, text: string) => storage.set(key, text),
@@ -28,7 +29,7 @@ function answerWith(answer: () => Response): () => number {
   return () => asked;
 }
 
-const openPrice = () => createCoinPrice({ coin: "bitcoin", storageKey: KEY });
+const openPrice = () => createCoinPrice({ coin: "bitcoin", ticker: "BTC", storageKey: KEY });
 
 test("a price is fetched once for a while, and outlasts the page with its time", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
@@ -50,7 +51,29 @@ test("a price is fetched once for a while, and outlasts the page with its time",
   assert.deepEqual([next.getRecentPriceUsd(), asked()], [90_000, 2]);
 });
 
-test("what is no price takes none away, and a price without its time is only a hint", async (t) => {
+test("a doubted price is asked for again by itself, also after a restart", async (t) => {
+  t.mock.timers.enable({ apis: ["Date", "setTimeout"], now: 100 * MINUTE_MS });
+  const market = { usd: 60_000 };
+  const asked = answerWith(() => Response.json({ bitcoin: market }));
+  const price = openPrice();
+  await price.load();
+  t.mock.timers.tick(5 * MINUTE_MS);
+  market.usd = 90_000;
+  await price.load();
+  await price.load();
+  assert.deepEqual([price.isPriceDoubted(), price.getPriceUsd(), asked()], [true, null, 2]);
+
+  t.mock.timers.tick(MINUTE_MS);
+  assert.equal(asked(), 3);
+  t.mock.timers.reset();
+  t.mock.timers.enable({ apis: ["Date", "setTimeout"], now: 120 * MINUTE_MS });
+  const next = openPrice();
+  assert.deepEqual([next.isPriceDoubted(), next.getRecentPriceUsd()], [true, null]);
+  await next.load();
+  assert.deepEqual([next.isPriceDoubted(), next.getRecentPriceUsd()], [false, 90_000]);
+});
+
+test("what is no price takes none away", async (t) => {
   t.mock.method(console, "warn", () => {});
   const answers = [
     () => new Response("busy", { status: 429 }),
@@ -61,7 +84,7 @@ test("what is no price takes none away, and a price without its time is only a h
     () => Response.json({ monero: { usd: 5 } }),
   ];
   for (const answer of answers) {
-    storage.set(KEY, '{"usd":80000}');
+    storage.set(KEY, JSON.stringify({ usd: 80_000, fetchedAt: Date.now() - 30 * MINUTE_MS }));
     answerWith(answer);
     const price = openPrice();
     await price.load();

@@ -2,7 +2,13 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { toAtomic, toPayable } from "../../../../app/renderer/lib/send/typed-amount.js";
 
-const ether = { name: "Ethereum", ticker: "ETH", decimalPoint: 18, recentPriceUsd: 2000 };
+const ether = {
+  name: "Ethereum",
+  ticker: "ETH",
+  decimalPoint: 18,
+  recentPriceUsd: 2000,
+  isPriceDoubted: false,
+};
 const bitcoin = { ...ether, ticker: "BTC", decimalPoint: 8 };
 const typed = (text: string, usdMode = false) => ({ text, usdMode });
 
@@ -40,6 +46,8 @@ test("dollars buy no more than eight decimals of a coin", () => {
   }
   const unpriced = { ...ether, recentPriceUsd: null };
   assert.throws(() => toPayable(typed("100", true), unpriced), /no recent Ethereum price/);
+  const doubted = { ...unpriced, isPriceDoubted: true };
+  assert.throws(() => toPayable(typed("100", true), doubted), /price of ETH is being checked/);
   assert.equal(toPayable(typed("0.000000000000000001"), ether), 1n);
   assert.throws(() => toPayable(typed("0.0000000000000000001"), ether), /at most 18 decimal/);
 });

@@ -5,6 +5,8 @@ import type * as Prices from "../../../../app/renderer/lib/swap/prices.js";
 const MINUTE_MS = 60_000;
 const storage = new Map<string, string>();
 let market: Record<string, number> = {};
+/** What the other source says. */
+let otherUsd: number | null = null;
 let asked: string[] = [];
 let pages = 0;
 
@@ -14,6 +16,7 @@ Object.assign(globalThis, {
     setItem: (key: string, text: string) => storage.set(key, text),
   },
   zano: {
+    priceMarket: async () => otherUsd && { usd: otherUsd, fetchedAt: Date.now() },
     async priceTickers(tickers: string[]) {
       asked.push(tickers.join(" "));
       if (!Object.keys(market).length) throw new Error("away");
@@ -68,6 +71,24 @@ test("an old price is none, and the same price again is news then", async (t) =>
   assert.equal(await ensureSwapPrices(["BTC"]), false);
   market = { BTC: 90_000 };
   assert.equal(await ensureSwapPrices(["BTC"]), true);
+});
+
+test("a price that leaps is none until the other source agrees", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: 100 * MINUTE_MS });
+  market = { BTC: 60_000 };
+  const { ensureSwapPrices, isSwapPriceDoubted, swapPriceUsd } = await openPage();
+  await ensureSwapPrices(["BTC"]);
+  market = { BTC: 600 };
+  t.mock.timers.tick(MINUTE_MS);
+  assert.equal(await ensureSwapPrices(["BTC"]), true);
+  assert.deepEqual([swapPriceUsd("BTC"), isSwapPriceDoubted("btc")], [null, true]);
+  await ensureSwapPrices(["BTC"]);
+  assert.equal(asked.length, 2);
+
+  otherUsd = 61_000;
+  t.mock.timers.tick(MINUTE_MS);
+  assert.equal(await ensureSwapPrices(["BTC"]), true);
+  assert.deepEqual([swapPriceUsd("BTC"), isSwapPriceDoubted("BTC")], [61_000, false]);
 });
 
 test("dust is worth something, and what isn't known is worth no figure", async () => {

@@ -56,7 +56,7 @@ async function receive(page: Page, balances: object[], prices: Record<string, nu
       zanoPage.state.usdPrices = {};
       for (const [ticker, usd] of Object.entries(usdPrices)) {
         const terms = { changePct24: null, source: "mexc", quoteCurrency: "USDT" } as const;
-        zanoPage.state.usdPrices[ticker] = { usd, ...terms, fetchedAt: 0 };
+        zanoPage.state.usdPrices[ticker] = { usd, ...terms, fetchedAt: Date.now() };
       }
       const refresh = zanoPage.refreshBalance();
       await new Promise((resolve) => setTimeout(resolve));

@@ -13,15 +13,20 @@ interface Market {
   zano?: number;
   /** The answers of the explorer by the first letter of the asset's id. */
   explorer?: Record<string, unknown>;
+  /** What bitcoin costs on the market. */
+  btc?: number;
   /** What BTCX and qUSD cost when prices were last written down, and when that was. */
   cached?: { btcx: number; ageMs: number };
 }
 
-async function open({ zano: zanoUsd, explorer = {}, cached }: Market) {
+async function open({ zano: zanoUsd, explorer = {}, btc, cached }: Market) {
   const fetchedAt = Date.now() - (cached?.ageMs ?? 0);
   const stored = { BTCX: { usd: cached?.btcx, fetchedAt }, qUSD: { usd: 7, fetchedAt } };
   const page = await openPage("start/get-started.html", {
-    answers: zanoUsd ? { priceZano: { usd: zanoUsd, fetchedAt: Date.now() } } : {},
+    answers: {
+      ...(zanoUsd && { priceZano: { usd: zanoUsd, fetchedAt: Date.now() } }),
+      ...(btc && { priceMarket: { usd: btc, fetchedAt: Date.now() } }),
+    },
     storage: cached && { [CACHE_KEY]: JSON.stringify(stored) },
   });
   await page.evaluate((answers) => {
@@ -73,6 +78,20 @@ test("a price that comes with a megabyte of something else is none", async () =>
   const data = { usd: 60_000, padding: " ".repeat(1e6) };
   const { ask } = await open({ zano: 9, explorer: { b: { success: true, data } } });
   assert.deepEqual(await ask("fetchInitialPrices"), { ZANO: 9, qUSD: 1 });
+});
+
+test("a price that leaps since the last start counts only when the market agrees", async () => {
+  const explorer = { b: { success: true, data: { usd: 600 } } };
+  const cached = { btcx: 60_000, ageMs: 300 * MINUTE_MS };
+  for (const [btc, counts] of [
+    [undefined, null],
+    [61_000, 61_000],
+    [610, 600],
+  ] as const) {
+    const { page } = await open({ explorer, cached, btc });
+    const btcx = await page.evaluate(async () => (await prices.fetchInitialPrices())!.BTCX!);
+    assert.equal(btcx.doubted ? null : btcx.usd, counts);
+  }
 });
 
 test("without any answer the last prices serve for fifteen minutes", async () => {

@@ -20,7 +20,8 @@ const IDS = {
 
 /** An amount with the button that chooses its asset. */
 export function AmountField({ side, label, figures, actions }: AmountFieldProps) {
-  const { asset, assetLabel, amount, isReadOnly, source, isInDollars, canUseMax } = figures;
+  const { asset, assetLabel, amount, isReadOnly, source, isInDollars, areDollarsOff, canUseMax } =
+    figures;
   const ids = IDS[side];
   const typedSide = side === "from" ? "send" : "receive";
   return (
@@ -58,6 +59,7 @@ export function AmountField({ side, label, figures, actions }: AmountFieldProps)
             type="button"
             title="Enter the amount in US dollars"
             aria-pressed={isInDollars}
+            disabled={areDollarsOff}
             onClick={actions.toggleDollars}
           >
             USD

@@ -1,5 +1,5 @@
 // What a deposit to the stablecoin's bridge can cost in gas, for quotes that don't tell it.
-import { isYounger } from "../../amounts/price-source.js";
+import { isYounger } from "../../amounts/known-price.js";
 
 const MAX_AGE_MS = 60_000;
 

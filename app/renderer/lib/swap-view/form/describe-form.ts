@@ -1,6 +1,7 @@
 // What the view draws of the form.
 import { NATIVE_PROVIDER_NAME } from "../../../../bridge/native-provider.js";
 import { NETWORKS } from "../../../../bridge/networks.js";
+import { describeDoubt } from "../../amounts/known-price.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
@@ -78,12 +79,12 @@ function describeSide(
   const isInDollars = side === "from" && state.isInDollars;
   const dollars = isInDollars && priceUsd ? dollarsOfCoins(coins, priceUsd) : "";
   // What a single partner offers is firm, so all of it shows.
-  const estimate = dollars || (reading.inner ? coins : roundForField(coins));
+  const estimate = reading.inner ? coins : roundForField(coins);
   const isTyped = side === (state.side === "send" ? "from" : "to");
   return {
     asset,
     assetLabel: labelAsset(asset, page),
-    amount: isTyped ? state.text : estimate,
+    amount: isTyped ? state.text : isInDollars ? dollars : estimate,
     isReadOnly: side === "to" && Boolean(reading.inner),
     worth: isInDollars
       ? coins && `≈ ${formatSwapAmount(Number(coins))} ${asset.ticker}`
@@ -100,11 +101,14 @@ function describeSource(side: PairSide, reading: FormReading, page: SwapPage): s
 }
 
 function describeSendControls({ pair, isInDollars }: FormState, reading: FormReading) {
-  const { direction, holding, price } = reading;
-  const hasDollars = price.from !== null && !isDollarCoin(pair.from.ticker);
+  const { direction, holding, price, isPriceDoubted } = reading;
+  const isPriced = price.from !== null || isPriceDoubted;
+  const hasDollars = isPriced && !isDollarCoin(pair.from.ticker);
   const canUseMax = Boolean(holding && !holding.feePending && holding.maxAtomic > 0n);
   return {
     isInDollars: hasDollars ? isInDollars : undefined,
+    areDollarsOff: isPriceDoubted && !isInDollars,
+    ...(hasDollars && isPriceDoubted && { worth: describeDoubt(pair.from.ticker) }),
     canUseMax: direction === "out" ? canUseMax : undefined,
   };
 }

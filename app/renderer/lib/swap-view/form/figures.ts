@@ -50,6 +50,8 @@ export interface SideFigures {
   source: string;
   /** Whether dollars are typed. None where the asset is a dollar itself, or has no price. */
   isInDollars?: boolean;
+  /** Dollars can't be chosen while their price is doubted. */
+  areDollarsOff?: boolean;
   /** None where the wallet doesn't hold the asset. */
   canUseMax?: boolean;
 }

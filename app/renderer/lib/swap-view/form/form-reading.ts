@@ -3,7 +3,7 @@ import { NATIVE_PROVIDER_ID } from "../../../../bridge/native-provider.js";
 import type { QuotesRequest } from "../../../../bridge/records/swap-requests.js";
 import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
-import { swapPriceUsd } from "../../swap/prices.js";
+import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
 import { quotedFigure } from "../../swap/quote-rows.js";
 import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfDollars, coinsOfText } from "./amount-text.js";
@@ -51,6 +51,8 @@ export interface FormReading {
   /** Null for what the wallet doesn't hold, and while its balance isn't known. */
   holding: SwapHolding | null;
   price: { from: number | null; to: number | null };
+  /** Dollars can't be turned into what is sent until its price is confirmed. */
+  isPriceDoubted: boolean;
   /** Amounts in coins, "" while there are none. The first is what the user typed. */
   typed: string;
   send: string;
@@ -76,7 +78,8 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const direction = page.pairs.getDirection(pair);
   const { coin: coinFrom, network: networkFrom } = pair.from;
   const holding = direction === "out" ? page.wallet.getHolding({ coinFrom, networkFrom }) : null;
-  const common = { direction, holding, price, typed };
+  const isDoubted = isPriceDoubted(page, pair.from.ticker);
+  const common = { direction, holding, price, isPriceDoubted: isDoubted, typed };
 
   if (page.inner?.covers(pair)) {
     const { answered, isLoading } = answers.offers;
@@ -103,7 +106,14 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   return { ...common, ...offers, send, receive, isLoading };
 }
 
-/** The page's own price comes first. */
-export function priceOf(page: SwapPage, ticker: string): number | null {
-  return page.wallet.getPriceUsd(ticker) ?? swapPriceUsd(ticker);
+/** The page's own price comes first, and a doubt of it holds. */
+export function priceOf({ wallet }: SwapPage, ticker: string): number | null {
+  return (
+    wallet.getPriceUsd(ticker) ?? (wallet.isPriceDoubted(ticker) ? null : swapPriceUsd(ticker))
+  );
+}
+
+export function isPriceDoubted(page: SwapPage, ticker: string): boolean {
+  if (priceOf(page, ticker) !== null) return false;
+  return page.wallet.isPriceDoubted(ticker) || isSwapPriceDoubted(ticker);
 }

@@ -16,7 +16,13 @@ import { createBridgeGas } from "./bridge-gas.js";
 import { describeForm } from "./describe-form.js";
 import type { SwapFormActions, SwapFormFigures } from "./figures.js";
 import { createFormQuotes } from "./form-quotes.js";
-import { priceOf, readForm, type FormState, type OfferQuestion } from "./form-reading.js";
+import {
+  isPriceDoubted,
+  priceOf,
+  readForm,
+  type FormState,
+  type OfferQuestion,
+} from "./form-reading.js";
 import type { AssetPair } from "./pair-rules.js";
 import { describeCodeProblem, describePayoutProblem } from "./payout-problem.js";
 import { describeFailure } from "./quote-problem.js";
@@ -205,8 +211,11 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     const gasTickers = page.bridgeSigner ? ["ETH"] : [];
     await ensureSwapPrices([pair.from.ticker, pair.to.ticker, ...gasTickers]);
     if (held || state.pair !== pair) return;
+    const { ticker } = pair.from;
+    // Typed dollars wait until a doubted price is confirmed.
+    const isWaiting = state.side === "send" && isPriceDoubted(page, ticker);
     // Dollars that nothing converts must not be read as coins.
-    if (state.isInDollars && !priceOf(page, pair.from.ticker)) {
+    if (state.isInDollars && !priceOf(page, ticker) && !isWaiting) {
       state.isInDollars = false;
       if (state.side === "send") state.text = "";
     }
@@ -321,7 +330,9 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     toggleDollars() {
       change(() => {
         const { typed, price } = read();
-        if (!price.from || isDollarCoin(state.pair.from.ticker)) return;
+        // The way back from dollars stays open.
+        const isPriceless = !price.from && !state.isInDollars;
+        if (isPriceless || isDollarCoin(state.pair.from.ticker)) return;
         state.isInDollars = !state.isInDollars;
         if (state.side === "send") writeSend(typed);
       });
@@ -365,7 +376,11 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     start: () => void press(),
   };
 
-  page.wallet.onChange(() => refresh());
+  page.wallet.onChange(() => {
+    refresh();
+    // The user may be waiting for it.
+    if (isPriceDoubted(page, state.pair.from.ticker)) void loadPrices();
+  });
   page.inner?.onChange(() => refresh());
   if (page.bridgeSigner?.kind === "walletconnect") void followPairing();
 

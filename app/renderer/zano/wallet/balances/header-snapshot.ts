@@ -42,11 +42,11 @@ export function saveHeaderSnapshot(figures: HeaderFigures): void {
   lastWrittenAt = ts;
 }
 
-/** Only those of the wallet that the page shows. */
-export function readHeaderSnapshot(): Partial<HeaderFigures> | null {
+/** Only those of the wallet that the page shows. `ts` is when they were saved, in epoch milliseconds. */
+export function readHeaderSnapshot(): (Partial<HeaderFigures> & { ts?: number }) | null {
   try {
     const stored = JSON.parse(readItem(HEADER_SNAPSHOT_LS_KEY)) as
-      (Partial<HeaderFigures> & { walletFile?: string }) | null;
+      (Partial<HeaderFigures> & { walletFile?: string; ts?: number }) | null;
     const isOwn = stored?.walletFile && stored.walletFile === state.currentWalletFile;
     return isOwn ? stored : null;
   } catch {

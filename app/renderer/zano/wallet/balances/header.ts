@@ -1,5 +1,6 @@
 // Everything outside the forms that shows balances.
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { isOfToday } from "../../../lib/amounts/known-price.js";
 import { formatTokenAmount, formatUsd } from "../../../lib/amounts/number-text.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";
 import { state } from "../../state.js";
@@ -33,7 +34,8 @@ export function renderHeaderBalanceFromCache(): void {
   const snapshot = readHeaderSnapshot();
   if (snapshot) {
     renderSidebarAccountCard({
-      qusdAmount: snapshot.sidebarQusd,
+      // What the wallet was worth on another day says nothing about today.
+      qusdAmount: isOfToday(snapshot.ts ?? 0) ? snapshot.sidebarQusd : null,
       zanoAmount: snapshot.sidebarZano,
     });
   }

@@ -6,6 +6,7 @@ import {
   QUSD_ASSET_ID,
 } from "../../../../bridge/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
+import { getTodaysUsd } from "../../../lib/amounts/known-price.js";
 import { formatTokenAmount } from "../../../lib/amounts/number-text.js";
 import { state, type BalanceEntry } from "../../state.js";
 
@@ -43,8 +44,7 @@ export function toAmountText(assetId: string, atomic: bigint, maxDecimals?: numb
 
 /** In dollars; 0 where it isn't known. */
 export function getPrice(ticker: string): number {
-  const price = state.usdPrices?.[ticker]?.usd;
-  return Number.isFinite(price) ? Math.max(price!, 0) : 0;
+  return getTodaysUsd(state.usdPrices?.[ticker]) ?? 0;
 }
 
 /** The dollar value of an amount of each entry; what has no price is left out. */

@@ -54,6 +54,8 @@ pages.init({
 export const asked: QuotesRequest[] = [];
 /** By ticker. */
 export const prices: Record<string, number> = {};
+/** The tickers whose price isn't believed yet. */
+export const doubted = new Set<string>();
 Object.assign(globalThis, {
   zano: {
     swap2Quotes(given: QuotesRequest) {
@@ -100,6 +102,7 @@ export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
         balanceText: "3 BTC",
       }),
       getPriceUsd: (ticker: string) => prices[ticker] ?? null,
+      isPriceDoubted: (ticker: string) => doubted.has(ticker),
       onChange: (listener: () => void) => news.on("change", listener),
       refresh: () => {},
     },

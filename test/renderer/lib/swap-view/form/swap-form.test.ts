@@ -4,7 +4,7 @@ import { exchanges } from "../../../../support/swap-exchanges.js";
 import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
 import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
 import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
-import { asked, EXCHANGES, hold, letGo, openForm, prices } from "./form-page.js";
+import { asked, doubted, EXCHANGES, hold, letGo, openForm, prices } from "./form-page.js";
 
 const TIMEOUT = { timeout: 30_000 };
 const ZANO_ADDRESS = "ZxD-somebody";
@@ -22,6 +22,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   exchanges.behaviour.answers = {};
+  doubted.clear();
   letGo("bridge");
   letGo(EXCHANGES);
 });
@@ -85,6 +86,34 @@ test("a quote never starts a swap of another amount", TIMEOUT, async () => {
   await form.until(hasQuotes);
   assert.equal(asked.at(-1)?.amount, "0.24");
 });
+
+test(
+  "typed dollars wait for a price that is doubted, and never become coins",
+  TIMEOUT,
+  async () => {
+    const form = openForm();
+    form.actions.toggleDollars();
+    form.actions.typeAmount("send", "600");
+    await form.until(hasQuotes);
+    delete prices.BTC;
+    doubted.add("BTC");
+    form.walletChanged();
+    const { from, start } = form.getFigures();
+    assert.deepEqual([from.amount, from.isInDollars, start.isEnabled], ["600", true, false]);
+    assert.match(from.worth, /price of BTC is being checked/);
+    prices.BTC = 59_000;
+    doubted.clear();
+    form.walletChanged();
+    await form.until(hasQuotes);
+    assert.equal(asked.at(-1)?.amount, "0.01016949");
+
+    delete prices.BTC;
+    doubted.add("BTC");
+    form.actions.toggleDollars();
+    const coins = form.getFigures().from;
+    assert.deepEqual([coins.amount, coins.isInDollars, coins.areDollarsOff], ["", false, true]);
+  },
+);
 
 test("what comes late for another pair changes nothing", TIMEOUT, async () => {
   hold(EXCHANGES);
