@@ -35,7 +35,7 @@ export function assetPriceUsd(token: EthereumToken): number | null {
   return tokenPriceUsd(token) ?? peggedPriceUsd(token);
 }
 
-/** A dollar that may have lost its value counts as nothing. */
+/** Null also for a token that may have lost its peg. */
 export function peggedPriceUsd(token: EthereumToken): number | null {
   return token.stable && !isTokenPriceDoubted(token) ? 1 : null;
 }

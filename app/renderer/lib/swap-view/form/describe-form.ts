@@ -79,12 +79,12 @@ function describeSide(
   const isInDollars = side === "from" && state.isInDollars;
   const dollars = isInDollars && priceUsd ? dollarsOfCoins(coins, priceUsd) : "";
   // What a single partner offers is firm, so all of it shows.
-  const estimate = reading.inner ? coins : roundForField(coins);
+  const estimate = dollars || (reading.inner ? coins : roundForField(coins));
   const isTyped = side === (state.side === "send" ? "from" : "to");
   return {
     asset,
     assetLabel: labelAsset(asset, page),
-    amount: isTyped ? state.text : isInDollars ? dollars : estimate,
+    amount: isTyped ? state.text : estimate,
     isReadOnly: side === "to" && Boolean(reading.inner),
     worth: isInDollars
       ? coins && `≈ ${formatSwapAmount(Number(coins))} ${asset.ticker}`
@@ -100,9 +100,11 @@ function describeSource(side: PairSide, reading: FormReading, page: SwapPage): s
   return isOwn ? `This ${NETWORKS[page.chain].name} wallet` : "External wallet";
 }
 
-function describeSendControls({ pair, isInDollars }: FormState, reading: FormReading) {
+function describeSendControls({ pair, side, ...state }: FormState, reading: FormReading) {
   const { direction, holding, price, isPriceDoubted } = reading;
   const isPriced = price.from !== null || isPriceDoubted;
+  // Without a price, an estimate is in coins. What was typed stays in dollars.
+  const isInDollars = state.isInDollars && (price.from !== null || side === "send");
   const hasDollars = isPriced && !isDollarCoin(pair.from.ticker);
   const canUseMax = Boolean(holding && !holding.feePending && holding.maxAtomic > 0n);
   return {

@@ -112,6 +112,17 @@ test(
     form.actions.toggleDollars();
     const coins = form.getFigures().from;
     assert.deepEqual([coins.amount, coins.isInDollars, coins.areDollarsOff], ["", false, true]);
+
+    prices.BTC = 60_000;
+    doubted.clear();
+    form.actions.typeAmount("receive", "597");
+    form.actions.toggleDollars();
+    const wanted = await form.until(hasQuotes);
+    assert.equal(wanted.from.amount, "600.00");
+    delete prices.BTC;
+    doubted.add("BTC");
+    const estimate = form.getFigures().from;
+    assert.deepEqual([estimate.amount, estimate.isInDollars], ["0.01", false]);
   },
 );
 
