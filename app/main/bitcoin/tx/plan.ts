@@ -7,6 +7,8 @@ import { feeForVsize } from "./fee.js";
 import {
   DUST_THRESHOLD,
   estimateVsize,
+  INPUT_VSIZE,
+  type InputCounts,
   inputTypeForPurpose,
   outputTypeForAddress,
 } from "./sizes.js";
@@ -24,7 +26,7 @@ interface PlanRequest {
   /** Not needed for a sweep. */
   changeAddress?: string;
   networkName: BitcoinNetwork;
-  /** Sends everything, and the fee comes out of it. */
+  /** Sends everything that is worth its fee, which comes out of the amount. */
   sweep?: boolean;
   /** Entries of `utxos` that are spent whatever the amount. */
   mustInclude?: readonly CoinEntry[];
@@ -46,10 +48,12 @@ export function planTransaction(request: PlanRequest): TxPlan {
   return plan;
 }
 
-function planSweep({ utxos, targetAddress, feeRateSatPerVb }: PlanRequest, payeeType: AddressType) {
-  const vsize = vsizeFor(utxos, [payeeType]);
+function planSweep(request: PlanRequest, payeeType: AddressType): TxPlan {
+  const { utxos, targetAddress, feeRateSatPerVb, mustInclude } = request;
+  const inputs = sweptCoins(utxos, feeRateSatPerVb, mustInclude);
+  const vsize = estimateVsize(countInputs(inputs), [payeeType]);
   const feeSat = feeForVsize(vsize, feeRateSatPerVb);
-  const totalInputSat = sumOf(utxos);
+  const totalInputSat = sumOf(inputs);
   const amountSat = totalInputSat - feeSat;
   if (amountSat < DUST_THRESHOLD[payeeType]) {
     throw new TxPlanError("insufficient-funds", "Balance is too small to sweep after fees", {
@@ -58,7 +62,7 @@ function planSweep({ utxos, targetAddress, feeRateSatPerVb }: PlanRequest, payee
     });
   }
   return {
-    inputs: [...utxos],
+    inputs,
     outputs: [{ address: targetAddress, valueSat: amountSat, isChange: false }],
     feeSat,
     changeSat: 0n,
@@ -88,14 +92,16 @@ function planPayment(request: PlanRequest, payeeType: AddressType): TxPlan {
     isChange: false,
   };
   const inputs: CoinEntry[] = [];
+  const counts: InputCounts = {};
   let totalInputSat = 0n;
-  for (const coin of trialOrder(utxos, required)) {
+  for (const coin of trialOrder(utxos, required, feeRateSatPerVb)) {
     inputs.push(coin);
+    countInput(counts, coin);
     totalInputSat += coin.valueSat;
-    if (inputs.length < required.length) continue;
+    if (inputs.length < required.length || totalInputSat <= amountSat) continue;
     const paid = { inputs, totalInputSat, amountSat, sweep: false };
 
-    const vsizeWithChange = vsizeFor(inputs, [payeeType, changeType]);
+    const vsizeWithChange = estimateVsize(counts, [payeeType, changeType]);
     const feeWithChange = feeForVsize(vsizeWithChange, feeRateSatPerVb);
     const changeSat = totalInputSat - amountSat - feeWithChange;
     if (changeSat >= DUST_THRESHOLD[changeType]) {
@@ -109,7 +115,7 @@ function planPayment(request: PlanRequest, payeeType: AddressType): TxPlan {
       };
     }
 
-    const vsize = vsizeFor(inputs, [payeeType]);
+    const vsize = estimateVsize(counts, [payeeType]);
     // What is too small to come back as change is paid as fee.
     const feeSat = totalInputSat - amountSat;
     if (feeSat >= feeForVsize(vsize, feeRateSatPerVb)) {
@@ -119,7 +125,7 @@ function planPayment(request: PlanRequest, payeeType: AddressType): TxPlan {
   throw new TxPlanError(
     "insufficient-funds",
     "Not enough funds to cover the amount plus network fee",
-    { availableSat: totalInputSat, neededSat: amountSat },
+    { availableSat: sumOf(utxos), neededSat: amountSat },
   );
 }
 
@@ -139,34 +145,67 @@ function requiredAmong(utxos: readonly CoinEntry[], mustInclude: readonly CoinEn
  * Confirmed coins come before the others: the sender of an unconfirmed one can still replace its transaction,
  * and every payment built on it would fall with it.
  */
-function trialOrder(utxos: readonly CoinEntry[], required: readonly CoinEntry[]): CoinEntry[] {
+function trialOrder(
+  utxos: readonly CoinEntry[],
+  required: readonly CoinEntry[],
+  feeRateSatPerVb: number,
+): CoinEntry[] {
   const taken = new Set(required);
+  const isWorthSpending = worthAt(feeRateSatPerVb);
+  // A wallet can have tens of thousands of coins, which sort many times faster by figures kept beside them.
   const others = utxos
-    .filter((coin) => !taken.has(coin))
-    .sort((a, b) => Number(b.valueSat - a.valueSat));
-  return [
-    ...required,
-    ...others.filter(isConfirmedCoin),
-    ...others.filter((coin) => !isConfirmedCoin(coin)),
-  ];
+    .filter((coin) => !taken.has(coin) && isWorthSpending(coin))
+    .map((coin) => ({ coin, valueSat: coin.valueSat, isConfirmed: isConfirmedCoin(coin) }))
+    .sort((one, other) => {
+      if (one.isConfirmed !== other.isConfirmed) return one.isConfirmed ? -1 : 1;
+      if (one.valueSat === other.valueSat) return 0;
+      return one.valueSat > other.valueSat ? -1 : 1;
+    });
+  return [...required, ...others.map(({ coin }) => coin)];
 }
 
-/** What sending all of these coins costs, to the largest kind of output. */
+/** What a sweep of these coins spends, and what that costs with the largest kind of output. */
 export function estimateSweep(
   coins: readonly CoinEntry[],
   feeRateSatPerVb: number,
+  mustInclude?: readonly CoinEntry[],
 ): { totalSat: bigint; feeSat: bigint } {
+  const inputs = sweptCoins(coins, feeRateSatPerVb, mustInclude);
   return {
-    totalSat: sumOf(coins),
-    feeSat: feeForVsize(vsizeFor(coins, ["tr"]), feeRateSatPerVb),
+    totalSat: sumOf(inputs),
+    feeSat: feeForVsize(estimateVsize(countInputs(inputs), ["tr"]), feeRateSatPerVb),
   };
 }
 
-function vsizeFor(coins: readonly CoinEntry[], outputTypes: readonly AddressType[]): number {
-  return estimateVsize(
-    coins.map(({ purpose }) => inputTypeForPurpose(purpose)),
-    outputTypes,
-  );
+function sweptCoins(
+  coins: readonly CoinEntry[],
+  feeRateSatPerVb: number,
+  mustInclude: readonly CoinEntry[] = [],
+): CoinEntry[] {
+  const required = new Set(mustInclude);
+  const isWorthSpending = worthAt(feeRateSatPerVb);
+  return coins.filter((coin) => required.has(coin) || isWorthSpending(coin));
+}
+
+/** Tells the coins that bring more than their input adds to the fee. */
+function worthAt(feeRateSatPerVb: number): (coin: CoinEntry) => boolean {
+  const costs = {
+    wpkh: feeForVsize(INPUT_VSIZE.wpkh, feeRateSatPerVb),
+    "sh-wpkh": feeForVsize(INPUT_VSIZE["sh-wpkh"], feeRateSatPerVb),
+    pkh: feeForVsize(INPUT_VSIZE.pkh, feeRateSatPerVb),
+  };
+  return ({ purpose, valueSat }) => valueSat > costs[inputTypeForPurpose(purpose)];
+}
+
+function countInput(counts: InputCounts, { purpose }: CoinEntry): void {
+  const type = inputTypeForPurpose(purpose);
+  counts[type] = (counts[type] ?? 0) + 1;
+}
+
+function countInputs(coins: readonly CoinEntry[]): InputCounts {
+  const counts: InputCounts = {};
+  for (const coin of coins) countInput(counts, coin);
+  return counts;
 }
 
 function sumOf(coins: readonly CoinEntry[]): bigint {

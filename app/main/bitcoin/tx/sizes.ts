@@ -6,10 +6,13 @@ import { TxPlanError } from "./error.js";
 
 export type InputType = "wpkh" | "sh-wpkh" | "pkh";
 
+/** How many inputs of each type a transaction has. */
+export type InputCounts = Partial<Record<InputType, number>>;
+
 const INPUT_TYPES: Readonly<Record<Purpose, InputType>> = { 84: "wpkh", 49: "sh-wpkh", 44: "pkh" };
 
 /** Virtual bytes, with the longest signature and a compressed key. */
-const INPUT_VSIZE: Readonly<Record<InputType, number>> = {
+export const INPUT_VSIZE: Readonly<Record<InputType, number>> = {
   wpkh: 68,
   "sh-wpkh": 91,
   pkh: 148,
@@ -48,13 +51,13 @@ export function outputTypeForAddress(address: string, networkName: BitcoinNetwor
 }
 
 export function estimateVsize(
-  inputTypes: readonly InputType[],
+  { wpkh = 0, "sh-wpkh": nested = 0, pkh = 0 }: InputCounts,
   outputTypes: readonly AddressType[],
 ): number {
   let vsize =
-    VERSION_AND_LOCK_TIME_VSIZE + countSize(inputTypes.length) + countSize(outputTypes.length);
-  if (inputTypes.some((type) => type !== "pkh")) vsize += SEGWIT_MARKER_VSIZE;
-  for (const type of inputTypes) vsize += INPUT_VSIZE[type];
+    VERSION_AND_LOCK_TIME_VSIZE + countSize(wpkh + nested + pkh) + countSize(outputTypes.length);
+  if (wpkh + nested > 0) vsize += SEGWIT_MARKER_VSIZE;
+  vsize += wpkh * INPUT_VSIZE.wpkh + nested * INPUT_VSIZE["sh-wpkh"] + pkh * INPUT_VSIZE.pkh;
   for (const type of outputTypes) vsize += OUTPUT_VSIZE[type];
   return Math.ceil(vsize);
 }

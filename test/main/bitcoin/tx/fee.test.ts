@@ -2,16 +2,16 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { AddressType } from "../../../../app/bridge/records/bitcoin.js";
 import { estimateFeeToSatPerVb, feeForVsize } from "../../../../app/main/bitcoin/tx/fee.js";
-import { estimateVsize, type InputType } from "../../../../app/main/bitcoin/tx/sizes.js";
+import { estimateVsize, type InputCounts } from "../../../../app/main/bitcoin/tx/sizes.js";
 
 test("sizes of the usual transactions", () => {
-  const cases: [InputType[], AddressType[], vsize: number][] = [
-    [["wpkh"], ["wpkh", "wpkh"], 141],
-    [["wpkh"], ["wpkh"], 110],
-    [["pkh"], ["pkh", "pkh"], 226],
-    [["sh-wpkh"], ["sh", "wpkh"], 165],
-    [Array.from({ length: 253 }, () => "wpkh"), ["wpkh"], 17_248],
-    [[], ["tr"], 53],
+  const cases: [InputCounts, AddressType[], vsize: number][] = [
+    [{ wpkh: 1 }, ["wpkh", "wpkh"], 141],
+    [{ wpkh: 1 }, ["wpkh"], 110],
+    [{ pkh: 1 }, ["pkh", "pkh"], 226],
+    [{ "sh-wpkh": 1 }, ["sh", "wpkh"], 165],
+    [{ wpkh: 253 }, ["wpkh"], 17_248],
+    [{}, ["tr"], 53],
   ];
   for (const [inputs, outputs, vsize] of cases) assert.equal(estimateVsize(inputs, outputs), vsize);
 });

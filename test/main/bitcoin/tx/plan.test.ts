@@ -108,6 +108,42 @@ test("a sweep spends everything, and its fee comes out of the amount", () => {
   assert.deepEqual(estimateSweep([], 1), { totalSat: 0n, feeSat: 53n });
 });
 
+test("a coin that costs more than it is worth is left alone, unless it has to be spent", () => {
+  // At 10 sat/vB a native SegWit input costs 680 satoshis and a legacy one 1,480.
+  const coins = coinsWorth(
+    worth(60_000n),
+    { ...worth(1_400n), purpose: 44 },
+    worth(680n),
+    worth(9_000n, 0),
+    worth(700n),
+  );
+  const indexes = (spent: readonly CoinEntry[]) => spent.map((coin) => coins.indexOf(coin));
+  const [, legacy] = coins as [CoinEntry, CoinEntry];
+  const atTen = { feeRateSatPerVb: 10 };
+  assert.deepEqual(indexes(plan(coins, atTen).inputs), [0, 4, 3]);
+  assert.deepEqual(indexes(plan(coins, { ...atTen, mustInclude: [legacy] }).inputs), [1, 0, 4, 3]);
+
+  for (const [mustInclude, spent, totalSat] of [
+    [[], [0, 3, 4], 69_700n],
+    [[legacy], [0, 1, 3, 4], 71_100n],
+  ] as [CoinEntry[], number[], bigint][]) {
+    const swept = plan(coins, { ...atTen, sweep: true, mustInclude });
+    assert.deepEqual(indexes(swept.inputs), spent);
+    assert.equal(swept.totalInputSat, totalSat);
+    assert.equal(estimateSweep(coins, 10, mustInclude).totalSat, totalSat);
+  }
+});
+
+test("a wallet of 20,000 coins is planned for at once", () => {
+  const [coin] = coinsWorth(worth(1_000n)) as [CoinEntry];
+  const coins = Array.from({ length: 20_000 }, (_, vout) => ({ ...coin, vout }));
+  const startedAt = performance.now();
+  assert.throws(() => plan(coins, { amountSat: 18_000_000n }), { code: "too-large" });
+  assert.throws(() => plan(coins, { amountSat: 20_000_000n }), { code: "insufficient-funds" });
+  const elapsedMs = performance.now() - startedAt;
+  assert.ok(elapsedMs < 3_000, `${elapsedMs} ms`);
+});
+
 test("no more coins are spent than nodes relay in one transaction", () => {
   const [coin] = coinsWorth(worth(1_000n)) as [CoinEntry];
   const coins = Array.from({ length: 1_471 }, (_, vout) => ({ ...coin, vout }));
