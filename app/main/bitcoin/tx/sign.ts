@@ -36,12 +36,16 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
   // ones are a byte longer than alone.
   const tx = new Transaction({ lowR: true });
   const sequence = rbf ? RBF_SEQUENCE : FINAL_SEQUENCE;
-  for (const input of proven) tx.addInput({ ...inputFields(input), sequence });
+  // Each step goes through all inputs, so hundreds of coins take seconds. Meanwhile the application has others
+  // to answer.
+  for (const input of proven) {
+    await setImmediate();
+    tx.addInput({ ...inputFields(input), sequence });
+  }
   for (const { address, valueSat } of plan.outputs) {
     tx.addOutput({ script: addressToScript(address, networkName), amount: valueSat });
   }
   for (const [index, coin] of coins.entries()) {
-    // Hundreds of coins take seconds, and meanwhile the application has others to answer.
     await setImmediate();
     const privateKey = await getPrivateKey(coin);
     try {
@@ -49,10 +53,11 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
     } finally {
       privateKey.fill(0);
     }
+    tx.finalizeIdx(index);
   }
-  tx.finalize();
 
-  const { txid, outputs } = parseRawTx(tx.hex);
+  const { hex } = tx;
+  const { txid, outputs } = parseRawTx(hex);
   const paidIn = proven.reduce((sum, { amountSat }) => sum + amountSat, 0n);
   const feeSat = outputs.reduce((rest, { amount }) => rest - amount, paidIn);
   if (feeSat !== plan.feeSat) {
@@ -62,7 +67,7 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
       { plannedFeeSat: plan.feeSat, actualFeeSat: feeSat },
     );
   }
-  return { hex: tx.hex, txid, vsize: tx.vsize, feeSat, fundings: fundingsOf(proven) };
+  return { hex, txid, vsize: tx.vsize, feeSat, fundings: fundingsOf(proven) };
 }
 
 /** A legacy signature doesn't cover the coin's value, so such an input carries the whole funding transaction. */
