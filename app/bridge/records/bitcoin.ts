@@ -135,7 +135,7 @@ export interface SendRequest {
   /** Wins over the tier. */
   feeRateSatPerVb?: number;
   tier?: FeeTier;
-  /** Everything is sent, and the fee comes out of it. */
+  /** Everything confirmed that is worth its fee is sent, and the fee comes out of it. */
   sweep?: boolean;
 }
 
@@ -154,6 +154,8 @@ export interface SendPlanPreview {
   sweep: boolean;
   toAddress: string;
   feeWarnings: FeeWarning[];
+  /** What earlier payments to the same address pay that wait for a block. Another one would pay it again. */
+  waitingSat: string[];
 }
 
 /** Of a payment that was signed and handed out: it may have gone through whatever else stands here. */

@@ -6,6 +6,7 @@ import { findSpender } from "../pending/history.js";
 import { type PaymentObstacle, planObstacle } from "../pending/obstacles.js";
 import { canGiveUp, RESEND_WINDOW_MS, statusOf } from "../pending/standing.js";
 import type { BitcoinSession } from "./session.js";
+import { matureCoins } from "./spendable.js";
 
 const ANOTHER_ADDRESS =
   "To pay now, use another address of the same recipient (for a swap, start a new order). If the earlier transaction goes through after all, both payments are made.";
@@ -21,7 +22,7 @@ export function assertNoObstacle(
   session: BitcoinSession,
   payment: { payScript: string; inputs?: readonly Outpoint[] },
 ): void {
-  const obstacle = planObstacle(payment, session.utxos, session.pending);
+  const obstacle = planObstacle(payment, matureCoins(session), session.pending);
   if (obstacle) throw new Error(obstacleMessage(session, obstacle));
 }
 
@@ -109,6 +110,11 @@ function cannotShareCoin(
     return waiting
       ? `${holding}. If it has not shown in History in ${untilGiveUp(waiting, now)}, you can give up on it there instead.`
       : `${holding}, or once you have given up on it in History.`;
+  }
+
+  // Nobody holds it, so all that keeps it from being spent is its age.
+  if (hasListedCoin(record, session.utxos)) {
+    return `${opening} They are block rewards that are too new to be spent. This address can be paid again once their blocks have 100 confirmations.`;
   }
 
   const spender = findSpender(record, session.history, session.txCache);

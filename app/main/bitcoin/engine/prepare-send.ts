@@ -4,28 +4,29 @@ import { toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
 import { addressToScript, validateAddress } from "../keys.js";
 import type { CoinEntry, TxPlan } from "../model.js";
-import { recordsHolding, requiredCoins, spendableUtxos } from "../pending/coins.js";
-import { isLive } from "../pending/standing.js";
-import { confirmationsFor } from "../sync/balance.js";
+import { recordsHolding } from "../pending/coins.js";
+import { waitingPayments } from "../pending/history.js";
 import { TxPlanError } from "../tx/error.js";
 import { estimateSweep as estimateSweepOf, planTransaction } from "../tx/plan.js";
 import { estimateFeeTiers } from "./fee-tiers.js";
 import { nextAddress } from "./keys.js";
 import { assertNoObstacle, obstacleMessage, STILL_READING } from "./obstacles.js";
 import { assertRecordsUsable } from "./records.js";
-import { type BitcoinSession, getBitcoinState, isOpen, requireSession } from "./session.js";
+import { type BitcoinSession, isOpen, requireSession } from "./session.js";
+import { coinsForPayment, coinsForSweep, matureCoins } from "./spendable.js";
 
-/** What sending every confirmed coin would cost. Asks nobody and holds nothing. */
+const ONLY_CONFIRMED =
+  "Max sends only what a block has confirmed, and that doesn't cover the network fee yet. Wait for the next block, or type an amount.";
+const REWARD_TOO_NEW =
+  "This payment needs a block reward that is too new to be spent. Try again once the reward's block has 100 confirmations, about 17 hours after it was found.";
+
+/** What a payment of everything would spend now, and what that would cost. Asks nobody and holds nothing. */
 export function estimateSweep({ feeRateSatPerVb }: { feeRateSatPerVb: number }): {
   totalSat: string;
   feeSat: string;
 } {
-  const { utxos, pending } = requireSession();
-  const tip = getBitcoinState().tipHeight ?? 0;
-  const confirmed = spendableUtxos(utxos, pending).filter(
-    ({ height }) => confirmationsFor(height, tip) > 0,
-  );
-  const { totalSat, feeSat } = estimateSweepOf(confirmed, feeRateSatPerVb);
+  const { utxos, mustInclude } = coinsForSweep(requireSession());
+  const { totalSat, feeSat } = estimateSweepOf(utxos, feeRateSatPerVb, mustInclude);
   return { totalSat: String(totalSat), feeSat: String(feeSat) };
 }
 
@@ -59,6 +60,7 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
     sweep: plan.sweep,
     toAddress,
     feeWarnings: feeWarnings(plan),
+    waitingSat: waitingPayments(payScript, session.history, session.txCache).map(String),
   };
 }
 
@@ -74,34 +76,41 @@ function planPayment(
   request: SendRequest & { feeRateSatPerVb: number },
 ): TxPlan {
   const { toAddress, amountSat, feeRateSatPerVb, sweep = false } = request;
-  const { utxos, pending, network } = session;
-  const planFrom = (coins: readonly CoinEntry[], mustInclude: readonly CoinEntry[]) =>
-    planTransaction({
-      utxos: coins,
-      targetAddress: toAddress,
-      amountSat: sweep ? 0n : toSats(amountSat),
-      feeRateSatPerVb,
-      changeAddress: nextAddress(session, 1).address,
-      networkName: network,
-      sweep,
-      mustInclude,
-    });
-
-  const spendable = spendableUtxos(utxos, pending);
+  const fixed = {
+    targetAddress: toAddress,
+    amountSat: sweep ? 0n : toSats(amountSat),
+    feeRateSatPerVb,
+    changeAddress: nextAddress(session, 1).address,
+    networkName: session.network,
+    sweep,
+  };
   try {
-    return planFrom(spendable, requiredCoins(spendable, pending));
+    const coins = sweep ? coinsForSweep(session) : coinsForPayment(session);
+    return planTransaction({ ...fixed, ...coins });
   } catch (error) {
-    const isShort = error instanceof TxPlanError && error.code === "insufficient-funds";
-    if (!isShort || spendable.length === utxos.length) throw error;
-    let withHeldCoins: TxPlan;
-    try {
-      withHeldCoins = planFrom(utxos, []);
-    } catch {
-      throw error;
-    }
-    // The money is there, and an earlier payment holds it.
-    const holders = recordsHolding(withHeldCoins.inputs, pending);
-    const records = holders.length > 0 ? holders : pending.filter(isLive);
-    throw new Error(obstacleMessage(session, { kind: "coins-held", records }), { cause: error });
+    if (!(error instanceof TxPlanError) || error.code !== "insufficient-funds") throw error;
+    const planFrom = (utxos: readonly CoinEntry[]) => planTransaction({ ...fixed, utxos });
+    const reason = whyOutOfReach(session, planFrom, sweep);
+    throw reason ? new Error(reason, { cause: error }) : error;
   }
+}
+
+/** The money may be there, and something keep it from being spent. Null where it isn't. */
+function whyOutOfReach(
+  session: BitcoinSession,
+  planFrom: (utxos: readonly CoinEntry[]) => TxPlan,
+  sweep: boolean,
+): string | null {
+  const tryFrom = (utxos: readonly CoinEntry[]) => {
+    try {
+      return planFrom(utxos);
+    } catch {
+      return null;
+    }
+  };
+  if (sweep && tryFrom(coinsForPayment(session).utxos)) return ONLY_CONFIRMED;
+  const withHeldCoins = tryFrom(matureCoins(session));
+  if (!withHeldCoins) return tryFrom(session.utxos) && REWARD_TOO_NEW;
+  const records = recordsHolding(withHeldCoins.inputs, session.pending);
+  return records.length > 0 ? obstacleMessage(session, { kind: "coins-held", records }) : null;
 }

@@ -93,10 +93,26 @@ export function findReplacedParent(
 
 /** What the transaction that ended the payment paid to the same script. */
 export function paidByRival(record: PendingRecord, rivalTxid: string, txCache: TxCache): bigint {
-  const outputs = txCache.get(rivalTxid)?.outputs ?? [];
+  return paidTo(record.payScript, txCache.get(rivalTxid));
+}
+
+function paidTo(payScript: string, transaction: DecodedTx | undefined): bigint {
+  const outputs = transaction?.outputs ?? [];
   return outputs
-    .filter(({ scriptHex }) => scriptHex === record.payScript)
+    .filter(({ scriptHex }) => scriptHex === payScript)
     .reduce((sum, { valueSat }) => sum + valueSat, 0n);
+}
+
+/** What the wallet's payments to a script that wait for a block pay it, in satoshis. */
+export function waitingPayments(
+  payScript: string,
+  history: readonly HistoryItem[],
+  txCache: TxCache,
+): bigint[] {
+  return history
+    .filter(({ direction, confirmations }) => direction === "out" && confirmations === 0)
+    .map(({ txid }) => paidTo(payScript, txCache.get(txid)))
+    .filter((paidSat) => paidSat > 0n);
 }
 
 function othersOf(record: PendingRecord, history: History): History {

@@ -28,6 +28,7 @@ interface NewPayment {
 
 export function planObstacle(
   { payScript, inputs }: NewPayment,
+  /** Without those that nodes let no payment spend yet. */
   utxos: readonly CoinEntry[],
   records: readonly PendingRecord[],
 ): PaymentObstacle | null {
@@ -43,8 +44,9 @@ export function planObstacle(
   if (holding.length) return { kind: "coins-held", records: holding };
 
   const spent = keysOf(inputs ?? []);
-  const spendable = keysOf(spendableUtxos(utxos, records));
   const apart = records.filter((record) => isRetired(record) && !spendsAny(record, spent));
+  if (apart.length === 0) return null;
+  const spendable = keysOf(spendableUtxos(utxos, records));
   const canShare = (record: PendingRecord) => spendsAny(record, spendable);
   const outOfReach = apart.find((record) => record.payScript === payScript && !canShare(record));
   if (outOfReach) {

@@ -6,14 +6,22 @@ export function confirmationsFor(height: number, tipHeight: number): number {
   return isInChain && tipHeight >= height ? tipHeight - height + 1 : 0;
 }
 
+/** Nodes let a block's reward be spent from here on. */
+const REWARD_CONFIRMATIONS = 100;
+
+/** Whether the balance counts it as confirmed. */
+export function isAvailable({ height, isReward }: CoinEntry, tipHeight: number): boolean {
+  return confirmationsFor(height, tipHeight) >= (isReward ? REWARD_CONFIRMATIONS : 1);
+}
+
 export function balanceFromUtxos(
   coins: readonly CoinEntry[],
   tipHeight: number,
 ): { confirmedSat: bigint; totalSat: bigint; pendingSat: bigint } {
   let [confirmedSat, totalSat] = [0n, 0n];
-  for (const { valueSat, height } of coins) {
-    totalSat += valueSat;
-    if (confirmationsFor(height, tipHeight) > 0) confirmedSat += valueSat;
+  for (const coin of coins) {
+    totalSat += coin.valueSat;
+    if (isAvailable(coin, tipHeight)) confirmedSat += coin.valueSat;
   }
   return { confirmedSat, totalSat, pendingSat: totalSat - confirmedSat };
 }

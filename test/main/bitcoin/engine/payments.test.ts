@@ -16,6 +16,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import {
   close,
   dismissFailedSend,
+  estimateSweep,
   getBalance,
   getBitcoinState,
   getHistory,
@@ -25,6 +26,8 @@ import {
   prepareSend,
   send,
 } from "../../../../app/main/bitcoin/engine/index.js";
+
+import { getSession } from "../../../../app/main/bitcoin/engine/session.js";
 
 const BROADCAST = "blockchain.transaction.broadcast";
 const GET = "blockchain.transaction.get";
@@ -52,6 +55,52 @@ test("a payment goes out with the fee that was shown, and stays listed until it 
   );
   assert.equal(getHistory().filter(({ txid }) => txid === sent.txid).length, 1);
   assert.ok(!existsSync(`${walletFile}.pending`));
+});
+
+test("a review names the payments to the same address that still wait for a block", async (t) => {
+  const { network } = await prepareFundedWallet(t, { coinsSat: [500_000n, 500_000n] });
+  const review = async (toAddress: string) =>
+    (await prepareSend({ toAddress, amountSat: "20000", feeRateSatPerVb: 2 })).waitingSat;
+  const isListed = ({ pendingSends }: { pendingSends: unknown[] }) => pendingSends.length === 0;
+  for (const amountSat of [20_000, 30_000]) {
+    await pay(PAYEE, amountSat);
+    await until(isListed);
+  }
+  assert.deepEqual((await review(PAYEE)).sort(), ["20000", "30000"]);
+  assert.deepEqual(await review(OTHER_PAYEE), []);
+  network.mine();
+  await until(() => getHistory().every(({ confirmations }) => confirmations > 0));
+  assert.deepEqual(await review(PAYEE), []);
+});
+
+test("Max sends what the balance calls confirmed, as its estimate says", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  await openWallet();
+  const everything = { toAddress: PAYEE, sweep: true, feeRateSatPerVb: 2 };
+  const receive = async (amountSat: bigint) => {
+    const before = Number(getBalance().totalSat);
+    network.fund(getReceiveAddress().address, amountSat);
+    await until(({ balance }) => Number(balance?.totalSat) === before + Number(amountSat));
+  };
+  await receive(400_000n);
+  await assert.rejects(
+    prepareSend(everything),
+    /^Error: Max sends only what a block has confirmed/,
+  );
+  network.mine();
+  await until(({ balance }) => balance?.confirmedSat === "400000");
+  await receive(300_000n);
+  assert.equal((await prepareSend(everything)).totalInputSat, "400000");
+  assert.equal(estimateSweep({ feeRateSatPerVb: 2 }).totalSat, "400000");
+});
+
+test("a payment that needs a block reward which is too new says so", async (t) => {
+  await prepareFundedWallet(t, { coinsSat: [300_000n, 400_000n] });
+  getSession()!.utxos.find(({ valueSat }) => valueSat === 400_000n)!.isReward = true;
+  const tooNew = /^Error: This payment needs a block reward that is too new to be spent/;
+  await assert.rejects(pay(PAYEE, 350_000), tooNew);
+  await assert.rejects(pay(PAYEE, 800_000), /^TxPlanError: Not enough funds/);
+  assert.equal((await pay(PAYEE, 250_000)).broadcastUnconfirmed, false);
 });
 
 test("a payment whose reply got lost is found again, and not repeated", async (t) => {
