@@ -25,6 +25,7 @@ const plan: SendPlanPreview = {
   sweep: false,
   toAddress: FRIEND,
   feeWarnings: [],
+  waitingSat: [],
 };
 const result: SendResult = {
   txid: TXID,
@@ -288,6 +289,50 @@ test("Max sends everything until the user types an amount", async () => {
     { toAddress: FRIEND, sweep: true, tier: "normal" },
     { toAddress: FRIEND, amountSat: "51000000", tier: "normal" },
   ]);
+});
+
+test("Max follows the fee rate and the balance, and says what stays in the wallet", async () => {
+  const page = await openSend({
+    answers: { estimateSweep: { ok: true, totalSat: "49990000", feeSat: "900" } },
+  });
+  const shows = (amount: string, hint: string) =>
+    page.waitForFunction(
+      (expected, ending) =>
+        document.querySelector<HTMLInputElement>("#sendAmount")!.value === expected &&
+        document.getElementById("sendSweepHint")!.textContent.endsWith(ending),
+      {},
+      amount,
+      hint,
+    );
+  await page.click("#btnSendMax");
+  const left = "in coins that cost more to send than they are worth.";
+  await shows("0.4999", `0.0001 BTC stays in the wallet, ${left}`);
+  const everything = { ok: true, totalSat: "50000000", feeSat: "200" };
+  await page.evaluate((answer) => (engine.answers.estimateSweep = answer), everything);
+  await page.click('.feeTierBtn[data-tier="slow"]');
+  await shows("0.5", "the network fee comes out of this amount.");
+  await page.evaluate(() => {
+    engine.answers.estimateSweep = { ok: true, totalSat: "70000000", feeSat: "200" };
+    engine.push({ balance: { confirmedSat: "70000000", totalSat: "70000000", pendingSat: "0" } });
+  });
+  await shows("0.7", "the network fee comes out of this amount.");
+  const rates = (await calls(page, "estimateSweep")) as { feeRateSatPerVb: number }[];
+  assert.equal(rates.at(-1)!.feeRateSatPerVb, 0.3);
+});
+
+test("the confirmation warns of a payment to the same address that waits for a block", async () => {
+  const page = await openSend({
+    answers: { prepareSend: { ok: true, ...plan, waitingSat: ["1250000"] } },
+  });
+  await preview(page);
+  assert.equal(
+    await text(page, "confirmRepeatWarning"),
+    "An earlier payment of 0.0125 BTC to this address is still waiting for a block. If you send this one too, both are paid.",
+  );
+  await page.click("#btnConfirmCancel");
+  await page.evaluate((answer) => (engine.answers.prepareSend = answer), { ok: true, ...plan });
+  await preview(page);
+  assert.ok(await page.$("#confirmRepeatWarning[hidden]"));
 });
 
 test("the fee cards keep their height without a price, and typing a rate chooses it", async () => {

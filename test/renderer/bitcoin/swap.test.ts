@@ -25,6 +25,7 @@ const plan: SendPlanPreview = {
   sweep: false,
   toAddress: DEPOSIT,
   feeWarnings: [],
+  waitingSat: [],
 };
 
 /** A wallet with one bitcoin, and half a one on its way. */

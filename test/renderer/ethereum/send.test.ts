@@ -178,6 +178,40 @@ test("ether: the confirmation shows the engine's plan, which alone is sent", asy
   assert.deepEqual(await texts(page, emptied), ["", "", "", ""]);
 });
 
+test("the confirmation warns of a payment of the same asset to the same address that is pending", async () => {
+  const row = {
+    hash: HASH,
+    kind: "eth",
+    direction: "out",
+    amountAtomic: "2000000000000000000",
+    symbol: "ETH",
+    decimals: 18,
+    to: FRIEND.toLowerCase(),
+    status: "pending",
+  };
+  const page = await openSend({ prepareSend: { ok: true, ...plan } });
+  const warningAfter = async (...changes: object[]) => {
+    const rows = changes.map((change) => ({ ...row, ...change }));
+    await page.evaluate((history) => (ether.state.history = history as never), rows);
+    await preview(page);
+    const warning = await text(page, "confirmRepeatWarning");
+    await page.click("#btnConfirmCancel");
+    return warning;
+  };
+  assert.equal(
+    await warningAfter({}),
+    "An earlier payment of 2 ETH to this address is still waiting for a block. If you send this one too, both are paid.",
+  );
+  const others = [
+    { status: "confirmed" },
+    { status: "stopped" },
+    { to: `0x${"12".repeat(20)}` },
+    { kind: "token", symbol: "USDC", contractAddress: usdc.address.toLowerCase() },
+    { kind: "call" },
+  ];
+  assert.equal(await warningAfter(...others), "");
+});
+
 test("a token is sent in its own units, and its fee in ether", async () => {
   const page = await openSend({ prepareSend: { ok: true, ...tokenPlan } });
   await chooseToken(page);

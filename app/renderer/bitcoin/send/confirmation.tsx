@@ -3,6 +3,7 @@ import { render } from "preact";
 import { withRate } from "../../lib/amounts/number-text.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
+import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { describeFee, describeUsd, formatBtc, toSatBig } from "../amounts.js";
 import { getBtcPriceUsd } from "../price.js";
@@ -23,5 +24,7 @@ export function paintConfirmation(plan: PlannedPayment): void {
   setText($("confirmTotal"), `${formatBtc(amount + fee)} BTC`);
   setText($("confirmNote"), plan.note);
   $("confirmNoteField").hidden = !plan.note;
+  const waiting = plan.waitingSat.map((sat) => `${formatBtc(toSatBig(sat))} BTC`);
+  paintRepeatSendWarning(secondPaymentWarning(waiting));
   setText($("sendSummaryFee"), `${formatBtc(fee)} BTC`);
 }

@@ -30,6 +30,12 @@ export function paintFeeWorth(): void {
   showFeeWorth("custom", feeUsdEstimate(readCustomRate()));
 }
 
+/** Null while the network's rates aren't known, or no valid one is typed. */
+export function getChosenRate(): number | null {
+  const { feeTier, feeTiers } = state;
+  return feeTier === "custom" ? readCustomRate() : (feeTiers?.[feeTier] ?? null);
+}
+
 export function formatFeeRate(rate: number): string {
   if (!(rate > 0)) return "—";
   return rate < 10 ? rate.toFixed(1) : String(Math.round(rate));

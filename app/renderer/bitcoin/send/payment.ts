@@ -7,8 +7,7 @@ import { FormProblem } from "../../lib/send/form-problem.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";
 import { $ } from "../../lib/ui/dom.js";
-import { isBalanceKnown } from "../account/balances.js";
-import { BTC_DECIMALS, formatBtc } from "../amounts.js";
+import { BTC_DECIMALS } from "../amounts.js";
 import { getBtcPriceUsd, getRecentBtcPriceUsd, isBtcPriceDoubted, loadBtcPrice } from "../price.js";
 import { state } from "../state.js";
 import { feeAcknowledgement } from "./unusual-fee.js";
@@ -42,14 +41,13 @@ export function readTypedPayment(): TypedPayment {
   };
 }
 
-export const getSendAsset = (): SendAsset => ({
+export const getSendAsset = (): Omit<SendAsset, "balanceText"> => ({
   name: "Bitcoin",
   ticker: "BTC",
   decimalPoint: BTC_DECIMALS,
   priceUsd: getBtcPriceUsd(),
   recentPriceUsd: getRecentBtcPriceUsd(),
   isPriceDoubted: isBtcPriceDoubted(),
-  balanceText: isBalanceKnown() ? formatBtc(state.confirmedSat) : "",
 });
 
 /** Fails with a `FormProblem`, or with why the engine can't make this payment. */

@@ -13,18 +13,25 @@ import { loadBtcPrice, onPriceChange } from "../price.js";
 import { state } from "../state.js";
 import { switchView } from "../views.js";
 import { initContacts } from "./contacts.js";
-import { paintFeeWorth, refreshFeeTiers } from "./fees.js";
+import { getChosenRate, onFeeTiers, paintFeeWorth, refreshFeeTiers } from "./fees.js";
 import { createSendPage } from "./page.js";
 import { getSendAsset } from "./payment.js";
+import { createSweepEstimate } from "./sweep.js";
 
 const getInput = (id: string) => $<HTMLInputElement>(id);
 
 export function initSend(): void {
   const { promptSaveRecipient } = initContacts();
+  const sweep = createSweepEstimate(getChosenRate);
+  /** What "Max" sends at the chosen fee rate. */
+  const getMaxSat = () => sweep.get()?.totalSat ?? state.confirmedSat;
   const amount = createAmountControls({
     state,
     ownUnit: "BTC",
-    getAsset: getSendAsset,
+    getAsset: () => ({
+      ...getSendAsset(),
+      balanceText: isBalanceKnown() ? formatBtc(getMaxSat()) : "",
+    }),
     loadPrice: loadBtcPrice,
     equivalentDecimals: BTC_DECIMALS,
   });
@@ -40,6 +47,7 @@ export function initSend(): void {
     showFeeChoice(state.feeTier);
     paintFeeWorth();
     updateSendDialogBalances();
+    setText($("sendSweepHint"), describeSweep(state.confirmedSat - getMaxSat()));
     amount.paint();
   }
 
@@ -57,9 +65,10 @@ export function initSend(): void {
   initFeeCards((tier) => {
     state.feeTier = tier;
     paintFeeWorth();
+    void sweep.refresh();
   });
-  onPriceChange(repaint);
-  onBalanceChange(updateSendDialogBalances);
+  for (const subscribe of [onPriceChange, onBalanceChange, sweep.onChange]) subscribe(repaint);
+  for (const subscribe of [onBalanceChange, onFeeTiers]) subscribe(() => void sweep.refresh());
   onBtcState(({ pendingSends }) => {
     clearStaleSendNote((txId) => pendingSends.find(({ txid }) => txid === txId)?.status);
   });
@@ -70,6 +79,12 @@ export function initSend(): void {
     repaint,
     offerContact: (address) => void promptSaveRecipient(address),
   });
+}
+
+function describeSweep(leftSat: bigint): string {
+  const text = "Sending everything — the network fee comes out of this amount.";
+  if (leftSat <= 0n) return text;
+  return `${text} ${formatBtc(leftSat)} BTC stays in the wallet, in coins that cost more to send than they are worth.`;
 }
 
 function updateSendDialogBalances(): void {

@@ -38,7 +38,7 @@ export function SendView() {
             { label: "Available", id: "sendBalanceMax" },
             { label: "Pending", id: "sendBalancePending", rowId: "sendBalancePendingRow" },
           ]}
-          footnote="The exact fee is computed when you preview the transaction — what you approve is exactly what is broadcast. Sends signal RBF, so a stuck transaction's fee can be bumped later."
+          footnote="The exact fee is computed when you preview the transaction — what you approve is exactly what is broadcast. This application can't raise the fee of a payment that is stuck. Another Bitcoin wallet with the same recovery phrase can (RBF)."
         />
       </div>
       <ContactBookCard contents="Bitcoin addresses" />
@@ -69,10 +69,7 @@ function SendForm() {
   return (
     <div class="card cardBody">
       <RecipientField placeholder={`${ADDRESS_FORMS} Bitcoin address`} />
-      <SendAmountField
-        ticker="BTC"
-        sweepText="Sending everything — the network fee comes out of this amount."
-      />
+      <SendAmountField ticker="BTC" />
       <FeeCards
         label="Fee rate"
         unit="sat/vB"

@@ -4,9 +4,11 @@ import { atomicToDisplayString, USD_FMT } from "../../lib/amounts/currency.js";
 import { withRate } from "../../lib/amounts/number-text.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { atomicToUsd, groupThousands } from "../../lib/send/send-amount.js";
+import { paintRepeatSendWarning, secondPaymentWarning } from "../../lib/send/send-attempts.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS, formatMaxEth, formatUnitsAtomic } from "../amounts.js";
 import { getEthPriceUsd } from "../prices.js";
+import { state } from "../state.js";
 import { AssetIcon } from "./asset-choice.js";
 import { describeAsset } from "./asset.js";
 import { formatGwei } from "./fees.js";
@@ -51,7 +53,24 @@ export function paintConfirmation(plan: PlannedPayment): void {
   );
   setText($("confirmNote"), note);
   $("confirmNoteField").hidden = !note;
+  const waiting = findWaitingPayments(plan).map(
+    (row) => `${groupThousands(formatUnitsAtomic(row.amountAtomic, decimals))} ${ticker}`,
+  );
+  paintRepeatSendWarning(secondPaymentWarning(waiting));
   setText($("sendSummaryFee"), fee);
+}
+
+/** Payments of the same asset to the same address that no block holds yet. */
+function findWaitingPayments({ toAddress, asset }: PlannedPayment) {
+  const isSame = (one = "", other = "") => one.toLowerCase() === other.toLowerCase();
+  return state.history.filter(
+    ({ status, kind, direction, to, contractAddress }) =>
+      status === "pending" &&
+      kind === (asset ? "token" : "eth") &&
+      direction !== "in" &&
+      isSame(to, toAddress) &&
+      isSame(contractAddress, asset?.address),
+  );
 }
 
 function showLine(id: string, text: string): void {

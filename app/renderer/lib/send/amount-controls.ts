@@ -42,6 +42,8 @@ export function createAmountControls<Unit extends string>(options: AmountControl
   function paint(): void {
     const asset = getAsset();
     const { ticker, decimalPoint, priceUsd, isPriceDoubted } = asset;
+    // Everything can become more or less while the form is open.
+    if (state.sendSweep && asset.balanceText) field.value = asset.balanceText;
     const typed = read();
     const unit = typed.usdMode ? "USD" : ticker;
     setText($("sendAmountTicker"), unit);

@@ -89,9 +89,14 @@ export function repeatSendWarning({
   amounts: string[];
   recipient: string;
 }): string {
-  const opening = amounts.length === 1 ? "An earlier payment" : "Earlier payments";
-  const list = [amounts.slice(0, -1).join(", "), amounts.at(-1)].filter(Boolean).join(" and ");
-  return `${opening} of ${list} to ${shorten(recipient.trim())} may already have gone out. Check History before you send this one.`;
+  return `${describeEarlier(amounts)} to ${shorten(recipient.trim())} may already have gone out. Check History before you send this one.`;
+}
+
+/** For payments of these amounts to the same address that are certain to be on their way. "" for none. */
+export function secondPaymentWarning(amounts: string[]): string {
+  if (!amounts.length) return "";
+  const [verb, all] = amounts.length === 1 ? ["is", "both are"] : ["are", "all of them are"];
+  return `${describeEarlier(amounts)} to this address ${verb} still waiting for a block. If you send this one too, ${all} paid.`;
 }
 
 /** In the confirmation, through which every payment goes. An empty text takes the warning away. */
@@ -111,6 +116,12 @@ function change(payment: Recipient, edit: (sends: NotedSend[]) => NotedSend[]): 
       else entries.delete(name);
     }
   });
+}
+
+function describeEarlier(amounts: string[]): string {
+  const opening = amounts.length === 1 ? "An earlier payment" : "Earlier payments";
+  const list = [amounts.slice(0, -1).join(", "), amounts.at(-1)].filter(Boolean).join(" and ");
+  return `${opening} of ${list}`;
 }
 
 const isRecent = ({ notedAt }: NotedSend) => Date.now() - notedAt < KEPT_MS;

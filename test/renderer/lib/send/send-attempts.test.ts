@@ -8,6 +8,7 @@ import {
   payNoted,
   rememberUnknownSend,
   repeatSendWarning,
+  secondPaymentWarning,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
 import { keptOnDisk, startWithKeptItems } from "../../../support/kept-items.js";
 
@@ -83,5 +84,9 @@ test("the warning names every amount, and a long recipient by its ends", () => {
   assert.equal(
     repeatSendWarning({ amounts: ["1 ZANO", "2 ZANO", "3 ZANO"], recipient }),
     "Earlier payments of 1 ZANO, 2 ZANO and 3 ZANO to Zx1234…abcdef may already have gone out. Check History before you send this one.",
+  );
+  assert.equal(
+    secondPaymentWarning(["1 BTC", "2 BTC"]),
+    "Earlier payments of 1 BTC and 2 BTC to this address are still waiting for a block. If you send this one too, all of them are paid.",
   );
 });
