@@ -154,7 +154,7 @@ export interface SendPlanPreview {
   sweep: boolean;
   toAddress: string;
   feeWarnings: FeeWarning[];
-  /** What earlier payments to the same address pay that wait for a block. Another one would pay it again. */
+  /** The amounts of earlier payments to the same address that still wait for a block. */
   waitingSat: string[];
 }
 

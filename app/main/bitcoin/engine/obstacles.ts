@@ -112,7 +112,7 @@ function cannotShareCoin(
       : `${holding}, or once you have given up on it in History.`;
   }
 
-  // Nobody holds it, so all that keeps it from being spent is its age.
+  // No live payment spends it, so only the age of its block can be in the way.
   if (hasListedCoin(record, session.utxos)) {
     return `${opening} They are block rewards that are too new to be spent. This address can be paid again once their blocks have 100 confirmations.`;
   }

@@ -95,7 +95,7 @@ function planPayment(
   }
 }
 
-/** The money may be there, and something keep it from being spent. Null where it isn't. */
+/** Explains why money that the wallet has can't be spent now. Null where it has too little. */
 function whyOutOfReach(
   session: BitcoinSession,
   planFrom: (utxos: readonly CoinEntry[]) => TxPlan,

@@ -103,7 +103,7 @@ function paidTo(payScript: string, transaction: DecodedTx | undefined): bigint {
     .reduce((sum, { valueSat }) => sum + valueSat, 0n);
 }
 
-/** What the wallet's payments to a script that wait for a block pay it, in satoshis. */
+/** The amounts of the wallet's payments to a script that wait for a block, in satoshis. */
 export function waitingPayments(
   payScript: string,
   history: readonly HistoryItem[],

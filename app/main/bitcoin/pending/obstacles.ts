@@ -28,7 +28,7 @@ interface NewPayment {
 
 export function planObstacle(
   { payScript, inputs }: NewPayment,
-  /** Without those that nodes let no payment spend yet. */
+  /** Without block rewards that are too new to be spent. */
   utxos: readonly CoinEntry[],
   records: readonly PendingRecord[],
 ): PaymentObstacle | null {

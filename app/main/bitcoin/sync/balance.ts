@@ -6,7 +6,7 @@ export function confirmationsFor(height: number, tipHeight: number): number {
   return isInChain && tipHeight >= height ? tipHeight - height + 1 : 0;
 }
 
-/** Nodes let a block's reward be spent from here on. */
+/** Nodes refuse a payment that spends a block's reward earlier. */
 const REWARD_CONFIRMATIONS = 100;
 
 /** Whether the balance counts it as confirmed. */

@@ -152,7 +152,7 @@ function trialOrder(
 ): CoinEntry[] {
   const taken = new Set(required);
   const isWorthSpending = worthAt(feeRateSatPerVb);
-  // A wallet can have tens of thousands of coins, which sort many times faster by figures kept beside them.
+  // With tens of thousands of coins, comparing the coins themselves takes several times as long.
   const others = utxos
     .filter((coin) => !taken.has(coin) && isWorthSpending(coin))
     .map((coin) => ({ coin, valueSat: coin.valueSat, isConfirmed: isConfirmedCoin(coin) }))
@@ -187,7 +187,7 @@ function sweptCoins(
   return coins.filter((coin) => required.has(coin) || isWorthSpending(coin));
 }
 
-/** Tells the coins that bring more than their input adds to the fee. */
+/** Returns a test for coins that are worth more than their input adds to the fee. */
 function worthAt(feeRateSatPerVb: number): (coin: CoinEntry) => boolean {
   const costs = {
     wpkh: feeForVsize(INPUT_VSIZE.wpkh, feeRateSatPerVb),

@@ -7,8 +7,6 @@ import { Summary, type SummaryRow } from "../ui/summary.js";
 
 interface AmountFieldProps {
   ticker: string;
-  /** Says that everything is sent. Left out where that depends on the asset. */
-  sweepText?: string;
   /** Stands in the field, behind "Max". */
   children?: ComponentChildren;
 }
@@ -49,7 +47,7 @@ export function RecipientField({ placeholder, hint, status }: RecipientFieldProp
   );
 }
 
-export function SendAmountField({ ticker, sweepText, children }: AmountFieldProps) {
+export function SendAmountField({ ticker, children }: AmountFieldProps) {
   return (
     <div class="field">
       <TextField
@@ -80,9 +78,7 @@ export function SendAmountField({ ticker, sweepText, children }: AmountFieldProp
           </>
         }
       />
-      <p id="sendSweepHint" class="hint" hidden>
-        {sweepText}
-      </p>
+      <p id="sendSweepHint" class="hint" hidden />
       <p id="sendPriceHint" class="hint" hidden />
     </div>
   );
