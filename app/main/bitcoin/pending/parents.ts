@@ -1,6 +1,7 @@
 // The transactions that a payment's unconfirmed coins come from. When one of them is replaced, its coin never
 // comes to exist and the payment can't be made.
 import type { Outpoint, PendingRecord } from "../model.js";
+import { NO_COIN_TXID } from "../raw-transaction.js";
 
 type Parents = PendingRecord["parents"];
 
@@ -10,8 +11,6 @@ type Parents = PendingRecord["parents"];
  */
 const MAX_PARENTS = 50;
 const MAX_PARENT_COINS = 100;
-/** What the first transaction of every block spends: no coin, and the same for all of them. */
-const NO_COIN_TXID = "0".repeat(64);
 const TXID_RE = /^[0-9a-f]{64}$/;
 
 export function isTxid(value: unknown): value is string {

@@ -41,7 +41,7 @@ export function createServerReader(connection: ElectrumRequests, txCache: TxCach
 
   async function load(txid: string): Promise<DecodedTx> {
     try {
-      const transaction = decodeRawTx(await ask("blockchain.transaction.get", txid));
+      const transaction = decodeRawTx(await ask("blockchain.transaction.get", txid), txid);
       txCache.set(txid, transaction);
       return transaction;
     } finally {

@@ -1,36 +1,37 @@
-import { RawTx } from "@scure/btc-signer";
-import type { RawInput } from "@scure/btc-signer/script.js";
 import type { DecodedTx } from "../model.js";
+import { type RawTransaction, readRawTransaction } from "../raw-transaction.js";
 import { badAnswer } from "./answers.js";
 
 const PUBLIC_KEY_BYTES = 33;
+/** No address stands for a longer script, so nothing is ever looked for in one. */
+const MAX_ADDRESS_SCRIPT_BYTES = 42;
 
-/** Takes the server's word for which transaction it is. */
-export function decodeRawTx(hex: unknown): DecodedTx {
+/** Reads a server's answer to the question for a transaction, and keeps what the wallet compares. */
+export function decodeRawTx(hex: unknown, txid: string): DecodedTx {
+  const transaction = read(hex);
+  // What is kept outlasts the server that sent it.
+  if (transaction.txid !== txid) {
+    throw badAnswer("The server sent another transaction than the one asked for");
+  }
+  return {
+    inputs: transaction.inputs.map(({ txid, vout, proof }) => ({
+      txid,
+      vout,
+      ...(proof.length > 0 && {
+        shownKey: proof.toString("hex", Math.max(0, proof.length - PUBLIC_KEY_BYTES)),
+      }),
+    })),
+    outputs: transaction.outputs.map(({ amount, script }) => ({
+      scriptHex: script.length > MAX_ADDRESS_SCRIPT_BYTES ? "" : script.toString("hex"),
+      valueSat: amount,
+    })),
+  };
+}
+
+function read(hex: unknown): RawTransaction {
   try {
-    const { inputs, outputs, witnesses } = RawTx.decode(Buffer.from(hex as string, "hex"));
-    return {
-      inputs: inputs.map((input: ReturnType<typeof RawInput.decode>, index: number) => ({
-        txid: toHex(input.txid),
-        vout: input.index,
-        ...shownKey(input.finalScriptSig, witnesses?.[index]),
-      })),
-      outputs: outputs.map(({ amount, script }: { amount: bigint; script: Uint8Array }) => ({
-        scriptHex: toHex(script),
-        valueSat: amount,
-      })),
-    };
+    return readRawTransaction(hex);
   } catch {
     throw badAnswer("The server sent a transaction that cannot be read");
   }
-}
-
-/** Whoever spends a coin of one key, of any kind, ends with that key's public half. */
-function shownKey(scriptSig: Uint8Array, witness: readonly Uint8Array[] = []) {
-  const last = witness.at(-1) ?? scriptSig;
-  return last.length > 0 ? { shownKey: toHex(last.subarray(-PUBLIC_KEY_BYTES)) } : {};
-}
-
-function toHex(bytes: Uint8Array): string {
-  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString("hex");
 }
