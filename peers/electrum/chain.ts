@@ -189,8 +189,8 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
   const blockTime = (height: number) =>
     Math.min(chainStart + height * BLOCK_SECONDS, Math.floor(Date.now() / 1000));
 
-  function mine(count = 1) {
-    for (let i = 0; i < count; i++) addBlock([...mempool.values()]);
+  function mine(count = 1, rewards?: Output[]) {
+    for (let i = 0; i < count; i++) addBlock([...mempool.values()], rewards);
     publish();
   }
 

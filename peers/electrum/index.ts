@@ -80,6 +80,8 @@ export async function startElectrum({
     },
     /** Adds blocks, of which the first takes what waits. */
     mine: (count = 1): void => chain.mine(count),
+    /** Adds a block whose reward goes to an address. */
+    mineTo: (address: string, valueSat: bigint): void => chain.mine(1, [output(address, valueSat)]),
     transaction: (txid: string) => chain.transaction(txid),
     /** What waits for a block. */
     mempool: () => chain.mempool(),

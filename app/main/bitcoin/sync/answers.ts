@@ -1,14 +1,9 @@
 // Reads what a server says about an address. An answer that can't be right is never taken for a harmless
 // one: a history that is none is not that of an unused address.
-import type { HistoryEntry } from "../model.js";
+import type { CoinEntry, HistoryEntry } from "../model.js";
 
 /** A coin as the server lists it, with its transaction's id as the wallet writes ids. */
-export interface ListedCoin {
-  txid: string;
-  vout: number;
-  valueSat: bigint;
-  height: number;
-}
+export type ListedCoin = Pick<CoinEntry, "txid" | "vout" | "valueSat" | "height" | "isReward">;
 
 /** The sentence is for the user. */
 export function badAnswer(sentence: string): Error & { code: "bad-answer" } {

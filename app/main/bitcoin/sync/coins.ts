@@ -6,6 +6,7 @@ import type {
   DiscoveredAccount,
   HistoryEntry,
 } from "../model.js";
+import { NO_COIN_TXID } from "../raw-transaction.js";
 import { badAnswer, type ListedCoin } from "./answers.js";
 import type { ServerReader } from "./server-reader.js";
 
@@ -50,10 +51,19 @@ async function coinsOn(
   if (knownCoins) return knownCoins;
 
   const { unspent, isDecided } = await deriveCoins(entry, reader);
-  const coins = isDecided ? [] : await reader.coins(scriptHash);
+  const coins = isDecided ? [] : await markRewards(await reader.coins(scriptHash), reader);
   // A list can trail the history. Then it is asked for again.
   if (isSameList(coins, unspent)) known.set(history, coins);
   return coins;
+}
+
+function markRewards(coins: readonly ListedCoin[], reader: ServerReader): Promise<ListedCoin[]> {
+  return Promise.all(
+    coins.map(async (coin) => {
+      const { inputs } = await reader.transaction(coin.txid);
+      return inputs[0]?.txid === NO_COIN_TXID ? { ...coin, isReward: true } : coin;
+    }),
+  );
 }
 
 /**

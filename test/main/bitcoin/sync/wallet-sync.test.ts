@@ -223,6 +223,21 @@ test("what a server leaves out of a history, or lists late, changes nothing for 
   );
 });
 
+test("coins that a block created are told from payments", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const outputs = [output(wallet.address(84, 0, 0, 0).script, 5_000n)];
+  wallet.chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(wallet.chain)], outputs });
+  wallet.chain.mine(1, [{ ...outputs[0]!, valueSat: 7_000n }]);
+  const { utxos } = await wallet.read();
+  assert.deepEqual(
+    new Map(utxos.map(({ valueSat, isReward }) => [valueSat, isReward])),
+    new Map([
+      [5_000n, undefined],
+      [7_000n, true],
+    ]),
+  );
+});
+
 test("a server that takes no subscriptions is asked for every history", async () => {
   const wallet = createWallet(undefined, [84]);
   wallet.lies[METHODS.status] = () => {
@@ -241,6 +256,7 @@ test("an answer that can't be right is never taken for a harmless one", async ()
   const inputs = [foreignInput(chain)];
   const { txid } = chain.accept({ version: 2, lockTime: 0, inputs, outputs });
   const coin = { tx_hash: txid, tx_pos: 0, value: 5_000, height: 0 };
+  const rival = chain.pay([output(randomBytes(22), 5_000n)], 0n).bytes;
 
   const cases: [keyof typeof METHODS, unknown, string][] = [
     ["history", {}, "something that is not the history of an address"],
@@ -261,6 +277,7 @@ test("an answer that can't be right is never taken for a harmless one", async ()
       "a list of coins that names one coin twice",
     ],
     ["transaction", "00", "a transaction that cannot be read"],
+    ["transaction", rival.toString("hex"), "another transaction than the one asked for"],
   ];
   for (const [method, answer, what] of cases) {
     lies[METHODS[method]] = () => answer;
