@@ -17,6 +17,10 @@ export interface ElectrumBehaviour {
   connections?: "silent" | "refused";
   /** Cuts connections beyond this many at a time. */
   maxConnections?: number;
+  /** Its line to each client carries no more. */
+  bytesPerSecond?: number;
+  /** Takes the greeting of every client and refuses all else in these words, or says nothing more. */
+  greetsOnly?: "silence" | { refuse: string };
   /** The methods that it refuses, each with its words. */
   errors?: Record<string, string>;
   /** The methods that it never answers. */

@@ -4,6 +4,7 @@ import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { createServer, type AddressInfo, type Socket } from "node:net";
 import path from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
 import { createServer as createTlsServer, type TLSSocket } from "node:tls";
 import type { BroadcastBehaviour, ElectrumBehaviour } from "./behaviour.js";
 import type { Chain, ChainChange } from "./chain.js";
@@ -19,6 +20,8 @@ import {
 import { createThrottle } from "./throttle.js";
 import { decodeTransaction, txidOf } from "./transaction.js";
 
+const TRICKLE_MS = 50;
+
 interface Request {
   id: unknown;
   method: string;
@@ -31,6 +34,8 @@ interface Session {
   /** The last status that the client was told of each script hash. */
   statuses: Map<string, unknown>;
   throttle: ReturnType<typeof createThrottle>;
+  /** Behind a slow line: what is still on its way to the client. */
+  unsent: Buffer;
 }
 
 /** Thrown in place of an answer. */
@@ -64,6 +69,7 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
       followsHeaders: false,
       statuses: new Map(),
       throttle: createThrottle(),
+      unsent: Buffer.alloc(0),
     };
     let rest = "";
     sessions.add(session);
@@ -78,10 +84,28 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     });
   }
 
-  function send({ socket }: Session, message: object) {
-    const write = () => socket.writable && socket.write(`${JSON.stringify(message)}\n`);
+  function send(session: Session, message: object) {
+    const line = Buffer.from(`${JSON.stringify(message)}\n`);
+    const write = () => {
+      if (behaviour.bytesPerSecond) void trickle(session, line);
+      else if (session.socket.writable) session.socket.write(line);
+    };
     if (behaviour.answerAfterMs) setTimeout(write, behaviour.answerAfterMs);
     else write();
+  }
+
+  async function trickle(session: Session, line: Buffer) {
+    const isUnderWay = session.unsent.length > 0;
+    session.unsent = Buffer.concat([session.unsent, line]);
+    if (isUnderWay) return;
+    for (let sentAt = performance.now(); session.unsent.length && session.socket.writable;) {
+      await wait(TRICKLE_MS);
+      const seconds = (performance.now() - sentAt) / 1000;
+      const bytes = Math.ceil((behaviour.bytesPerSecond ?? Infinity) * seconds);
+      sentAt += seconds * 1000;
+      session.socket.write(session.unsent.subarray(0, bytes));
+      session.unsent = session.unsent.subarray(bytes);
+    }
   }
 
   async function answer(session: Session, { id, method, params = [] }: Request) {
@@ -103,6 +127,10 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
   function ask(session: Session, method: string, params: unknown[]): unknown {
     const refused = behaviour.errors?.[method];
     if (refused !== undefined) throw new AnsweredError(refused);
+    const { greetsOnly } = behaviour;
+    if (greetsOnly && method !== "server.version") {
+      throw greetsOnly === "silence" ? new NoAnswer() : new AnsweredError(greetsOnly.refuse);
+    }
     if (behaviour.silentMethods?.includes(method)) throw new NoAnswer();
     if (!Object.hasOwn(methods, method))
       throw new AnsweredError(`unknown method "${method}"`, -32601);

@@ -38,6 +38,8 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
   readonly port: number;
   /** What the server answered to the handshake: its software and the protocol's version. */
   serverVersion: string[] | null = null;
+  /** When anything last came from the server, by `performance.now()`. */
+  heardAt = 0;
 
   readonly #connectTimeoutMs: number;
   readonly #requestTimeoutMs: number;
@@ -162,6 +164,7 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
   }
 
   #receive(chunk: Buffer): void {
+    this.heardAt = performance.now();
     try {
       this.#framer.push(chunk);
     } catch (error) {

@@ -16,6 +16,7 @@ export function keepAlive(client: ElectrumClient, intervalMs: number): NodeJS.Ti
   });
 
   async function check(): Promise<void> {
+    const askedAt = performance.now();
     try {
       const height = heightOf(await client.request(HEADERS));
       toldHeight ||= height;
@@ -25,7 +26,9 @@ export function keepAlive(client: ElectrumClient, intervalMs: number): NodeJS.Ti
       }
       untoldHeight = height > toldHeight ? height : 0;
     } catch (error) {
-      if (!isAnswered(error)) client.drop(new Error("Ping failed"));
+      // Over a slow line the answer may wait behind many others.
+      const isSilent = client.heardAt <= askedAt;
+      if (isSilent && !isAnswered(error)) client.drop(new Error("Ping failed"));
     }
   }
   return setInterval(() => void check(), intervalMs).unref();

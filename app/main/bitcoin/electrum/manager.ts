@@ -39,6 +39,8 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   readonly #servers: readonly ServerAddress[];
   readonly #options: ManagerOptions;
   #preferredServer: ServerAddress | null;
+  /** Those that connected and were of no use, by `nameOf`. */
+  readonly #left = new Set<string>();
   #client: ElectrumClient | null = null;
   #isStopped = true;
   /** Failed attempts since a server was adopted, and before them the connections that were soon lost. */
@@ -73,16 +75,30 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     this.#isStopped = true;
     clearTimeout(this.#reconnectTimer);
     this.#reconnectTimer = undefined;
-    const client = this.#client;
     this.#letGo();
-    client?.removeAllListeners();
-    client?.close();
     this.emit("status", { state: "stopped" });
   }
 
   /** Ends the current connection as if it had been lost, which makes the manager look for a new one. */
   dropConnection(error: Error): void {
     this.#client?.drop(error);
+  }
+
+  /**
+   * Goes on to another server if one answers. Until then this one stays, since it may yet help. Once all had
+   * their turn, the next call begins anew.
+   */
+  async leaveServer(): Promise<void> {
+    const client = this.#client;
+    if (!client) return;
+    this.#left.add(nameOf(client));
+    const others = this.#servers.filter((server) => !this.#left.has(nameOf(server)));
+    const [next] = await this.#race(others);
+    if (!next) return this.#left.clear();
+    if (client !== this.#client) return;
+    this.#letGo();
+    this.#preferredServer = next;
+    await this.#attempt("reconnecting");
   }
 
   request(method: string, params: readonly unknown[] = []): Promise<unknown> {
@@ -108,12 +124,18 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
 
   async #candidates(): Promise<readonly ServerAddress[]> {
     if (this.#isStopped) return [];
-    const { probeTimeoutMs: timeoutMs, probeGraceMs: graceMs, createConnection } = this.#options;
-    const answered = await raceServers(this.#servers, { timeoutMs, graceMs, createConnection });
-    if (answered.length) return answered.map(({ server }) => server);
+    const answered = await this.#race(this.#servers);
+    const helpful = answered.filter((server) => !this.#left.has(nameOf(server)));
+    if (answered.length) return helpful.length ? helpful : answered;
     // One that refuses several connections at a time gets its chance this way.
     const first = this.#rotation++ % this.#servers.length;
     return [...this.#servers.slice(first), ...this.#servers.slice(0, first)];
+  }
+
+  async #race(servers: readonly ServerAddress[]): Promise<ServerAddress[]> {
+    const { probeTimeoutMs: timeoutMs, probeGraceMs: graceMs, createConnection } = this.#options;
+    const answered = await raceServers(servers, { timeoutMs, graceMs, createConnection });
+    return answered.map(({ server }) => server);
   }
 
   async #adopt(server: ServerAddress, connectTimeoutMs?: number): Promise<boolean> {
@@ -155,7 +177,10 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
 
   #letGo(): void {
     clearInterval(this.#pingTimer);
+    const client = this.#client;
     this.#client = null;
+    client?.removeAllListeners();
+    client?.close();
     this.currentServer = null;
   }
 
@@ -168,4 +193,8 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
       void this.#attempt("reconnecting");
     }, waitMs).unref();
   }
+}
+
+function nameOf({ host, port }: ServerAddress): string {
+  return `${host}:${port}`;
 }

@@ -35,7 +35,7 @@ export interface OpenOptions {
   serversFor: (network: BitcoinNetwork) => readonly ServerAddress[];
   /** The server that worked last, which is tried first. */
   preferredFor?: (network: BitcoinNetwork) => ServerAddress | null;
-  /** Told of every server that the wallet connects to. */
+  /** Told of the server at every completed refresh. */
   onServerAdopted?: (server: ServerAddress, network: BitcoinNetwork) => void;
   createConnection?: CreateConnection;
   timing?: Partial<Timing> & {

@@ -2,6 +2,7 @@
 import type { ServerAddress } from "../../../bridge/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
 import { DEFAULT_PURPOSE } from "../keys.js";
+import { badAnswer } from "../sync/answers.js";
 import { createWalletSync, type WalletContents, type WalletSync } from "../sync/wallet-sync.js";
 import { accountNode } from "./account-node.js";
 import { addressHistoriesOf } from "./history-key.js";
@@ -31,17 +32,19 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
   });
   syncs.set(session, sync);
 
+  let lastServer: ServerAddress | null = null;
   manager.on("status", ({ state, server }) => {
     if (!isOpen(session) || state === "stopped") return;
     if (state !== "connected") {
       updateState({ status: session.everSynced ? "running" : "connecting", server: null });
       return;
     }
+    if (server.host !== lastServer?.host || server.port !== lastServer.port) sync.forgetPace();
+    lastServer = server;
     sync.forgetStatuses();
     // A first look that the old connection left open goes on.
     const goesOn = session.refreshBusy && !session.everSynced;
     updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
-    tellAdopted(session, server);
     void startConnection(session, manager, server);
   });
   manager.on("notification", (method, [first, second]) => {
@@ -57,9 +60,11 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
   });
 }
 
-function tellAdopted({ onServerAdopted, network }: BitcoinSession, server: ServerAddress): void {
+/** Many servers greet and then are of no use, so only one that has brought the wallet up to date counts. */
+function tellAdopted({ onServerAdopted, network }: BitcoinSession): void {
+  const { server } = getBitcoinState();
   try {
-    onServerAdopted?.(server, network);
+    if (server) onServerAdopted?.(server, network);
   } catch (error) {
     // To remember a server only makes the next unlock faster.
     console.warn("[btc] could not remember the server:", (error as Error).message);
@@ -79,11 +84,13 @@ async function startConnection(
     try {
       const header = await manager.request(HEADERS);
       if (!isCurrent()) return;
-      noteTip(header);
+      if (!noteTip(header)) throw badAnswer("The server sent a block header that is not one");
       scheduleRefresh(session, 0);
       return;
     } catch (error) {
-      if (isOpen(session)) updateState({ lastError: statusProblem(error) });
+      if (!isCurrent()) return;
+      updateState({ lastError: statusProblem(error) });
+      void manager.leaveServer();
     }
     const pauseMs = pausesMs[failures] ?? pausesMs.at(-1);
     await new Promise((resolve) => setTimeout(resolve, pauseMs).unref());
@@ -98,9 +105,11 @@ function nextReceiveHash({ accounts }: BitcoinSession): string | undefined {
   return own?.receive.entries[own.receive.nextIndex]?.scriptHash;
 }
 
-function noteTip(header: unknown): void {
+function noteTip(header: unknown): boolean {
   const { height } = (header ?? {}) as { height?: unknown };
-  if (Number.isInteger(height)) updateState({ tipHeight: height as number });
+  if (!Number.isInteger(height)) return false;
+  updateState({ tipHeight: height as number });
+  return true;
 }
 
 /** One refresh at a time is waited for, and the earlier due time wins: a burst never puts it off. */
@@ -118,6 +127,7 @@ export function scheduleRefresh(session: BitcoinSession, delayMs = REFRESH_DEBOU
     refresh(session).catch((error: unknown) => {
       if (!isOpen(session)) return;
       updateState({ scanning: false, lastError: statusProblem(error) });
+      void session.manager.leaveServer();
       retryLater(session);
     });
   }, waitMs);
@@ -177,12 +187,11 @@ function takeContents(session: BitcoinSession, contents: WalletContents): void {
     progress: null,
     lastError: null,
   });
+  tellAdopted(session);
 }
 
 /** The next block may be long in coming, and until then a payment received would not show. */
 function retryLater(session: BitcoinSession): void {
-  const pauseMs = session.timing.refreshRetryDelaysMs[session.refreshFailures];
-  if (pauseMs === undefined) return;
-  session.refreshFailures++;
-  scheduleRefresh(session, pauseMs);
+  const pausesMs = session.timing.refreshRetryDelaysMs;
+  scheduleRefresh(session, pausesMs[session.refreshFailures++] ?? pausesMs.at(-1));
 }

@@ -29,7 +29,7 @@ export const DEFAULT_TIMING = {
   afterSendRefreshMs: 1_500,
   /** 0 turns off the look at payments on their way between refreshes. */
   pendingRecheckMs: 60_000,
-  /** Before another try after a failed refresh. */
+  /** Before another try after a failed refresh. The last pause repeats. */
   refreshRetryDelaysMs: [2_000, 5_000, 15_000, 30_000, 60_000],
   forgetRetries: 3,
   forgetRetryPauseMs: 500,
@@ -42,6 +42,8 @@ export interface SessionManager extends ElectrumRequests {
   stop(): void;
   /** Ends the current connection as if it had been lost, which makes it look for a new one. */
   dropConnection(error: Error): void;
+  /** Goes on to another server if one answers. */
+  leaveServer(): Promise<void>;
 }
 
 /** What a refresh does about payments on their way. Handed to it, since they ask for refreshes themselves. */

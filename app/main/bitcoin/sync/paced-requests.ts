@@ -37,6 +37,7 @@ export function createPacedRequests(connection: ElectrumRequests) {
   let underWay = 0;
   let restsInARow = 0;
   let isResting = false;
+  let answers = 0;
   const isLost = () => connection.connected === false;
 
   function askNext(): void {
@@ -56,8 +57,10 @@ export function createPacedRequests(connection: ElectrumRequests) {
   async function ask(question: Question): Promise<void> {
     const { method, param, resolve, reject } = question;
     const askedAt = performance.now();
+    const answersBefore = answers;
     try {
       resolve(await connection.request(method, [param]));
+      answers++;
       restsInARow = 0;
       const isSlow = performance.now() - askedAt > SLOW_ANSWER_MS;
       if (!isSlow) limit = Math.min(MOST_UNDER_WAY, limit + 1 / limit);
@@ -66,9 +69,11 @@ export function createPacedRequests(connection: ElectrumRequests) {
       const isRefused = isOverload(error);
       // A line that was cut, or a server that fell silent, may have had enough as well.
       if (isRefused || !(isAnswered(error) || isNotSent(error))) rest();
+      // Over a slow line an answer can come too late. A server that answered nothing else meanwhile is silent.
+      const isLate = answers > answersBefore;
       const isRepeated = isRefused
         ? question.refusals++ < RESTS_MS.length
-        : isLost() && !isAnswered(error);
+        : !isAnswered(error) && (isLost() || isLate);
       if (isRepeated) waiting.get(method)!.unshift(question);
       else reject(error);
     }
@@ -91,8 +96,13 @@ export function createPacedRequests(connection: ElectrumRequests) {
       waiting.get(method)!.push({ method, param, refusals: 0, resolve, reject });
       askNext();
     });
-  /** `goOn` is for a new connection. */
-  return Object.assign(request, { goOn: askNext });
+  const forgetPace = (): void => {
+    limit = MOST_UNDER_WAY;
+    restsInARow = 0;
+    isResting = false;
+  };
+  /** `goOn` is for a new connection, `forgetPace` for another server. */
+  return Object.assign(request, { goOn: askNext, forgetPace });
 }
 
 /** The server would answer later, or somebody who asks less. */

@@ -17,6 +17,8 @@ export interface ServerReader {
   noteStatus: (scriptHash: string, status: unknown) => void;
   /** Asks for an address's status anew, or for every one: subscriptions end with their connection. */
   forgetStatuses: (scriptHash?: string) => void;
+  /** Another server may take more questions at a time. */
+  forgetPace: () => void;
 }
 
 const NEVER_USED: readonly HistoryEntry[] = [];
@@ -80,6 +82,7 @@ export function createServerReader(connection: ElectrumRequests, txCache: TxCach
       else statuses.clear();
       ask.goOn();
     },
+    forgetPace: ask.forgetPace,
   };
 }
 

@@ -47,6 +47,8 @@ export interface WalletSync {
    * was told.
    */
   forgetStatuses: (scriptHash?: string) => void;
+  /** Another server may take more questions at a time. */
+  forgetPace: () => void;
 }
 
 export function createWalletSync(options: WalletSyncOptions): WalletSync {
@@ -80,5 +82,6 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
     },
     noteStatus: reader.noteStatus,
     forgetStatuses: reader.forgetStatuses,
+    forgetPace: reader.forgetPace,
   };
 }

@@ -83,6 +83,30 @@ test("tries a dead remembered server once, and goes on to the next when one fail
   assert.equal(manager.currentServer, null);
 });
 
+test("a server that is of no use is left for one that answers, and kept where there is none", async () => {
+  const down = new Set<string>();
+  const { createConnection } = localServers(() => SILENCE, { isUp: (host) => !down.has(host) });
+  const { manager, states } = manage({ createConnection, preferredServer: ONE });
+  await manager.start();
+  const leave = async () => {
+    const left = manager.leaveServer();
+    await settle();
+    await passTime(250);
+    await left;
+    return manager.currentServer?.host;
+  };
+  down.add("two");
+  assert.equal(await leave(), "one");
+  down.clear();
+  const waiting = assert.rejects(manager.request("a"), { message: "Electrum connection closed" });
+  assert.equal(await leave(), "two");
+  await waiting;
+  assert.deepEqual(states, ["connecting", "connected one", "reconnecting", "connected two"]);
+  assert.equal(await leave(), "two", "both have had their turn");
+  assert.equal(await leave(), "one");
+  manager.stop();
+});
+
 test("servers that refuse to be probed get their turn one after the other", async () => {
   const connections: string[] = [];
   const { createConnection } = localServers(undefined, { isUp: () => false });

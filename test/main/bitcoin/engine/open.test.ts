@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
 import {
   close,
@@ -18,6 +19,7 @@ import {
 } from "../../../../app/main/bitcoin/engine/index.js";
 import { saveWallet } from "../../../../app/main/bitcoin/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
+import { type ElectrumBehaviour, startElectrum } from "../../../../peers/electrum/index.js";
 
 test("an open wallet shows what it is paid, and gives out a fresh address afterwards", async (t) => {
   const { network, openWallet, walletFile } = await prepareWallet(t);
@@ -25,11 +27,10 @@ test("an open wallet shows what it is paid, and gives out a fresh address afterw
   const opened = await openWallet({ onServerAdopted: (...told) => adopted.push(told) });
   assert.equal(opened.walletFile, walletFile);
   assert.equal(opened.network, "signet");
-  assert.deepEqual(adopted, [[network.server, "signet"]]);
-
   const first = getReceiveAddress();
   assert.equal(first.path, "m/84'/1'/0'/0/0");
   await until(({ status }) => status === "running");
+  assert.deepEqual(adopted, [[network.server, "signet"]]);
   const txid = network.fund(first.address, 60_000n);
   await until(({ balance }) => balance?.pendingSat === "60000");
   network.mine();
@@ -65,6 +66,60 @@ test("a first look that loses its connection again and again goes on where it wa
   // What was under way is all that is asked for again.
   assert.ok(asked(GET) <= 300 + 3 * 150, `${asked(GET)} transactions asked for`);
   assert.ok(asked("blockchain.scripthash.get_history") <= 300 + 3 * 150);
+});
+
+test("a server that only greets is left for one that helps, which alone is remembered", async (t) => {
+  const { network: good, openWallet } = await prepareWallet(t);
+  const HISTORY = "blockchain.scripthash.get_history";
+  const GET = "blockchain.transaction.get";
+  const behaviours: ElectrumBehaviour[] = [
+    { greetsOnly: "silence" },
+    { greetsOnly: { refuse: "server busy" } },
+    { silentMethods: [GET] },
+    { errors: { [HISTORY]: "history too large" } },
+    { lies: { "blockchain.headers.subscribe": () => null } },
+    { lies: { [HISTORY]: () => ({}) } },
+  ];
+  await openWallet();
+  good.fund(getReceiveAddress().address, 60_000n);
+  for (const behaviour of behaviours) {
+    const bad = await startElectrum({ chain: good.chain });
+    t.after(() => bad.stop());
+    Object.assign(bad.behaviour, behaviour);
+    const adopted: unknown[] = [];
+    await openWallet({
+      serversFor: () => [bad.server, good.server],
+      preferredFor: () => bad.server,
+      onServerAdopted: (server) => adopted.push(server),
+    });
+    const { balance } = await until((state) => state.balance);
+    assert.equal(balance!.totalSat, "60000");
+    assert.deepEqual(adopted, [good.server], JSON.stringify(behaviour));
+  }
+});
+
+test("the only server is asked again until it helps", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  network.behaviour.greetsOnly = { refuse: "warming up" };
+  await openWallet();
+  await until(({ lastError }) => lastError);
+  await sleep(500);
+  network.behaviour.greetsOnly = undefined;
+  await until(({ balance }) => balance);
+});
+
+test("a slow line slows down a first look, and doesn't end it", async (t) => {
+  const { network, openWallet, walletFile } = await prepareWallet(t);
+  const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
+  network.behaviour.bytesPerSecond = 60_000;
+  await openWallet();
+  const problems = new Set<string | null>();
+  const { balance } = await until((state) => {
+    problems.add(state.lastError);
+    return state.balance;
+  }, 60_000);
+  assert.equal(balance!.totalSat, String(balanceSat));
+  assert.deepEqual([...problems], [null]);
 });
 
 test("a payment that the server doesn't tell of shows with its block, at the cost of one question", async (t) => {

@@ -49,6 +49,7 @@ function openSession({ answer = () => null }: { answer?: (method: string) => unk
     connected: true,
     currentServer: SERVER,
     request: async (method: string) => answer(method),
+    leaveServer: async () => {},
   });
   const refreshes: number[] = [];
   const session = {
@@ -170,7 +171,7 @@ test("a failed refresh is repeated, after ever longer pauses", async () => {
   await passTime(0);
   for (let second = 0; second < 300; second++) await passTime(1_000);
   const pauses = refreshes.map((at, index) => (at - (refreshes[index - 1] ?? started)) / 1_000);
-  assert.deepEqual(pauses, [0, 2, 5, 15, 30, 60]);
+  assert.deepEqual(pauses, [0, 2, 5, 15, 30, 60, 60, 60, 60]);
   assert.equal(
     getBitcoinState().lastError,
     "The server sent something that is not the history of an address",
