@@ -19,8 +19,8 @@ export interface ElectrumBehaviour {
   maxConnections?: number;
   /** Its line to each client carries no more. */
   bytesPerSecond?: number;
-  /** Takes the greeting of every client and refuses all else in these words, or says nothing more. */
-  greetsOnly?: "silence" | { refuse: string };
+  /** Answers the greeting of every client, and then nothing, with a cut or with these words. */
+  greetsOnly?: "silence" | "cut" | { refuse: string };
   /** The methods that it refuses, each with its words. */
   errors?: Record<string, string>;
   /** The methods that it never answers. */

@@ -129,7 +129,9 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     if (refused !== undefined) throw new AnsweredError(refused);
     const { greetsOnly } = behaviour;
     if (greetsOnly && method !== "server.version") {
-      throw greetsOnly === "silence" ? new NoAnswer() : new AnsweredError(greetsOnly.refuse);
+      if (typeof greetsOnly === "object") throw new AnsweredError(greetsOnly.refuse);
+      if (greetsOnly === "cut") session.socket.destroy();
+      throw new NoAnswer();
     }
     if (behaviour.silentMethods?.includes(method)) throw new NoAnswer();
     if (!Object.hasOwn(methods, method))

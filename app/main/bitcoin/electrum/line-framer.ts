@@ -3,7 +3,14 @@
 /** A large answer is one line; an endless one must not fill the memory. */
 export const MAX_BUFFER_BYTES = 32 * 1024 * 1024;
 
+/**
+ * To read 32 MB of empty lists would take ten seconds, in which the whole application stands still. The longest
+ * history that servers give out, of 125,000 transactions, has fewer parts.
+ */
+export const MAX_PARTS = 500_000;
+
 const NEWLINE = 0x0a;
+const [COMMA, BRACKET, BRACE] = Buffer.from(",[{");
 
 export class LineFramer {
   /** The line that has not ended yet. Its pieces are joined once, when it ends. */
@@ -19,8 +26,10 @@ export class LineFramer {
     }
     let start = 0;
     for (let end = chunk.indexOf(NEWLINE); end >= 0; end = chunk.indexOf(NEWLINE, start)) {
-      const line = Buffer.concat([...this.#pieces, chunk.subarray(start, end)]).toString();
+      const bytes = Buffer.concat([...this.#pieces, chunk.subarray(start, end)]);
       this.#empty();
+      if (hasTooManyParts(bytes)) throw new Error("Electrum message with too many parts");
+      const line = bytes.toString();
       start = end + 1;
       // With it goes the carriage return that some servers put before the newline.
       if (line.trim()) this.onLine(line.replace(/\r$/, ""));
@@ -34,4 +43,15 @@ export class LineFramer {
     this.#pieces = [];
     this.#waitingBytes = 0;
   }
+}
+
+function hasTooManyParts(line: Buffer): boolean {
+  if (line.length <= MAX_PARTS) return false;
+  let parts = 0;
+  // An iterator would take ten times as long.
+  for (let at = 0; at < line.length; at++) {
+    const byte = line[at];
+    if (byte === COMMA || byte === BRACKET || byte === BRACE) parts++;
+  }
+  return parts > MAX_PARTS;
 }

@@ -39,7 +39,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   readonly #servers: readonly ServerAddress[];
   readonly #options: ManagerOptions;
   #preferredServer: ServerAddress | null;
-  /** Those that connected and were of no use, by `nameOf`. */
+  /** Those that connected and were of no use or soon lost, by `nameOf`. */
   readonly #left = new Set<string>();
   #client: ElectrumClient | null = null;
   #isStopped = true;
@@ -92,8 +92,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     const client = this.#client;
     if (!client) return;
     this.#left.add(nameOf(client));
-    const others = this.#servers.filter((server) => !this.#left.has(nameOf(server)));
-    const [next] = await this.#race(others);
+    const [next] = await this.#race(this.#others());
     if (!next) return this.#left.clear();
     if (client !== this.#client) return;
     this.#letGo();
@@ -124,12 +123,19 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
 
   async #candidates(): Promise<readonly ServerAddress[]> {
     if (this.#isStopped) return [];
-    const answered = await this.#race(this.#servers);
-    const helpful = answered.filter((server) => !this.#left.has(nameOf(server)));
-    if (answered.length) return helpful.length ? helpful : answered;
+    let answered = await this.#race(this.#others());
+    if (!answered.length && this.#left.size) {
+      this.#left.clear();
+      answered = await this.#race(this.#servers);
+    }
+    if (answered.length) return answered;
     // One that refuses several connections at a time gets its chance this way.
     const first = this.#rotation++ % this.#servers.length;
     return [...this.#servers.slice(first), ...this.#servers.slice(0, first)];
+  }
+
+  #others(): ServerAddress[] {
+    return this.#servers.filter((server) => !this.#left.has(nameOf(server)));
   }
 
   async #race(servers: readonly ServerAddress[]): Promise<ServerAddress[]> {
@@ -168,6 +174,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
       const wasSteady = performance.now() - adoptedAt >= STEADY_AFTER_MS;
       this.#failures = wasSteady ? 0 : this.#earlyLosses++;
       if (wasSteady) this.#earlyLosses = 0;
+      else this.#left.add(nameOf(client));
       this.#scheduleReconnect();
     });
     this.#pingTimer = keepAlive(client, pingIntervalMs);

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { networkInterfaces } from "node:os";
 import { test } from "node:test";
 import { ElectrumClient } from "../../../../app/main/bitcoin/electrum/client.js";
-import { MAX_BUFFER_BYTES } from "../../../../app/main/bitcoin/electrum/line-framer.js";
+import { MAX_BUFFER_BYTES, MAX_PARTS } from "../../../../app/main/bitcoin/electrum/line-framer.js";
 import { startElectrum } from "../../../../peers/electrum/index.js";
 import { localServers, SILENCE } from "../../../support/electrum-connection.js";
 
@@ -70,7 +70,7 @@ test("a failed request says whether the server can have taken it", async () => {
   await assert.rejects(client.request("g"), unsent);
 });
 
-test("a lost connection and an endless line fail what waits", async () => {
+test("a lost connection and a line without measure fail what waits", async () => {
   const { client, server } = await connect();
   const closed = once(client, "close");
   const waiting = client.request("a");
@@ -83,6 +83,11 @@ test("a lost connection and an endless line fail what waits", async () => {
   endless.server.send(Buffer.alloc(MAX_BUFFER_BYTES, "x"));
   endless.server.send("x");
   await assert.rejects(request, { message: "Electrum framing buffer overflow" });
+
+  const intricate = await connect();
+  const history = intricate.client.request("a");
+  intricate.server.send(`{"id":1,"result":[${"{},".repeat(MAX_PARTS)}{}]}\n`);
+  await assert.rejects(history, { message: "Electrum message with too many parts" });
 });
 
 test("a connection that never comes about is given up", async () => {

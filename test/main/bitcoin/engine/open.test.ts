@@ -74,6 +74,7 @@ test("a server that only greets is left for one that helps, which alone is remem
   const GET = "blockchain.transaction.get";
   const behaviours: ElectrumBehaviour[] = [
     { greetsOnly: "silence" },
+    { greetsOnly: "cut" },
     { greetsOnly: { refuse: "server busy" } },
     { silentMethods: [GET] },
     { errors: { [HISTORY]: "history too large" } },
