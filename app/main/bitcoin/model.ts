@@ -93,6 +93,8 @@ export interface DecodedInput extends Outpoint {
 export interface DecodedTx {
   inputs: DecodedInput[];
   outputs: { scriptHex: string; valueSat: bigint }[];
+  /** Of many outputs, those that nobody asked for are blank. */
+  isShortened?: true;
 }
 
 /** Every transaction that the session has read, by its id. */

@@ -1,4 +1,5 @@
 // Takes the lines out of what a server sends, however it arrives in pieces.
+import { isAscii } from "node:buffer";
 
 /** A large answer is one line; an endless one must not fill the memory. */
 export const MAX_BUFFER_BYTES = 32 * 1024 * 1024;
@@ -29,7 +30,8 @@ export class LineFramer {
       const bytes = Buffer.concat([...this.#pieces, chunk.subarray(start, end)]);
       this.#empty();
       if (hasTooManyParts(bytes)) throw new Error("Electrum message with too many parts");
-      const line = bytes.toString();
+      // As Latin-1 a large transaction takes a hundredth of the time.
+      const line = bytes.toString(isAscii(bytes) ? "latin1" : "utf8");
       start = end + 1;
       // With it goes the carriage return that some servers put before the newline.
       if (line.trim()) this.onLine(line.replace(/\r$/, ""));

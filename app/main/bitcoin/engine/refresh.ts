@@ -29,6 +29,10 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     purposes,
     accountNode: (purpose, account) => accountNode(session, purpose, account),
     txCache,
+    isPaid: (scriptHex) =>
+      [...session.pending, ...session.waitingForBlock].some(
+        ({ payScript }) => payScript === scriptHex,
+      ),
   });
   syncs.set(session, sync);
 

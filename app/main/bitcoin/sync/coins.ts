@@ -78,7 +78,11 @@ async function deriveCoins(
   const received: ListedCoin[] = [];
   const spentAt = new Map<string, number>();
   for (const { tx_hash: txid, height } of history) {
-    const { inputs, outputs } = await reader.transaction(txid);
+    let transaction = await reader.transaction(txid);
+    const paysHere = transaction.outputs.some((output) => output.scriptHex === scriptHex);
+    // It may have been read for another address, before this one was known.
+    if (transaction.isShortened && !paysHere) transaction = await reader.transactionAgain(txid);
+    const { inputs, outputs } = transaction;
     for (const input of inputs) spentAt.set(`${input.txid}:${input.vout}`, height);
     for (const [vout, output] of outputs.entries()) {
       if (output.scriptHex !== scriptHex) continue;

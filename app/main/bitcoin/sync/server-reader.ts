@@ -2,9 +2,9 @@
 // says with one text, the status, what happened on an address: nothing for one that was never used.
 import { createHash } from "node:crypto";
 import type { DecodedTx, ElectrumRequests, HistoryEntry, TxCache } from "../model.js";
-import { type ListedCoin, readCoins, readHistory } from "./answers.js";
+import { badAnswer, type ListedCoin, readCoins, readHistory } from "./answers.js";
 import { createPacedRequests } from "./paced-requests.js";
-import { decodeRawTx } from "./transactions.js";
+import { decodeRawTx, type IsWanted, weigh } from "./transactions.js";
 
 export interface ServerReader {
   /** Null for an address that was never used, undefined where the server doesn't say. */
@@ -13,6 +13,8 @@ export interface ServerReader {
   history: (scriptHash: string) => Promise<readonly HistoryEntry[]>;
   coins: (scriptHash: string) => Promise<ListedCoin[]>;
   transaction: (txid: string) => Promise<DecodedTx>;
+  /** For a transaction that was shortened before the wallet knew all that it wants of it. */
+  transactionAgain: (txid: string) => Promise<DecodedTx>;
   /** The server tells of a change. */
   noteStatus: (scriptHash: string, status: unknown) => void;
   /** Asks for an address's status anew, or for every one: subscriptions end with their connection. */
@@ -22,12 +24,19 @@ export interface ServerReader {
 }
 
 const NEVER_USED: readonly HistoryEntry[] = [];
+/** Of all transactions together. No wallet in use comes near it. */
+const MAX_KEPT_BYTES = 512 * 1024 * 1024;
 
-export function createServerReader(connection: ElectrumRequests, txCache: TxCache): ServerReader {
+export function createServerReader(
+  connection: ElectrumRequests,
+  txCache: TxCache,
+  isWanted: IsWanted,
+): ServerReader {
   const ask = createPacedRequests(connection);
   const statuses = new Map<string, Promise<string | null | undefined>>();
   const histories = new Map<string, { status: string; history: readonly HistoryEntry[] }>();
   const loading = new Map<string, Promise<DecodedTx>>();
+  let keptBytes = 0;
 
   function status(scriptHash: string): Promise<string | null | undefined> {
     const known = statuses.get(scriptHash);
@@ -43,12 +52,25 @@ export function createServerReader(connection: ElectrumRequests, txCache: TxCach
 
   async function load(txid: string): Promise<DecodedTx> {
     try {
-      const transaction = decodeRawTx(await ask("blockchain.transaction.get", txid), txid);
+      const answer = await ask("blockchain.transaction.get", txid);
+      const transaction = decodeRawTx(answer, txid, isWanted);
+      keptBytes += weigh(transaction);
+      if (keptBytes > MAX_KEPT_BYTES) {
+        txCache.clear();
+        keptBytes = 0;
+        throw badAnswer("The server sent more transactions than a wallet can have");
+      }
       txCache.set(txid, transaction);
       return transaction;
     } finally {
       loading.delete(txid);
     }
+  }
+
+  function loadOnce(txid: string): Promise<DecodedTx> {
+    let loaded = loading.get(txid);
+    if (!loaded) loading.set(txid, (loaded = load(txid)));
+    return loaded;
   }
 
   return {
@@ -66,13 +88,8 @@ export function createServerReader(connection: ElectrumRequests, txCache: TxCach
     async coins(scriptHash) {
       return readCoins(await ask("blockchain.scripthash.listunspent", scriptHash));
     },
-    async transaction(txid) {
-      const known = txCache.get(txid);
-      if (known) return known;
-      let loaded = loading.get(txid);
-      if (!loaded) loading.set(txid, (loaded = load(txid)));
-      return loaded;
-    },
+    transaction: async (txid) => txCache.get(txid) ?? loadOnce(txid),
+    transactionAgain: loadOnce,
     noteStatus(scriptHash, newStatus) {
       if (statuses.has(scriptHash))
         statuses.set(scriptHash, Promise.resolve(readStatus(newStatus)));

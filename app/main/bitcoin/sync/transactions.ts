@@ -5,14 +5,21 @@ import { badAnswer } from "./answers.js";
 const PUBLIC_KEY_BYTES = 33;
 /** No address stands for a longer script, so nothing is ever looked for in one. */
 const MAX_ADDRESS_SCRIPT_BYTES = 42;
+/** Exchanges and mining pools pay thousands at a time, of whom the wallet is one. */
+const MANY_OUTPUTS = 100;
+const BLANK = { scriptHex: "", valueSat: 0n };
 
-/** Reads a server's answer to the question for a transaction, and keeps what the wallet compares. */
-export function decodeRawTx(hex: unknown, txid: string): DecodedTx {
+/** Tells the scripts whose outputs matter to the wallet, as hex. */
+export type IsWanted = (scriptHex: string) => boolean;
+
+/** Reads a server's answer to the question for a transaction, and keeps what the wallet needs of it. */
+export function decodeRawTx(hex: unknown, txid: string, isWanted: IsWanted): DecodedTx {
   const transaction = read(hex);
   // What is kept outlasts the server that sent it.
   if (transaction.txid !== txid) {
     throw badAnswer("The server sent another transaction than the one asked for");
   }
+  const isShortened = transaction.outputs.length > MANY_OUTPUTS;
   return {
     inputs: transaction.inputs.map(({ txid, vout, proof }) => ({
       txid,
@@ -21,11 +28,17 @@ export function decodeRawTx(hex: unknown, txid: string): DecodedTx {
         shownKey: proof.toString("hex", Math.max(0, proof.length - PUBLIC_KEY_BYTES)),
       }),
     })),
-    outputs: transaction.outputs.map(({ amount, script }) => ({
-      scriptHex: script.length > MAX_ADDRESS_SCRIPT_BYTES ? "" : script.toString("hex"),
-      valueSat: amount,
-    })),
+    outputs: transaction.outputs.map(({ amount, script }) => {
+      const scriptHex = script.length > MAX_ADDRESS_SCRIPT_BYTES ? "" : script.toString("hex");
+      return isShortened && !isWanted(scriptHex) ? BLANK : { scriptHex, valueSat: amount };
+    }),
+    ...(isShortened && { isShortened }),
   };
+}
+
+/** Roughly what it takes of the memory, in bytes. */
+export function weigh({ inputs, outputs, isShortened }: DecodedTx): number {
+  return inputs.length * 200 + outputs.length * (isShortened ? 8 : 120);
 }
 
 function read(hex: unknown): RawTransaction {

@@ -24,6 +24,8 @@ export interface WalletSyncOptions {
   purposes: readonly Purpose[];
   accountNode: (purpose: Purpose, account: number) => HDKey;
   txCache: TxCache;
+  /** Whether a payment on its way goes to this script. What else pays it is of interest, too. */
+  isPaid?: (scriptHex: string) => boolean;
 }
 
 interface ReadOptions {
@@ -52,9 +54,14 @@ export interface WalletSync {
 }
 
 export function createWalletSync(options: WalletSyncOptions): WalletSync {
-  const { connection, network, purposes, accountNode, txCache } = options;
-  const reader = createServerReader(connection, txCache);
+  const { connection, network, purposes, accountNode, txCache, isPaid } = options;
   const addresses = new Map<string, WalletAddress>();
+  const ownScripts = new Set<string>();
+  const reader = createServerReader(
+    connection,
+    txCache,
+    (scriptHex) => ownScripts.has(scriptHex) || isPaid?.(scriptHex) === true,
+  );
   const knownCoins: KnownCoins = new WeakMap();
 
   const findAddress: AddressAt = (purpose, account, chain, index) => {
@@ -64,6 +71,7 @@ export function createWalletSync(options: WalletSyncOptions): WalletSync {
       const address = addressAt(accountNode(purpose, account), purpose, network, chain, index);
       found = { ...address, scriptHash: toScriptHash(address.script) };
       addresses.set(key, found);
+      ownScripts.add(Buffer.from(address.script).toString("hex"));
     }
     return found;
   };

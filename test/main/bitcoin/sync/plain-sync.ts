@@ -84,7 +84,7 @@ async function readHistory(
   tipHeight: number,
 ) {
   const fetchTx = async (txid: string) =>
-    decodeRawTx(await connection.request("blockchain.transaction.get", [txid]), txid);
+    decodeRawTx(await connection.request("blockchain.transaction.get", [txid]), txid, () => true);
   const hex = (bytes: Uint8Array) => Buffer.from(bytes).toString("hex");
   const entries = accounts.flatMap(({ receive, change }) => [
     ...receive.entries,

@@ -145,8 +145,13 @@ test("few questions show the same as asking about everything", async () => {
           return spend(coin, wallet.address(purpose, account, coin.chain, index));
         });
         if (inputs.length === 0 || roll(4) === 0) inputs.push(foreignInput(chain));
-        const outputs = Array.from({ length: 1 + roll(3) }, () =>
-          output(roll(4) ? someScript() : randomBytes(22), BigInt(1_000 + roll(1_000_000))),
+        // With many outputs, a transaction isn't kept whole.
+        const count = roll(5) ? 1 + roll(3) : 101;
+        const outputs = Array.from({ length: count }, () =>
+          output(
+            roll(count + 4) < 4 ? someScript() : randomBytes(22),
+            BigInt(1_000 + roll(1_000_000)),
+          ),
         );
         const { txid } = chain.accept({ version: 2, lockTime: payment, inputs, outputs });
         if (roll(10) === 0) chain.drop(txid);
@@ -221,6 +226,23 @@ test("what a server leaves out of a history, or lists late, changes nothing for 
     lacking.history.map(({ deltaSat }) => deltaSat),
     [-1_000n],
   );
+});
+
+test("what a large transaction pays to an address that is found later is read after all", async () => {
+  const wallet = createWallet(undefined, [84]);
+  const { chain } = wallet;
+  const payTo = (indexes: number[], others = 0) => {
+    const scripts = indexes.map((index) => wallet.address(84, 0, 0, index).script);
+    const outputs = scripts.map((script) => output(script, 5_000n));
+    for (let i = 0; i < others; i++) outputs.push(output(randomBytes(22), 1_000n));
+    chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(chain)], outputs });
+  };
+  payTo([0, 45], 150);
+  assert.equal((await wallet.read()).utxos.length, 1);
+  payTo([19, 38]);
+  const found = await wallet.read();
+  assert.equal(found.utxos.length, 4);
+  assert.deepEqual(found, await wallet.readPlainly());
 });
 
 test("coins that a block created are told from payments", async () => {
@@ -301,7 +323,7 @@ test("a server that calls every address used doesn't keep the wallet looking for
   let derived = 0;
   const request = async (method: string) => (method === METHODS.history ? [] : "some status");
   const scan = scanForRestore({
-    reader: createServerReader({ request }, new Map()),
+    reader: createServerReader({ request }, new Map(), () => true),
     purposes: PURPOSES,
     addressAt: () => ({ ...SOME_ADDRESS, scriptHash: String(derived++) }),
   });
