@@ -184,6 +184,10 @@ export interface PendingRecord {
   changeSat: string;
   /** While a server is known to have it. */
   acceptedAt: number | null;
+  /** The history has shown it in a block. That block can still be replaced. */
+  wasInBlock: boolean;
+  /** When the history stopped showing a payment that was in a block: the wallet sends it again. */
+  droppedAt: number | null;
   lastAnswer: BroadcastAnswer | null;
   stoppedAt: number | null;
   stoppedWhy: "age" | "clock" | null;

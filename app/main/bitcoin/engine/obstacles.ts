@@ -4,7 +4,7 @@ import type { Outpoint, PendingRecord } from "../model.js";
 import { hasListedCoin } from "../pending/coins.js";
 import { findSpender } from "../pending/history.js";
 import { type PaymentObstacle, planObstacle } from "../pending/obstacles.js";
-import { canGiveUp, RESEND_WINDOW_MS, statusOf } from "../pending/standing.js";
+import { canGiveUp, resendUntil, statusOf } from "../pending/standing.js";
 import type { BitcoinSession } from "./session.js";
 import { matureCoins } from "./spendable.js";
 
@@ -42,8 +42,8 @@ export function obstacleMessage(session: BitcoinSession, obstacle: PaymentObstac
 }
 
 /** How long until the user may give up on a payment that a server has taken. */
-export function untilGiveUp({ createdAt }: PendingRecord, now: number): string {
-  const minutes = Math.max(1, Math.ceil((createdAt + RESEND_WINDOW_MS - now) / 60_000));
+export function untilGiveUp(record: PendingRecord, now: number): string {
+  const minutes = Math.max(1, Math.ceil((resendUntil(record) - now) / 60_000));
   return minutes === 1 ? "1 minute" : `${minutes} minutes`;
 }
 

@@ -131,7 +131,7 @@ function createSession(
   const { walletFile, onServerAdopted, createConnection } = options;
   const { requestTimeoutMs, maxBackoffMs, now = Date.now, ...timing } = options.timing ?? {};
   const recordsFile = recordsFileFor(walletFile);
-  const { pending, recordsBlocked } = readPending(recordsFile, recordsKey, network);
+  const { records, recordsBlocked } = readPending(recordsFile, recordsKey, network);
   const manager = new ElectrumManager({
     servers,
     preferredServer,
@@ -153,8 +153,9 @@ function createSession(
     recordsFile,
     recordsKey,
     recordsBlocked,
-    pending,
-    waitingForBlock: [],
+    pending: records.filter(({ wasInBlock }) => !wasInBlock),
+    // Until the history has been read, it speaks for them.
+    unsettled: records.filter(({ wasInBlock }) => wasInBlock),
     paymentsOnTheirWay: { settle: settlePendingSends, view: viewOf, followUp },
     inFlight: new Set(),
     stopUnsaved: false,
@@ -185,7 +186,7 @@ function readPending(
   recordsFile: string,
   recordsKey: Uint8Array,
   network: BitcoinNetwork,
-): { pending: PendingRecord[]; recordsBlocked: BitcoinSession["recordsBlocked"] } {
+): { records: PendingRecord[]; recordsBlocked: BitcoinSession["recordsBlocked"] } {
   const loaded = loadRecords(recordsFile, recordsKey, network);
   if ("problem" in loaded) {
     const outcome =
@@ -198,5 +199,5 @@ function readPending(
   }
   const recordsBlocked =
     "outOfReach" in loaded ? "out-of-reach" : "inTheWay" in loaded ? "in-the-way" : null;
-  return { pending: sanitizeRecords(loaded.records), recordsBlocked };
+  return { records: sanitizeRecords(loaded.records), recordsBlocked };
 }

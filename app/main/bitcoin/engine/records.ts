@@ -12,7 +12,7 @@ export function savePendingSends(session: BitcoinSession): void {
   if (!isOpen(session) || !recordsKey) throw new RecordsError("closed", "The wallet is closed");
   // It may hold payments that this unlock never read.
   if (recordsBlocked) throw new RecordsError("blocked", `the records file is ${recordsBlocked}`);
-  const records = [...session.waitingForBlock, ...session.pending];
+  const records = [...session.unsettled, ...session.pending];
   try {
     saveRecords(recordsFile, records, recordsKey, network);
   } catch (error) {

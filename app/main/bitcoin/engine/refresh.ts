@@ -30,9 +30,7 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     accountNode: (purpose, account) => accountNode(session, purpose, account),
     txCache,
     isPaid: (scriptHex) =>
-      [...session.pending, ...session.waitingForBlock].some(
-        ({ payScript }) => payScript === scriptHex,
-      ),
+      [...session.pending, ...session.unsettled].some(({ payScript }) => payScript === scriptHex),
   });
   syncs.set(session, sync);
 

@@ -1,4 +1,5 @@
 // What the coins and the history that were just read say about payments on their way.
+import { NETWORKS } from "../../../bridge/networks.js";
 import type { PendingRecord } from "../model.js";
 import {
   findConfirmedConflict,
@@ -12,20 +13,23 @@ import { savePendingSends } from "./records.js";
 import type { BitcoinSession } from "./session.js";
 
 export function settlePendingSends(session: BitcoinSession): void {
-  const { pending, waitingForBlock } = session;
+  const { pending, unsettled } = session;
   let isChanged = false;
   session.pending = [];
-  session.waitingForBlock = [];
+  session.unsettled = [];
   // The older ones first: others may spend their change.
-  for (const record of [...waitingForBlock, ...pending]) {
+  for (const record of [...unsettled, ...pending]) {
     const verdict = judge(session, record);
-    if (verdict === "in-mempool") {
-      session.waitingForBlock.push(record);
-      if (waitingForBlock.includes(record)) continue;
+    if (verdict === "in-block" || verdict === "in-mempool") {
+      session.unsettled.push(record);
+      const isNewInBlock = verdict === "in-block" && !record.wasInBlock;
+      if (unsettled.includes(record) && !isNewInBlock) continue;
+      record.wasInBlock ||= isNewInBlock;
       markAccepted(session, record);
     } else if (verdict !== "over") {
       session.pending.push(record);
-      if (!verdict) continue;
+      if (!verdict && !record.wasInBlock) continue;
+      if (record.wasInBlock) reopen(session, record);
       Object.assign(record, verdict);
     }
     isChanged = true;
@@ -40,15 +44,29 @@ export function settlePendingSends(session: BitcoinSession): void {
   }
 }
 
+/** The user took it for made, so whatever had stopped the wallet from sending it is over. */
+function reopen(session: BitcoinSession, record: PendingRecord): void {
+  console.warn(`[btc] the block that held payment ${record.txid} was replaced by one without it`);
+  const neverStopped = { stoppedAt: null, stoppedWhy: null, recordsError: null };
+  Object.assign(record, { wasInBlock: false, droppedAt: session.now(), ...neverStopped });
+}
+
 /** "over" where nothing is left to say or to guard; null while all is open. */
 function judge(
   session: BitcoinSession,
   record: PendingRecord,
-): "over" | "in-mempool" | Partial<PendingRecord> | null {
+): "over" | "in-block" | "in-mempool" | Partial<PendingRecord> | null {
   const { history, utxos, txCache } = session;
-  if (isSeen(record, history, utxos, txCache)) {
-    const inBlocks = history.filter(({ confirmations }) => confirmations >= 1);
-    return isSeen(record, inBlocks, utxos, txCache) ? "over" : "in-mempool";
+  const isSeenWith = (least: number) =>
+    isSeen(
+      record,
+      history.filter(({ confirmations }) => confirmations >= least),
+      utxos,
+      txCache,
+    );
+  if (isSeenWith(0)) {
+    if (isSeenWith(NETWORKS.bitcoin.settledAfterConfirmations)) return "over";
+    return isSeenWith(1) ? "in-block" : "in-mempool";
   }
   if (record.failedAt !== null) return null;
 

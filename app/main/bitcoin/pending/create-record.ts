@@ -26,6 +26,8 @@ export function createRecord({ built, plan, toAddress, now }: NewRecord): Pendin
     feeSat: String(plan.feeSat),
     changeSat: String(plan.changeSat),
     acceptedAt: null,
+    wasInBlock: false,
+    droppedAt: null,
     lastAnswer: null,
     stoppedAt: null,
     stoppedWhy: null,

@@ -34,6 +34,8 @@ function sanitizeRecord(stored: Record<string, unknown>): PendingRecord | null {
     feeSat: satString(stored.feeSat),
     changeSat: satString(stored.changeSat),
     acceptedAt: timeOrNull(stored.acceptedAt),
+    wasInBlock: stored.wasInBlock === true,
+    droppedAt: timeOrNull(stored.droppedAt),
     lastAnswer: sanitizeAnswer(stored.lastAnswer),
     stoppedAt: markOrNull(stored.stoppedAt),
     stoppedWhy:

@@ -2,7 +2,7 @@
 import type { PendingSendStatus, StoppedBecause } from "../../../bridge/records/bitcoin.js";
 import type { PendingRecord } from "../model.js";
 
-/** How long after its signing the wallet hands out a payment by itself. */
+/** How long after its signing, or after it was dropped, the wallet hands out a payment by itself. */
 export const RESEND_WINDOW_MS = 30 * 60_000;
 /** Clocks are corrected a little all the time. */
 const CLOCK_AHEAD_ALLOWED_MS = 2 * 60_000;
@@ -26,8 +26,12 @@ export function overdue(record: PendingRecord, now: number): "age" | "clock" | n
   return isLive(record) && record.stoppedAt === null ? outsideWindow(record, now) : null;
 }
 
-function outsideWindow({ createdAt }: PendingRecord, now: number): "age" | "clock" | null {
-  const age = now - createdAt;
+export function resendUntil({ createdAt, droppedAt }: PendingRecord): number {
+  return (droppedAt ?? createdAt) + RESEND_WINDOW_MS;
+}
+
+function outsideWindow(record: PendingRecord, now: number): "age" | "clock" | null {
+  const age = now - resendUntil(record) + RESEND_WINDOW_MS;
   if (age >= RESEND_WINDOW_MS) return "age";
   // The clock was changed, so nobody can tell how old the payment is.
   return age < -CLOCK_AHEAD_ALLOWED_MS ? "clock" : null;

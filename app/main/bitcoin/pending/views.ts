@@ -8,7 +8,7 @@ import type { HistoryItem, Outpoint, PendingRecord } from "../model.js";
 import { answerView } from "./answers.js";
 import { hasListedCoin } from "./coins.js";
 import { recordsErrorText } from "./records-error.js";
-import { canGiveUp, isRetired, RESEND_WINDOW_MS, statusOf, stoppedBecause } from "./standing.js";
+import { canGiveUp, isRetired, resendUntil, statusOf, stoppedBecause } from "./standing.js";
 
 /** Those whose transactions a running `send` still works on. */
 type Busy = ReadonlySet<string>;
@@ -64,7 +64,7 @@ function standing(record: PendingRecord, now: number, busy: Busy, utxos: Utxos):
     replacedTxid: record.replacedTxid,
     paidInsteadSat: record.paidInsteadSat,
     taken: record.acceptedAt !== null,
-    resendUntil: record.createdAt + RESEND_WINDOW_MS,
+    resendUntil: resendUntil(record),
     canGiveUp: canGiveUp(record, now) && !busy.has(record.txid),
     recordsError: recordsErrorText(record.recordsError),
     stoppedBecause: stoppedBecause(record, now),

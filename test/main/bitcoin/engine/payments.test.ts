@@ -54,7 +54,10 @@ test("a payment goes out with the fee that was shown, and stays listed until it 
     ({ balance, pendingSends }) => balance?.confirmedSat === left && !pendingSends.length,
   );
   assert.equal(getHistory().filter(({ txid }) => txid === sent.txid).length, 1);
-  assert.ok(!existsSync(`${walletFile}.pending`));
+  // A block can be replaced, so the record outlives the first.
+  assert.ok(existsSync(`${walletFile}.pending`));
+  network.mine(5);
+  while (existsSync(`${walletFile}.pending`)) await sleep(10);
 });
 
 test("a review names the payments to the same address that still wait for a block", async (t) => {
@@ -234,6 +237,38 @@ test("a payment that the network forgets after it was in the history is neither 
   await openWallet();
   await until(({ balance }) => balance);
   assert.deepEqual([getBalance().totalSat, onItsWay(txid)?.txid], [totalSat, txid]);
+});
+
+test("a payment whose block is replaced by one without it is sent again, however old it is", async (t) => {
+  let clock = Date.now();
+  const { network, openWallet } = await prepareFundedWallet(t, { timing: { now: () => clock } });
+  const { txid } = await pay(PAYEE, 850_000);
+  const confirmations = () => getHistory().find((row) => row.txid === txid)?.confirmations;
+  const dropWithBlock = () => {
+    network.reorganise(1);
+    network.drop(txid);
+  };
+  network.mine();
+  await until(() => confirmations() === 1);
+  assert.deepEqual(getBitcoinState().pendingSends, []);
+  clock += 120 * 60_000;
+  dropWithBlock();
+  await until(() => network.transaction(txid));
+
+  network.mine();
+  await until(() => confirmations() === 1);
+  close();
+  dropWithBlock();
+  clock += 120 * 60_000;
+  const opened = openWallet();
+  assert.deepEqual(
+    getBitcoinState().pendingSends,
+    [],
+    "nothing is said before the history is read",
+  );
+  await opened;
+  await until(() => network.transaction(txid));
+  await until(() => getHistory().some((row) => row.txid === txid));
 });
 
 test("a payment that was given up can be repeated to the byte, and a refusal leaves it given up", async (t) => {

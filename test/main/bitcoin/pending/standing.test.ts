@@ -42,6 +42,13 @@ test("a payment's life, from its marks and the time", () => {
       because: "age",
       overdue: "age",
     },
+    // One that fell out of a block is sent like a new one.
+    {
+      record: { ...signed(120), droppedAt: NOW - MINUTE_MS },
+      status: "unconfirmed",
+      sends: true,
+      canGiveUp: true,
+    },
     // A stop lasts, whatever the clock says later.
     {
       record: { ...signed(1), stoppedAt: 1, stoppedWhy: "clock" },
