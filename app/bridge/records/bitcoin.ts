@@ -108,6 +108,8 @@ export interface ReceiveAddress {
   /** From the root of the wallet's keys. */
   path: string;
   index: number;
+  /** The wallet hasn't seen yet which of its addresses were used. */
+  mayBeUsed?: true;
 }
 
 export type AddressType = "pkh" | "sh" | "wpkh" | "wsh" | "tr";

@@ -271,6 +271,29 @@ test("an answer about one wallet is not shown in the next", async () => {
   assert.deepEqual([shown, await code()], ["", null]);
 });
 
+test("an address that may have been used is not offered, until the wallet knows a fresh one", async () => {
+  const address = "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu";
+  const receiveAddress = { ok: true, address, path: "", index: 0, mayBeUsed: true };
+  const page = await open({ ...RUNNING, scanning: true }, { answers: { receiveAddress } });
+  const describe = () =>
+    page.$eval("#receiveAddress", (field) => {
+      const { value, placeholder } = field as HTMLInputElement;
+      return value || placeholder;
+    });
+  assert.match(await describe(), /^The wallet is still looking for a fresh address/);
+  assert.deepEqual(await callsOf(page, "walletQr"), []);
+
+  await page.evaluate((fresh) => {
+    engine.answers.receiveAddress = { ok: true, address: fresh, path: "", index: 0 };
+  }, address);
+  await push(page, { scanning: false });
+  await page.waitForFunction(
+    (fresh) => document.querySelector<HTMLInputElement>("#receiveAddress")!.value === fresh,
+    {},
+    address,
+  );
+});
+
 test("a transaction is looked up on its own network", async () => {
   const cases = [
     ["mainnet", /example\/tx\/aa$/],

@@ -26,6 +26,7 @@ import {
 } from "./session.js";
 import { settlePendingSends } from "./settle.js";
 import { pendingView, viewOf } from "./view.js";
+import { isFirstOpening } from "./wallet-files.js";
 
 /** The servers are asked for with the network that the wallet file names, whatever the settings say. */
 export interface OpenOptions {
@@ -167,6 +168,7 @@ function createSession(
 
     scanPurposes: payload.scanPurposes?.length ? payload.scanPurposes : PURPOSES,
     accountNodes: new Map(),
+    isNew: isFirstOpening(walletFile),
     accounts: null,
     utxos: [],
     history: [],

@@ -17,7 +17,12 @@ import { knownCoins, stopOverdue } from "./view.js";
 export function getReceiveAddress(): ReceiveAddress {
   const session = requireSession();
   const { address, path, index } = nextAddress(session, 0);
-  return { address, path: `${accountPath(84, session.network)}/${path}`, index };
+  return {
+    address,
+    path: `${accountPath(84, session.network)}/${path}`,
+    index,
+    ...(!session.accounts && !session.isNew && { mayBeUsed: true }),
+  };
 }
 
 export function getBalance(): BitcoinBalance {

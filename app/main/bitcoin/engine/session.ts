@@ -98,6 +98,8 @@ export interface BitcoinSession {
   readonly scanPurposes: readonly Purpose[];
   /** Private nodes by "purpose/account". */
   readonly accountNodes: Map<string, HDKey>;
+  /** None of its addresses can have been used before it was opened. */
+  readonly isNew: boolean;
   /** Null before the first walk. */
   accounts: DiscoveredAccount[] | null;
   utxos: CoinEntry[];

@@ -5,6 +5,9 @@ import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../k
 import type { WalletPayload } from "../model.js";
 import { saveWallet } from "../store.js";
 
+/** Created since the application started, and never opened. */
+const unopened = new Set<string>();
+
 interface NewWallet {
   walletFile: string;
   password: string;
@@ -15,11 +18,18 @@ interface NewWallet {
 export function createWalletFile({ words, ...wallet }: NewWallet & { words?: number }): {
   walletFile: string;
 } {
-  return save(wallet, {
+  const saved = save(wallet, {
     mnemonic: generateMnemonic(words),
     // Nobody has older addresses of a new wallet.
     scanPurposes: [DEFAULT_PURPOSE],
   });
+  unopened.add(saved.walletFile);
+  return saved;
+}
+
+/** True once, for the first opening of a wallet created here: nobody can know any of its addresses. */
+export function isFirstOpening(walletFile: string): boolean {
+  return unopened.delete(walletFile);
 }
 
 export function restoreWalletFile({ mnemonic, ...wallet }: NewWallet & { mnemonic: string }): {
@@ -50,6 +60,7 @@ function save(
     createdAt: Date.now(),
     ...(restored && { restored }),
   };
+  unopened.delete(walletFile);
   saveWallet(walletFile, payload, password);
   return { walletFile };
 }

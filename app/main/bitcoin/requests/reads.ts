@@ -1,6 +1,7 @@
 // What the page asks without spending or revealing anything.
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
+import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { probeEndpoints } from "../electrum/servers.js";
 import {
   estimateFeeTiers,
@@ -14,7 +15,15 @@ import { validateAddress } from "../keys.js";
 handle("btc:state", () => getBitcoinState());
 handle("btc:balance", () => ({ ok: true, balance: getBalance() }));
 handle("btc:history", () => ({ ok: true, items: getHistory() }));
-handle("btc:getReceiveAddress", () => ({ ok: true, ...getReceiveAddress() }));
+handle("btc:getReceiveAddress", () => {
+  const receiving = getReceiveAddress();
+  const { walletFile } = getBitcoinState();
+  // Other wallets' pages offer it as a destination, so it must be as fresh as the one that this page shows.
+  if (walletFile && !receiving.mayBeUsed) {
+    recordKnownWalletAddress({ chain: "bitcoin", walletFile, address: receiving.address });
+  }
+  return { ok: true, ...receiving };
+});
 handle("btc:estimateFee", async () => ({ ok: true, tiers: await estimateFeeTiers() }));
 
 // A payment is judged by its wallet's network, whatever the settings name by now.

@@ -1,7 +1,6 @@
 // Creates, restores, opens and closes Bitcoin wallets.
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
-import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { assertPasswordConfirmed, endSession } from "../../wallets/password-records.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
 import {
@@ -19,7 +18,6 @@ import {
   close,
   createWalletFile,
   getBitcoinState,
-  getReceiveAddress,
   getSeedForDisplay,
   open,
   restoreWalletFile,
@@ -59,8 +57,6 @@ handle("btc:open", (request) => {
   const { password } = wanted;
   walletSession.record({ chain: "bitcoin", walletFile, password, instance });
   rememberLastWallet("bitcoin", walletFile);
-  const { address } = getReceiveAddress();
-  recordKnownWalletAddress({ chain: "bitcoin", walletFile, address });
   return { ok: true, walletFile, network, state: getBitcoinState() };
 });
 

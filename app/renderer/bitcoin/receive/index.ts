@@ -16,12 +16,15 @@ export const BIP21: PaymentLinkForm = {
   parameters: { amount: "amount", name: "label", description: "message" },
 };
 
+const LOOKING_TEXT =
+  "The wallet is still looking for a fresh address. It shows here once it is found.";
+
 const listeners = createListeners("receive");
 
 /** Called when the next address has been read, or isn't known any more. */
 export const onAddressChange = listeners.add;
 
-let showAddress: (address: string) => void = () => {};
+let showAddress: (address: string, placeholder?: string) => void = () => {};
 
 export function initReceive(): void {
   ({ showAddress } = createReceive({
@@ -35,10 +38,11 @@ export function initReceive(): void {
 /** Fails when there is no answer. The address shown stays then. */
 export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
-  const { address, path } = await bitcoin.receiveAddress();
+  const { address, path, mayBeUsed } = await bitcoin.receiveAddress();
   if (!isCurrent()) return;
-  Object.assign(state, { receiveAddress: address, receivePath: path });
-  showAddress(address);
+  const freshAddress = mayBeUsed ? "" : address;
+  Object.assign(state, { receiveAddress: freshAddress, receivePath: path });
+  showAddress(freshAddress, LOOKING_TEXT);
   listeners.tell();
 }
 

@@ -48,6 +48,23 @@ test("an open wallet shows what it is paid, and gives out a fresh address afterw
   assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
 });
 
+test("an address is called fresh once the wallet has looked, or before it can have been given out", async (t) => {
+  const { network, openWallet, walletFile } = await prepareWallet(t);
+  network.behaviour.greetsOnly = "silence";
+  await openWallet();
+  assert.equal(getReceiveAddress().mayBeUsed, undefined);
+  await openWallet();
+  assert.equal(getReceiveAddress().mayBeUsed, true);
+
+  network.behaviour.greetsOnly = undefined;
+  const { address } = network.createWallet(walletFile, PASSWORD, { transactions: 3 });
+  await openWallet();
+  assert.notEqual(getReceiveAddress().address, address);
+  await until(({ balance }) => balance);
+  const receiving = getReceiveAddress();
+  assert.deepEqual([receiving.address, receiving.mayBeUsed], [address, undefined]);
+});
+
 test("a first look that loses its connection again and again goes on where it was", async (t) => {
   const { network, openWallet, walletFile, asked } = await prepareWallet(t);
   const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });

@@ -52,7 +52,8 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   const { address } = await request("btc:getReceiveAddress");
   // The published example of BIP84 with the test networks' coin type.
   assert.equal(address, "tb1q6rz28mcfaxtmd6v789l9rrlrusdprr9pqcpvkl");
-  assert.equal(getConfig().knownWalletAddresses[0]?.address, address);
+  // Nothing has been read yet, and others may know a restored wallet's addresses.
+  assert.deepEqual(getConfig().knownWalletAddresses, []);
 
   await assert.rejects(request("btc:showSeed"), needsPassword);
   await assert.rejects(request("btc:send", { planId: "" }), needsPassword);
