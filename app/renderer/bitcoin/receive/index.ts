@@ -6,6 +6,7 @@ import {
   REQUEST_FIELDS,
 } from "../../lib/receive/described-request.js";
 import { createReceive } from "../../lib/receive/receive.js";
+import { $ } from "../../lib/ui/dom.js";
 import { BTC_DECIMALS } from "../amounts.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 
@@ -24,15 +25,15 @@ const listeners = createListeners("receive");
 /** Called when the next address has been read, or isn't known any more. */
 export const onAddressChange = listeners.add;
 
-let showAddress: (address: string, placeholder?: string) => void = () => {};
+let receive: ReturnType<typeof createReceive> | undefined;
 
 export function initReceive(): void {
-  ({ showAddress } = createReceive({
+  receive = createReceive({
     fields: REQUEST_FIELDS,
     readRequest: (address) => readDescribedRequest(BIP21, address),
     scheme: BIP21.scheme,
     onSessionChange,
-  }));
+  });
 }
 
 /** Fails when there is no answer. The address shown stays then. */
@@ -42,7 +43,9 @@ export async function loadAddress(): Promise<void> {
   if (!isCurrent()) return;
   const freshAddress = mayBeUsed ? "" : address;
   Object.assign(state, { receiveAddress: freshAddress, receivePath: path });
-  showAddress(freshAddress, LOOKING_TEXT);
+  receive?.showAddress(freshAddress, LOOKING_TEXT);
+  if (!freshAddress) receive?.setLoading(true);
+  $<HTMLButtonElement>("btnCopyAddress").disabled = !freshAddress;
   listeners.tell();
 }
 
