@@ -19,7 +19,7 @@ export interface ElectrumBehaviour {
   maxConnections?: number;
   /** Its line to each client carries no more. */
   bytesPerSecond?: number;
-  /** Answers the greeting of every client, and then nothing, with a cut or with these words. */
+  /** Clients get an answer to their greeting, and to all else silence, a cut or these words. */
   greetsOnly?: "silence" | "cut" | { refuse: string };
   /** The methods that it refuses, each with its words. */
   errors?: Record<string, string>;

@@ -93,7 +93,7 @@ export interface DecodedInput extends Outpoint {
 export interface DecodedTx {
   inputs: DecodedInput[];
   outputs: { scriptHex: string; valueSat: bigint }[];
-  /** Of many outputs, those that nobody asked for are blank. */
+  /** It has many outputs, and those that don't concern the wallet are blank. */
   isShortened?: true;
 }
 

@@ -32,6 +32,8 @@ interface ManagerEvents {
 const FIRST_BACKOFF_MS = 1_000;
 /** A server that cuts every connection at once must not be called every second. */
 const STEADY_AFTER_MS = 30_000;
+/** Where no server helps, the wallet must not hurry from one to the next for ever. */
+const STAY_MS = 2 * 60_000;
 
 export class ElectrumManager extends EventEmitter<ManagerEvents> implements ElectrumRequests {
   currentServer: ServerAddress | null = null;
@@ -39,8 +41,10 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   readonly #servers: readonly ServerAddress[];
   readonly #options: ManagerOptions;
   #preferredServer: ServerAddress | null;
-  /** Those that connected and were of no use or soon lost, by `nameOf`. */
+  /** The servers that were of no use or soon lost, by `nameOf`. */
   readonly #left = new Set<string>();
+  /** By `performance.now()`. */
+  #staysUntil = 0;
   #client: ElectrumClient | null = null;
   #isStopped = true;
   /** Failed attempts since a server was adopted, and before them the connections that were soon lost. */
@@ -85,16 +89,20 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   }
 
   /**
-   * Goes on to another server if one answers. Until then this one stays, since it may yet help. Once all had
-   * their turn, the next call begins anew.
+   * Goes on to another server if one answers. Otherwise this one stays, since it may yet help, and the others
+   * get their next turn after a while.
    */
   async leaveServer(): Promise<void> {
     const client = this.#client;
-    if (!client) return;
+    if (!client || performance.now() < this.#staysUntil) return;
     this.#left.add(nameOf(client));
     const [next] = await this.#race(this.#others());
-    if (!next) return this.#left.clear();
     if (client !== this.#client) return;
+    if (!next) {
+      this.#left.clear();
+      this.#staysUntil = performance.now() + STAY_MS;
+      return;
+    }
     this.#letGo();
     this.#preferredServer = next;
     await this.#attempt("reconnecting");

@@ -36,7 +36,7 @@ export interface OpenOptions {
   serversFor: (network: BitcoinNetwork) => readonly ServerAddress[];
   /** The server that worked last, which is tried first. */
   preferredFor?: (network: BitcoinNetwork) => ServerAddress | null;
-  /** Told of the server at every completed refresh. */
+  /** Called with the current server after every completed refresh. */
   onServerAdopted?: (server: ServerAddress, network: BitcoinNetwork) => void;
   createConnection?: CreateConnection;
   timing?: Partial<Timing> & {
@@ -155,7 +155,7 @@ function createSession(
     recordsKey,
     recordsBlocked,
     pending: records.filter(({ wasInBlock }) => !wasInBlock),
-    // Until the history has been read, it speaks for them.
+    // These were confirmed, so nothing is said of them unless the history says otherwise.
     unsettled: records.filter(({ wasInBlock }) => wasInBlock),
     paymentsOnTheirWay: { settle: settlePendingSends, view: viewOf, followUp },
     inFlight: new Set(),

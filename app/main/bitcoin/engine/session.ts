@@ -82,7 +82,7 @@ export interface BitcoinSession {
   /** Why the records file can't be used until the next unlock. */
   readonly recordsBlocked: "out-of-reach" | "in-the-way" | null;
   pending: PendingRecord[];
-  /** Those that the history shows, and not for good yet: the network can still forget them. */
+  /** Payments that the history shows, but not for good yet: the network can still forget them. */
   unsettled: PendingRecord[];
   readonly paymentsOnTheirWay: PaymentsOnTheirWay;
   /** The transactions that a send is still broadcasting itself. */

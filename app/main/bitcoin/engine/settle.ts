@@ -46,7 +46,7 @@ export function settlePendingSends(session: BitcoinSession): void {
 
 /** The user took it for made, so whatever had stopped the wallet from sending it is over. */
 function reopen(session: BitcoinSession, record: PendingRecord): void {
-  console.warn(`[btc] the block that held payment ${record.txid} was replaced by one without it`);
+  console.warn(`[btc] the history no longer shows payment ${record.txid}, which a block held`);
   const neverStopped = { stoppedAt: null, stoppedWhy: null, recordsError: null };
   Object.assign(record, { wasInBlock: false, droppedAt: session.now(), ...neverStopped });
 }

@@ -5,7 +5,7 @@ import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../k
 import type { WalletPayload } from "../model.js";
 import { saveWallet } from "../store.js";
 
-/** Created since the application started, and never opened. */
+/** The wallets created since the application started that have not been opened yet. */
 const unopened = new Set<string>();
 
 interface NewWallet {
@@ -27,7 +27,7 @@ export function createWalletFile({ words, ...wallet }: NewWallet & { words?: num
   return saved;
 }
 
-/** True once, for the first opening of a wallet created here: nobody can know any of its addresses. */
+/** True once for a wallet created here: until then none of its addresses can have been given out. */
 export function isFirstOpening(walletFile: string): boolean {
   return unopened.delete(walletFile);
 }

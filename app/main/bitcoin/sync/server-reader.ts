@@ -13,7 +13,7 @@ export interface ServerReader {
   history: (scriptHash: string) => Promise<readonly HistoryEntry[]>;
   coins: (scriptHash: string) => Promise<ListedCoin[]>;
   transaction: (txid: string) => Promise<DecodedTx>;
-  /** For a transaction that was shortened before the wallet knew all that it wants of it. */
+  /** Reads a transaction anew that was shortened before the wallet knew all its addresses. */
   transactionAgain: (txid: string) => Promise<DecodedTx>;
   /** The server tells of a change. */
   noteStatus: (scriptHash: string, status: unknown) => void;

@@ -5,11 +5,11 @@ import { badAnswer } from "./answers.js";
 const PUBLIC_KEY_BYTES = 33;
 /** No address stands for a longer script, so nothing is ever looked for in one. */
 const MAX_ADDRESS_SCRIPT_BYTES = 42;
-/** Exchanges and mining pools pay thousands at a time, of whom the wallet is one. */
+/** Exchanges and mining pools pay thousands of people in one transaction. */
 const MANY_OUTPUTS = 100;
 const BLANK = { scriptHex: "", valueSat: 0n };
 
-/** Tells the scripts whose outputs matter to the wallet, as hex. */
+/** Whether outputs with this script, as hex, matter to the wallet. */
 export type IsWanted = (scriptHex: string) => boolean;
 
 /** Reads a server's answer to the question for a transaction, and keeps what the wallet needs of it. */
@@ -36,7 +36,7 @@ export function decodeRawTx(hex: unknown, txid: string, isWanted: IsWanted): Dec
   };
 }
 
-/** Roughly what it takes of the memory, in bytes. */
+/** The memory that it takes, roughly, in bytes. */
 export function weigh({ inputs, outputs, isShortened }: DecodedTx): number {
   return inputs.length * 200 + outputs.length * (isShortened ? 8 : 120);
 }

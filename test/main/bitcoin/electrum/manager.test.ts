@@ -95,15 +95,21 @@ test("a server that is of no use is left for one that answers, and kept where th
     await left;
     return manager.currentServer?.host;
   };
+  let now = performance.now();
+  const clock = mock.method(performance, "now", () => now);
   down.add("two");
   assert.equal(await leave(), "one");
   down.clear();
+  assert.equal(await leave(), "one", "the other gets its next turn later");
+  now += 120_000;
   const waiting = assert.rejects(manager.request("a"), { message: "Electrum connection closed" });
   assert.equal(await leave(), "two");
   await waiting;
   assert.deepEqual(states, ["connecting", "connected one", "reconnecting", "connected two"]);
   assert.equal(await leave(), "two", "both have had their turn");
+  now += 120_000;
   assert.equal(await leave(), "one");
+  clock.mock.restore();
   manager.stop();
 });
 

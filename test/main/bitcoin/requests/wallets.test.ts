@@ -88,6 +88,7 @@ test("a wallet was made even if the settings can't remember it", async () => {
     const { walletFile } = await request("btc:generate", { name: "Unremembered", password });
     assert.ok(existsSync(walletFile));
     assert.equal((await request("btc:open", { walletFile, password })).walletFile, walletFile);
+    assert.equal((await request("btc:getReceiveAddress")).mayBeUsed, undefined);
   } finally {
     rmSync(configPath, { recursive: true });
     writeFileSync(configPath, saved);
