@@ -24,7 +24,7 @@ export interface ServerReader {
 }
 
 const NEVER_USED: readonly HistoryEntry[] = [];
-/** Of all transactions together. No wallet in use comes near it. */
+/** The limit for all transactions together. No wallet in use comes near it. */
 const MAX_KEPT_BYTES = 512 * 1024 * 1024;
 
 export function createServerReader(

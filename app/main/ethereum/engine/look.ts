@@ -37,7 +37,7 @@ function sinceLook({ now, givenUpLookedAt }: EthereumSession, { hash }: PendingT
 }
 
 /**
- * Answers whether the record changed. `indexed` is what the history's indexer says of the transaction: one more
+ * Returns whether the record changed. `indexed` is what the history's indexer says of the transaction: one more
  * voice among the endpoints.
  */
 export async function lookFor(
