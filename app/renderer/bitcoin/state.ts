@@ -21,7 +21,7 @@ export interface WalletFigures {
 export interface BitcoinPageState extends WalletFigures {
   /** The path that the main process has answered, once the wallet is open. */
   currentWalletFile: string;
-  /** The next unused address. */
+  /** The next unused address, once it is known. */
   receiveAddress: string;
   receivePath: string;
   /** The last one pushed or asked for; null while the wallet is locked. */

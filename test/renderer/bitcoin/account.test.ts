@@ -271,27 +271,34 @@ test("an answer about one wallet is not shown in the next", async () => {
   assert.deepEqual([shown, await code()], ["", null]);
 });
 
-test("an address that may have been used is not offered, until the wallet knows a fresh one", async () => {
-  const address = "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu";
-  const receiveAddress = { ok: true, address, path: "", index: 0, mayBeUsed: true };
-  const page = await open({ ...RUNNING, scanning: true }, { answers: { receiveAddress } });
+test("an address that may have been used can be paid at, and is called that until a fresh one is known", async () => {
+  const [used, fresh] = [
+    "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu",
+    "bc1qnjg0jd8228aq7egyzacy8cys3knf9xvrerkf9g",
+  ];
+  const receiveAddress = { ok: true, address: used, path: "", index: 0, mayBeUsed: true };
+  const page = await open({ ...RUNNING, server: null }, { answers: { receiveAddress } });
+  await page.evaluate(() => account.switchView("receive"));
   const describe = () =>
-    page.$eval("#receiveAddress", (field) => {
-      const { value, placeholder } = field as HTMLInputElement;
-      return value || placeholder;
-    });
-  assert.match(await describe(), /^The wallet is still looking for a fresh address/);
-  assert.deepEqual(await callsOf(page, "walletQr"), []);
+    page.evaluate(() => ({
+      address: document.querySelector<HTMLInputElement>("#receiveAddress")!.value,
+      canCopy: !document.querySelector<HTMLButtonElement>("#btnCopyAddress")!.disabled,
+      hint: document.querySelector<HTMLElement>("#receiveView .hint:not([hidden])")!.innerText,
+    }));
+  const before = await describe();
+  assert.deepEqual([before.address, before.canCopy], [used, true]);
+  assert.match(before.hint, /^This address may have been used before/);
 
-  await page.evaluate((fresh) => {
-    engine.answers.receiveAddress = { ok: true, address: fresh, path: "", index: 0 };
-  }, address);
-  await push(page, { scanning: false });
+  await page.evaluate((address) => {
+    engine.answers.receiveAddress = { ok: true, address, path: "", index: 1 };
+  }, fresh);
+  await push(page, { tipHeight: 900_001 });
   await page.waitForFunction(
-    (fresh) => document.querySelector<HTMLInputElement>("#receiveAddress")!.value === fresh,
+    (address) => document.querySelector<HTMLInputElement>("#receiveAddress")!.value === address,
     {},
-    address,
+    fresh,
   );
+  assert.match((await describe()).hint, /^Share this Bitcoin address/);
 });
 
 test("a transaction is looked up on its own network", async () => {

@@ -17,23 +17,20 @@ export const BIP21: PaymentLinkForm = {
   parameters: { amount: "amount", name: "label", description: "message" },
 };
 
-const LOOKING_TEXT =
-  "The wallet is still looking for a fresh address. It shows here once it is found.";
-
 const listeners = createListeners("receive");
 
 /** Called when the next address has been read, or isn't known any more. */
 export const onAddressChange = listeners.add;
 
-let receive: ReturnType<typeof createReceive> | undefined;
+let showAddress: (address: string) => void = () => {};
 
 export function initReceive(): void {
-  receive = createReceive({
+  ({ showAddress } = createReceive({
     fields: REQUEST_FIELDS,
     readRequest: (address) => readDescribedRequest(BIP21, address),
     scheme: BIP21.scheme,
     onSessionChange,
-  });
+  }));
 }
 
 /** Fails when there is no answer. The address shown stays then. */
@@ -41,11 +38,11 @@ export async function loadAddress(): Promise<void> {
   const isCurrent = currentSession();
   const { address, path, mayBeUsed } = await bitcoin.receiveAddress();
   if (!isCurrent()) return;
-  const freshAddress = mayBeUsed ? "" : address;
-  Object.assign(state, { receiveAddress: freshAddress, receivePath: path });
-  receive?.showAddress(freshAddress, LOOKING_TEXT);
-  if (!freshAddress) receive?.setLoading(true);
-  $<HTMLButtonElement>("btnCopyAddress").disabled = !freshAddress;
+  // Swaps pay out without a word about privacy, so they wait for a fresh address.
+  Object.assign(state, { receiveAddress: mayBeUsed ? "" : address, receivePath: path });
+  $("receiveFreshHint").hidden = mayBeUsed === true;
+  $("receiveMayBeUsedHint").hidden = !mayBeUsed;
+  showAddress(address);
   listeners.tell();
 }
 
