@@ -275,6 +275,7 @@ test("Max sends everything until the user types an amount", async () => {
   await page.type("#sendAddress", FRIEND);
   await page.click("#btnSendMax");
   assert.deepEqual([await text(page, "sendAmount"), await hint()], ["0.5", true]);
+  assert.match(String(await text(page, "summaryUsdEq")), /less the network fee$/);
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
   await page.click("#btnConfirmCancel");
@@ -283,6 +284,7 @@ test("Max sends everything until the user types an amount", async () => {
   );
   await page.type("#sendAmount", "1");
   assert.equal(await hint(), false);
+  assert.doesNotMatch(String(await text(page, "summaryUsdEq")), /fee/);
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
   assert.deepEqual(await calls(page, "prepareSend"), [

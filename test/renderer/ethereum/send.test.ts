@@ -291,6 +291,7 @@ test("Max sends everything until the user types an amount or chooses another ass
   await page.click("#btnSendMax");
   assert.equal(await text(page, "sendAmount"), "1.5");
   assert.match(String(await text(page, "sendSweepHint")), /^Sending everything/);
+  assert.match(String(await text(page, "summaryUsdEq")), /less the network fee$/);
   await preview(page, "");
   assert.deepEqual(await calls(page, "prepareSend"), [
     { toAddress: FRIEND, sweep: true, tier: "normal" },
@@ -307,6 +308,7 @@ test("Max sends everything until the user types an amount or chooses another ass
   await page.click("#btnSendMax");
   assert.equal(await text(page, "sendAmount"), "2450.5");
   assert.match(String(await text(page, "sendSweepHint")), /^Sending your entire USDC balance\./);
+  assert.doesNotMatch(String(await text(page, "summaryUsdEq")), /fee/);
 });
 
 test("dollars are converted, and an amount like 1,000 is asked about", async () => {

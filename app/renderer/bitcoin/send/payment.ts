@@ -48,6 +48,7 @@ export const getSendAsset = (): Omit<SendAsset, "balanceText"> => ({
   priceUsd: getBtcPriceUsd(),
   recentPriceUsd: getRecentBtcPriceUsd(),
   isPriceDoubted: isBtcPriceDoubted(),
+  paysFee: true,
 });
 
 /** Fails with a `FormProblem`, or with why the engine can't make this payment. */

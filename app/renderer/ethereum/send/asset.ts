@@ -25,6 +25,7 @@ export function describeAsset(token: TokenBalance | null): SendAsset {
       priceUsd: getEthPriceUsd(),
       recentPriceUsd: getRecentEthPriceUsd(),
       isPriceDoubted: isEthPriceDoubted(),
+      paysFee: true,
       balanceText: state.balanceWei === null ? "" : formatEth(state.balanceWei),
     };
   }

@@ -11,6 +11,8 @@ export interface SendAsset extends AmountAsset {
   priceUsd: number | null;
   /** What "Max" writes: all that there is, or "" while it isn't known. */
   balanceText: string;
+  /** Where the network is paid in this asset, a payment of everything arrives without its fee. */
+  paysFee?: true;
 }
 
 interface AmountControlsOptions<Unit extends string> {
@@ -65,7 +67,8 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     const amount = groupThousands(atomicToDisplayString(atomic, decimalPoint));
     setText($("summaryAmount"), isUnknown ? "—" : amount);
     setText($("summaryTicker"), ticker);
-    setText($("summaryUsdEq"), worth);
+    const lessFee = state.sendSweep && asset.paysFee ? "less the network fee" : "";
+    setText($("summaryUsdEq"), [worth, lessFee].filter(Boolean).join(" "));
   }
 
   function setSweep(isSweep: boolean): void {
