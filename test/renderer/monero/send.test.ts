@@ -222,10 +222,15 @@ test("an account without a spendable coin pays nothing, and says until when", as
   for (const [setting, words] of cases) {
     const page = await openSend({ unlocked: 0, ...setting });
     await fill(page, "sendAddress", ADDRESS);
-    await fill(page, "sendAmount", "0.5");
-    await page.click("#btnSend");
-    assert.match(String(await text(page, "sendLog")), words);
-    assert.equal(await page.$("#sendConfirmDialog[open]"), null);
+    for (const enterAmount of [
+      () => fill(page, "sendAmount", "0.5"),
+      () => page.click("#btnSendMax"),
+    ]) {
+      await enterAmount();
+      await page.click("#btnSend");
+      assert.match(String(await text(page, "sendLog")), words);
+      assert.equal(await page.$("#sendConfirmDialog[open]"), null);
+    }
   }
 });
 

@@ -89,14 +89,18 @@ export function describePayment(
 export function checkFunds({ amountAtomic }: Payment): void {
   const balance = getBalance();
   if (!balance || amountAtomic <= balance.unlockedAtomic) return;
-  const { balanceAtomic, unlockedAtomic } = balance;
-  if (!balanceAtomic) throw new FormProblem(EMPTY_TEXT, "btnSend");
-  if (!unlockedAtomic) {
-    const time = describeUnlockTime() || "once it unlocks";
-    throw new FormProblem(`${LOCKED_TEXT} You can send it ${time}.`, "btnSend");
-  }
-  const available = formatXmrExact(unlockedAtomic);
+  checkAnyFunds();
+  const available = formatXmrExact(balance.unlockedAtomic);
   throw new FormProblem(`Not enough unlocked XMR. Available: ${available} XMR.`, "sendAmount");
+}
+
+/** Throws a `FormProblem` when the account can't pay any amount now. */
+function checkAnyFunds(): void {
+  const balance = getBalance();
+  if (!balance || balance.unlockedAtomic) return;
+  if (!balance.balanceAtomic) throw new FormProblem(EMPTY_TEXT, "btnSend");
+  const time = describeUnlockTime() || "once it unlocks";
+  throw new FormProblem(`${LOCKED_TEXT} You can send it ${time}.`, "btnSend");
 }
 
 /** The amount in full, as every confirmation shows it. */
@@ -128,5 +132,7 @@ function readAmount(): bigint {
   const text = readText("sendAmount");
   const reading = toAtomic({ text, usdMode: state.sendAmountMode === "USD" }, getSendAsset());
   if (reading.ok && isFinished(text)) return reading.atomic;
+  // "Max" writes 0 then, and to ask for more would be no help.
+  checkAnyFunds();
   throw new FormProblem(reading.ok ? AMOUNT_FORMAT_TEXT : reading.message, "sendAmount");
 }
