@@ -2,6 +2,7 @@ import type { FeeTier, FeeTiers } from "../../../bridge/records/bitcoin.js";
 import { isAnswered } from "../../request-errors.js";
 import { fetchRecommendedTiers } from "../fees.js";
 import { estimateFeeToSatPerVb, FEE_TIERS, TIER_FLOOR_RATE } from "../tx/fee.js";
+import { NOT_CONNECTED } from "./obstacles.js";
 import { type BitcoinSession, requireSession } from "./session.js";
 
 const NO_ANSWER_TEXT =
@@ -18,7 +19,7 @@ export async function estimateFeeTiers(): Promise<FeeTiers> {
 }
 
 async function askServer({ manager }: BitcoinSession): Promise<FeeTiers> {
-  if (!manager.connected) throw new Error("Not connected to an Electrum server");
+  if (!manager.connected) throw new Error(NOT_CONNECTED);
   const rateOf = async (tier: FeeTier) => {
     const estimate = await manager
       .request("blockchain.estimatefee", [FEE_TIERS[tier]])

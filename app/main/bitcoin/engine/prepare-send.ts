@@ -10,7 +10,7 @@ import { TxPlanError } from "../tx/error.js";
 import { estimateSweep as estimateSweepOf, planTransaction } from "../tx/plan.js";
 import { estimateFeeTiers } from "./fee-tiers.js";
 import { nextAddress } from "./keys.js";
-import { assertNoObstacle, obstacleMessage, STILL_READING } from "./obstacles.js";
+import { assertNoObstacle, NOT_CONNECTED, obstacleMessage, STILL_READING } from "./obstacles.js";
 import { assertRecordsUsable } from "./records.js";
 import { type BitcoinSession, isOpen, requireSession } from "./session.js";
 import { coinsForPayment, coinsForSweep, matureCoins } from "./spendable.js";
@@ -43,7 +43,9 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
   const payScript = Buffer.from(addressToScript(toAddress, session.network)).toString("hex");
   assertNoObstacle(session, { payScript });
   // Without this the user would read that there are no coins.
-  if (!session.everSynced) throw new Error(STILL_READING);
+  if (!session.everSynced) {
+    throw new Error(session.manager.connected ? STILL_READING : NOT_CONNECTED);
+  }
   const plan = planPayment(session, { ...request, toAddress, feeRateSatPerVb });
   assertPlanFeeAllowed(plan);
   assertNoObstacle(session, { payScript, inputs: plan.inputs });

@@ -17,7 +17,7 @@ import { broadcastOnce, markAccepted } from "./broadcast.js";
 import { forgetRecord, keepAsRefused } from "./first-answer.js";
 import { privateKeyOf } from "./keys.js";
 import { readVerdict, settleLostBroadcast } from "./lost-reply.js";
-import { assertNoObstacle, COINS_CHANGED } from "./obstacles.js";
+import { assertNoObstacle, COINS_CHANGED, NOT_CONNECTED } from "./obstacles.js";
 import { assertRecordsUsable, savePendingSends, whyNotSaved } from "./records.js";
 import { refreshInDoubt, scheduleRefresh } from "./refresh.js";
 import {
@@ -29,7 +29,6 @@ import {
 } from "./session.js";
 import { publishPendingSends } from "./view.js";
 
-const NOT_CONNECTED = "Not connected to an Electrum server";
 const CLOSED_MEANWHILE = "The wallet was closed before the payment was sent, so nothing was sent";
 const MISREPORTED_COIN: ReadonlySet<string> = new Set([
   "input-value-mismatch",

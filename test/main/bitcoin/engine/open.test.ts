@@ -65,6 +65,16 @@ test("an address is called fresh once the wallet has looked, or before it can ha
   assert.deepEqual([receiving.address, receiving.mayBeUsed], [address, undefined]);
 });
 
+test("a payment without a server is told that there is none, not that the coins are being read", async (t) => {
+  const { network, openWallet } = await prepareWallet(t);
+  network.behaviour.connections = "refused";
+  await openWallet();
+  await assert.rejects(
+    prepareSend({ toAddress: PAYEE, amountSat: "1000", feeRateSatPerVb: 2 }),
+    /^Error: Not connected to an Electrum server$/,
+  );
+});
+
 test("a first look that loses its connection again and again goes on where it was", async (t) => {
   const { network, openWallet, walletFile, asked } = await prepareWallet(t);
   const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
