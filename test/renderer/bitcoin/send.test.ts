@@ -275,7 +275,7 @@ test("Max sends everything until the user types an amount", async () => {
   await page.type("#sendAddress", FRIEND);
   await page.click("#btnSendMax");
   assert.deepEqual([await text(page, "sendAmount"), await hint()], ["0.5", true]);
-  assert.match(String(await text(page, "summaryUsdEq")), /less the network fee$/);
+  assert.equal(await text(page, "summaryUsdEq"), "less the fee");
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
   await page.click("#btnConfirmCancel");

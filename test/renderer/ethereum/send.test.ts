@@ -291,7 +291,7 @@ test("Max sends everything until the user types an amount or chooses another ass
   await page.click("#btnSendMax");
   assert.equal(await text(page, "sendAmount"), "1.5");
   assert.match(String(await text(page, "sendSweepHint")), /^Sending everything/);
-  assert.match(String(await text(page, "summaryUsdEq")), /less the network fee$/);
+  assert.equal(await text(page, "summaryUsdEq"), "less the fee");
   await preview(page, "");
   assert.deepEqual(await calls(page, "prepareSend"), [
     { toAddress: FRIEND, sweep: true, tier: "normal" },

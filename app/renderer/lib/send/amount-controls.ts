@@ -67,8 +67,7 @@ export function createAmountControls<Unit extends string>(options: AmountControl
     const amount = groupThousands(atomicToDisplayString(atomic, decimalPoint));
     setText($("summaryAmount"), isUnknown ? "—" : amount);
     setText($("summaryTicker"), ticker);
-    const lessFee = state.sendSweep && asset.paysFee ? "less the network fee" : "";
-    setText($("summaryUsdEq"), [worth, lessFee].filter(Boolean).join(" "));
+    setText($("summaryUsdEq"), state.sendSweep && asset.paysFee ? "less the fee" : worth);
   }
 
   function setSweep(isSweep: boolean): void {
