@@ -1,6 +1,5 @@
 // The history of the active account. What it learns from the indexer also settles the wallet's own records.
 import type { EthereumHistory, EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
-import { hexToBigInt } from "../amounts.js";
 import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
 import type { PendingTx } from "../model.js";
@@ -79,10 +78,7 @@ export async function getHistory(): Promise<EthereumHistory> {
 async function readTip(session: EthereumSession): Promise<number | null> {
   const known = getEthereumState().blockNumber;
   if (known !== null) return known;
-  const blockNumber = await session.manager
-    .request("eth_blockNumber")
-    .then((answer) => Number(hexToBigInt(answer)))
-    .catch(() => null);
+  const blockNumber = await session.manager.readHeight().catch(() => null);
   if (blockNumber !== null && isOpen(session)) updateState({ blockNumber });
   return blockNumber;
 }

@@ -1,6 +1,5 @@
 // Keeps what the page sees of the open wallet in step with the chain.
 import type { BalanceSnapshot } from "../../../bridge/records/ethereum.js";
-import { hexToBigInt } from "../amounts.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
 import { redactEndpoint } from "../rpc/redact-endpoint.js";
 import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
@@ -68,11 +67,10 @@ async function showBalances(session: EthereumSession): Promise<void> {
   const { accountIndex, address, manager } = session;
   const tokenAddresses = tokenListFor(session).map((token) => token.address);
   try {
-    const [tip, balances] = await Promise.all([
-      manager.request("eth_blockNumber"),
+    const [blockNumber, balances] = await Promise.all([
+      manager.readHeight(),
       fetchBalances(manager.request, { owner: address, tokenAddresses }),
     ]);
-    const blockNumber = Number(hexToBigInt(tip));
     if (!isCurrent(session, accountIndex)) return;
     session.payload.lastBlockNumber = blockNumber;
     rememberBalances(session, new Map([[accountIndex, balances]]));

@@ -34,13 +34,23 @@ export class EndpointHeights {
   isBehind(url: string, endpoints: readonly string[]): boolean {
     const own = this.#read(url);
     if (!own) return false;
-    const all = endpoints.flatMap((other) => this.#read(other) ?? []);
-    // Several can be stuck at the same block, and then their agreement proves nothing.
-    const moving = all.filter(({ at, since }) => at - since < STUCK_AFTER_MS);
-    const heights = (moving.length > 0 ? moving : all).map(({ height }) => height);
+    const heights = this.#heightsOf(endpoints);
     const known = isValid(this.#known) ? this.#known.height : 0;
     const tip = agreedHeight(heights) ?? Math.max(known, ...heights);
     return tip - own.height > MAX_BLOCKS_APART;
+  }
+
+  /** What one endpoint claims, unless it is far ahead of what others agree on. */
+  limit(claimed: number, endpoints: readonly string[]): number {
+    const agreed = agreedHeight(this.#heightsOf(endpoints)) ?? claimed;
+    return claimed - agreed > MAX_BLOCKS_APART ? agreed : claimed;
+  }
+
+  #heightsOf(endpoints: readonly string[]): number[] {
+    const all = endpoints.flatMap((url) => this.#read(url) ?? []);
+    // Several can be stuck at the same block, and then their agreement proves nothing.
+    const moving = all.filter(({ at, since }) => at - since < STUCK_AFTER_MS);
+    return (moving.length > 0 ? moving : all).map(({ height }) => height);
   }
 
   #read(url: string): Height | undefined {

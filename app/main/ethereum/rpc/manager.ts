@@ -74,9 +74,12 @@ export class RpcManager {
       const timer = setTimeout(() => resolve(false), waitMs);
       const asked = urls.map(async (url) => {
         const options = { timeoutMs: HEIGHT_TIMEOUT_MS };
-        const height = Number(
-          hexToBigInt(await this.requestTo(url, "eth_blockNumber", [], options)),
-        );
+        // The balance after an unlock waits for this, so both questions go out at once.
+        const [answer] = await Promise.all([
+          this.#clientOf(url).request("eth_blockNumber", [], options),
+          this.#checkChain(url, HEIGHT_TIMEOUT_MS),
+        ]);
+        const height = Number(hexToBigInt(answer));
         this.noteHeight(url, height);
         heights.push(height);
         const isTold = heights.length === urls.length || agreedHeight(heights) !== undefined;
@@ -87,6 +90,12 @@ export class RpcManager {
         resolve(false);
       });
     });
+  }
+
+  /** The newest block's number. No endpoint alone can put it far ahead of what the others agree on. */
+  async readHeight(): Promise<number> {
+    const claimed = Number(hexToBigInt(await this.request("eth_blockNumber")));
+    return this.#heights.limit(claimed, this.#endpoints);
   }
 
   noteHeight(url: string, height: number): void {

@@ -296,6 +296,17 @@ test("an answer is dropped when its endpoint turns out to be behind meanwhile", 
   assert.equal(await reading, "0x7");
 });
 
+test("one endpoint that invents blocks confirms no payments early", async (t) => {
+  const atHeight = (height: string): Script => ({ eth_blockNumber: { result: height } });
+  const read = async (heights: string[]) => {
+    const { manager } = await openManager(t, heights.map(atHeight));
+    await manager.compareHeights();
+    return manager.readHeight();
+  };
+  assert.equal(await read(["0x400", "0x10", "0x11"]), 0x11);
+  assert.equal(await read(["0x12", "0x10", "0x10"]), 0x12);
+});
+
 test("a slow endpoint holds up the comparison of heights for a moment only", async (t) => {
   const atHeight = (height: string): Script => ({ eth_blockNumber: { result: height } });
   const started = performance.now();
