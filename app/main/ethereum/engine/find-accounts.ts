@@ -2,20 +2,18 @@ import { normalizeAccounts } from "../accounts/account-list.js";
 import { discoverAccounts } from "../accounts/discover-accounts.js";
 import { publicAccounts } from "./balance-views.js";
 import { persistPayload } from "./persist-payload.js";
-import { scheduleRefresh } from "./refresh.js";
-import { type EthereumSession, isOpen, updateState } from "./session.js";
+import { scheduleRefresh, TIP_WAIT_MS } from "./refresh.js";
+import { type EthereumSession, getEthereumState, isOpen, updateState } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
-/** Nothing else waits for the search, so a slow endpoint has its time. */
-const TIP_WAIT_MS = 10_000;
-
 /**
- * Looks once for the accounts that a restored phrase was used with. Never fails: until it has worked, every
- * unlock tries again.
+ * Looks once for the accounts that a restored phrase was used with. Never fails, and does nothing once it has
+ * worked or while it runs.
  */
 export async function runAccountDiscovery(session: EthereumSession): Promise<void> {
   const { payload, manager } = session;
   if (!isOpen(session) || payload.accountsDiscoveredAt !== null) return;
+  if (getEthereumState().discoveringAccounts) return;
   updateState({ discoveringAccounts: true });
   try {
     const { mnemonic, passphrase = "" } = payload;

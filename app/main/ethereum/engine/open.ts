@@ -156,7 +156,10 @@ async function connect(
   session: EthereumSession,
   { endpointsFor, renewEndpoints }: OpenOptions,
 ): Promise<void> {
-  session.pollTimer = setInterval(() => scheduleRefresh(session), POLL_INTERVAL_MS).unref();
+  session.pollTimer = setInterval(() => {
+    scheduleRefresh(session);
+    void runAccountDiscovery(session);
+  }, POLL_INTERVAL_MS).unref();
   const renewal = renewEndpoints?.();
   await findEndpoint(session);
   void runAccountDiscovery(session);

@@ -16,6 +16,9 @@ import {
 } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
+/** For the newest block, where an answer that is out of date would look like an empty wallet. */
+export const TIP_WAIT_MS = 10_000;
+
 /** While one is waited for, others need no time of their own. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
   if (!isOpen(session) || session.refreshTimer) return;
@@ -49,7 +52,9 @@ async function refresh(session: EthereumSession): Promise<void> {
   }
   session.refreshBusy = true;
   updateState({ refreshing: true });
-  await session.manager.compareHeights();
+  // A wallet that has never read the chain can't tell by itself that an endpoint is stuck.
+  const isFirst = session.payload.lastBlockNumber === undefined;
+  await session.manager.compareHeights(isFirst ? { waitMs: TIP_WAIT_MS } : {});
   if (!isOpen(session)) return;
   // Whatever hangs must not keep the rest from the page.
   await Promise.all([

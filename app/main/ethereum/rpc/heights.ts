@@ -14,11 +14,15 @@ interface Height {
   at: number;
   /** When the endpoint first told it. */
   since: number;
+  /** The endpoint has told of a new block since it was first asked. */
+  hasMoved: boolean;
 }
 
 export class EndpointHeights {
   readonly #noted = new Map<string, Height>();
-  readonly #known: Omit<Height, "since">;
+  readonly #known: Pick<Height, "height" | "at">;
+  /** The endpoints that failed to tell their height when they were last asked. */
+  readonly #silent = new Set<string>();
 
   /** Takes the newest block that was known before any endpoint was asked. */
   constructor(knownHeight = 0) {
@@ -28,7 +32,22 @@ export class EndpointHeights {
   note(url: string, height: number): void {
     const at = Date.now();
     const last = this.#noted.get(url);
-    this.#noted.set(url, { height, at, since: last?.height === height ? last.since : at });
+    this.#noted.set(url, {
+      height,
+      at,
+      since: last?.height === height ? last.since : at,
+      hasMoved: last !== undefined && (last.hasMoved || height > last.height),
+    });
+    this.#silent.delete(url);
+  }
+
+  noteSilence(url: string): void {
+    this.#silent.add(url);
+  }
+
+  /** The endpoint gets new blocks, as far as it has been watched. */
+  hasMoved(url: string): boolean {
+    return this.#read(url)?.hasMoved ?? false;
   }
 
   isBehind(url: string, endpoints: readonly string[]): boolean {
@@ -36,6 +55,9 @@ export class EndpointHeights {
     if (!own) return false;
     const heights = this.#heightsOf(endpoints);
     const known = isValid(this.#known) ? this.#known.height : 0;
+    // Nothing tells a stuck endpoint from a good one until a block has come.
+    const isAlone = endpoints.every((other) => other === url || this.#silent.has(other));
+    if (isAlone && heights.length === 1 && known === 0) return !own.hasMoved;
     const tip = agreedHeight(heights) ?? Math.max(known, ...heights);
     return tip - own.height > MAX_BLOCKS_APART;
   }

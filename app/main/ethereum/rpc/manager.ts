@@ -64,7 +64,7 @@ export class RpcManager {
 
   /**
    * Asks every endpoint for its newest block, and waits for no more than it takes to tell which ones are up to
-   * date. Answers whether that could be told: two agree, or all have answered.
+   * date. Answers whether that could be told: two agree, all have answered, or one has got a new block.
    */
   async compareHeights({ waitMs = 1_000 } = {}): Promise<boolean> {
     const urls = this.#endpoints;
@@ -78,7 +78,10 @@ export class RpcManager {
         const [answer] = await Promise.all([
           this.#clientOf(url).request("eth_blockNumber", [], options),
           this.#checkChain(url, HEIGHT_TIMEOUT_MS),
-        ]);
+        ]).catch((error: unknown) => {
+          this.#heights.noteSilence(url);
+          throw error;
+        });
         const height = Number(hexToBigInt(answer));
         this.noteHeight(url, height);
         heights.push(height);
@@ -87,7 +90,7 @@ export class RpcManager {
       });
       void Promise.allSettled(asked).then(() => {
         clearTimeout(timer);
-        resolve(false);
+        resolve(urls.some((url) => this.#heights.hasMoved(url) && !this.isBehind(url)));
       });
     });
   }

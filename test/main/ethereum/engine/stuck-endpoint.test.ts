@@ -9,6 +9,7 @@ import {
   restoreWalletFile,
   send,
 } from "../../../../app/main/ethereum/engine/index.js";
+import { POLL_INTERVAL_MS } from "../../../../app/main/ethereum/engine/session.js";
 import { loadWallet } from "../../../../app/main/ethereum/store.js";
 
 const [stuck, good] = ethereum.endpoints as [
@@ -51,22 +52,36 @@ test("an endpoint that is stuck at an old block isn't believed, even while no ot
   assert.equal(await ethereum.balanceOf(payee), ETHER);
 });
 
-test("the search for accounts isn't over as long as only an endpoint without them answers", async () => {
+test("a restored phrase loses no accounts and no balance to an endpoint that is stuck before them", async (t) => {
   const { phrase, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
   await stopFirstEndpoint();
-  await ethereum.fund(addresses[1]!, ETHER);
+  for (const address of addresses) await ethereum.fund(address, ETHER);
   await ethereum.mine(10);
   const walletFile = newFile();
   restoreWalletFile({ walletFile, password: PASSWORD, mnemonic: phrase });
 
+  t.mock.timers.enable({ apis: ["setInterval"] });
   good.behaviour.fails = { status: 503 };
   openWallet(walletFile);
   await until(({ discoveringAccounts }) => discoveringAccounts);
-  await until(({ discoveringAccounts }) => !discoveringAccounts);
-  close();
+  const alone = await until((state) => !state.discoveringAccounts && state.lastError);
+  assert.equal(alone.balance, null);
   assert.equal(loadWallet(walletFile, PASSWORD).accountsDiscoveredAt, null);
 
   good.behaviour.fails = undefined;
-  openWallet(walletFile);
-  await until(({ accounts }) => accounts.length === 2);
+  t.mock.timers.tick(POLL_INTERVAL_MS);
+  const { balance } = await until(({ accounts }) => accounts[1]?.balanceWei);
+  assert.equal(balance?.wei, String(ETHER));
+});
+
+test("the only endpoint that answers a new wallet is believed once it has shown a new block", async () => {
+  const wallet = ethereum.createWallet(newFile(), PASSWORD);
+  await ethereum.fund(wallet.address, ETHER);
+  await ethereum.mine();
+  stuck.behaviour.fails = { status: 503 };
+  openWallet(wallet.file);
+  await until(({ lastError }) => lastError);
+  assert.equal(await refreshBalances(), null);
+  await ethereum.mine();
+  assert.equal((await refreshBalances())?.wei, String(ETHER));
 });
