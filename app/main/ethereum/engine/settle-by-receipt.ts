@@ -21,25 +21,24 @@ export async function settleByReceipt(session: EthereumSession): Promise<void> {
       .catch(() => null));
   const isJudged = (record: PendingTx) => isCurrent(session, accountIndex) && isOpen(record);
 
-  let isChanged = false;
-  for (const record of pendingForActive(session).mine) {
-    if (!isJudged(record)) continue;
+  /** Answers whether the record changed. */
+  const settleOne = async (record: PendingTx): Promise<boolean> => {
     const receipt = await manager
       .request("eth_getTransactionReceipt", [record.hash])
       .catch(() => undefined);
-    if (receipt === undefined || !isJudged(record)) continue;
+    if (receipt === undefined || !isJudged(record)) return false;
+    const isNews = record.broadcastUnconfirmed === true;
     if (readReceipt(receipt, record)) {
-      if (record.broadcastUnconfirmed) {
-        markAccepted(session, record);
-        isChanged = true;
-      }
+      if (isNews) markAccepted(session, record);
     } else {
       // The broadcast's own follow-up and the regular looks have these.
-      if (record.broadcastUnconfirmed || record.nonceUsedSeenAt !== undefined) continue;
+      if (isNews || record.nonceUsedSeenAt !== undefined) return false;
       const nonce = await readMinedNonce();
-      if (nonce === null || nonce <= record.nonce || !isJudged(record)) continue;
+      if (nonce === null || nonce <= record.nonce || !isJudged(record)) return false;
     }
-    if (await lookFor(session, record)) isChanged = true;
-  }
-  if (isChanged && isCurrent(session, accountIndex)) publishPending(session);
+    return (await lookFor(session, record)) || isNews;
+  };
+  // The history waits for all of them.
+  const changes = await Promise.all(pendingForActive(session).mine.filter(isJudged).map(settleOne));
+  if (changes.includes(true) && isCurrent(session, accountIndex)) publishPending(session);
 }

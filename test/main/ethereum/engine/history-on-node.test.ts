@@ -1,9 +1,10 @@
 // The history of accounts on a real node, where tokens and strangers do as they like.
-import { ethereum, newPayee, openFunded, USDT } from "./support.js";
+import { ETHER, ethereum, newPayee, openFunded, until, USDT } from "./support.js";
 import assert from "node:assert/strict";
 import { afterEach, test } from "node:test";
 import { getHistory, prepareSend, send } from "../../../../app/main/ethereum/engine/index.js";
 
+const AMOUNT = String(ETHER / 100n);
 const { answers } = ethereum.services.behaviour;
 const setIndexed = (isIndexed: boolean) => {
   for (const route of ["/eth/txs", "/eth/token-txs"]) {
@@ -64,4 +65,19 @@ test("strangers add no payments to a history, and no fees", async () => {
   setIndexed(true);
   const ether = `eth in ${10n ** 18n} no fee`;
   assert.deepEqual(await read(), [spent, "call out 0 with fee", ether, funded]);
+});
+
+test("a history doesn't wait for one payment after another", async () => {
+  await openFunded();
+  for (let count = 0; count < 3; count++) {
+    const { planId } = await prepareSend({ toAddress: newPayee(), amountAtomic: AMOUNT });
+    await send({ planId });
+  }
+  const method = "eth_getTransactionReceipt";
+  const countAsked = () =>
+    ethereum.endpoints.reduce((sum, { requests }) => sum + (requests[method] ?? 0), 0);
+  const before = countAsked();
+  for (const { behaviour } of ethereum.endpoints) behaviour.failing = { [method]: "hangs" };
+  getHistory().catch(() => {});
+  await until(() => countAsked() - before === 3);
 });
