@@ -56,8 +56,10 @@ export class EndpointHeights {
     const heights = this.#heightsOf(endpoints);
     const known = isValid(this.#known) ? this.#known.height : 0;
     // Nothing tells a stuck endpoint from a good one until a block has come.
-    const isAlone = endpoints.every((other) => other === url || this.#silent.has(other));
-    if (isAlone && heights.length === 1 && known === 0) return !own.hasMoved;
+    const isAlone = endpoints.every(
+      (other) => other === url || (this.#silent.has(other) && !this.#read(other)),
+    );
+    if (isAlone && known === 0) return !own.hasMoved;
     const tip = agreedHeight(heights) ?? Math.max(known, ...heights);
     return tip - own.height > MAX_BLOCKS_APART;
   }

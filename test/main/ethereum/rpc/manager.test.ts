@@ -284,6 +284,22 @@ test("what an endpoint that is behind says doesn't count, even while no other an
   assert.ok(!asked[0]!.includes("eth_getBalance"));
 });
 
+test("an endpoint that got stuck stays behind one that went on and is away", async (t) => {
+  const { manager, urls, endpoints } = await openManager(t, [
+    { eth_blockNumber: { result: "0x10" } },
+    {},
+  ]);
+  const [stuck, good] = urls as [string, string];
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  manager.noteHeight(stuck, 15);
+  manager.noteHeight(stuck, 16);
+  t.mock.timers.tick(130_000);
+  manager.noteHeight(good, 40);
+  endpoints[1]!.behaviour.fails = { status: 503 };
+  assert.equal(await manager.compareHeights(), false);
+  assert.ok(manager.isBehind(stuck));
+});
+
 test("an answer is dropped when its endpoint turns out to be behind meanwhile", async (t) => {
   const { manager, urls, endpoints } = await openManager(t, [
     balance({ result: "0x0" }),
