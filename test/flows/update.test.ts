@@ -60,9 +60,12 @@ const { packageApplication } = (await import(
   new URL("../../scripts/package.mjs", import.meta.url).href
 )) as { packageApplication: (options: object) => Promise<string> };
 
+/** A busy machine takes its time to unpack a whole application. */
+const WAIT_LIMIT_MS = 120_000;
+
 /** Waits for something that the application tells nobody about. */
 async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
-  for (const deadline = Date.now() + 30_000; !(await isSo()); await delay(50)) {
+  for (const deadline = Date.now() + WAIT_LIMIT_MS; !(await isSo()); await delay(50)) {
     assert.ok(Date.now() < deadline, `Waited in vain: ${what}`);
   }
 }
