@@ -12,6 +12,8 @@ export interface ExchangesBehaviour {
   answers: Record<string, HttpFailure | { status: number; json: unknown }>;
   /** Takes the order, and cuts the line before the answer. */
   losesReplies?: boolean;
+  /** The share of its quoted payout that a new order names: half of it for 0.5, and none at all for 0. */
+  paysShare?: number;
   /** Gives orders numbers as ids, too large for a floating-point number. */
   numbersOrders?: boolean;
   /** Answers once this has ended, so that a later request can be answered first. */
@@ -64,7 +66,7 @@ export function createSwapExchanges() {
       depositAddress: DEPOSIT_ADDRESSES[given.networkFrom!] ?? `deposit-address-${id}`,
       depositExtraId: "",
       amount: quoted.amountFrom,
-      amountTo: quoted.amountTo,
+      amountTo: quoted.amountTo * (behaviour.paysShare ?? 1),
       payoutAddress: given.withdrawalAddress!,
       depositHash: "",
       payoutHash: "",

@@ -11,6 +11,8 @@ export interface BridgeDepositTarget {
 }
 
 export interface BridgeDepositRequest extends BridgeDepositTarget {
+  /** The least that the user was promised for it, in decimal text. */
+  payoutAmount: string;
   /** Chosen by the page, which knows the steps of its run by it from the first one on. */
   runId?: string;
   /** "ZANO" to be paid in ZANO; anything else is paid in qUSD. */

@@ -13,6 +13,7 @@ declare global {
 }
 
 const TARGET = { token: "USDT", amount: "25", zanoAddress: "Zx1" };
+const REQUEST = { ...TARGET, payoutAmount: "24.95" };
 const fee: BridgeFeeView = {
   feeQuoteId: "fee-1",
   token: "USDT",
@@ -51,7 +52,7 @@ async function openPage(change: Partial<BridgeFeeView> = {}): Promise<Page> {
 /** Begins a deposit, and answers what the fee question says. */
 async function ask(page: Page): Promise<(string | null)[]> {
   await page.evaluate((target) => {
-    globalThis.prepared = bridge.ownBridgeSigner.prepare(target);
+    globalThis.prepared = bridge.ownBridgeSigner.prepare(target, "24.95 qUSD");
     prepared.catch(() => {});
   }, TARGET);
   await page.waitForSelector("#feeConfirmDialog[open]");
@@ -61,21 +62,24 @@ async function ask(page: Page): Promise<(string | null)[]> {
 }
 
 const makeDeposit = (page: Page) =>
-  page.evaluate(async (target) => {
-    await (await prepared)!.ask(target);
+  page.evaluate(async (request) => {
+    await (await prepared)!.ask(request);
     return engine.calls.at(-1);
-  }, TARGET);
+  }, REQUEST);
 
 test("what a deposit can cost is agreed to before anything is signed", async () => {
   const page = await openPage();
   assert.deepEqual(await ask(page), [
-    "Network fee for this deposit",
+    "Confirm swap deposit",
+    "25 USDT",
+    "24.95 qUSD",
+    TARGET.zanoAddress,
     "This wallet signs the deposit in up to 3 Ethereum transactions. Their network fees can add up to 0.00125 ETH (≈ $2.50).",
     "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
   ]);
   assert.deepEqual(await findAccessibilityFaults(page), []);
   await page.keyboard.press("Enter");
-  const request = { ...TARGET, feeQuoteId: "fee-1", feeAcknowledged: false };
+  const request = { ...REQUEST, feeQuoteId: "fee-1", feeAcknowledged: false };
   assert.deepEqual(await makeDeposit(page), ["bridgeDeposit", request]);
 });
 
@@ -83,7 +87,8 @@ test("an unusual fee isn't agreed to by a mere Enter", async () => {
   const page = await openPage({
     feeReasons: [{ code: "fee-total-high", feeWei: "1", limitWei: "50000000000000000" }],
   });
-  const [title, , reason] = await ask(page);
+  const lines = await ask(page);
+  const [title, reason] = [lines[0], lines.at(-2)];
   assert.deepEqual([title, reason], ["Unusually high network fee", "That is above 0.05 ETH."]);
   await page.keyboard.press("Enter");
   const problem = await page.evaluate(() => prepared.catch(({ message }: Error) => message));
@@ -92,14 +97,14 @@ test("an unusual fee isn't agreed to by a mere Enter", async () => {
   await ask(page);
   await page.click("#feeConfirmDialog .danger");
   const [, request] = (await makeDeposit(page))!;
-  assert.deepEqual(request, { ...TARGET, feeQuoteId: "fee-1", feeAcknowledged: true });
+  assert.deepEqual(request, { ...REQUEST, feeQuoteId: "fee-1", feeAcknowledged: true });
 });
 
 test("a deposit begun for one wallet isn't asked about in the next", async () => {
   const page = await openPage();
   const answer = await page.evaluate((target) => {
     engine.held = ["bridgePrepare"];
-    const prepared = bridge.ownBridgeSigner.prepare(target);
+    const prepared = bridge.ownBridgeSigner.prepare(target, "24.95 qUSD");
     bridge.setSessionPassword();
     engine.answer("bridgePrepare");
     return prepared;

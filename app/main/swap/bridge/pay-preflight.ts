@@ -23,7 +23,9 @@ export async function payPreflight(
   const leg = findCoinLeg(request);
   if (leg?.side === "payout") return checkCoinPayout(parts, leg.coin, amount);
   if (from === QUSD_KEY && to === "USDT/TRX") return checkTronPayout(parts, amount);
-  if (to === ZANO_PAYOUT_KEY && isSignedDeposit(request)) return checkZanoPayout(parts, request);
+  if (isSignedDeposit(request)) {
+    return to === ZANO_PAYOUT_KEY ? checkZanoPayout(parts, request) : priceQusd(parts, amount);
+  }
   return { ok: true };
 }
 
@@ -88,6 +90,14 @@ async function checkZanoPayout(
     return { ok: false, max, message: `ZANO payouts take at most ${most} right now.` };
   } catch {
     return askLater("Couldn't price the ZANO payout right now. Try again in a moment.");
+  }
+}
+
+async function priceQusd({ stablecoins }: BridgeParts, amount: number): Promise<PayVerdict> {
+  try {
+    return { ok: true, estimatedOutput: await stablecoins.qusdPayout(amount, { fresh }) };
+  } catch {
+    return askLater("Couldn't price the qUSD payout right now. Try again in a moment.");
   }
 }
 

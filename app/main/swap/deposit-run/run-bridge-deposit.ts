@@ -2,6 +2,7 @@
 // locks, or makes room for another, changes nothing about it.
 import { randomUUID } from "node:crypto";
 import { isNothingDeposited } from "../../../bridge/nothing-deposited.js";
+import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
@@ -10,7 +11,9 @@ import type {
   BridgeRefusal,
 } from "../../../bridge/records/bridge-deposit.js";
 import { sendToPage } from "../../window/send-to-page.js";
+import { fmtAmount } from "../bridge/amounts.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";
+import { toUnits } from "../deposits/amounts.js";
 import type { DepositError } from "../deposits/deposit-error.js";
 import { executeDeposit } from "../deposits/execute-deposit.js";
 import { prepareDeposit } from "../deposits/prepare-deposit.js";
@@ -22,6 +25,9 @@ import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-requ
 import { appendBridgeDeposit, noteFailedDeposit } from "./deposit-records.js";
 import { loadOwnEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
+
+/** As many as a form shows. */
+const PAYOUT_DECIMALS = 8;
 
 type TellStep = (step: BridgeDepositStep) => void;
 
@@ -90,9 +96,7 @@ async function makeDeposit({
     return refuse("The bridge's Ethereum node is not on mainnet. Please contact support.");
   }
   onStep({ step: "prepare", label: "Preparing your deposit" });
-  const refusePayout = async () =>
-    destinationAsset?.toUpperCase() === "ZANO" ? refuseZanoPayout(token, Number(amount)) : null;
-  const refusal = (await refuseAddress(zanoAddress)) ?? (await refusePayout());
+  const refusal = (await refuseAddress(zanoAddress)) ?? (await refusePayout(request));
   if (refusal) return refusal;
 
   const prepared = prepareDeposit({
@@ -118,7 +122,7 @@ async function makeDeposit({
         createdAt: Date.now(),
       }),
     async assertStillPaid() {
-      const refusal = await refusePayout();
+      const refusal = await refusePayout(request);
       if (refusal) throw new Error(refusal.error);
     },
     onStep,
@@ -143,13 +147,25 @@ async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null>
   return refuse(`The bridge rejected this wallet's Zano address: ${verdict.reason || "invalid"}`);
 }
 
-/** Above its maximum the bridge neither pays out nor sends back, so without a clear yes nothing is deposited. */
-async function refuseZanoPayout(token: string, amount: number): Promise<BridgeRefusal | null> {
-  const pair = { coinFrom: token, networkFrom: "ETH", coinTo: "ZANO", networkTo: "ZANO" };
-  const verdict = await stablecoinBridge.payPreflight({ ...pair, amount });
-  if (verdict.ok) return null;
+/**
+ * Its price may have moved since the user agreed. Above its maximum the bridge neither pays out nor sends back, so
+ * without a clear yes nothing is deposited.
+ */
+async function refusePayout(request: BridgeDepositRequest): Promise<BridgeRefusal | null> {
+  const { token, amount, payoutAmount, destinationAsset } = request;
+  const isZano = destinationAsset?.toUpperCase() === "ZANO";
+  const [coinTo, ticker] = isZano ? ["ZANO", "ZANO"] : ["QUSD", "qUSD"];
+  const pair = { coinFrom: token, networkFrom: "ETH", coinTo, networkTo: "ZANO" };
+  const verdict = await stablecoinBridge.payPreflight({ ...pair, amount: Number(amount) });
+  if (!verdict.ok || !verdict.estimatedOutput) {
+    const unpriced = `Couldn't price the ${ticker} payout right now. Try again in a moment.`;
+    return refuse(verdict.message || unpriced);
+  }
+  const pays = fmtAmount(verdict.estimatedOutput, PAYOUT_DECIMALS);
+  const [payout, promised] = [pays, payoutAmount].map((text) => toUnits(text, PAYOUT_DECIMALS));
+  if (!isBelowShownPayout(payout!, promised!)) return null;
   return refuse(
-    verdict.message || "Couldn't price the ZANO payout right now. Try again in a moment.",
+    `The price has changed: the bridge now pays out ${pays} ${ticker}, not ${payoutAmount} ${ticker}. Nothing was deposited. Start the swap again if you agree to the new quote.`,
   );
 }
 

@@ -4,7 +4,7 @@ import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import type { BridgeSigner } from "../../lib/swap-view/page.js";
 import { getEthPriceUsd } from "../prices.js";
 import { currentSession, session } from "../state.js";
-import { confirmBridgeFee } from "./bridge-fee.js";
+import { confirmBridgeDeposit } from "./confirm-bridge-deposit.js";
 
 export const BRIDGE_DEPOSIT_DECLINED_TEXT = "Deposit cancelled. Nothing was signed.";
 
@@ -12,13 +12,13 @@ const log = createLogger("bridge");
 
 export const ownBridgeSigner: BridgeSigner = {
   kind: "native",
-  async prepare(target) {
+  async prepare(target, receives) {
     const isCurrent = currentSession();
     const answer = await eth.bridgePrepare(target);
     if (!isCurrent()) return null;
     if (!answer.ok) throw new Error(answer.error || "The deposit could not be prepared.");
     const { feeQuoteId, feeReasons } = answer.data;
-    if (!(await confirmBridgeFee(answer.data, getEthPriceUsd()))) {
+    if (!(await confirmBridgeDeposit({ target, receives }, answer.data, getEthPriceUsd()))) {
       throw new Error(BRIDGE_DEPOSIT_DECLINED_TEXT);
     }
     if (!(await confirmWithPassword(session.currentWallet)) || !isCurrent()) return null;

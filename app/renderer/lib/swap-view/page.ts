@@ -38,8 +38,8 @@ export interface SwapPage {
 export interface BridgeSigner {
   /** As the providers are told. */
   kind: "native" | "walletconnect";
-  /** The fee, the pairing, the password. Null when the user backs out; fails with why it can't be made. */
-  prepare: (target: BridgeDepositTarget) => Promise<PreparedDeposit | null>;
+  /** The fee, the pairing, the password. `receives` is the payout for the user. Null when the user backs out; fails with why it can't be made. */
+  prepare: (target: BridgeDepositTarget, receives: string) => Promise<PreparedDeposit | null>;
   /** Ends a run that still signs. Without an id whichever is under way. */
   cancel: (runId?: string) => Promise<void>;
   onStep: (listener: (event: BridgeStepEvent) => void) => () => void;

@@ -6,7 +6,9 @@ import type { Session } from "../session/session.js";
 import { findCuratedAsset } from "../swap/asset-catalogue.js";
 import { confirmDepositPayment } from "../swap/confirm-deposit.js";
 import type { DepositInstructions } from "../swap/order/deposit.js";
+import type { SwapOrder } from "../swap/order/order.js";
 import { type DepositPlan, depositPaymentSummary } from "../swap/order/payment-summary.js";
+import { describeConfirmedPayout } from "./order/describe-payout.js";
 import type { DepositPayer } from "./page.js";
 
 export interface PlanningWallet<Plan> {
@@ -31,14 +33,15 @@ export function createPlannedPayer<Plan>(
 ): Pick<DepositPayer<Plan>, "prepare" | "plansPayments" | "send"> {
   const { network, session, isMaxFee } = wallet;
 
-  async function prepare(deposit: DepositInstructions): Promise<Plan | null> {
+  async function prepare(deposit: DepositInstructions, order: SwapOrder): Promise<Plan | null> {
     const isCurrent = session.currentSession();
     const plan = await wallet.plan(deposit);
     // Until the plan is there the page is free, also for another payment.
     if (wallet.isSending()) throw new Error(SEND_IN_PROGRESS_TEXT);
     const summary = depositPaymentSummary(deposit, wallet.describePlan(plan));
     const icon = findCuratedAsset(deposit.coinFrom, deposit.networkFrom)?.icon;
-    const details = { ...summary, address: deposit.address, icon, isMaxFee };
+    const payout = describeConfirmedPayout(order);
+    const details = { ...summary, address: deposit.address, payout, icon, isMaxFee };
     const isConfirmed =
       isCurrent() &&
       (await confirmDepositPayment(details)) &&

@@ -14,10 +14,17 @@ export interface SwapChoice {
   amount: string;
   /** What has to be sent, as the user saw it. */
   depositAmount: string;
+  /** The least that has to arrive for it: what the user saw, without digits that the form rounds. */
+  payoutAmount: string;
   quote: SwapQuote;
   payoutAddress: string;
   payoutMemo: string;
   refundAddress: string;
+}
+
+/** What arrives, as long as only the quote tells. For display only. */
+export function quotedPayout({ side, amount, quote }: SwapChoice): number {
+  return side === "receive" ? Number(amount) : quote.amountTo;
 }
 
 /** Nobody has been asked for anything yet: whoever carries the order out adds his part. */

@@ -1,5 +1,7 @@
 // Amounts as swap services and forms give them, as exact decimal text, and as whole numbers of an asset's
 // smallest unit. `atomicToDisplayString` leads back to text.
+import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
+import type { SwapRateType } from "../../../bridge/records/swap.js";
 import { parseAmountToAtomic } from "../amounts/currency.js";
 
 const MAX_AMOUNT_CHARS = 60;
@@ -64,6 +66,12 @@ export function exceedsBy(amount: string, base: string, limitPpm: number): boole
   const places = Math.max(...[amount, base].map((text) => text.split(".")[1]?.length ?? 0));
   const limit = parseAmountToAtomic(base, places) * BigInt(1_000_000 + limitPpm);
   return parseAmountToAtomic(amount, places) * 1_000_000n > limit;
+}
+
+/** Whether a payout breaks what the form promised. Both as `plainDecimal` gives them. */
+export function fallsShort(payout: string, promised: string, rateType: SwapRateType): boolean {
+  const [paid, shown] = [payout, promised].map((text) => parseAmountToAtomic(text, MAX_DECIMALS));
+  return isBelowShownPayout(paid!, shown!, rateType);
 }
 
 /** For a glance: the larger the amount, the fewer its decimals. "—" while there is none. */

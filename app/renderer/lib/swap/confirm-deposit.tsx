@@ -4,9 +4,11 @@ import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { Summary } from "../ui/summary.js";
 import type { DepositPaymentSummary } from "./order/payment-summary.js";
+import { type ConfirmedPayout, PayoutLines } from "./payout-lines.js";
 
 export interface DepositDetails extends Omit<DepositPaymentSummary, "total"> {
   address: string;
+  payout: ConfirmedPayout;
   /** None where only the payment itself tells its fee. */
   total?: string;
   /** The network may charge less. */
@@ -24,8 +26,9 @@ let isAsking = false;
 
 /** Only the button says yes. A second question is answered with no, and so is one that lacks a detail. */
 export async function confirmDepositPayment(details: DepositDetails): Promise<boolean> {
-  const { amount, address, fee, total } = details;
-  if (isAsking || [amount, address, fee, total].includes("")) return false;
+  const { amount, address, fee, total, payout } = details;
+  const shown = [amount, address, fee, total, payout.receives, payout.recipient];
+  if (isAsking || shown.includes("")) return false;
   isAsking = true;
   try {
     const dialog = renderDialog(<DepositDialog {...details} />, DIALOG_ID);
@@ -36,7 +39,7 @@ export async function confirmDepositPayment(details: DepositDetails): Promise<bo
 }
 
 function DepositDialog(details: DepositDetails) {
-  const { amount, address, fee, total, isMaxFee, icon, warning } = details;
+  const { amount, address, fee, total, payout, isMaxFee, icon, warning } = details;
   return (
     <Dialog
       id={DIALOG_ID}
@@ -62,11 +65,12 @@ function DepositDialog(details: DepositDetails) {
         <p class="amount">{amount}</p>
       </div>
       <div class="labelled">
-        <h3>To</h3>
+        <h3>Deposit address</h3>
         <p id="extPayConfirmAddress" class="mono">
           {address}
         </p>
       </div>
+      <PayoutLines {...payout} />
       <Summary
         rows={[
           { label: isMaxFee ? "Max network fee" : "Network fee", value: fee },

@@ -24,8 +24,9 @@ export interface TypedSwapReply {
   depositNotice?: string;
   /** To deposit. Exact when it came as text, and 0 when it is no amount. */
   amount?: number | string;
-  /** For display only, like `rate` and `bridgeFee`. */
+  /** To be paid out; 0 while it isn't known. */
   amountTo?: number;
+  /** For display only, like `bridgeFee`. */
   rate?: number;
   payoutAddress?: string;
   withdrawalAddress?: string;

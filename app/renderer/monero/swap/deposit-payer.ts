@@ -5,6 +5,7 @@ import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
 import { MONERO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { XMR_ASSET } from "../../lib/swap/swap-assets.js";
+import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payout.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { EXPLORER_TX_URL, FEE_TEXT } from "../constants.js";
 import { getTxConfirmations } from "../history/load-history.js";
@@ -27,7 +28,7 @@ interface ConfirmedDeposit {
 export const depositPayer: DepositPayer<ConfirmedDeposit> = {
   getWallet: () => ({ walletFile: state.currentWalletFile, assets: MONERO_PAY_ASSETS }),
 
-  async prepare({ address, amountAtomic }) {
+  async prepare({ address, amountAtomic }, order) {
     if (state.sendInProgress) throw new Error(SEND_IN_PROGRESS_TEXT);
     const isCurrent = currentSession();
     const payment = describePayment({ address, amountAtomic: amountAtomic!, note: "" });
@@ -35,6 +36,7 @@ export const depositPayer: DepositPayer<ConfirmedDeposit> = {
     const details = {
       amount: confirmAmountText(payment.amountAtomic),
       address,
+      payout: describeConfirmedPayout(order),
       fee: FEE_TEXT,
       icon: XMR_ASSET.icon,
       warning,

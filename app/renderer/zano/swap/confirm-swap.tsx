@@ -2,6 +2,7 @@
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
+import { state } from "../state.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 import { describeOffer } from "./figures.js";
 import type { FirmOffer } from "./firm-offer.js";
@@ -43,6 +44,10 @@ function SwapDialog({ terms, getMsLeft }: FirmOffer) {
     >
       <Leg title="You send" id="swapConfirmFromAmount" {...terms.send} />
       <Leg title="You receive" id="swapConfirmToAmount" {...terms.receive} />
+      <div class="labelled">
+        <h3>Paid out to this wallet</h3>
+        <p class="mono">{state.walletAddress}</p>
+      </div>
       <Summary
         rows={[
           { label: "Rate", id: "swapConfirmRate", value: describeOffer(terms).rate },

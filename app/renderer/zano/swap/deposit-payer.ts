@@ -12,6 +12,7 @@ import { nameOrder } from "../../lib/swap/order/payment-state.js";
 import { depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
 import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { preflightProviderPay } from "../../lib/swap/providers.js";
+import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payout.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { refreshWallet } from "../backend/auto-refresh.js";
 import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
@@ -89,7 +90,13 @@ async function prepare(
     feeDecimals: ZANO.decimals,
     feeTicker: ZANO.ticker,
   });
-  const details = { ...summary, address: plan.toRaw, icon: getAssetLogoUrl(plan.assetId), warning };
+  const details = {
+    ...summary,
+    address: plan.toRaw,
+    payout: describeConfirmedPayout(order),
+    icon: getAssetLogoUrl(plan.assetId),
+    warning,
+  };
   const isConfirmed =
     isCurrent() &&
     (await confirmDepositPayment(details)) &&

@@ -1,4 +1,5 @@
 // Holds an offer against the figure that the user saw when he started the swap.
+import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";
 import {
@@ -20,9 +21,6 @@ export interface ShownSwapFigure {
 type QuoteComparison =
   { ok: true } | { ok: false; code: "not-checked" | "not-shown" | "worse"; message: string };
 
-const PPM = 1_000_000n;
-/** How much less than shown an offer may pay without another press. */
-const OFFER_BELOW_SHOWN_LIMIT_PPM = 10_000n;
 const AGAIN =
   "Nothing was signed. The form now shows this figure. Press Start Exchange again to swap at this price.";
 
@@ -58,8 +56,7 @@ export function compareOfferWithShownQuote(
     const message = `The swap server offers ${offered} for this swap. ${AGAIN}`;
     return { ok: false, code: "not-shown", message };
   }
-  if (atomic * PPM >= shown.receiveAtomic * (PPM - OFFER_BELOW_SHOWN_LIMIT_PPM))
-    return { ok: true };
+  if (!isBelowShownPayout(atomic, shown.receiveAtomic)) return { ok: true };
   const was = `${atomicToDisplayString(shown.receiveAtomic, decimals)} ${ticker}`;
   const message = `The price changed. The form showed ${was}; the swap server now offers ${offered}. ${AGAIN}`;
   return { ok: false, code: "worse", message };

@@ -22,6 +22,7 @@ const PASSWORD = "correct horse";
 const ETHER = 10n ** 18n;
 const { USDT, USDC } = ethereum.tokens;
 const target = { token: "usdt", amount: "1.5", zanoAddress: ZANO_ADDRESS };
+const payoutAmount = "1.497";
 const warn = mock.method(console, "warn", () => {});
 
 setConfig({ spendConfirm: false });
@@ -41,7 +42,7 @@ async function openWallet({ wei = ETHER } = {}) {
 async function prepare(change: Partial<typeof target> = {}): Promise<OwnBridgeDepositRequest> {
   const answer = await request("eth:bridgePrepare", { ...target, ...change });
   assert.ok(answer.ok, JSON.stringify(answer));
-  return { ...target, ...change, feeQuoteId: answer.data.feeQuoteId };
+  return { ...target, ...change, payoutAmount, feeQuoteId: answer.data.feeQuoteId };
 }
 
 /** What came of it, and whether anything reached the bridge. */
@@ -91,7 +92,7 @@ test("a wallet that can't finish a deposit is told why before it signs", async (
   const refusal = async (change: Partial<typeof target> = {}) =>
     codeOf(await request("eth:bridgePrepare", { ...target, ...change }));
   assert.equal(await refusal(), "ETH_NO_WALLET");
-  assert.equal(codeOf(await deposit({ ...target, feeQuoteId: "" })), "ETH_NO_WALLET");
+  assert.equal(codeOf(await deposit({ ...target, payoutAmount, feeQuoteId: "" })), "ETH_NO_WALLET");
 
   const { address } = await openWallet();
   const cases: [Partial<typeof target>, string][] = [
@@ -140,13 +141,31 @@ test("nothing is signed unless the key is on the disk and the bridge is sure to 
   assert.match(JSON.stringify(unrecorded), /record of earlier deposits could not be read/);
   assert.equal(steps.at(-1)?.step, "error");
 
-  const inZano = { ...(await prepare()), destinationAsset: "zano" };
+  const inZano = { ...(await prepare()), payoutAmount: "0.09", destinationAsset: "zano" };
   server.market.maxZanoPayoutQusd = 1;
   const tooMuch = await request("eth:bridgeDeposit", inZano);
   assert.match(JSON.stringify(tooMuch), /ZANO payouts take at most 0\.97\d* USDT right now/);
   server.failures["/fee-estimate"] = "resets";
   const unpriced = await request("eth:bridgeDeposit", { ...inZano, ...(await prepare()) });
   assert.match(JSON.stringify(unpriced), /Couldn't price the ZANO payout/);
+  assert.equal(await ethereum.rpc("eth_getTransactionCount", address, "latest"), "0x0");
+});
+
+test("a deposit that would bring less than was promised isn't signed", async () => {
+  const { address } = await openWallet();
+  const wanted = await prepare();
+  server.market.sell = 0.9;
+  const inQusd = await request("eth:bridgeDeposit", wanted);
+  assert.match(
+    JSON.stringify(inQusd),
+    /now pays out 1\.35 qUSD, not 1\.497 qUSD\. Nothing was dep/,
+  );
+  const inZano = { ...(await prepare()), payoutAmount: "0.148", destinationAsset: "ZANO" };
+  const answer = await request("eth:bridgeDeposit", inZano);
+  assert.match(JSON.stringify(answer), /now pays out 0\.13365 ZANO, not 0\.148 ZANO/);
+  server.failures["/rates"] = "resets";
+  const unpriced = await request("eth:bridgeDeposit", await prepare());
+  assert.match(JSON.stringify(unpriced), /Couldn't price the qUSD payout/);
   assert.equal(await ethereum.rpc("eth_getTransactionCount", address, "latest"), "0x0");
 });
 

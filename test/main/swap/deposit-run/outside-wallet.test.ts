@@ -11,7 +11,8 @@ provideNetwork("ethereum", () => import("../../../../app/main/ethereum/requests/
 
 async function startPhone(phone: Phone) {
   const { account, resolveSigner, countRequests } = await startOutsideWallet(phone);
-  const request = { token: "USDT", amount: "10", zanoAddress: ZANO_ADDRESS };
+  const target = { token: "USDT", amount: "10", zanoAddress: ZANO_ADDRESS };
+  const request = { ...target, payoutAmount: "9.98" };
   return async function deposit() {
     const answer = await runBridgeDeposit({ request, stepChannel: "wc:step", resolveSigner });
     return { answer, account, requests: countRequests() };

@@ -39,8 +39,9 @@ test("a wallet on a phone makes the deposit that the Zano page asks for", async 
   await phone.scan(pairing.data.uri);
   await paired;
 
-  const target = { token: "USDC", amount: "10", zanoAddress: ZANO_ADDRESS, runId: "run" };
-  const answer = await request("wc:bridgeDeposit", target);
+  const target = { token: "USDC", amount: "10", zanoAddress: ZANO_ADDRESS };
+  const promise = { payoutAmount: "9.98", runId: "run" };
+  const answer = await request("wc:bridgeDeposit", { ...target, ...promise });
   assert.ok(answer.ok, JSON.stringify(answer));
   const [made] = await contracts.deposits();
   assert.equal(made?.payload.uuid, answer.data.uuid);

@@ -13,6 +13,7 @@ const DETAILS = {
   address: "bc1qdeposit",
   fee: "0.00001 BTC",
   total: "0.50001 BTC",
+  payout: { receives: "9.95 ETH", recipient: "0xpayout", recipientMemo: "77" },
 };
 
 test("only the button says yes, to the question that is shown", async () => {
@@ -30,7 +31,10 @@ test("only the button says yes, to the question that is shown", async () => {
   await open();
   assert.equal(await ask({ ...DETAILS, amount: "9 BTC" }), false);
   const text = await page.$eval("#extPayConfirmDialog", (dialog) => dialog.textContent);
-  for (const detail of Object.values(DETAILS)) assert.ok(text.includes(detail), detail);
+  const { payout, ...payment } = DETAILS;
+  for (const detail of Object.values({ ...payment, ...payout })) {
+    assert.ok(text.includes(detail), detail);
+  }
   assert.deepEqual(await findAccessibilityFaults(page), []);
   await page.click('#extPayConfirmDialog button[value="pay"]');
   assert.equal(await getAnswer(), true);

@@ -14,6 +14,8 @@ const asked: AskedSwap = {
   side: "send",
   amount: "100",
   depositAmount: "100",
+  payoutAmount: "2",
+  rateType: "fixed",
   payoutAddress: PAYOUT,
   payoutExtraId: "",
 };
@@ -24,8 +26,9 @@ function create(reply: object, request: Partial<AskedSwap> = {}, changes: Partia
   return { order, result: createSwapOrder(order, { ...asked, ...request }) };
 }
 
-test("an order that asks for more than was entered, or pays out elsewhere, isn't opened", () => {
+test("an order that asks for more, pays less, or pays out elsewhere isn't opened", () => {
   const receive = { side: "receive", amount: "2", depositAmount: "50" } as const;
+  const float = { rateType: "float" } as const;
   const cases: [reply: object, request: Partial<AskedSwap>, outcome: RegExp | string][] = [
     [{ amount: "100.1" }, {}, "100.1"],
     [{ amount: 99 }, {}, "99"],
@@ -42,6 +45,13 @@ test("an order that asks for more than was entered, or pays out elsewhere, isn't
     [{ amount: 1 }, { ...receive, depositAmount: "" }, /^The quote from Exolix named no amount/],
     [{}, { amount: "" }, /could not be checked against what you entered/],
     [{ depositAddress: " " }, {}, /^Exolix created an order without a deposit address/],
+    [{ amountTo: 2 }, {}, "100"],
+    [{ amountTo: 0 }, {}, "100"],
+    [{ amountTo: 1.9999 }, {}, /pays out 1\.9999 ETH, but its quote was 2 ETH\. The wallet/],
+    [{ amountTo: 1.98 }, float, "100"],
+    [{ amountTo: 1.9799 }, float, /pays out 1\.9799 ETH, but its quote was 2 ETH/],
+    [{ amount: 50, amountTo: 1 }, receive, /pays out 1 ETH, but you entered 2 ETH/],
+    [{ amountTo: 1 }, { payoutAmount: "" }, "100"],
     [{ payoutAddress: "" }, {}, "100"],
     [{ payoutAddress: `0x${PAYOUT.slice(2).toUpperCase()}` }, {}, "100"],
     [{ payoutAddress: `ethereum:${PAYOUT}` }, {}, "100"],

@@ -25,7 +25,7 @@ export interface ZanoEstimate {
 
 interface QuoteSources {
   estimates: Estimates;
-  getRates: () => Promise<BridgeRates>;
+  getRates: (options?: EstimateOptions) => Promise<BridgeRates>;
   /** What the deposit itself costs, in ETH; 0 when that isn't known. */
   depositGasEstimateEth: () => Promise<number>;
 }
@@ -48,6 +48,11 @@ export function createStablecoinQuotes({
       requiresExternalWallet: "ethereum",
       gasEstimateEth,
     });
+  }
+
+  /** The qUSD credited for a deposit. */
+  async function qusdPayout(amount: number, options: EstimateOptions): Promise<number> {
+    return amount * (await getRates(options)).sell;
   }
 
   /** Turns the estimate round, with rates that the bridge has rounded. */
@@ -99,7 +104,7 @@ export function createStablecoinQuotes({
     });
   }
 
-  return { qusdQuote, zanoQuote, zanoPayoutEstimate };
+  return { qusdQuote, qusdPayout, zanoQuote, zanoPayoutEstimate };
 }
 
 /**

@@ -1,6 +1,7 @@
 import { createHeldAnswer } from "../../held-answer.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
+import type { EstimateOptions } from "../estimates.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
 const RATES_TTL_MS = 60_000;
@@ -20,12 +21,15 @@ export interface BridgeRates {
 }
 
 /** Fails when the bridge can't be asked or has no rates. */
-export function createRates(ask: AskBridge, now?: () => number): () => Promise<BridgeRates> {
+export function createRates(
+  ask: AskBridge,
+  now?: () => number,
+): (options?: EstimateOptions) => Promise<BridgeRates> {
   const rates = createHeldAnswer(async () => {
     const answer = envelopePayload(await ask("/rates"), "rates");
     return { value: readRates(answer), lifeMs: RATES_TTL_MS };
   }, now);
-  return () => rates.get();
+  return (options) => rates.get(options);
 }
 
 function readRates(answer: Record<string, unknown>): BridgeRates {

@@ -12,9 +12,10 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { readCode } from "../../swap/read-values.js";
+import { describePayout } from "../order/describe-payout.js";
 import type { OrderCard } from "../order/order-card.js";
 import type { SwapPage } from "../page.js";
-import { draftOrder, type SwapChoice } from "../swap-choice.js";
+import { draftOrder, quotedPayout, type SwapChoice } from "../swap-choice.js";
 
 export interface BridgeRunsOptions {
   page: SwapPage;
@@ -48,19 +49,21 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
       amount: choice.depositAmount,
       zanoAddress: choice.payoutAddress,
     };
-    const prepared = await signer.prepare(target);
+    const order = describeDeposit(choice, page.wallet.getFile());
+    const prepared = await signer.prepare(target, describePayout(order));
     if (!prepared) return;
     // One may be under way that this page knows nothing of.
     await signer.cancel();
 
-    const order = describeDeposit(choice, page.wallet.getFile(), prepared.account);
+    order.ethAccount = prepared.account ?? "";
     const { runId, payoutAsset: destinationAsset } = order;
     await card.put(order);
     const stopListening = signer.onStep((event) => {
       if (event.runId === runId) void change(order, (copy) => takeStep(copy, event));
     });
     const left = new Promise<void>((resolve) => (current = { order, leave: resolve }));
-    const ended = makeBridgeDeposit(() => prepared.ask({ ...target, runId, destinationAsset }))
+    const request = { ...target, payoutAmount: choice.payoutAmount, runId, destinationAsset };
+    const ended = makeBridgeDeposit(() => prepared.ask(request))
       .then(
         (made) => change(order, (copy) => track(copy, made)),
         (error: unknown) => endFailed(order, error),
@@ -120,8 +123,8 @@ export function createBridgeRuns({ page, card, store, isWatched }: BridgeRunsOpt
   return { start, abandon };
 }
 
-function describeDeposit(choice: SwapChoice, walletFile: string, ethAccount = ""): SwapOrder {
-  const { side, amount, depositAmount, quote, payoutAddress } = choice;
+function describeDeposit(choice: SwapChoice, walletFile: string): SwapOrder {
+  const { depositAmount, quote, payoutAddress } = choice;
   return {
     ...draftOrder(choice, walletFile),
     txId: null,
@@ -129,12 +132,8 @@ function describeDeposit(choice: SwapChoice, walletFile: string, ethAccount = ""
     route: "bridge",
     payoutAsset: readCode(quote.payoutAsset) || "QUSD",
     fromNetworkLabel: "Ethereum",
-    ethAccount,
     amount: Number(depositAmount),
-    envelope: {
-      amountTo: side === "receive" ? Number(amount) : quote.amountTo,
-      payoutAddress,
-    },
+    envelope: { amountTo: quotedPayout(choice), payoutAddress },
   };
 }
 

@@ -17,6 +17,8 @@ import { describeFailure, describeNoQuote } from "./quote-problem.js";
 /** After a keystroke. */
 const QUOTE_PAUSE_MS = 350;
 const OFFER_PAUSE_MS = 250;
+/** An older quote starts no swap: prices move on. */
+const QUOTE_LIFE_MS = 60_000;
 const NO_PROVIDER_TEXT = "Cross-chain swaps are temporarily unavailable. Please try again later.";
 
 export function createFormQuotes(page: SwapPage, onNews: () => void) {
@@ -71,6 +73,8 @@ export function createFormQuotes(page: SwapPage, onNews: () => void) {
         if (getState().failure !== undefined) renew();
       }
     },
+    areOld: () => quotes.getAgeMs() > QUOTE_LIFE_MS,
+    askAgain: quotes.askAgain,
     putOffer: offers.put,
     getAnswers: (): FormAnswers => ({ quotes: quotes.getState(), offers: offers.getState() }),
   };

@@ -27,6 +27,7 @@ export function createLatestAnswer<Question, Answer>(
   let current = "";
   let state: AnswerState<Question, Answer> = { isLoading: false };
   let wait = new AbortController();
+  let answeredAt = readClocks();
 
   function begin(question: Question | null): AbortSignal {
     wait.abort();
@@ -54,6 +55,7 @@ export function createLatestAnswer<Question, Answer>(
       const onFirst = (answer: Answer) =>
         take({ answered: { question, answer, isWhole: false }, isLoading: true });
       const answer = await options.fetch(question, { signal, onFirst });
+      if (!signal.aborted) answeredAt = readClocks();
       take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
       take({ isLoading: false, failure: failure ?? new Error() });
@@ -63,6 +65,20 @@ export function createLatestAnswer<Question, Answer>(
   /** Lets the same be asked again. What was answered stays until then. */
   function renew(): void {
     if (!state.isLoading) current = "";
+  }
+
+  /** Settles once the question that was answered last is answered anew, or has failed. */
+  async function askAgain(): Promise<void> {
+    const { answered } = state;
+    if (!answered) return;
+    const signal = begin(answered.question);
+    state = { answered, isLoading: true };
+    await run(answered.question, signal);
+  }
+
+  function getAgeMs(): number {
+    const now = readClocks();
+    return Math.max(now.wall - answeredAt.wall, now.steady - answeredAt.steady);
   }
 
   /** Puts an answer in place that came by another way. */
@@ -76,5 +92,8 @@ export function createLatestAnswer<Question, Answer>(
     state = { isLoading: false };
   }
 
-  return { ask, renew, put, clear, getState: () => state };
+  return { ask, askAgain, renew, put, clear, getAgeMs, getState: () => state };
 }
+
+/** The one clock can be set back, and the other stands still while the computer sleeps. */
+const readClocks = () => ({ wall: Date.now(), steady: performance.now() });

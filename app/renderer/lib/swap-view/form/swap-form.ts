@@ -11,7 +11,7 @@ import type { ResultFigures } from "../order/figures.js";
 import type { SwapPage } from "../page.js";
 import type { SwapChoice } from "../swap-choice.js";
 import { findExceededLimit, findMax } from "./amount-limits.js";
-import { coinsOfText, dollarsOfCoins, editAmount } from "./amount-text.js";
+import { coinsOfText, dollarsOfCoins, editAmount, floorForField } from "./amount-text.js";
 import { createBridgeGas } from "./bridge-gas.js";
 import { describeForm } from "./describe-form.js";
 import type { SwapFormActions, SwapFormFigures } from "./figures.js";
@@ -27,6 +27,7 @@ import type { AssetPair } from "./pair-rules.js";
 import { describeCodeProblem, describePayoutProblem } from "./payout-problem.js";
 import { describeFailure } from "./quote-problem.js";
 import { readRateType, saveRateType } from "./rate-type.js";
+import { describeWorseQuote } from "./renewed-quote.js";
 import { isDollarCoin } from "./start-check.js";
 
 export interface SwapFormOptions {
@@ -262,17 +263,29 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
       const ownAddress = page.wallet.getAddress() || (await page.wallet.loadAddress());
       if (getOpenWallet() !== wallet) return;
       if (!ownAddress && direction !== "through") throw new Error(NO_ADDRESS_TEXT);
-      await start({
+      const choice: SwapChoice = {
         ...pair,
         direction,
         side,
         amount: typed,
         depositAmount: send,
+        payoutAmount: side === "receive" ? typed : floorForField(quote!.amountTo),
         quote: quote!,
         payoutAddress: direction === "in" ? ownAddress : payout.address.trim(),
         payoutMemo: direction === "in" ? "" : payout.memo.trim(),
         refundAddress: direction === "out" ? ownAddress : refund.address.trim(),
-      });
+      };
+      if (quotes.areOld()) {
+        await quotes.askAgain();
+        if (getOpenWallet() !== wallet) return;
+        const renewed = read().quote;
+        // The form says by itself why there is no quote any more, or why it can't be taken up.
+        if (!renewed || !describe().start.isEnabled) return;
+        state.problem = describeWorseQuote(choice, renewed);
+        if (state.problem) return;
+        choice.quote = renewed;
+      }
+      await start(choice);
     } catch (error) {
       // All others say in their own words why nothing was started.
       const isRequest = error instanceof SwapRequestError;

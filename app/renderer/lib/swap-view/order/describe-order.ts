@@ -1,5 +1,5 @@
 // The figures of the card, from the order on it and from what this page is doing about it.
-import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
+import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { otherPayoutText } from "../../swap/order/conflict.js";
 import { depositInstructions, swapPayoutDestination } from "../../swap/order/deposit.js";
@@ -22,8 +22,8 @@ import {
   shortenId,
 } from "../../swap/status-line.js";
 import { NATIVE_ZANO_ASSETS } from "../../swap/swap-assets.js";
-import { roundForField } from "../form/amount-text.js";
 import type { SwapPage } from "../page.js";
+import { describePayout, payoutTicker } from "./describe-payout.js";
 import type { OrderFigures, ResultFigures } from "./figures.js";
 import type { PayRefusal } from "./pay-order.js";
 
@@ -73,7 +73,7 @@ export function describeOrder(
 
   const asset = findAsset(deposit.coinFrom, deposit.networkFrom);
   const ticker = order.sendTicker || deposit.coinFrom;
-  const rate = order.envelope.rate || order.rate;
+  const rate = findRate(order, deposit.amount);
   return {
     provider: providerName(order.provider),
     isUnanswered,
@@ -166,13 +166,9 @@ function describeNetwork(label = "", network: string): string {
   return network ? `${label} (${network})` : label;
 }
 
-const payoutTicker = ({ receiveTicker, coinTo = "" }: SwapOrder) => receiveTicker || coinTo;
-
-/** To the same digit as on the form that made the order. */
-function describePayout(order: SwapOrder): string {
-  const amount = Number(roundForField(plainDecimal(order.envelope.amountTo)));
-  const text = amount > 0 ? amount.toLocaleString("en-US", { maximumFractionDigits: 8 }) : NONE;
-  return `${text} ${payoutTicker(order)}`;
+/** The order's own: that of its quote may have been another. */
+function findRate({ envelope, rate }: SwapOrder, deposit: string): number | undefined {
+  return envelope.rate || Number(envelope.amountTo) / Number(deposit) || rate;
 }
 
 function describeBridgeFee(order: SwapOrder): string {

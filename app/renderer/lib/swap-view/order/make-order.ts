@@ -6,13 +6,14 @@ import type { SwapOrder } from "../../swap/order/order.js";
 import { createProviderSwap } from "../../swap/providers.js";
 import { readStatus } from "../../swap/read-values.js";
 import type { SwapWallet } from "../page.js";
-import { draftOrder, type SwapChoice } from "../swap-choice.js";
+import { draftOrder, quotedPayout, type SwapChoice } from "../swap-choice.js";
 
 const log = createLogger("swap");
 
 /** Fails with a sentence for the user. Nothing of an order that is refused is shown or kept. */
 export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise<SwapOrder> {
-  const { side, amount, depositAmount, quote, payoutAddress, payoutMemo, refundAddress } = choice;
+  const { side, amount, depositAmount, payoutAmount, quote } = choice;
+  const { payoutAddress, payoutMemo, refundAddress } = choice;
   const { provider, rateType } = quote;
   const draft = draftOrder(choice, wallet.getFile());
   const addresses = {
@@ -28,11 +29,18 @@ export async function makeOrder(choice: SwapChoice, wallet: SwapWallet): Promise
     ...addresses,
     txId: reply.id,
     fromNetworkLabel: choice.from.networkLabel,
-    rate: reply.rate || quote.rate,
     status: readStatus(reply.status) || "waiting",
-    envelope: reply,
+    envelope: { ...reply, amountTo: reply.amountTo || quotedPayout(choice) },
   };
-  const asked = { side, amount, depositAmount, payoutAddress, payoutExtraId: payoutMemo };
+  const asked = {
+    side,
+    amount,
+    depositAmount,
+    payoutAmount,
+    rateType,
+    payoutAddress,
+    payoutExtraId: payoutMemo,
+  };
   const made = createSwapOrder(order, asked);
   if (made.ok) return made.order;
   log.warn("swap order refused at creation:", provider, made.orderId || "(no id)", made.code);

@@ -1,5 +1,6 @@
-// A provider that names another deposit, or another account to pay out to, than when the order was created.
-import { exceedsBy, plainDecimal } from "../amounts.js";
+// A provider that names another deposit, another account to pay out to, or a smaller payout than when the order was
+// created.
+import { exceedsBy, fallsShort, plainDecimal } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
@@ -9,13 +10,15 @@ import { isPastPaying } from "./payment-state.js";
 import { isSameAddress, isSamePayoutAccount } from "./same-account.js";
 import { orderIdText, validTxHash } from "./tx-ids.js";
 
-type IsSame = (one: string, other: string) => boolean;
+type IsSame = (got: string, expected: string, order: SwapOrder) => boolean;
 
 /** Providers shorten an amount, or let it pass through floating point. */
 const SAME_AMOUNT_PPM = 1;
 const isSameAmount: IsSame = (one, other) =>
   !exceedsBy(one, other, SAME_AMOUNT_PPM) && !exceedsBy(other, one, SAME_AMOUNT_PPM);
 const isSameText: IsSame = (one, other) => one === other;
+const isPromiseKept: IsSame = (payout, promised, { asked }) =>
+  !asked || !fallsShort(payout, promised, asked.rateType);
 
 /** What is compared, and its word for the user. */
 const DETAILS = {
@@ -29,6 +32,7 @@ const DETAILS = {
   coinTo: { word: "asset", isSame: isSameText },
   networkTo: { word: "network", isSame: isSameText },
   payoutAddress: { word: "payout address", isSame: isSamePayoutAccount },
+  payoutAmount: { word: "payout", isSame: isPromiseKept },
 };
 type Detail = keyof typeof DETAILS;
 type Details = Record<Detail, string>;
@@ -38,7 +42,7 @@ export function findDifferences(order: SwapOrder, reply: TypedSwapReply): Confli
   const expected = readExpected(order);
   const got = readNamed(order, reply);
   return (Object.keys(DETAILS) as Detail[])
-    .filter((field) => got[field] && !DETAILS[field].isSame(got[field], expected[field]))
+    .filter((field) => got[field] && !DETAILS[field].isSame(got[field], expected[field], order))
     .map((field) => ({
       field,
       expected: clipText(expected[field]),
@@ -51,7 +55,7 @@ export function conflictText(order: SwapOrder): string {
   const entries = (order.depositConflict?.fields ?? [])
     .filter(({ field }) => Object.hasOwn(DETAILS, field))
     .map(({ field, expected, got }) => ({
-      isPayout: field === "payoutAddress",
+      field,
       word: DETAILS[field as Detail].word,
       expected: showText(expected),
       got: showText(got),
@@ -70,15 +74,23 @@ export function conflictText(order: SwapOrder): string {
     );
   }
 
-  const payout = entries.find(({ isPayout }) => isPayout);
-  const words = new Set(entries.filter(({ isPayout }) => !isPayout).map(({ word }) => word));
+  const payout = entries.find(({ field }) => field === "payoutAddress");
+  const payoutAmount = entries.find(({ field }) => field === "payoutAmount");
+  const others = entries.filter((entry) => entry !== payout && entry !== payoutAmount);
+  const words = new Set(others.map(({ word }) => word));
   const sentences = ["Do not pay it. Start a new swap."];
+  if (payoutAmount) {
+    const ticker = order.receiveTicker || readCode(order.coinTo);
+    sentences.unshift(
+      `The swap service now says this order pays out ${payoutAmount.got} ${ticker}, not ${payoutAmount.expected} ${ticker}.`,
+    );
+  }
   if (payout) {
     sentences.unshift(
       `The swap service now says this order pays out to ${payout.got}, not to ${payout.expected}.`,
     );
   }
-  if (words.size || !payout) {
+  if (words.size || !(payout || payoutAmount)) {
     const list = words.size ? ` (${[...words].join(", ")})` : "";
     sentences.unshift(
       `The swap service returned different deposit instructions for this order${list}.`,
@@ -107,6 +119,7 @@ function readExpected(order: SwapOrder): Details {
     depositAltAddress: altAddress,
     depositUri: uri,
     payoutAddress: payoutAddress ?? "",
+    payoutAmount: order.asked?.payoutAmount ?? "",
   };
 }
 
@@ -128,7 +141,15 @@ function readNamed(order: SwapOrder, reply: TypedSwapReply): Details {
     coinTo,
     networkTo,
     payoutAddress: hasPayout ? readText(reply.payoutAddress) : "",
+    payoutAmount: isAmountAsked ? readPromisedPayout(order, reply) : "",
   };
+}
+
+/** "" once the deposit may be paid: a floating payout then follows the market, and nothing can be stopped. */
+function readPromisedPayout(order: SwapOrder, { amountTo, payoutAsset }: TypedSwapReply): string {
+  if (!order.asked?.payoutAmount || isPastPaying(order)) return "";
+  const isOtherAsset = readCode(payoutAsset || order.coinTo) !== readCode(order.coinTo);
+  return isOtherAsset ? "" : plainDecimal(amountTo);
 }
 
 function showsDeposit(order: SwapOrder, reply: TypedSwapReply): boolean {

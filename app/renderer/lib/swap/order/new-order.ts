@@ -1,5 +1,5 @@
 // A new order is held against what the user asked for. Only one that passes is shown, saved or paid.
-import { exceedsBy, plainDecimal } from "../amounts.js";
+import { exceedsBy, fallsShort, plainDecimal } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
 import { pairOf } from "./deposit.js";
@@ -26,6 +26,7 @@ export interface OrderRefusal {
     | "no-deposit-address"
     | "no-quoted-deposit"
     | "amount"
+    | "payout-amount"
     | "payout-address";
   /** For the user. */
   message: string;
@@ -74,6 +75,14 @@ export function createSwapOrder(
       "amount",
       `${name} created an order that asks for ${wants} ${ticker}, ${agreed}.`,
     );
+  }
+  // Some exchanges name the payout only in their quote, or later.
+  const pays = plainDecimal(order.envelope.amountTo);
+  if (pays && fallsShort(pays, asked.payoutAmount, asked.rateType)) {
+    const payoutTicker = order.receiveTicker || readCode(order.coinTo);
+    const agreed = asked.side === "receive" ? "you entered" : "its quote was";
+    const sentence = `${name} created an order that pays out ${pays} ${payoutTicker}, but ${agreed} ${asked.payoutAmount} ${payoutTicker}.`;
+    return refuse(order, "payout-amount", sentence);
   }
   const payoutAddress = findPayoutAddress(order, asked);
   if (payoutAddress === null) {

@@ -99,6 +99,8 @@ export function readAsked(value: unknown): AskedSwap | null {
     side: value.side,
     amount: plainDecimal(value.amount),
     depositAmount: plainDecimal(value.depositAmount),
+    payoutAmount: plainDecimal(value.payoutAmount),
+    rateType: value.rateType === "fixed" ? "fixed" : "float",
     payoutAddress: clipText(readText(value.payoutAddress)),
     payoutExtraId: clipText(readMemo(value.payoutExtraId)),
   };

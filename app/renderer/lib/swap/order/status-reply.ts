@@ -44,6 +44,11 @@ export function applySwapStatusReply(
 
   const { networkFrom, networkTo } = recordedDeposit(order);
   const { status: word, ...news } = withValidHashes(reply, networkFrom, networkTo);
+  // What was promised stays on the card, beside the warning.
+  if (differences.some(({ field }) => field === "payoutAmount")) {
+    delete news.amountTo;
+    delete news.rate;
+  }
   const status = readStatus(word);
   const saved = withValidHashes(order.envelope, networkFrom, networkTo);
   order.envelope = {

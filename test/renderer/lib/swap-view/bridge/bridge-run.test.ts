@@ -37,6 +37,7 @@ const CHOICE: SwapChoice = {
   side: "send",
   amount: "10",
   depositAmount: "10",
+  payoutAmount: "9.9",
   quote: {
     provider: "dazodadorozur",
     amountFrom: 10,

@@ -126,6 +126,50 @@ test(
   },
 );
 
+test(
+  "a quote that has aged is asked for again, and starts no swap that pays less",
+  TIMEOUT,
+  async (t) => {
+    let now = 0;
+    t.mock.method(performance, "now", () => now);
+    const form = openForm();
+    form.actions.typePayout({ address: ZANO_ADDRESS });
+    form.actions.typeAmount("send", "0.1");
+    await form.until(hasQuotes);
+    const quote = (amountTo: number) => {
+      const row = { provider: "exolix", ok: true, amountFrom: 0.1, amountTo, rateType: "fixed" };
+      exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [row] } };
+    };
+    const press = async () => {
+      now += 60_001;
+      form.actions.start();
+      assert.equal(form.getFigures().isHeld, true);
+      return form.until(({ isHeld }) => !isHeld);
+    };
+
+    quote(5969.99);
+    const worse = await press();
+    assert.match(
+      worse.quotes.problem,
+      /Exolix now pays out 5969\.99 qUSD, not 5970 qUSD\. Nothing/,
+    );
+    assert.deepEqual([amounts(worse), form.started, asked.length], [["0.1", "5969.99"], [], 2]);
+
+    quote(5980);
+    await press();
+    const [choice] = form.started;
+    assert.deepEqual([choice?.quote.amountTo, choice?.payoutAmount], [5980, "5969.99"]);
+
+    exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
+    assert.match((await press()).quotes.problem, /^Exolix no longer offers this swap/);
+    form.actions.start();
+    assert.deepEqual(
+      form.started.map(({ quote }) => quote.provider),
+      ["exolix", "dazodadorozur"],
+    );
+  },
+);
+
 test("what comes late for another pair changes nothing", TIMEOUT, async () => {
   hold(EXCHANGES);
   const form = openForm();

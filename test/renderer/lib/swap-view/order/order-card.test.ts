@@ -40,6 +40,7 @@ beforeEach(async () => {
   mock.timers.enable({ apis: ["setInterval"] });
   exchanges.behaviour.answers = {};
   exchanges.behaviour.beforeAnswer = undefined;
+  exchanges.behaviour.paysShare = 1;
   await startWithKeptItems();
 });
 
@@ -88,7 +89,7 @@ test("an order goes from the form to its payout", async () => {
       amount: "0.05",
       network: "Bitcoin (BTC)",
       receives: "0.995 ETH",
-      rate: "1 BTC = 20 ETH",
+      rate: "1 BTC = 19.9 ETH",
       payNote: "",
       pay: { label: "Send from this wallet", isEnabled: true },
     },
@@ -138,6 +139,40 @@ test("a deposit that its network turned down isn't waited for", async () => {
   assert.match(message, /^The deposit failed/);
   await settle();
   await card.leave();
+});
+
+test("an order pays what its quote promised, or isn't paid", async () => {
+  const { card, store, figures } = openCard();
+  exchanges.behaviour.paysShare = 0.5;
+  await assert.rejects(card.create(sampleChoice), {
+    message: /pays out 0\.4975 ETH, but its quote was 0\.995 ETH/,
+  });
+  assert.deepEqual([card.getPhase(), store.history.list()], ["form", []]);
+
+  exchanges.behaviour.paysShare = 0;
+  await card.create(sampleChoice);
+  const { receives, rate } = figures();
+  assert.deepEqual([receives, rate], ["0.995 ETH", "1 BTC = 19.9 ETH"]);
+  await settle();
+  Object.assign(lastOrder(), { amountTo: 0.5 });
+  await poll();
+  assert.match(
+    figures().payNote,
+    /pays out 0\.5 ETH, not 0\.995 ETH\. Do not pay it\. Start a new/,
+  );
+  assert.deepEqual([figures().receives, figures().pay], ["0.995 ETH", undefined]);
+  assert.ok(store.read(lastOrder().id)?.depositConflict);
+});
+
+test("a payout that changes once the deposit is paid is shown, and no reason to warn", async () => {
+  const { card, figures } = openCard();
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => !figures().pay && figures().leave.isEnabled);
+  await settle();
+  Object.assign(lastOrder(), { amountTo: 0.9 });
+  await poll();
+  assert.deepEqual([figures().receives, figures().payNote], ["0.9 ETH", ""]);
 });
 
 test("an order that isn't what was asked for is neither shown nor kept", async () => {

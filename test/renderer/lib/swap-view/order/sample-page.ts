@@ -13,10 +13,11 @@ export const sampleChoice: SwapChoice = {
   side: "send",
   amount: "0.05",
   depositAmount: "0.05",
+  payoutAmount: "0.995",
   quote: {
     provider: "exolix",
     amountFrom: 0.05,
-    amountTo: 1,
+    amountTo: 0.995,
     rate: 20,
     rateType: "fixed",
     min: 0,

@@ -1,0 +1,41 @@
+// The question about a bridge deposit: what it brings and what it can cost. Its transactions are signed one after the
+// other, with nothing to review in between.
+import type { BridgeDepositTarget, BridgeFeeView } from "../../../bridge/records/bridge-deposit.js";
+import { askAboutFee } from "../../lib/send/fee-question.js";
+import { PayoutLines } from "../../lib/swap/payout-lines.js";
+import { describeReason, MaxFee } from "../send/unusual-fee.js";
+
+interface BridgeDeposit {
+  target: BridgeDepositTarget;
+  /** With its ticker. */
+  receives: string;
+}
+
+/** Always asks. */
+export function confirmBridgeDeposit(
+  { target, receives }: BridgeDeposit,
+  { transactions, maxCostWei, feeReasons }: BridgeFeeView,
+  ethPriceUsd: number | null,
+): Promise<boolean> {
+  const isUnusual = feeReasons.length > 0;
+  return askAboutFee({
+    title: isUnusual ? "Unusually high network fee" : "Confirm swap deposit",
+    children: (
+      <>
+        <div class="confirmHero">
+          <p class="amount">
+            {target.amount} {target.token}
+          </p>
+        </div>
+        <PayoutLines receives={receives} recipient={target.zanoAddress} />
+        <p>
+          This wallet signs the deposit in up to {transactions} Ethereum transactions. Their network
+          fees can add up to <MaxFee wei={maxCostWei} priceUsd={ethPriceUsd} />.
+        </p>
+      </>
+    ),
+    reasons: feeReasons.map(describeReason),
+    note: "If a step would cost more than twice what is shown here, the deposit stops before signing it.",
+    confirmLabel: isUnusual ? "Deposit anyway" : "Continue",
+  });
+}

@@ -1,0 +1,26 @@
+// A quote that was asked for again when the user started the swap, held against the one that the form showed.
+import type { SwapQuote } from "../../../../bridge/records/swap.js";
+import { fallsShort, plainDecimal } from "../../swap/amounts.js";
+import { providerMeta } from "../../swap/provider-names.js";
+import type { SwapChoice } from "../swap-choice.js";
+import { floorForField, roundForField } from "./amount-text.js";
+
+const AGAIN = "Nothing was started. Start the swap again if you agree to the new quote.";
+
+/** Why the swap can't go on by itself, or "". `choice` holds what the form showed. */
+export function describeWorseQuote(choice: SwapChoice, renewed: SwapQuote): string {
+  const { from, to, side, depositAmount, payoutAmount, quote } = choice;
+  const { name } = providerMeta(quote.provider);
+  if (renewed.provider !== quote.provider) {
+    return `${name} no longer offers this swap. ${AGAIN}`;
+  }
+  if (side === "receive") {
+    const shown = roundForField(depositAmount);
+    const asks = roundForField(plainDecimal(renewed.amountFrom));
+    if (!fallsShort(shown, asks, quote.rateType)) return "";
+    return `The price has changed: ${name} now asks for ${asks} ${from.ticker}, not ${shown} ${from.ticker}. ${AGAIN}`;
+  }
+  const pays = floorForField(renewed.amountTo);
+  if (!fallsShort(pays, payoutAmount, quote.rateType)) return "";
+  return `The price has changed: ${name} now pays out ${pays} ${to.ticker}, not ${payoutAmount} ${to.ticker}. ${AGAIN}`;
+}
