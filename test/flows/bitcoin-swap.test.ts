@@ -51,7 +51,8 @@ async function fillForm(page: Page): Promise<void> {
 /** Up to the press that pays. */
 async function preparePayment(page: Page): Promise<void> {
   await page.locator("#btnExtSwapPayNow").click();
-  await waitForText(page, "#extPayConfirmDialog[open]", "0.01 BTC");
+  await waitForText(page, "#extPayConfirmDialog[open]", "597 qUSD");
+  await waitForText(page, "#payoutConfirmAddress", FRIEND);
   await page.click('#extPayConfirmDialog [value="pay"]');
   await page.waitForSelector("#pwdConfirmDialog[open]");
   await page.type("#pwdConfirmInput", PASSWORD);
@@ -102,9 +103,12 @@ test("an exchange that lies or loses its reply leaves nothing to pay, and the fo
   behaviour.answers[CREATE] = { status: 200, json: { ...order, payoutAddress: STRANGER } };
   await tryInVain(`pays out to ${STRANGER}`);
   delete behaviour.answers[CREATE];
+  behaviour.paysShare = 0.5;
+  await tryInVain("pays out 298.5 qUSD, but its quote was 597 qUSD");
+  delete behaviour.paysShare;
   behaviour.losesReplies = true;
   await tryInVain("Couldn't reach the swap service");
-  assert.equal(orders.size, 1);
+  assert.equal(orders.size, 2);
   behaviour.losesReplies = false;
 
   await page.locator("#btnExtSwapCreate:enabled").click();

@@ -71,16 +71,26 @@ test("a deposit that went out as the application died comes to its payout, and i
     return application;
   }
 
+  const { sell } = bridge.market;
+  bridge.market.sell = 1.1;
   const { page, crash } = await start();
   await enterDollars(page);
   await page.locator("#extDestAddressInput").fill(FRIEND);
   await waitForText(page, "#extRateHint", "Switch to Float");
   await page.locator('[data-rate-type="float"]').click();
   await chooseBridge(page);
-  await page.locator("#btnExtSwapCreate:enabled").click();
-  await page.locator('#feeConfirmDialog [value="pay"]').click();
-  await page.locator("#pwdConfirmInput").fill(PASSWORD);
-  await page.keyboard.press("Enter");
+  const confirm = async (payout: string) => {
+    await page.locator("#btnExtSwapCreate:enabled").click();
+    await waitForText(page, "#feeConfirmDialog[open] #payoutConfirmAddress", FRIEND);
+    await waitForText(page, "#payoutConfirmAmount", payout);
+    await page.locator('#feeConfirmDialog [value="pay"]').click();
+    await page.locator("#pwdConfirmInput").fill(PASSWORD);
+    await page.keyboard.press("Enter");
+  };
+  bridge.market.sell = sell;
+  await confirm("220 qUSD");
+  await waitForText(page, "#extQuoteError", "now pays out 199.6 qUSD, not 220 qUSD");
+  await confirm("199.6 qUSD");
   await waitForText(page, "#externalSwapCard", "Approval sent");
   endpoint.behaviour.broadcast = { takes: true, then: "hangs" };
   await ethereum.mine();

@@ -5,6 +5,7 @@ import type { PayVerdict } from "../../../bridge/records/swap.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
+import { fallsShort, plainDecimal } from "../../lib/swap/amounts.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
 import type { DepositInstructions } from "../../lib/swap/order/deposit.js";
 import type { SwapOrder } from "../../lib/swap/order/order.js";
@@ -78,7 +79,7 @@ async function prepare(
   const warning = repeatWarningFor(plan);
   // An earlier payment that went out may be what the wallet lacks now, and is warned of first.
   if (!warning) checkFunds(plan);
-  if (nameOrder(order).provider === NATIVE_PROVIDER_ID) await checkPayout(deposit);
+  if (nameOrder(order).provider === NATIVE_PROVIDER_ID) await checkPayout(deposit, order);
   // Until the bridge has answered the page is free, also for another payment.
   if (state.sendInProgress) throw new SendRefusal(PAYMENT_OUT_TEXT);
 
@@ -119,8 +120,8 @@ function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan
   };
 }
 
-/** The bridge takes a flat fee, which may have outgrown the amount since the order was made. */
-async function checkPayout(deposit: DepositInstructions): Promise<void> {
+/** Since the order was made, the price may have moved, and the bridge's flat fee outgrown the amount. */
+async function checkPayout(deposit: DepositInstructions, { asked }: SwapOrder): Promise<void> {
   const { coinFrom, networkFrom, coinTo, networkTo, amount } = deposit;
   const pair = { coinFrom, networkFrom, coinTo, networkTo };
   let verdict: PayVerdict;
@@ -132,7 +133,13 @@ async function checkPayout(deposit: DepositInstructions): Promise<void> {
       `Not sent. Couldn't verify the bridge fee (${reason}). Try again in a moment.`,
     );
   }
-  if (verdict.ok) return;
+  if (verdict.ok) {
+    const pays = plainDecimal(verdict.estimatedOutput);
+    if (!pays || !asked || !fallsShort(pays, asked.payoutAmount, asked.rateType)) return;
+    throw new SendRefusal(
+      `Not sent. The price has changed: the bridge now pays out ${pays} ${coinTo}, not ${asked.payoutAmount} ${coinTo}. Start a new swap.`,
+    );
+  }
   const { message = "This payout no longer clears the bridge fee.", retryable } = verdict;
   const advice = retryable ? "" : " Start over to change the amount.";
   throw new SendRefusal(`Not sent. ${message}${advice}`);

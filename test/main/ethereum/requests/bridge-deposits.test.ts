@@ -175,7 +175,8 @@ test("what the bridge pays in ZANO is asked again once the approvals are paid", 
   page.onStep = ({ step }) => {
     if (step === "approveSent") server.market.maxZanoPayoutQusd = 1;
   };
-  const { made, ...answer } = await deposit({ ...wanted, destinationAsset: "ZANO" });
+  const inZano = { ...wanted, payoutAmount: "0.148", destinationAsset: "ZANO" };
+  const { made, ...answer } = await deposit(inZano);
   assert.match(JSON.stringify(answer), /ZANO payouts take at most/);
   assert.deepEqual([made, "uuid" in answer], [0, false]);
 });

@@ -10,7 +10,7 @@ import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
-import { sampleOrder } from "../../lib/swap/sample-order.js";
+import { PAYOUT, sampleOrder } from "../../lib/swap/sample-order.js";
 import type * as fixture from "../fixture/swaps.js";
 
 declare const swaps: typeof fixture;
@@ -187,14 +187,27 @@ test("a lost answer is no refusal, and the next payment to that address warns of
   assert.equal(await paid, "backed out");
 });
 
-test("the bridge is asked whether the payout still clears its fee", async () => {
+test("the bridge is asked whether it still pays what it promised", async () => {
   const order = makeOrder("QUSD", "12.5", NATIVE_PROVIDER_ID);
+  order.asked = {
+    side: "send",
+    amount: "12.5",
+    depositAmount: "12.5",
+    payoutAmount: "0.0002",
+    rateType: "float",
+    payoutAddress: PAYOUT,
+    payoutExtraId: "",
+  };
   const cases: [PayVerdict, string][] = [
     [
       { ok: false, message: "Too little." },
       "Not sent. Too little. Start over to change the amount.",
     ],
     [{ ok: false, message: "No price.", retryable: true }, "Not sent. No price."],
+    [
+      { ok: true, estimatedOutput: 0.00015 },
+      "Not sent. The price has changed: the bridge now pays out 0.00015 BTC, not 0.0002 BTC. Start a new swap.",
+    ],
   ];
   for (const [verdict, expected] of cases) {
     const page = await openSwaps({ verdict });
