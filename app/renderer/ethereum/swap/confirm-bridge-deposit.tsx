@@ -2,6 +2,7 @@
 // other, with nothing to review in between.
 import type { BridgeDepositTarget, BridgeFeeView } from "../../../bridge/records/bridge-deposit.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
+import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
 import { PayoutLines } from "../../lib/swap/payout-lines.js";
 import { describeReason, MaxFee } from "../send/unusual-fee.js";
 
@@ -23,6 +24,7 @@ export function confirmBridgeDeposit(
     children: (
       <>
         <div class="confirmHero">
+          <img class="coin" src={findCuratedAsset(target.token, "ETH")?.icon} alt="" />
           <p class="amount">
             {target.amount} {target.token}
           </p>

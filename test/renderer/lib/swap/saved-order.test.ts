@@ -26,6 +26,13 @@ test("whatever a damaged mark of a payment says, the order isn't paid again", ()
 });
 
 test("a saved order comes back with every field in its type, or without it", () => {
+  const askedBefore = {
+    side: "send",
+    amount: "1",
+    depositAmount: "1",
+    payoutAddress: "a",
+    payoutExtraId: "",
+  };
   const cases: [saved: object, cleaned: object][] = [
     [{ status: " CONFIRMING " }, { status: "confirming" }],
     [{ startedAt: "1700000000000", amount: "12.5", rate: "x" }, { amount: 12.5 }],
@@ -35,6 +42,8 @@ test("a saved order comes back with every field in its type, or without it", () 
     ],
     [{ txId: null, rev: 2.5 }, { txId: null }],
     [{ deposit: { address: "a", amount: 5 } }, {}],
+    // Earlier orders don't tell what was promised.
+    [{ asked: askedBefore }, { asked: { ...askedBefore, payoutAmount: "", rateType: "float" } }],
     [{ depositConflict: true }, { depositConflict: { at: 0, fields: [] } }],
     [{ depositSeenAt: "yesterday" }, { depositSeenAt: 1 }],
     [

@@ -70,6 +70,31 @@ test("only a real difference is a conflict", () => {
   }
 });
 
+test("an unpaid order may not pay less than was promised, in the asset that was", () => {
+  const asked = {
+    side: "send",
+    amount: "0.5",
+    depositAmount: "0.5",
+    payoutAmount: "9",
+    payoutAddress: PAYOUT,
+    payoutExtraId: "",
+  } as const;
+  const cases: [rateType: "fixed" | "float", reply: object, isKept: boolean][] = [
+    ["fixed", { amountTo: 9 }, true],
+    ["fixed", { amountTo: 8.9999 }, false],
+    ["float", { amountTo: 8.91 }, true],
+    ["float", { amountTo: 8.9 }, false],
+    ["float", { amountTo: 8.9, payoutAsset: "ETH" }, false],
+    ["float", { amountTo: 1, payoutAsset: "QUSD" }, true],
+    ["float", { amountTo: 8, status: "exchanging" }, true],
+  ];
+  for (const [rateType, reply, isKept] of cases) {
+    const order = sampleOrder({ asked: { ...asked, rateType } });
+    const { conflict } = applySwapStatusReply(order, reply, CREATED_AT);
+    assert.equal(conflict === null, isKept, JSON.stringify([rateType, reply]));
+  }
+});
+
 test("the card says what has changed, and who may still keep from paying", () => {
   const order = sampleOrder();
   applySwapStatusReply(order, { payoutAddress: "0x1", depositExtraId: "7" }, CREATED_AT);

@@ -168,7 +168,8 @@ function describeNetwork(label = "", network: string): string {
 
 /** The order's own: that of its quote may have been another. */
 function findRate({ envelope, rate }: SwapOrder, deposit: string): number | undefined {
-  return envelope.rate || Number(envelope.amountTo) / Number(deposit) || rate;
+  const { rate: named, amountTo = 0 } = envelope;
+  return named || (deposit && amountTo / Number(deposit)) || rate;
 }
 
 function describeBridgeFee(order: SwapOrder): string {
