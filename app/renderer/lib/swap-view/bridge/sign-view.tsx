@@ -30,11 +30,8 @@ export function SignView({ order, figures, onLeave }: SignViewProps) {
     {
       label: "Destination",
       id: "extSignDestination",
-      value: (
-        <span class="mono">
-          <TippedAddress address={destination.address}>{destination.text}</TippedAddress>
-        </span>
-      ),
+      // The wallet on the phone doesn't show it.
+      value: <span class="mono">{destination.address || destination.text}</span>,
     },
     ...(transaction
       ? [
