@@ -100,6 +100,9 @@ export const STABLECOIN_BRIDGE_PAGE_URL = "https://bridge.stablecoin.example";
 export const TRON_EXPLORER_URL = "https://tron-explorer.example";
 export const ZCASH_EXPLORER_URL = "https://zcash-explorer.example";
 
+/** The bridge's vault on Ethereum. It says which contracts may pay deposits into it. */
+export const BRIDGE_VAULT_ADDRESS = `0x${"22".repeat(20)}`;
+
 /** The read-only Ethereum node of the stablecoin bridge. */
 export const ETHEREUM_RPC_URL = "https://ethereum-node.example";
 

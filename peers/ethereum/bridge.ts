@@ -1,12 +1,14 @@
 // The stablecoin's bridge on an Ethereum network: its contracts, and what its operator can read of a deposit.
 import { constants, createDecipheriv, generateKeyPairSync, privateDecrypt } from "node:crypto";
 import { createContract, events, parseAbi } from "micro-eth-signer/abi.js";
+import { BRIDGE_VAULT_ADDRESS } from "../../app/bridge/build-settings.js";
 import { readCode } from "./contract-code.js";
 import type { startEthereum } from "./index.js";
 
 const ROUTER = `0x${"11".repeat(20)}`;
-const VAULT = `0x${"22".repeat(20)}`;
 const EXCHANGE = `0x${"33".repeat(20)}`;
+const STRANGERS_ROUTER = `0x${"44".repeat(20)}`;
+const STRANGERS_VAULT = `0x${"55".repeat(20)}`;
 /** Anyone may set the contracts up. */
 const OPERATOR = `0x${"fa".repeat(20)}`;
 const KEY_BITS = 2048;
@@ -45,10 +47,20 @@ export async function addBridge({ rpc, send, mine }: Awaited<ReturnType<typeof s
     await send(OPERATOR, contract, 0n, `0x${data}`);
     await mine();
   }
-  const allowExchange = (allowed: boolean) =>
-    change(ROUTER, "allowSwapTarget", { target: EXCHANGE, allowed });
-  const authorizeRouter = (authorized: boolean) =>
-    change(VAULT, "authorizeDepositor", { depositor: ROUTER, authorized });
+  const allowExchange = (allowed: boolean, router = ROUTER) =>
+    change(router, "allowSwapTarget", { target: EXCHANGE, allowed });
+  const authorizeRouter = (authorized: boolean, router = ROUTER, vault = BRIDGE_VAULT_ADDRESS) =>
+    change(vault, "authorizeDepositor", { depositor: router, authorized });
+
+  /** Contracts that vouch for each other. */
+  async function addContracts(routerContract: string, bridgeContract: string) {
+    for (const address of [routerContract, bridgeContract])
+      await rpc("anvil_setCode", address, readCode("Bridge"));
+    await allowExchange(true, routerContract);
+    await authorizeRouter(true, routerContract, bridgeContract);
+    await change(routerContract, "useVault", bridgeContract);
+    return { routerContract, bridgeContract, swapTarget: EXCHANGE };
+  }
 
   /** As the operator decrypts what came with a deposit. */
   function readPayload(envelope: Buffer): Record<string, unknown> {
@@ -65,24 +77,22 @@ export async function addBridge({ rpc, send, mine }: Awaited<ReturnType<typeof s
     >;
   }
 
-  for (const address of [ROUTER, VAULT, EXCHANGE])
-    await rpc("anvil_setCode", address, readCode("Bridge"));
-  await allowExchange(true);
-  await authorizeRouter(true);
-  await change(ROUTER, "useVault", VAULT);
+  await rpc("anvil_setCode", EXCHANGE, readCode("Bridge"));
+  const contracts = await addContracts(ROUTER, BRIDGE_VAULT_ADDRESS);
 
   return {
     /** What the bridge's server tells depositors. */
     applicationData: {
       rsaPublicKey: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
-      routerContract: ROUTER,
-      bridgeContract: VAULT,
-      swapTarget: EXCHANGE,
+      ...contracts,
     },
+    /** Somebody else's, as a server that was broken into would name them. */
+    addStrangersContracts: () => addContracts(STRANGERS_ROUTER, STRANGERS_VAULT),
     allowExchange,
     authorizeRouter,
     /** 0 for no limit. */
-    limitPayload: (bytesAtMost: bigint) => change(VAULT, "limitPayload", bytesAtMost),
+    limitPayload: (bytesAtMost: bigint) =>
+      change(BRIDGE_VAULT_ADDRESS, "limitPayload", bytesAtMost),
     /** Those that are mined, oldest first. */
     async deposits() {
       const filter = { address: ROUTER, fromBlock: "0x0" };

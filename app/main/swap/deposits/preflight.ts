@@ -8,8 +8,8 @@ type Contracts = Pick<
 >;
 
 /**
- * Fails with a sentence for the user unless the bridge's contracts take this deposit. That they vouch for each other
- * also shows that the bridge's server named the right ones.
+ * Fails with a sentence for the user unless the bridge's contracts take this deposit. The known vault vouches for the
+ * router and the router for the exchange, so the bridge's server can't name others.
  */
 export async function preflight(
   ethCall: ReadNode["ethCall"],

@@ -1,6 +1,7 @@
-// Encodes the transactions of a deposit. None of their bytes comes from a server, only the addresses of the
-// bridge's contracts and its key do.
+// Encodes the transactions of a deposit. None of their bytes comes from a server, only the bridge's key and the
+// addresses of its router and exchange do, and the vault has to vouch for those.
 import { randomUUID } from "node:crypto";
+import { BRIDGE_VAULT_ADDRESS } from "../../../bridge/build-settings.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { asText } from "../read-values.js";
 import { amountProblem, toUnits } from "./amounts.js";
@@ -126,6 +127,11 @@ function readContracts(appData: Record<string, unknown>) {
   const bridgeContract = asText(appData.bridgeContract);
   if (!routerContract || !swapTarget || !bridgeContract) {
     throw new Error("The bridge did not provide its contract addresses.");
+  }
+  if (bridgeContract.toLowerCase() !== BRIDGE_VAULT_ADDRESS.toLowerCase()) {
+    throw new Error(
+      "The bridge names another vault than the one this version of the application knows, so nothing was sent. Look for an update before you try again.",
+    );
   }
   return {
     routerContract: checksumAddress(routerContract),

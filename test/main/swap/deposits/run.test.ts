@@ -157,6 +157,23 @@ test("contracts that don't take the deposit stop it before anything is signed", 
   }
 });
 
+test("contracts of strangers get nothing, although they vouch for each other", async () => {
+  const request = {
+    tokenSymbol: "USDC",
+    amount: "10",
+    ethAccount: ACCOUNT,
+    zanoAddress: ZANO_ADDRESS,
+  };
+  const { applicationData } = bridge;
+  const appData = { ...applicationData, ...(await bridge.addStrangersContracts()) };
+  assert.throws(() => prepareDeposit({ ...request, appData }), /another vault/);
+  const { bridgeContract } = applicationData;
+  const prepared = prepareDeposit({ ...request, appData: { ...appData, bridgeContract } });
+  const { result, names } = await deposit({}, { prepared });
+  assert.match(String(result.message), /vault does not currently accept/);
+  assert.equal(names, "preflight");
+});
+
 test("after the approvals only a revert by a node that knows them ends the run", async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   const gasOf = ({ steps }: Awaited<ReturnType<typeof deposit>>) =>
