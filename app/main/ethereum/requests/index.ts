@@ -14,10 +14,11 @@ await loadAreas("./ethereum/requests", {
 
 desktop.requests.provide("eth:bridge", () => import("./bridge-deposits.js"));
 // Also for deposits that an outside wallet signs on another page.
-provideOwnEndpoints(
-  () =>
-    new RpcManager({
-      endpoints: ethereumRpcEndpointsFor("mainnet"),
-      expectChainId: chainIdFor("mainnet"),
-    }),
-);
+provideOwnEndpoints(async () => {
+  const manager = new RpcManager({
+    endpoints: ethereumRpcEndpointsFor("mainnet"),
+    expectChainId: chainIdFor("mainnet"),
+  });
+  await manager.compareHeights();
+  return manager;
+});

@@ -1,10 +1,10 @@
 import { loadNetwork } from "../../wallets/engines.js";
 import type { OwnEndpoints } from "../deposits/read-node.js";
 
-let makeEndpoints: (() => OwnEndpoints) | undefined;
+let makeEndpoints: (() => Promise<OwnEndpoints>) | undefined;
 
 /** The Ethereum wallet tells here which endpoints it would ask on the main network. */
-export function provideOwnEndpoints(make: () => OwnEndpoints): void {
+export function provideOwnEndpoints(make: () => Promise<OwnEndpoints>): void {
   makeEndpoints = make;
 }
 

@@ -1,6 +1,13 @@
-import { contracts, readKeptKeys, steps, ZANO_ADDRESS } from "../../../support/bridge-deposits.js";
+import {
+  contracts,
+  ethereum,
+  readKeptKeys,
+  steps,
+  ZANO_ADDRESS,
+} from "../../../support/bridge-deposits.js";
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
+import { setConfig } from "../../../../app/main/config/config.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
 import { provideNetwork } from "../../../../app/main/wallets/engines.js";
@@ -38,6 +45,20 @@ test("an outside wallet approves and deposits, on Ethereum only", async () => {
   assert.ok(!unpaired.ok && unpaired.code === "WC_NO_SESSION");
   assert.equal(stays.requests + requests, 0);
 });
+
+test(
+  "an endpoint that is stuck isn't believed when the bridge's node is away",
+  { timeout: 20_000 },
+  async (t) => {
+    const [stuck] = ethereum.endpoints;
+    setConfig({ ethRpcUrl: "http://127.0.0.1:9" });
+    t.after(() => setConfig({ ethRpcUrl: stuck!.url }));
+    stuck!.behaviour.stuckAt = Number(await ethereum.rpc("eth_blockNumber"));
+    await ethereum.mine(10);
+    const { answer } = await deposit({});
+    assert.ok(answer.ok, JSON.stringify(answer));
+  },
+);
 
 test("only a deposit whose answer got lost may still be paid", async () => {
   const nothingSent: Phone["answers"][] = [[REFUSED], [LOST], ["approved", REFUSED]];
