@@ -10,6 +10,7 @@ import {
   ZANO_ASSET_IDS,
 } from "../../app/bridge/build-settings.js";
 import { addBridge } from "../ethereum/bridge.js";
+import type { NodeError } from "../ethereum/node.js";
 import { startIonicSwapServer } from "../ionic-swap-server/index.js";
 import { serve } from "../serve.js";
 import { startStablecoinBridge } from "../stablecoin-bridge/index.js";
@@ -61,7 +62,7 @@ export async function startSwapServices(networks: Networks) {
       if (method !== "eth_sendTransaction") return { result: null };
       return ethereum.rpc<string>(method, transaction).then(
         (result) => ({ result }),
-        ({ message }: Error) => ({ error: { code: 4001, message } }),
+        ({ answer: { code, message } }: NodeError) => ({ error: { code, message } }),
       );
     };
     return opened;

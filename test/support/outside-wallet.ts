@@ -7,8 +7,8 @@ import type {
   TransactionOutcome,
 } from "../../app/main/swap/wallet-connect/outside-wallet.js";
 
-export const LOST: TransactionOutcome = { outcome: "unknown", reason: "Request expired." };
-export const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected." };
+export const LOST: TransactionOutcome = { outcome: "unknown", reason: "" };
+export const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected" };
 
 export interface Phone {
   /** What becomes of the first requests; the user approves all others. */
@@ -16,12 +16,18 @@ export interface Phone {
   /** The wallet is on another network, and the user changes that or doesn't. */
   asksToSwitch?: "yes" | "no";
   isPaired?: boolean;
+  wei?: bigint;
 }
 
 /** With 10 USDT for one deposit. */
-export async function startOutsideWallet({ answers = [], asksToSwitch, isPaired = true }: Phone) {
+export async function startOutsideWallet({
+  answers = [],
+  asksToSwitch,
+  isPaired = true,
+  wei = 10n ** 18n,
+}: Phone) {
   const account = `0x${randomBytes(20).toString("hex")}`;
-  await ethereum.fund(account, 10n ** 18n);
+  await ethereum.fund(account, wei);
   await ethereum.fund(account, 10_000_000n, ethereum.tokens.USDT.address);
   const getSession = (onMainnet = !asksToSwitch) =>
     ({

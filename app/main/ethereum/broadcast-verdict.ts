@@ -1,5 +1,6 @@
 // What an endpoint's refusal of a signed payment says about it. Gateways add problems of their own, even
 // after their node took the payment, so only what a node plainly says of the payment itself counts.
+import { INVALID_TRANSACTION } from "../node-refusals.js";
 import { isNotSent } from "../request-errors.js";
 import { RpcError, TransportError } from "./rpc/client.js";
 
@@ -24,51 +25,13 @@ const ALREADY_KNOWN = [
   /^transaction already imported$/i,
 ];
 
-/** In lower case, of geth, Nethermind, Besu, Erigon and Reth, in new versions and old ones. */
+/** In lower case, as `INVALID_TRANSACTION` is. */
 const VERDICTS = [
+  ...INVALID_TRANSACTION,
   // The nonce is used.
   "nonce too low",
   "nonce is too low",
   "oldnonce",
-  // The account can't pay.
-  "insufficient funds",
-  "insufficientfunds",
-  "upfront cost exceeds",
-  // Too little gas for what every transaction costs.
-  "intrinsic gas too low",
-  "intrinsic gas exceeds gas limit",
-  "intrinsicgas",
-  "insufficient gas for floor data gas cost",
-  "gas below floor data cost",
-  // More gas than a block or a transaction may have.
-  "exceeds block gas limit",
-  "exceeds max transaction gas limit",
-  "gas limit too high",
-  "gas limit is too high",
-  "gas limit reached",
-  "gas limit cap exceeded",
-  "gaslimitexceeded",
-  "gaslimitcapexceeded",
-  // The fields, the signature or the size.
-  "max priority fee per gas higher than max fee per gas",
-  "max priority fee per gas exceeds max fee per gas",
-  "tip higher than fee cap",
-  "invalid sender",
-  "failed to recover sender",
-  "invalid signature",
-  "invalid transaction signature",
-  "invalidtxsignature",
-  "only replay-protected",
-  "transaction type not supported",
-  "tx type not supported",
-  "notsupportedtxtype",
-  "unsupported transaction type",
-  "invalid transaction type",
-  "oversized data",
-  "transaction too large",
-  "max initcode size exceeded",
-  "maxtxsizeexceeded",
-  "rlptoolong",
 ];
 
 const POLICIES = [

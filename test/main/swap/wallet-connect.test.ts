@@ -28,7 +28,6 @@ const TRANSACTION = {
   value: "0x0",
   gas: "0x5208",
 };
-const REFUSED = { code: 4001, message: "User rejected" };
 
 const getStatus = async () => {
   const answer = await request("wc:status");
@@ -104,8 +103,21 @@ test("a wallet is paired by one link, asked, and stays paired until the user end
   assert.deepEqual(phone.requests, [
     { method: "eth_sendTransaction", params: [TRANSACTION], chain: "eip155:1" },
   ]);
-  phone.behaviour.answer = () => ({ error: REFUSED });
-  assert.equal((await outsideWallet.requestTransaction(TRANSACTION)).outcome, "refused");
+  // Many wallets pass on what their node said, with its code.
+  const short = "insufficient funds for gas * price + value: balance 0, tx cost 21000";
+  const answers: [code: number, message: string, outcome: string][] = [
+    [4001, "User rejected.", "refused"],
+    [-32000, short, "refused"],
+    [-32000, "User denied transaction signature.", "refused"],
+    [-32000, "nonce too low", "unknown"],
+    [-32000, "already known", "unknown"],
+    [-32603, "Internal error", "unknown"],
+  ];
+  for (const [code, message, outcome] of answers) {
+    phone.behaviour.answer = () => ({ error: { code, message } });
+    const answer = await outsideWallet.requestTransaction(TRANSACTION);
+    assert.deepEqual(answer, { outcome, reason: message.replace(/\.$/, "") });
+  }
   const foreign = { ...TRANSACTION, from: `0x${"11".repeat(20)}` };
   assert.equal((await outsideWallet.requestTransaction(foreign)).outcome, "unsent");
 

@@ -3,11 +3,10 @@ import type { BridgeDepositTarget, BridgeRefusal } from "../../../bridge/records
 import type { EthereumState } from "../../../bridge/records/ethereum.js";
 import { refuse, refuseAmount } from "../../swap/deposit-run/check-request.js";
 import { toUnits } from "../../swap/deposits/amounts.js";
+import { describeGasShortage } from "../../swap/deposits/gas-funds.js";
 import { depositToken } from "../../swap/deposits/tokens.js";
 import { readTokenBalance } from "../engine/index.js";
 import type { BridgeFee } from "./fee-quotes.js";
-
-const WEI_PER_ETH = 1e18;
 
 export function refuseWithoutWallet({ address, status }: EthereumState): BridgeRefusal | null {
   const isOpen = address && status !== "stopped" && status !== "opening";
@@ -52,11 +51,7 @@ export function refuseForGas(
 ): BridgeRefusal | null {
   if (!balance) return refuseUnreadable("ETH");
   if (BigInt(balance.wei) >= totalWei) return null;
-  const most = (Number(totalWei) / WEI_PER_ETH).toFixed(4);
-  return refuse(
-    `Not enough ETH to pay gas for the deposit — it can take up to ~${most} ETH across its transactions.`,
-    "ETH_INSUFFICIENT_GAS",
-  );
+  return refuse(describeGasShortage(totalWei), "ETH_INSUFFICIENT_GAS");
 }
 
 function refuseUnreadable(symbol: string): BridgeRefusal {

@@ -1,10 +1,10 @@
 // What the record of a signed transaction says by itself.
 import { createHash } from "node:crypto";
+import { shortLine } from "../../node-refusals.js";
 import type { PendingTx } from "../model.js";
 
 /** For how long the wallet tries to get the bytes to the network. */
 const RESEND_FOR_MS = 1_800_000;
-const MAX_REFUSAL_LENGTH = 160;
 
 /** The wallet has stopped sending it. */
 export function isGivenUp({ status }: PendingTx): boolean {
@@ -39,12 +39,7 @@ export function endpointKey(url: string): string {
 
 /** A node's reason as one short line. */
 export function refusalText(error: unknown): string {
-  const { message } = error as Error;
-  const text = message
-    .replace(/\p{Cc}+/gu, " ")
-    .replace(/\s+/g, " ")
-    .trim();
-  return text.length > MAX_REFUSAL_LENGTH ? `${text.slice(0, MAX_REFUSAL_LENGTH - 3)}...` : text;
+  return shortLine((error as Error).message);
 }
 
 /** Until when the bytes are sent while no endpoint has shown the transaction. */

@@ -51,9 +51,14 @@ export function createOutsideSigner(wallet: OutsideWallet) {
         if (deposit && answer.outcome !== "unknown") openUntil = 0;
         if (answer.outcome === "sent") return answer.hash;
         if (answer.outcome === "unknown") throw new Error(answer.reason);
-        throw new NotSentError(answer.reason, "code" in answer ? answer.code : undefined);
+        if (answer.outcome === "refused") throw new NotSentError(describeRefusal(answer.reason));
+        throw new NotSentError(answer.reason, answer.code);
       },
       isRefusal: (error) => error instanceof NotSentError,
     };
   };
+}
+
+function describeRefusal(said: string): string {
+  return `Your wallet refused${said && `: "${said}"`}. Nothing was deposited.`;
 }

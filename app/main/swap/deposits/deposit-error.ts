@@ -1,6 +1,7 @@
 export type DepositErrorCode =
   | "CANCELLED"
   | "ESTIMATE_REVERTED"
+  | "ETH_INSUFFICIENT_GAS"
   | "TX_REVERTED"
   | "TX_UNCONFIRMED"
   | "TX_NOT_SENT"

@@ -8,6 +8,7 @@ import type {
 import { approvalPlan, readAllowance } from "./approvals.js";
 import { DepositError, type DepositErrorCode } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
+import { assertGasFunds } from "./gas-funds.js";
 import { preflight } from "./preflight.js";
 import type { PreparedDeposit } from "./prepare-deposit.js";
 import { isRevert, type ReadNode } from "./read-node.js";
@@ -27,7 +28,7 @@ const VERDICTS: readonly DepositErrorCode[] = [
 
 export interface DepositRun {
   prepared: PreparedDeposit;
-  node: Pick<ReadNode, "ethCall" | "estimateGas" | "feePerGasWei">;
+  node: Pick<ReadNode, "ask" | "ethCall" | "estimateGas" | "feePerGasWei">;
   signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal" | "givenUp">;
   waitForReceipt: WaitForReceipt;
   /** Puts the uuid on disk. Nothing is signed unless that went well. */
@@ -85,6 +86,7 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
   const { symbol } = prepared.token;
   const plan = approvalPlan(await readAllowance(node.ethCall, prepared), prepared);
   const total = plan.length;
+  await assertGasFunds(node, prepared.account, total);
   for (const [index, amount] of plan.entries()) {
     assertGoesOn();
     const isReset = amount === 0n;
@@ -95,8 +97,7 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
     const gas = await node.estimateGas(transaction).catch(() => GAS_FALLBACK_APPROVE);
     onStep({ step: "approveCost", index, gas, ...(await costOf(run, gas)) });
     assertGoesOn();
-    const sent = readSent(await signer.sendTransaction({ ...transaction, gas: hex(gas) }));
-    if (!sent) throw unanswered("approval", "Nothing was deposited.");
+    const sent = await handOver(run, "approval", { ...transaction, gas: hex(gas) });
     const { hash } = sent;
     const waiting = "Waiting for the approval to confirm";
     onStep({ step: "approveSent", index, total, hash, label: waiting, ...unconfirmed(sent) });
@@ -135,20 +136,37 @@ async function estimateDeposit(
 }
 
 async function sendDeposit(
-  { prepared, signer }: DepositRun,
+  run: DepositRun,
   gas: number,
   encodedAt: number,
 ): Promise<SentTransaction> {
+  const { prepared } = run;
   const transaction = { ...prepared.depositTxFor(encodedAt), gas: hex(gas) };
   const validUntil = prepared.depositValidUntil(encodedAt);
-  const answer = await signer.sendTransaction(transaction, { validUntil }).catch((error) => {
+  return handOver(run, "deposit", transaction, { validUntil });
+}
+
+/** Throws the signer's refusal, or a `TX_UNCONFIRMED` when it may still send the transaction. */
+async function handOver(
+  { prepared: { uuid }, signer }: DepositRun,
+  what: "approval" | "deposit",
+  ...asked: Parameters<BridgeSigner["sendTransaction"]>
+): Promise<SentTransaction> {
+  let said = "";
+  const answer = await signer.sendTransaction(...asked).catch((error: Error) => {
     if (signer.isRefusal(error)) throw error;
+    said = error.message;
     return null;
   });
   const sent = readSent(answer);
   if (sent) return sent;
+  const unclear = `The wallet did not say whether it sent the ${what}${said && `, only "${said}"`}.`;
+  if (what === "approval") {
+    throw new DepositError("TX_UNCONFIRMED", `${unclear} Nothing was deposited.`);
+  }
   const advice = "It may still go through: check your history before you deposit again.";
-  throw Object.assign(unanswered("deposit", advice), { uuid: prepared.uuid, depositTxHash: null });
+  const error = new DepositError("TX_UNCONFIRMED", `${unclear} ${advice}`);
+  throw Object.assign(error, { uuid, depositTxHash: null });
 }
 
 /** Ends well, too, when nothing is known of the deposit: the bridge tells what becomes of it. */
@@ -165,11 +183,6 @@ async function followDeposit({ prepared, signer, waitForReceipt }: DepositRun, h
 function readSent(answer: string | SentTransaction | null): SentTransaction | null {
   const sent = typeof answer === "string" ? { hash: answer } : answer;
   return sent && /^0x[0-9a-f]{64}$/i.test(sent.hash) ? sent : null;
-}
-
-function unanswered(what: string, advice: string): DepositError {
-  const message = `The wallet did not say whether it sent the ${what}. ${advice}`;
-  return new DepositError("TX_UNCONFIRMED", message);
 }
 
 function unconfirmed(sent: SentTransaction): UnconfirmedBroadcast {

@@ -6,6 +6,7 @@ import type { SignClient } from "@walletconnect/sign-client";
 import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { runUnreported } from "../../crash-reporter/unreported.js";
+import { INVALID_TRANSACTION, shortLine } from "../../node-refusals.js";
 import { withTimeLimit } from "../../time-limit.js";
 
 export type Client = InstanceType<typeof SignClient>;
@@ -19,6 +20,18 @@ const END_LIMIT_MS = 5000;
  * permission, and no such method (EIP-1193), and the user's refusals of WalletConnect itself.
  */
 const REFUSALS = [4001, 4100, 4200, 5000, 5001, 5002];
+/**
+ * The same in words, in lower case, since many wallets use other codes: no node took the transaction, it was only
+ * tried out, or the user refused.
+ */
+const REFUSING_WORDS = [
+  ...INVALID_TRANSACTION,
+  "gas required exceeds allowance",
+  "user rejected",
+  "user denied",
+  "user declined",
+  "rejected by user",
+];
 const USER_DISCONNECTED = { code: 6000, message: "User disconnected" };
 
 /** Once, since a client writes to the store from then on. */
@@ -121,12 +134,21 @@ export async function closeClient({ core }: Client): Promise<void> {
   await callClient(() => core.relayer.transportClose());
 }
 
-/** Everything but a clear refusal leaves open whether the wallet did it. */
-export function readFailure(error: unknown): { isRefusal: boolean; message: string } {
+interface Failure {
+  /** The wallet said so itself. */
+  isAnswer: boolean;
+  /** Everything but a clear refusal leaves open whether the wallet did it. */
+  isRefusal: boolean;
+  message: string;
+}
+
+export function readFailure(error: unknown): Failure {
   const { code, message } = Object(error) as { code?: unknown; message?: unknown };
-  return {
-    // Expiry and a broken line come as errors, a wallet's answer as a plain record.
-    isRefusal: !(error instanceof Error) && REFUSALS.includes(Number(code)),
-    message: typeof message === "string" ? message : "",
-  };
+  const text = typeof message === "string" ? message : "";
+  // Expiry and a broken line come as errors, a wallet's answer as a plain record.
+  const isAnswer = !(error instanceof Error);
+  const words = text.toLowerCase();
+  const isClear =
+    REFUSALS.includes(Number(code)) || REFUSING_WORDS.some((phrase) => words.includes(phrase));
+  return { isAnswer, isRefusal: isAnswer && isClear, message: shortLine(text) };
 }

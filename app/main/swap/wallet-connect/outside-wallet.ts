@@ -27,9 +27,12 @@ export interface OutsideTransaction {
 export type TransactionOutcome =
   /** The wallet says that it broadcast the transaction. */
   | { outcome: "sent"; hash: string }
-  /** A clear no: the wallet answered that it did not do it. */
+  /** A clear no: the wallet answered that it did not do it, in these words of its own, if any. */
   | { outcome: "refused"; reason: string }
   /** The request never left the application: no paired wallet, or not the one that was meant. */
   | { outcome: "unsent"; reason: string; code?: "WC_NO_SESSION" }
-  /** No readable answer came: the user may have approved, or may still approve, and the money be gone. */
+  /**
+   * No clear answer came: the user may have approved, or may still approve, and the money be gone. The reason is what
+   * the wallet said, "" when it said nothing.
+   */
   | { outcome: "unknown"; reason: string };

@@ -196,10 +196,12 @@ function createOutsideWallet() {
       if (typeof hash === "string" && /^0x[0-9a-f]{64}$/i.test(hash)) {
         return { outcome: "sent", hash };
       }
-      return { outcome: "unknown", reason: "The wallet answered without a transaction." };
+      return { outcome: "unknown", reason: "" };
     } catch (error) {
-      const { isRefusal, message } = readFailure(error);
-      return { outcome: isRefusal ? "refused" : "unknown", reason: message };
+      const { isAnswer, isRefusal, message } = readFailure(error);
+      // It is quoted inside a sentence.
+      const reason = isAnswer ? message.replace(/\.$/, "") : "";
+      return { outcome: isRefusal ? "refused" : "unknown", reason };
     }
   }
 

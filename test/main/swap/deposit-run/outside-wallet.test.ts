@@ -10,6 +10,7 @@ import { mock, test } from "node:test";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
+import type { TransactionOutcome } from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
 import { provideNetwork } from "../../../../app/main/wallets/engines.js";
 import { LOST, type Phone, REFUSED, startOutsideWallet } from "../../../support/outside-wallet.js";
 
@@ -66,8 +67,11 @@ test("only a deposit whose answer got lost may still be paid", async () => {
     const { answer, requests } = await deposit({ answers });
     assert.deepEqual([answer.ok, "uuid" in answer, requests], [false, false, answers!.length]);
   }
-  const { answer } = await deposit({ answers: ["approved", LOST] });
+  const said = "Internal error";
+  const unclear: TransactionOutcome = { outcome: "unknown", reason: said };
+  const { answer } = await deposit({ answers: ["approved", unclear] });
   assert.ok(!answer.ok);
+  assert.match(answer.error, /sent the deposit, only "Internal error"\. It may still go through/);
   const { code, uuid, depositTxHash } = answer;
   assert.deepEqual(
     [code, uuid, depositTxHash],
@@ -76,6 +80,22 @@ test("only a deposit whose answer got lost may still be paid", async () => {
   // The page has had the key since before the wallet was asked.
   const asked = steps.findLast((event) => event.step === "deposit");
   assert.equal(asked?.uuid, uuid);
+});
+
+test("a wallet that clearly refuses a deposit is quoted, and can be asked again at once", async () => {
+  const reason = "insufficient funds for gas * price + value";
+  const again = await startPhone({ answers: ["approved", { outcome: "refused", reason }] });
+  const { answer } = await again();
+  assert.ok(!answer.ok);
+  assert.equal(answer.error, `Your wallet refused: "${reason}". Nothing was deposited.`);
+  assert.ok((await again()).answer.ok);
+});
+
+test("an account without enough ether for all transactions isn't asked for the first", async () => {
+  const { answer, requests } = await deposit({ wei: 10n ** 14n });
+  assert.ok(!answer.ok && answer.code === "ETH_INSUFFICIENT_GAS", JSON.stringify(answer));
+  assert.match(answer.error, /up to ~0\.00\d\d ETH/);
+  assert.equal(requests, 0);
 });
 
 test("the wallet isn't asked for another deposit while it may still make an earlier one", async () => {

@@ -30,6 +30,7 @@ import {
 } from "../../../../support/outside-wallet.js";
 
 const KEY = "zuderud_eviduv_swaps";
+const REFUSAL = 'Your wallet refused: "User rejected". Nothing was deposited.';
 const CHOICE: SwapChoice = {
   from: findCuratedAsset("USDT", "ETH")!,
   to: PINNED_ZANO_ASSETS.find(({ ticker }) => ticker === "qUSD")!,
@@ -167,8 +168,8 @@ function revert({ step }: BridgeStepEvent): void {
 
 test("an order goes when nothing was deposited, and stays while that isn't certain", async () => {
   const gone: [Circumstances, RegExp][] = [
-    [{ answers: [REFUSED] }, /^User rejected\.$/],
-    [{ answers: ["approved", REFUSED] }, /^User rejected\.$/],
+    [{ answers: [REFUSED] }, /^Your wallet refused: "User rejected"\. Nothing/],
+    [{ answers: ["approved", REFUSED] }, /^Your wallet refused: "User rejected"\. Nothing/],
     [{ onStep: revert }, /failed there\. Nothing was deposited/],
     [{ answers: [REFUSED], losesAnswer: true }, /Check the history of your Ethereum wallet/],
   ];
@@ -223,7 +224,7 @@ test("a page that closes leaves no deposit behind that nobody finds again", asyn
 
 test("whoever wasn't there when a deposit came to nothing finds out from its order", async () => {
   const { problem, shown } = await deposit({ answers: [REFUSED], isElsewhere: true });
-  assert.deepEqual([problem, shown?.signError, shown?.status], ["", "User rejected.", "waiting"]);
+  assert.deepEqual([problem, shown?.signError, shown?.status], ["", REFUSAL, "waiting"]);
 
   await startWithKeptItems();
   const { shown: onCard, rows } = await deposit({
@@ -242,5 +243,5 @@ test("whoever wasn't there when a deposit came to nothing finds out from its ord
   const { card } = await deposit({ answers: ["approved", REFUSED], losesAnswer: true });
   mock.timers.tick(15_000);
   while (card.getOrder()?.status === "waiting") await new Promise(setImmediate);
-  assert.equal(card.getFigures()?.status.message, "User rejected.");
+  assert.equal(card.getFigures()?.status.message, REFUSAL);
 });

@@ -1,0 +1,31 @@
+// Whether the account that signs can pay for all transactions of its deposit. Its wallet looks at one after the other,
+// and would refuse the deposit when the approval is already paid.
+import { DepositError } from "./deposit-error.js";
+import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
+import type { ReadNode } from "./read-node.js";
+
+const WEI_PER_ETH = 1e18;
+/** The least that is told: less would read as nothing. */
+const MIN_SHOWN_ETH = 0.0001;
+
+/** Passes when the balance or the fee can't be read. */
+export async function assertGasFunds(
+  node: Pick<ReadNode, "ask" | "feePerGasWei">,
+  account: string,
+  approvals: number,
+): Promise<void> {
+  const [balance, feePerGas] = await Promise.all([
+    node.ask("eth_getBalance", [account, "latest"]).catch(() => null),
+    node.feePerGasWei().catch(() => 0),
+  ]);
+  if (typeof balance !== "string" || !/^0x[0-9a-f]+$/i.test(balance)) return;
+  const gas = approvals * GAS_FALLBACK_APPROVE + GAS_FALLBACK_DEPOSIT;
+  const costWei = BigInt(Math.ceil(feePerGas)) * BigInt(gas);
+  if (BigInt(balance) >= costWei) return;
+  throw new DepositError("ETH_INSUFFICIENT_GAS", describeGasShortage(costWei));
+}
+
+export function describeGasShortage(mostWei: bigint): string {
+  const most = Math.max(Number(mostWei) / WEI_PER_ETH, MIN_SHOWN_ETH).toFixed(4);
+  return `Not enough ETH to pay gas for the deposit — it can take up to ~${most} ETH across its transactions.`;
+}
