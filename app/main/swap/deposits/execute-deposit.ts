@@ -28,7 +28,7 @@ const VERDICTS: readonly DepositErrorCode[] = [
 
 export interface DepositRun {
   prepared: PreparedDeposit;
-  node: Pick<ReadNode, "ask" | "ethCall" | "estimateGas" | "feePerGasWei">;
+  node: Pick<ReadNode, "ask" | "ethCall" | "estimateGas" | "feePerGasWei" | "chainTime">;
   signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal" | "givenUp">;
   waitForReceipt: WaitForReceipt;
   /** Puts the uuid on disk. Nothing is signed unless that went well. */
@@ -67,10 +67,11 @@ export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
 
   assertGoesOn();
   onStep({ step: "deposit", uuid, label: "Confirm the deposit in your wallet" });
-  const { gas, encodedAt } = await estimateDeposit(run, assertGoesOn);
+  const estimate = await estimateDeposit(run, assertGoesOn);
+  const { gas } = estimate;
   onStep({ step: "depositCost", gas, ...(await costOf(run, gas)) });
   assertGoesOn();
-  const sent = await sendDeposit(run, gas, encodedAt);
+  const sent = await sendDeposit(run, estimate);
   const { hash } = sent;
   const label = "Deposit sent — crediting qUSD";
   onStep({ step: "depositSent", hash, uuid, label, ...unconfirmed(sent) });
@@ -106,6 +107,14 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
   if (total > 0) await run.assertStillPaid?.();
 }
 
+interface Estimate {
+  gas: number;
+  /** When the deposit was encoded, in the chain's time. */
+  encodedAt: number;
+  /** How far the computer's clock is behind the chain's time. */
+  clockLagMs: number;
+}
+
 /**
  * How much gas the deposit takes, and when it was encoded. Public nodes are many machines behind one address, and
  * one that hasn't seen the approval yet says that the deposit fails: only when the allowance is there, its word counts.
@@ -113,15 +122,17 @@ async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => vo
 async function estimateDeposit(
   { prepared, node, recheckMs = 4_000 }: DepositRun,
   assertGoesOn: () => void,
-): Promise<{ gas: number; encodedAt: number }> {
+): Promise<Estimate> {
+  const clockLagMs = (await node.chainTime()) - Date.now();
   const giveUpAt = performance.now() + NODE_LAG_LIMIT_MS;
   let isAllowed = false;
   for (;;) {
-    const encodedAt = Date.now();
+    const encodedAt = Date.now() + clockLagMs;
     try {
-      return { gas: await node.estimateGas(prepared.depositTxFor(encodedAt)), encodedAt };
+      const gas = await node.estimateGas(prepared.depositTxFor(encodedAt));
+      return { gas, encodedAt, clockLagMs };
     } catch (error) {
-      if (!isRevert(error)) return { gas: GAS_FALLBACK_DEPOSIT, encodedAt };
+      if (!isRevert(error)) return { gas: GAS_FALLBACK_DEPOSIT, encodedAt, clockLagMs };
       if (isAllowed || performance.now() > giveUpAt) {
         const message = `The deposit would fail on-chain: ${error.message || "estimate reverted"}`;
         throw new DepositError("ESTIMATE_REVERTED", message);
@@ -137,12 +148,12 @@ async function estimateDeposit(
 
 async function sendDeposit(
   run: DepositRun,
-  gas: number,
-  encodedAt: number,
+  { gas, encodedAt, clockLagMs }: Estimate,
 ): Promise<SentTransaction> {
   const { prepared } = run;
   const transaction = { ...prepared.depositTxFor(encodedAt), gas: hex(gas) };
-  const validUntil = prepared.depositValidUntil(encodedAt);
+  // The signer compares it with the computer's clock.
+  const validUntil = prepared.depositValidUntil(encodedAt) - clockLagMs;
   return handOver(run, "deposit", transaction, { validUntil });
 }
 

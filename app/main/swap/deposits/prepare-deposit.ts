@@ -41,10 +41,13 @@ export interface PreparedDeposit {
   bridgeContract: string;
   swapTarget: string;
   approveTx: (amountUnits: bigint) => BridgeTransaction;
-  /** Envelope and uuid are always the same, so the deposit can be encoded again when its turn comes. */
-  depositTxFor: (atMs?: number) => BridgeTransaction;
-  /** When the router begins to refuse what was encoded at `atMs`, in epoch milliseconds. */
-  depositValidUntil: (atMs?: number) => number;
+  /**
+   * Envelope and uuid are always the same, so the deposit can be encoded again when its turn comes. `atMs` is the
+   * chain's time, in epoch milliseconds.
+   */
+  depositTxFor: (atMs: number) => BridgeTransaction;
+  /** When the router begins to refuse what was encoded at `atMs`, in the chain's time, too. */
+  depositValidUntil: (atMs: number) => number;
 }
 
 /** Signs and sends nothing. Fails with a sentence for the user. */
@@ -145,6 +148,6 @@ function minDaiOutFor(amountUnits: bigint): bigint {
   return (amountUnits * DAI_PER_UNIT * (BPS_DENOM - SLIPPAGE_BPS)) / BPS_DENOM;
 }
 
-function deadlineSecs(atMs = Date.now()): number {
+function deadlineSecs(atMs: number): number {
   return Math.floor(atMs / 1000) + DEADLINE_SECS;
 }

@@ -2,11 +2,15 @@
 // can't tell, the wallet's own endpoints are asked.
 import { describeFetchFailure, fetchWhole } from "../../../bridge/fetch-whole.js";
 import { getConfig } from "../../config/config.js";
+import { withTimeLimit } from "../../time-limit.js";
 import { readFeePerGasWei } from "../fee-per-gas.js";
 import { asRecord, asText } from "../read-values.js";
+import { readChainTime } from "./chain-time.js";
 import type { BridgeTransaction } from "./signer.js";
 
 const TIMEOUT_MS = 30_000;
+/** The user waits for it, and others tell the time, too. */
+const TIME_LIMIT_MS = 3_000;
 /** JSON-RPC's code for a call that was run and failed. */
 const EXECUTION_REVERTED = 3;
 
@@ -41,6 +45,8 @@ export interface ReadNode {
   estimateGas(transaction: BridgeTransaction): Promise<number>;
   /** 0 when it can't be read. */
   feePerGasWei(): Promise<number>;
+  /** In epoch milliseconds, as the latest block has it: the computer's clock can be wrong. */
+  chainTime(): Promise<number>;
 }
 
 export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}): ReadNode {
@@ -104,7 +110,42 @@ export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}
       ]);
       return readFeePerGasWei(block, tip);
     },
+    async chainTime() {
+      const latest = ["eth_getBlockByNumber", ["latest", false], TIME_LIMIT_MS] as const;
+      return readChainTime(await askEveryNode({ getUrl, ethRpc }, ownEndpoints?.(), ...latest));
+    },
   };
+}
+
+export interface HostAnswer {
+  /** Several addresses of one host are one voice. */
+  host: string;
+  answer: unknown;
+}
+
+/** What the read node and each of the wallet's own endpoints say, without those that fail or take too long. */
+export async function askEveryNode(
+  node: Pick<ReadNode, "getUrl" | "ethRpc">,
+  own: OwnEndpoints | undefined,
+  method: string,
+  params: readonly unknown[],
+  timeoutMs: number,
+): Promise<HostAnswer[]> {
+  const asked = [
+    { url: node.getUrl(), answer: node.ethRpc(method, params) },
+    ...(own?.endpoints ?? []).map((url) => ({
+      url,
+      answer: own!.requestTo(url, method, params, { timeoutMs }),
+    })),
+  ];
+  const answers = asked.map(async ({ url, answer }) => {
+    const host = URL.canParse(url) ? new URL(url).host : url;
+    return withTimeLimit(answer, timeoutMs).then(
+      (answer) => [{ host, answer }],
+      () => [],
+    );
+  });
+  return (await Promise.all(answers)).flat();
 }
 
 /** Whether a node ran the call and it failed, as it would with any other. A rate limit is a refusal, too. */

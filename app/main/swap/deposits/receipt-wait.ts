@@ -3,11 +3,11 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { isRecord } from "../read-values.js";
 import { DepositError } from "./deposit-error.js";
-import type { OwnEndpoints, ReadNode } from "./read-node.js";
+import { askEveryNode, type HostAnswer, type OwnEndpoints, type ReadNode } from "./read-node.js";
 import type { GivenUpFate } from "./signer.js";
 
 const RECEIPT = "eth_getTransactionReceipt";
-const OWN_ENDPOINT_TIMEOUT_MS = 10_000;
+const DOUBT_TIMEOUT_MS = 10_000;
 /** How often the wallet's own endpoints are asked about a failure: they may be a block behind. */
 const MAX_DOUBTS = 5;
 
@@ -66,19 +66,11 @@ async function isFailureAgreed(
   hash: string,
   receipt: Receipt,
 ): Promise<boolean> {
-  const limits = { timeoutMs: OWN_ENDPOINT_TIMEOUT_MS };
-  const asked = [
-    { url: node.getUrl(), answer: node.ethRpc(RECEIPT, [hash]) },
-    ...own.endpoints.map((url) => ({ url, answer: own.requestTo(url, RECEIPT, [hash], limits) })),
-  ];
-  const hosts = new Set<string>();
-  const answers = asked.map(async ({ url, answer }) => {
-    const other = await answer.catch(() => null);
-    if (!isMined(other)) return true;
-    hosts.add(URL.canParse(url) ? new URL(url).host : url);
-    return hasFailed(other) && isSameBlock(other, receipt);
-  });
-  return !(await Promise.all(answers)).includes(false) && hosts.size > 1;
+  const answers = await askEveryNode(node, own, RECEIPT, [hash], DOUBT_TIMEOUT_MS);
+  const mined = answers.filter(({ answer }) => isMined(answer));
+  const isSameFailure = ({ answer }: HostAnswer) =>
+    isMined(answer) && hasFailed(answer) && isSameBlock(answer, receipt);
+  return mined.every(isSameFailure) && new Set(mined.map(({ host }) => host)).size > 1;
 }
 
 function isMined(receipt: unknown): receipt is Receipt {

@@ -25,7 +25,7 @@ export type GivenUpFate =
 
 export interface BridgeSigner {
   account: string;
-  /** The deposit's call is refused by its contract after `validUntil`, in epoch milliseconds. */
+  /** The deposit's call is refused by its contract after `validUntil`, in epoch milliseconds of the computer's clock. */
   sendTransaction(
     transaction: BridgeTransaction & { gas: string },
     options?: { validUntil: number },

@@ -23,6 +23,8 @@ const ZANO_ADDRESS = "ZxTheUsersAddress";
 const RATE_LIMIT = { error: "over rate limit", code: -32005 };
 const REVERT = { error: "execution reverted", code: 3 };
 const ALLOWANCE = "0xdd62ed3e";
+/** The last of the call's eight words. */
+const DEADLINE_AT = 10 + 7 * 64;
 
 let ethereum: Awaited<ReturnType<typeof startEthereum>>;
 let bridge: Awaited<ReturnType<typeof addBridge>>;
@@ -44,6 +46,7 @@ afterEach(async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   delete behaviour.failing;
   delete behaviour.lies;
+  delete ethereum.endpoints[1]!.behaviour.failing;
 });
 after(() => ethereum.stop());
 
@@ -155,6 +158,38 @@ test("contracts that don't take the deposit stop it before anything is signed", 
     assert.equal(names, "preflight");
     assert.deepEqual(recorded, []);
   }
+});
+
+test("a deposit is valid for ten minutes of the chain's time, whatever the computer's clock says", async (t) => {
+  const minute = 60_000;
+  const now = Date.now();
+  /** How long the deposit is valid on the chain and for the wallet, in minutes from now. */
+  async function validFor(): Promise<[chain: number, wallet: number]> {
+    let told: [number, number] = [NaN, NaN];
+    const sendTransaction: BridgeSigner["sendTransaction"] = async (transaction, options) => {
+      if (options) {
+        const deadline = `0x${transaction.data.slice(DEADLINE_AT, DEADLINE_AT + 64)}`;
+        told = [Number(deadline) * 1000 - now, options.validUntil - Date.now()];
+      }
+      return signer.sendTransaction(transaction);
+    };
+    const { result } = await deposit({}, { signer: { ...signer, sendTransaction } });
+    assert.ok(result.depositTxHash, JSON.stringify(result.message));
+    return told.map((ms) => Math.round(ms / minute)) as [number, number];
+  }
+  t.mock.timers.enable({ apis: ["Date"], now: now - 11 * minute });
+  assert.deepEqual(await validFor(), [10, 10]);
+  t.mock.timers.setTime(now + 20 * minute);
+  assert.deepEqual(await validFor(), [10, 10]);
+
+  t.mock.timers.setTime(now);
+  const [node, own] = ethereum.endpoints;
+  node!.behaviour.lies = {
+    eth_getBlockByNumber: (block) => ({ ...(block as object), timestamp: "0xffffffff" }),
+  };
+  assert.deepEqual(await validFor(), [10, 10]);
+  own!.behaviour.failing = { eth_getBlockByNumber: RATE_LIMIT };
+  assert.deepEqual(await validFor(), [10, 10]);
 });
 
 test("contracts of strangers get nothing, although they vouch for each other", async () => {
