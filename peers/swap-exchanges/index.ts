@@ -16,6 +16,8 @@ export interface ExchangesBehaviour {
   paysShare?: number;
   /** Gives orders numbers as ids, too large for a floating-point number. */
   numbersOrders?: boolean;
+  /** How long an order takes a deposit. It says "waiting" for ever, also after that. */
+  depositWindowMs?: number;
   /** Answers once this has ended, so that a later request can be answered first. */
   beforeAnswer?: (path: string) => Promise<void>;
 }
@@ -71,6 +73,9 @@ export function createSwapExchanges() {
       depositHash: "",
       payoutHash: "",
       explorerUrl: "",
+      ...(behaviour.depositWindowMs && {
+        expiresAt: new Date(Date.now() + behaviour.depositWindowMs).toISOString(),
+      }),
       raw: null,
     });
     return [200, orders.get(id)!];

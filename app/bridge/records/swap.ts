@@ -88,6 +88,8 @@ export interface SwapOrderReply {
   /** For senders that can't pay the first one. */
   depositAltAddress?: string;
   depositNotice?: string;
+  /** When the provider stops waiting for the deposit: a date, or a time in seconds or milliseconds. */
+  expiresAt?: string | number;
   /** The provider's own record, for diagnostics only. */
   raw: object | null;
 }

@@ -20,6 +20,7 @@ const TO_PAY: OrderFigures = {
   amount: "0.05",
   ticker: "BTC",
   network: "Bitcoin (BTC)",
+  payBefore: "05:40",
   deposit: {
     isOpen: false,
     canOpen: true,
@@ -41,6 +42,7 @@ const BY_HAND = { ...TO_PAY, deposit: { ...TO_PAY.deposit, isOpen: true, canOpen
 const NOT_PAYABLE = { ...BY_HAND, pay: undefined };
 const PAID = {
   ...TO_PAY,
+  payBefore: "",
   deposit: { ...TO_PAY.deposit, canOpen: false },
   pay: undefined,
 };
@@ -75,15 +77,26 @@ const ORDERS: Record<string, OrderFigures> = {
     },
   },
   Sending: {
-    ...TO_PAY,
-    deposit: PAID.deposit,
+    ...PAID,
     pay: { label: "Sending…", isEnabled: false },
     leave: { label: "New swap", isEnabled: false },
   },
   Unknown: {
     ...NOT_PAYABLE,
+    payBefore: "",
     payNote:
       "The wallet did not confirm this payment, so it may have been sent. Check History before you send it again.",
+  },
+  "Too late": {
+    ...PAID,
+    title: "Deposit",
+    status: {
+      state: "active",
+      message: "Looking for a deposit that was sent in time…",
+      chip: null,
+    },
+    payNote:
+      "This order's deposit window has ended. Don't pay it now; start a new swap instead. If you have paid already, the wallet keeps following this order. If the swap does not complete, contact Exolix and give them the order id ex7f31c04e.",
   },
   Paid: {
     ...PAID,

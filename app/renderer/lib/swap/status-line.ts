@@ -1,6 +1,7 @@
 // The one line that says how an order stands: by its provider's word, and by what this wallet has paid.
 import { describeSigning } from "./bridge-steps.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order/order.js";
+import { isPayTimeOver } from "./order/payability.js";
 import { usablePayTxId } from "./order/payment-state.js";
 import { orderIdText } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";
@@ -85,8 +86,11 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
       return { state: "done", message: `Swap complete — your funds ${where}.` };
     }
     case "waiting":
-      if (!isPaid) break;
-      return wait(`Deposit sent. Waiting for confirmations${count > 0 ? ` (${count})` : ""}`);
+      if (isPaid) {
+        return wait(`Deposit sent. Waiting for confirmations${count > 0 ? ` (${count})` : ""}`);
+      }
+      if (isPayTimeOver(order)) return wait("Looking for a deposit that was sent in time");
+      break;
     case "confirming":
       if (!isPaid || count <= 0) break;
       return wait(`Confirming on chain (${count} confirmation${count === 1 ? "" : "s"})`);

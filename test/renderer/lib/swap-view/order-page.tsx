@@ -16,6 +16,7 @@ export function showOrder(address: string, qrText = address): void {
     amount: "0.05",
     ticker: "BTC",
     network: "Bitcoin",
+    payBefore: "",
     deposit: {
       isOpen: true,
       canOpen: false,

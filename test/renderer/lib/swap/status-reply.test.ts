@@ -149,6 +149,7 @@ test("an order that nobody has paid for a day is given up, until something shows
 
 test("a deposit is paid only while nothing speaks against it", () => {
   const deposit = sampleOrder().deposit!;
+  const ended = { ...deposit, expiresAt: CREATED_AT - 1 };
   const conflict = { at: 0, fields: [] };
   const unknown = { state: "unknown", at: 0 } as const;
   const cases: [changes: Partial<SwapOrder>, code: string, notice: RegExp][] = [
@@ -156,6 +157,15 @@ test("a deposit is paid only while nothing speaks against it", () => {
     [{ txId: " " }, "no-order", /^$/],
     [{ direction: "in" }, "not-outbound", /^$/],
     [{ direction: "in", deposit: undefined }, "not-outbound", /If you haven't paid it yet/],
+    [
+      { direction: "in", startedAt: CREATED_AT - 24 * HOUR - 1 },
+      "expired",
+      /more than 24 hours old/,
+    ],
+    [{ direction: "in", deposit: ended }, "expired", /window has ended.* the order id a1\.$/],
+    [{ direction: "in", deposit: ended, depositSeenAt: 5 }, "not-outbound", /^$/],
+    [{ payment: unknown, deposit: ended }, "expired", /may have been sent.* too late to send it/],
+    [{ payTxId: HASH, deposit: ended }, "paid", /^$/],
     [{ payTxId: HASH }, "paid", /^$/],
     [{ payment: { state: "started", at: 0 } }, "unknown", /may have been sent/],
     [{ payment: unknown, depositSeenAt: 5 }, "unknown", /^$/],
@@ -174,7 +184,7 @@ test("a deposit is paid only while nothing speaks against it", () => {
     [{ startedAt: CREATED_AT - 24 * HOUR }, "payable", /^$/],
     [{ startedAt: CREATED_AT - 24 * HOUR - 1 }, "expired", /more than 24 hours old/],
     [{ startedAt: undefined }, "expired", /more than 24 hours old/],
-    [{ deposit: { ...deposit, expiresAt: CREATED_AT - 1 } }, "expired", /window has ended/],
+    [{ deposit: ended }, "expired", /window has ended/],
     [{ walletFile: "/wallets/a.btcw" }, "payable", /^$/],
     [{ deposit: { ...deposit, coinFrom: "LTC" } }, "asset", /can't send LTC on BTC/],
     [{ deposit: { ...deposit, extraId: "7" } }, "memo", /^$/],

@@ -1,4 +1,5 @@
 // The figures of the card, from the order on it and from what this page is doing about it.
+import { clockText } from "../../amounts/time-text.js";
 import { formatSwapAmount } from "../../swap/amounts.js";
 import { findCuratedAsset } from "../../swap/asset-catalogue.js";
 import { otherPayoutText } from "../../swap/order/conflict.js";
@@ -8,6 +9,7 @@ import {
   depositCardNotice,
   depositPayability,
   findOtherWallet,
+  payDeadline,
   type PayabilityCode,
 } from "../../swap/order/payability.js";
 import { usablePayTxId } from "../../swap/order/payment-state.js";
@@ -68,6 +70,7 @@ export function describeOrder(
   const deposit = depositInstructions(order, payingWallet.assets);
   const { code, payable, showAddress } = depositPayability(order, payingWallet);
   const isDue = isDepositDue(order, code);
+  const isToBeSent = isDue && code !== "unknown";
   const isOpen = isDue && (order.direction !== "out" || showAddress || isAddressWanted);
   const ended = attempt?.stage === "ended" && attempt.code === code ? attempt : null;
 
@@ -77,11 +80,12 @@ export function describeOrder(
   return {
     provider: providerName(order.provider),
     isUnanswered,
-    title: describeDeposit(order, isDue && code !== "unknown"),
+    title: describeDeposit(order, isToBeSent),
     coin: { ticker, icon: asset?.icon ?? "" },
     amount: deposit.amount || NONE,
     ticker,
     network: describeNetwork(order.fromNetworkLabel || asset?.networkLabel, deposit.networkFrom),
+    payBefore: isToBeSent && deposit.address ? clockText(payDeadline(order)) : "",
     deposit: {
       isOpen,
       canOpen: isDue && !isOpen && !isBusy,

@@ -16,6 +16,8 @@ export interface OrderFigures {
   amount: string;
   ticker: string;
   network: string;
+  /** The end of the time to pay, "" where nothing is to be paid. */
+  payBefore: string;
   deposit: DepositFigures;
   receives: string;
   rate: string;

@@ -1,7 +1,7 @@
 // The order on the card: made, saved, followed to its end, and paid from this wallet once.
 import { createLogger } from "../../logger.js";
 import type { SwapOrder } from "../../swap/order/order.js";
-import { depositPayability } from "../../swap/order/payability.js";
+import { depositPayability, isPayTimeOver } from "../../swap/order/payability.js";
 import { usablePayTxId } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
@@ -56,6 +56,7 @@ interface Followed {
   isUnanswered: boolean;
 }
 
+const DEADLINE_CHECK_MS = 1000;
 const NOT_KEPT_TEXT =
   "This order could not be saved, and without it a deposit could not be followed. Free some disk space, then try again.";
 const CUT_OFF_TEXT =
@@ -72,12 +73,16 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
   let isHeld = false;
   let isCounting = false;
   let followed: Followed = { orderId: "", isUnanswered: false };
+  /** As the card was last drawn. */
+  let wasLate = false;
 
+  const isLate = () => order !== null && isPayTimeOver(order);
   const isBusy = () => isHeld || (attempt !== null && attempt.stage !== "ended");
   const isShown = (copy: SwapOrder) => order !== null && isSameOrder(order, copy);
 
   /** What can't be drawn is no reason for a payment to end otherwise. */
   function tell(): void {
+    wasLate = isLate();
     try {
       onChange();
     } catch (error) {
@@ -238,6 +243,11 @@ export function createOrderCard({ page, store, onChange, onLeft }: OrderCardOpti
     tell();
   }
 
+  // The time to pay runs out also while the provider is silent. One long timer would stand still while the
+  // computer sleeps.
+  setInterval(() => {
+    if (isLate() !== wasLate) tell();
+  }, DEADLINE_CHECK_MS);
   wallet.onChange(() => {
     followed.poll?.catchUp();
     if (order) tell();

@@ -126,7 +126,7 @@ function PoweredBy({ provider, isUnanswered }: { provider: string; isUnanswered?
   );
 }
 
-function Amount({ title, coin, amount, ticker, network }: OrderFigures) {
+function Amount({ title, coin, amount, ticker, network, payBefore }: OrderFigures) {
   return (
     <>
       <h3 class="swapLabel" {...FIRST_FOCUS}>
@@ -141,6 +141,11 @@ function Amount({ title, coin, amount, ticker, network }: OrderFigures) {
           <p class="hint">
             on <span id="extDepositNetwork">{network}</span>
           </p>
+          {payBefore && (
+            <p id="extDepositDeadline" class="figures">
+              Pay before {payBefore}
+            </p>
+          )}
         </div>
       </div>
     </>

@@ -67,11 +67,7 @@ export function conflictText(order: SwapOrder): string {
         `${word} ${got} (${expected ? `was ${expected}` : "not named before"})`,
     );
     const list = changes.length ? `: ${changes.join("; ")}` : "";
-    const id = orderIdText(order.txId);
-    return (
-      `The swap service now reports different details for this order${list}. If the swap does not ` +
-      `complete, contact ${serviceName(order.provider)} and give them the order id${id && ` ${id}`}.`
-    );
+    return `The swap service now reports different details for this order${list}. ${supportText(order)}`;
   }
 
   const payout = entries.find(({ field }) => field === "payoutAddress");
@@ -97,6 +93,12 @@ export function conflictText(order: SwapOrder): string {
     );
   }
   return sentences.join(" ");
+}
+
+/** What to do about an order that has been paid. */
+export function supportText({ provider, txId }: SwapOrder): string {
+  const id = orderIdText(txId);
+  return `If the swap does not complete, contact ${serviceName(provider)} and give them the order id${id && ` ${id}`}.`;
 }
 
 /** For an order that is complete by its provider's word, or "". */

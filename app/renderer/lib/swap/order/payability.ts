@@ -4,7 +4,7 @@ import { isSameWalletFile } from "../../page/same-wallet-file.js";
 import { walletNameFromPath } from "../../page/wallet-name.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../send/send-outcome.js";
 import { isProviderSwapDone } from "../provider-status.js";
-import { conflictText } from "./conflict.js";
+import { conflictText, supportText } from "./conflict.js";
 import { depositInstructions, recordedDeposit, type PayAsset } from "./deposit.js";
 import { UNPAID_ORDER_MAX_AGE_MS, type SwapOrder } from "./order.js";
 import { depositPaymentState, isPastPaying, isWaiting } from "./payment-state.js";
@@ -56,9 +56,12 @@ const UNSEALED_OUT_TEXT =
   "This order was created by an earlier version of the wallet, which did not lock its deposit details, so the wallet won't pay it. Start a new swap.";
 const UNSEALED_TEXT =
   "This order was created by an earlier version of the wallet, which did not lock its deposit details. If you haven't paid it yet, start a new swap.";
-const WINDOW_ENDED_TEXT =
-  "This order's deposit window has ended, so the wallet won't pay it. Start a new swap.";
-const TOO_OLD_TEXT = `This order is more than ${UNPAID_ORDER_MAX_AGE_MS / 3_600_000} hours old by this computer's clock, so the wallet won't pay it. Start a new swap.`;
+const WINDOW_ENDED_TEXT = "This order's deposit window has ended.";
+const TOO_OLD_TEXT = `This order is more than ${UNPAID_ORDER_MAX_AGE_MS / 3_600_000} hours old by this computer's clock.`;
+const TOO_LATE_TEXT =
+  "Don't pay it now; start a new swap instead. If you have paid already, the wallet keeps following this order.";
+const TOO_LATE_TO_REPEAT_TEXT =
+  "The wallet did not confirm this payment, so it may have been sent. Check History. It is too late to send it again, but the wallet keeps following this order.";
 const CLOCK_AHEAD_TEXT =
   "This order's creation time is ahead of this computer's clock, so the wallet can't tell how old the order is and won't pay it. Check the clock, or start a new swap.";
 
@@ -70,20 +73,27 @@ export function depositPayability(
   const waits = isWaiting(order);
 
   if (!order.txId?.trim()) return refuse("no-order");
-  if (order.direction !== "out") return refuse("not-outbound");
+  const late = isPayTimeOver(order, now);
+  if (order.direction !== "out") {
+    return late ? refuse("expired", describeLate(order)) : refuse("not-outbound");
+  }
   if (!deposit.address) return refuse("no-address");
 
   const payment = depositPaymentState(order);
   if (payment === "sent") return refuse("paid");
   if (payment === "started") return refuse("paying");
-  if (payment === "unknown")
+  if (payment === "unknown") {
+    if (late) return refuse("expired", `${TOO_LATE_TO_REPEAT_TEXT} ${supportText(order)}`);
     return refuse("unknown", waits ? SEND_OUTCOME_UNKNOWN_TEXT : "", waits);
+  }
 
   if (order.depositConflict) return refuse("conflict", conflictText(order));
   if (!deposit.sealed) return refuse("unsealed", waits ? UNSEALED_OUT_TEXT : "");
   if (!waits) return refuse("not-waiting");
-  const late = refuseLate(order, deposit.expiresAt, now);
-  if (late) return late;
+  if (late) return refuse("expired", describeLate(order));
+  if ((order.startedAt ?? 0) - now > ORDER_CLOCK_AHEAD_LIMIT_MS) {
+    return refuse("clock", CLOCK_AHEAD_TEXT);
+  }
   const otherWallet = findOtherWallet(order, walletFile);
   if (otherWallet) {
     const message = `This order was made in the wallet "${otherWallet}". Open that wallet to pay it.`;
@@ -102,6 +112,21 @@ export function depositPayability(
     return payByHand("no-amount", "The provider's deposit amount looks invalid");
   }
   return { payable: true, code: "payable", message: "", showAddress: false };
+}
+
+/** The last moment to pay the deposit, from this wallet or another. 0 when the order's age isn't known. */
+export function payDeadline(order: SwapOrder): number {
+  const { startedAt = 0 } = order;
+  if (startedAt <= 0) return 0;
+  return Math.min(
+    startedAt + UNPAID_ORDER_MAX_AGE_MS,
+    recordedDeposit(order).expiresAt || Infinity,
+  );
+}
+
+/** The order still waits for its deposit, and it is too late to pay one. */
+export function isPayTimeOver(order: SwapOrder, now = Date.now()): boolean {
+  return isWaiting(order) && recordedDeposit(order).address !== "" && now > payDeadline(order);
 }
 
 /** The name of the wallet that made an order, or "" when that is the open one, or isn't known. */
@@ -123,10 +148,10 @@ export function depositCardNotice(order: SwapOrder, options: PayabilityOptions):
 function describeWaiting(order: SwapOrder, options: PayabilityOptions): string {
   const { address, sealed } = recordedDeposit(order);
   if (!isWaiting(order) || !address) return "";
-  if (order.direction !== "out") {
+  const { code, message } = depositPayability(order, options);
+  if (code === "not-outbound") {
     return sealed ? describePayoutWallet(order, options.walletFile) : UNSEALED_TEXT;
   }
-  const { code, message } = depositPayability(order, options);
   // The card of such an order leads with the address and the memo anyway.
   return code === "memo" ? "" : message;
 }
@@ -138,16 +163,11 @@ function describePayoutWallet(order: SwapOrder, openFile: string): string {
     : "";
 }
 
-function refuseLate(
-  { startedAt = 0 }: SwapOrder,
-  expiresAt: number,
-  now: number,
-): Payability | null {
-  if (startedAt <= 0) return refuse("expired", TOO_OLD_TEXT);
-  if (startedAt - now > ORDER_CLOCK_AHEAD_LIMIT_MS) return refuse("clock", CLOCK_AHEAD_TEXT);
-  if (now - startedAt > UNPAID_ORDER_MAX_AGE_MS) return refuse("expired", TOO_OLD_TEXT);
-  if (expiresAt > 0 && now > expiresAt) return refuse("expired", WINDOW_ENDED_TEXT);
-  return null;
+function describeLate(order: SwapOrder): string {
+  const deadline = payDeadline(order);
+  const isWindowOver = deadline > 0 && deadline === recordedDeposit(order).expiresAt;
+  const reason = isWindowOver ? WINDOW_ENDED_TEXT : TOO_OLD_TEXT;
+  return `${reason} ${TOO_LATE_TEXT} ${supportText(order)}`;
 }
 
 function refuse(code: PayabilityCode, message = "", showAddress = false): Payability {

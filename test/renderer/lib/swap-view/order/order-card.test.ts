@@ -6,6 +6,7 @@ import { keptOnDisk, startWithKeptItems } from "../../../../support/kept-items.j
 import { request } from "../../../../support/request.js";
 import { exchanges } from "../../../../support/swap-exchanges.js";
 import "../../../../../app/main/swap/providers/requests.js";
+import { clockText } from "../../../../../app/renderer/lib/amounts/time-text.js";
 import { isWorkUnattended } from "../../../../../app/renderer/lib/page/unattended-work.js";
 import { createOrderCard } from "../../../../../app/renderer/lib/swap-view/order/order-card.js";
 import { followHistory } from "../../../../../app/renderer/lib/swap-view/history/follow-history.js";
@@ -44,11 +45,11 @@ beforeEach(async () => {
   await startWithKeptItems();
 });
 
-function openCard(payer: Partial<DepositPayer> = {}) {
+function openCard(payer: Partial<DepositPayer> = {}, onChange = () => {}) {
   const page = samplePage({ send: async () => HASH, ...payer });
   const store = createSwapOrderStore(page.storageKey);
   let left = 0;
-  const card = createOrderCard({ page, store, onChange: () => {}, onLeft: () => left++ });
+  const card = createOrderCard({ page, store, onChange, onLeft: () => left++ });
   return { page, store, card, countLeft: () => left, figures: () => card.getFigures()! };
 }
 
@@ -244,6 +245,44 @@ test("a refusal is told for as long as it can be made good", async () => {
   Object.assign(lastOrder(), { status: "confirming" });
   await poll();
   assert.deepEqual([figures().payNote, figures().deposit.isOpen], ["", false]);
+});
+
+test("an order can be paid from another wallet until its time is over, and is followed on", async (t) => {
+  let changes = 0;
+  const { card, figures } = openCard({}, () => changes++);
+  exchanges.behaviour.depositWindowMs = 60_000;
+  t.after(() => delete exchanges.behaviour.depositWindowMs);
+  for (const direction of ["in", "through"] as const) {
+    await card.create({ ...sampleChoice, direction });
+    assert.deepEqual([figures().title, figures().deposit.isOpen], ["Send the deposit", true]);
+    assert.equal(figures().payBefore, clockText(card.getOrder()!.deposit!.expiresAt));
+
+    await settle();
+    let answer!: () => void;
+    exchanges.behaviour.beforeAnswer = () => new Promise((resolve) => (answer = resolve));
+    mock.timers.tick(POLL_MS);
+    await until(() => answer !== undefined);
+    const before = changes;
+    const { now } = Date;
+    const clock = t.mock.method(Date, "now", () => now() + 60_000);
+    mock.timers.tick(2000);
+    assert.equal(changes, before + 1);
+    const { title, payBefore, deposit, payNote, status } = figures();
+    assert.deepEqual(
+      [title, payBefore, deposit.isOpen, deposit.canOpen],
+      ["Deposit", "", false, false],
+    );
+    assert.match(payNote, /^This order's deposit window has ended\. Don't pay it now/);
+    assert.match(status.message, /^Looking for a deposit/);
+
+    exchanges.behaviour.beforeAnswer = undefined;
+    Object.assign(lastOrder(), { status: "exchanging" });
+    answer();
+    await settle();
+    assert.deepEqual([figures().payNote, figures().status.message], ["", "Exchanging…"]);
+    clock.mock.restore();
+    await card.leave();
+  }
 });
 
 test("the payout has the digits that the form showed", async () => {
