@@ -20,7 +20,7 @@ export function renderConnectionRow(record: BitcoinState | null): void {
   const { server, tipHeight, network } = record ?? {};
   const parts = [
     server ? `${server.host}:${server.port}` : "—",
-    ...(typeof tipHeight === "number" ? [`block ${tipHeight.toLocaleString()}`] : []),
+    ...(typeof tipHeight === "number" ? [`block ${tipHeight.toLocaleString("en-US")}`] : []),
   ];
   setText($("settingsConnectionInfo"), parts.join(" · "));
   const badge = $("settingsConnectionNet");
@@ -48,7 +48,7 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
       }
       // Connected, but not up to date.
       if (lastError) return { ...CHECKING, title: lastError };
-      const title = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString()}`;
+      const title = tipHeight === null ? undefined : `Block ${tipHeight.toLocaleString("en-US")}`;
       return { ...CONNECTION_PHASES.connected, title };
     }
     case "stopped":

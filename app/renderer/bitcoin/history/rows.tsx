@@ -83,7 +83,7 @@ function Row({ transaction, opening, advanced }: RowProps<Transaction>) {
   const { txid, direction, height } = transaction;
   const { status, tone } = words ?? confirmationLabel(transaction);
   const amount = `${formatBtc(toSatBig(transaction.amountSat))} BTC`;
-  const block = height > 0 ? height.toLocaleString() : "";
+  const block = height > 0 ? height.toLocaleString("en-US") : "";
   return (
     <HistoryRow
       direction={direction}

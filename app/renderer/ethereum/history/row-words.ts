@@ -108,5 +108,5 @@ function confirmationLabel({
 function historyWhenText({ status, timestamp, blockNumber }: EthereumHistoryRow): string {
   if (status === "pending") return "Pending";
   if (timestamp) return time.format(timestamp * 1000);
-  return blockNumber > 0 ? `Block ${blockNumber.toLocaleString()}` : "—";
+  return blockNumber > 0 ? `Block ${blockNumber.toLocaleString("en-US")}` : "—";
 }

@@ -26,7 +26,8 @@ function describeConnection(record: EthereumState): ConnectionPill | null {
         return { ...CONNECTION_PHASES.reconnecting, title };
       }
       if (status !== "running") return CONNECTION_PHASES.connecting;
-      const title = blockNumber === null ? undefined : `Block ${blockNumber.toLocaleString()}`;
+      const title =
+        blockNumber === null ? undefined : `Block ${blockNumber.toLocaleString("en-US")}`;
       return { ...CONNECTION_PHASES.connected, title };
     }
     case "stopped":

@@ -12,7 +12,7 @@ interface ShortChain {
 /** Answers whether the user wants the node all the same. */
 export async function confirmShortChain(chain: ShortChain): Promise<boolean> {
   const [nodeHeight, readHeight] = [chain.nodeHeight, chain.readHeight].map((height) =>
-    height.toLocaleString(),
+    height.toLocaleString("en-US"),
   );
   return askYesOrNo({
     id: "shortChainDialog",

@@ -51,7 +51,7 @@ export function prettySwapAmountText(text: string): string {
   const amount = Number(digits);
   if (!Number.isFinite(amount)) return text;
   if (amount >= 1000) {
-    return amount.toLocaleString(undefined, { maximumFractionDigits: 2 }) + asset;
+    return amount.toLocaleString("en-US", { maximumFractionDigits: 2 }) + asset;
   }
   return Number(amount >= 1 ? amount.toFixed(4) : amount.toPrecision(4)) + asset;
 }

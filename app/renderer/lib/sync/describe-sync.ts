@@ -120,7 +120,7 @@ function readFigures(record: SyncRecord) {
 }
 
 function count(value: number | null | undefined): string {
-  return value?.toLocaleString() ?? "";
+  return value?.toLocaleString("en-US") ?? "";
 }
 
 export function countBlocks(blocks: number): string {

@@ -9,7 +9,7 @@ import {
 } from "./describe-sync.js";
 import { formatScanEta } from "./scan-format.js";
 
-const count = (value: number) => value.toLocaleString();
+const count = (value: number) => value.toLocaleString("en-US");
 
 export function renderScanBanner(record: SyncRecord): void {
   const banner = $("scanBanner");

@@ -110,7 +110,7 @@ function showLinkDown(backend: SimplewalletState): void {
   if (isLinkDownLogged) return;
   isLinkDownLogged = true;
   const [wallet, network] = [backend.walletHeight, backend.daemonHeight].map((height) =>
-    (height ?? 0).toLocaleString(),
+    (height ?? 0).toLocaleString("en-US"),
   );
   tell(
     `Lost connection to the Zano node (wallet at height ${wallet}, network at ${network}). The wallet reconnects automatically and switches nodes if this one stays unreachable.`,

@@ -106,7 +106,7 @@ function describeProgress({ pct, etaMs, height, transferCount }: RescanProgress)
   const parts = [
     pct === null ? "" : `${pct}%`,
     formatScanEta(etaMs),
-    height ? `block ${height.toLocaleString()}` : "",
+    height ? `block ${height.toLocaleString("en-US")}` : "",
     transferCount ? `${transferCount} transaction${transferCount === 1 ? "" : "s"} found` : "",
   ].filter(Boolean);
   return parts.length ? `Scanning — ${parts.join(" · ")}` : "Scanning the blockchain…";

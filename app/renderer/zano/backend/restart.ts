@@ -141,8 +141,8 @@ function describeStandstill(backend: SimplewalletState): string {
   const event = walletUnresponsive
     ? "The wallet backend stopped answering"
     : "Wallet sync stopped advancing";
-  const network = daemonHeight ? ` (network at ${daemonHeight.toLocaleString()})` : "";
+  const network = daemonHeight ? ` (network at ${daemonHeight.toLocaleString("en-US")})` : "";
   const lastLine = stdoutTail.trimEnd().split("\n").at(-1)!.trim();
   const output = lastLine && ` Last backend output: ${lastLine}`;
-  return `${event} at height ${(walletHeight ?? 0).toLocaleString()}${network}.${output}`;
+  return `${event} at height ${(walletHeight ?? 0).toLocaleString("en-US")}${network}.${output}`;
 }

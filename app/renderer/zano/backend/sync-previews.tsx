@@ -34,7 +34,7 @@ function Preview({ direction, amount, height }: SyncPreviewTx) {
       status="Syncing"
       tone="warning"
       amount={amount ? `${amount} ZANO` : "—"}
-      time={`height ${height.toLocaleString()}`}
+      time={`height ${height.toLocaleString("en-US")}`}
     />
   );
 }

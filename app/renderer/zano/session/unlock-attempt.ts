@@ -201,7 +201,7 @@ function describeProgress(record: SimplewalletState): string | null {
   const { isSyncing, syncHeight, syncTransferCount, stdoutTail, stderrTail } = record;
   if (!isSyncing || !syncHeight) return parseSimplewalletMilestone(stdoutTail, stderrTail);
   const transfers = syncTransferCount ? ` · ${syncTransferCount} transfers` : "";
-  return `Syncing… height ${syncHeight.toLocaleString()}${transfers}`;
+  return `Syncing… height ${syncHeight.toLocaleString("en-US")}${transfers}`;
 }
 
 /** For what nobody expected. */

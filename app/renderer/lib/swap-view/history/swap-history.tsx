@@ -1,6 +1,8 @@
 import { ArrowLeftRight } from "lucide-static";
 import { useState } from "preact/hooks";
+import { NETWORKS } from "../../../../bridge/networks.js";
 import { createLogger } from "../../logger.js";
+import { currentChain } from "../../page/current-chain.js";
 import type { SwapHistoryEntry } from "../../swap/history-entry.js";
 import { Icon } from "../../ui/icon.js";
 import { describeEntry, SwapRow, type SwapRowFigures } from "./swap-row.js";
@@ -20,7 +22,7 @@ const COLLAPSED_ROWS = 10;
 
 const log = createLogger("swap");
 
-/** The swaps that were made on this page. */
+/** The swaps that were made on this page, with any of its network's wallets. */
 export function SwapHistory({ walletFile, entries, hasInnerSwaps, onOpen }: SwapHistoryProps) {
   const [isExpanded, setExpanded] = useState(false);
   const [openId, setOpenId] = useState("");
@@ -32,7 +34,8 @@ export function SwapHistory({ walletFile, entries, hasInnerSwaps, onOpen }: Swap
       <header class="cardHeader">
         <h2>Swap History</h2>
         <p class="hint">
-          {hasInnerSwaps ? "Native and cross-chain" : "Cross-chain"} swaps made from this wallet.
+          {hasInnerSwaps ? "Native and cross-chain" : "Cross-chain"} swaps of all your{" "}
+          {NETWORKS[currentChain()].name} wallets on this computer.
         </p>
       </header>
       <ul id="swapHistoryList">
