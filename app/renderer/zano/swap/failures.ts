@@ -1,6 +1,7 @@
 // Why a swap didn't come about, or may have, in words for the user.
 import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
+import { describeStatus } from "../../lib/swap-view/form/quote-problem.js";
 import { failureText } from "../wallet/calls.js";
 
 /** The wallet didn't sign. */
@@ -89,6 +90,8 @@ const SERVER_WORDINGS: ServerWording[] = [
   },
 ];
 
+/** The main process's own words, where the server gave no reason or couldn't be reached. */
+const WITHOUT_REASON = /^Q Dollar API /;
 const SERVER_MESSAGE_MARK = "Server message:";
 const SERVER_QUOTE_MAX = 80;
 
@@ -111,7 +114,8 @@ export function mapSwapError(error: unknown, { stage }: { stage?: SwapStage } = 
       (row.status ?? status) === status &&
       (row.words?.test(message) ?? true),
   );
-  return wording?.text ?? message;
+  if (wording) return wording.text;
+  return isFromServer && WITHOUT_REASON.test(message) ? describeStatus(status) : message;
 }
 
 /** What the server said of it stands in quotation marks: the wallet doesn't vouch for it. */

@@ -23,7 +23,14 @@ test("a failure is worded by who failed, and at what", () => {
     [fromServer(500, "price DRIFT"), "accept", /^The market price moved/],
     [fromServer(400, "Expired"), "accept", /^Swap offer expired\. Please/],
     [fromServer(500, ""), "accept", /^Could not accept/],
-    [fromServer(0, "Q Dollar API timed out after 30s"), "offer", /^Q Dollar API timed out/],
+    [
+      fromServer(0, "Q Dollar API timed out after 30s"),
+      "offer",
+      /^Couldn't reach the swap service/,
+    ],
+    [fromServer(0, "Q Dollar API unreachable: fetch failed"), "accept", /^Couldn't reach/],
+    [fromServer(502, "Q Dollar API error (HTTP 502)"), "offer", /has a problem \(HTTP 502\)/],
+    [fromServer(403, "Q Dollar API error (HTTP 403)"), "accept", /in server wallet/],
   ] as const;
   for (const [error, stage, expected] of cases)
     assert.match(mapSwapError(error, { stage }), expected);

@@ -69,7 +69,8 @@ export function describeFailure(error: unknown): string {
   return WITHOUT_REASON.test(text) ? describeStatus(error.status ?? 0) : text;
 }
 
-function describeStatus(status: number): string {
+/** For an answer that gives no reason, or none at all, whose status is 0. */
+export function describeStatus(status: number): string {
   // A network's login page answers in the service's place.
   if (status < 400) return UNREACHED_TEXT;
   if (status === 429) return "The swap service is busy. Wait a minute and try again.";
