@@ -138,6 +138,7 @@ const ENTRIES = Array.from({ length: 12 }, (_, index): SwapHistoryEntry => {
     id: `sample:${index}`,
     kind: isNative ? "native" : "cross",
     provider,
+    walletFile: "",
     fromText,
     toText,
     status,

@@ -12,7 +12,7 @@ import { focusCard, keepCardFocus } from "./card-focus.js";
 import { FormCard } from "./form/form-card.js";
 import { createSwapForm, type FilledSwap } from "./form/swap-form.js";
 import { followHistory } from "./history/follow-history.js";
-import { recordNativeSwaps } from "./history/record-native-swaps.js";
+import { recordNativeSwaps, settleLostSwaps } from "./history/record-native-swaps.js";
 import { SwapHistory } from "./history/swap-history.js";
 import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
@@ -55,6 +55,7 @@ export function startSwapView(
     store,
     card,
     canAsk: () => isReady && page.wallet.isUnlocked(),
+    settleLostSwaps: inner && (() => settleLostSwaps(inner, store)),
     onChange: paint,
   });
 

@@ -12,6 +12,8 @@ export interface SwapHistoryEntry {
   /** "native" for a swap within Zano, "cross" for an order at a provider. */
   kind: string;
   provider: string;
+  /** Of the wallet that the swap was made in. Entries of earlier versions may not tell it. */
+  walletFile: string;
   /** An amount with its asset, as the page names it. */
   fromText: string;
   /** The asset alone while no amount is known. */
@@ -32,7 +34,10 @@ export interface SwapHistoryEntry {
   updatedAt: number;
 }
 
-/** `ref` is a native swap's transaction, or the id of an order. */
+/** Of a native swap that was handed over, and whose answer didn't arrive. */
+export const UNKNOWN_STATUS = "unknown";
+
+/** `ref` is the id of an order, or any name for a native swap. */
 export function swapHistoryEntryId(kind: "native" | "cross", ref: string): string {
   return `${kind}:${ref}`;
 }
@@ -56,12 +61,14 @@ export function describeOrder(order: SwapOrder): Partial<SwapHistoryEntry> {
 /** Null for what is no entry at all. */
 export function cleanHistoryEntry(value: unknown): SwapHistoryEntry | null {
   if (!isRecord(value) || !value.id || typeof value.id !== "string") return null;
+  const envelope = cleanSwapOrder(value.envelope);
   const placeholder = text(value.txId).startsWith("(") ? text(value.txId) : "";
   return {
     ...value,
     id: value.id,
     kind: text(value.kind),
     provider: text(value.provider),
+    walletFile: text(value.walletFile) || (envelope?.walletFile ?? ""),
     fromText: text(value.fromText),
     toText: text(value.toText),
     status: readStatus(value.status) || "waiting",
@@ -69,7 +76,7 @@ export function cleanHistoryEntry(value: unknown): SwapHistoryEntry | null {
     orderId: readMemo(value.orderId),
     explorerUrl: text(value.explorerUrl),
     trackingUrl: text(value.trackingUrl),
-    envelope: cleanSwapOrder(value.envelope),
+    envelope,
     ts: readNumber(value.ts),
     updatedAt: readNumber(value.updatedAt),
   };

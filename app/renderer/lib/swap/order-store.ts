@@ -35,6 +35,11 @@ export function createSwapOrderStore(storageKey: SwapsKey) {
     /** Adds an entry, or changes the one with its id. Answers whether that is on the disk. */
     upsert: (fields: EntryFields) =>
       swaps.change((kept) => ({ ...kept, entries: putEntry(kept.entries, fields) })),
+    remove: (id: string) =>
+      swaps.change((kept) => ({
+        ...kept,
+        entries: kept.entries.filter((entry) => entry.id !== id),
+      })),
   };
 
   const findSaved = (orderId: string) => history.get(entryIdOf(orderId))?.envelope ?? null;

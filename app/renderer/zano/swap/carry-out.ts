@@ -1,6 +1,9 @@
 // Makes the swap of an offer, once the user has confirmed it.
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { payNoted } from "../../lib/send/send-attempts.js";
+import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
-import type { InnerEnd, InnerProgress } from "../../lib/swap-view/form/inner-swaps.js";
+import type { InnerEnd, InnerProgress, SignedSwap } from "../../lib/swap-view/form/inner-swaps.js";
 import { EXPLORER_TX_URL } from "../constants.js";
 import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { currentWallet, state } from "../state.js";
@@ -10,6 +13,7 @@ import { mapSwapError } from "./failures.js";
 import type { FirmOffer } from "./firm-offer.js";
 import type { SwapLeg, SwapOfferTerms } from "./offer.js";
 import { buildIonicSwapProposal, submitSwapProposal } from "./proposal.js";
+import { repeatSwapWarning, toSwapAttempt } from "./swap-attempt.js";
 
 export interface SwapRun {
   offer: FirmOffer;
@@ -17,13 +21,15 @@ export interface SwapRun {
   checkSession: () => void;
   /** Never fails. */
   tell: (state: InnerProgress["state"], text: string) => void;
+  beforeHandOver?: (swap: SignedSwap) => Promise<void>;
 }
 
 /** Null when the user backs out. Fails only when nothing was swapped, with a sentence for the user. */
 export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   const { offer, tell } = run;
   tell("active", "Waiting for your confirmation…");
-  const answer = (await confirmSwap(offer)) ? await askPassword(currentWallet) : "no";
+  const warning = repeatSwapWarning(toAttempt(offer));
+  const answer = (await confirmSwap(offer, warning)) ? await askPassword(currentWallet) : "no";
   if (offer.getMsLeft() <= 0) {
     throw new Error("Swap offer expired before you confirmed. Please try again.");
   }
@@ -41,32 +47,41 @@ export async function carryOut(run: SwapRun): Promise<InnerEnd | null> {
   }
 }
 
-async function signAndHandOver({ offer, checkSession, tell }: SwapRun): Promise<InnerEnd> {
-  const { terms, getMsLeft } = offer;
+async function signAndHandOver(run: SwapRun): Promise<InnerEnd> {
+  const { offer, checkSession, tell, beforeHandOver } = run;
+  const { terms } = offer;
   tell("active", "Signing…");
   const proposal = await sign(terms, checkSession);
-  if (getMsLeft() <= 0) {
+  checkSession();
+  const swap = { sent: describeLeg(terms.send), received: describeLeg(terms.receive) };
+  await beforeHandOver?.({ ...swap, walletFile: state.currentWalletFile });
+  let txId: string;
+  try {
+    txId = await payNoted(toAttempt(offer), () => handOver(run, proposal));
+  } catch (error) {
+    if (!isSendOutcomeUnknown(error)) throw error;
+    refreshBalance().catch(() => {});
+    tell("unknown", withoutSendOutcomeToken((error as Error).message));
+    return { outcome: "unknown" };
+  }
+  refreshBalance().catch(() => {});
+  tell("done", "Swap sent");
+  return { outcome: "sent", txId, explorerUrl: EXPLORER_TX_URL + txId, ...swap };
+}
+
+/** Answers the transaction's id. The error is marked when the swap may have gone through. */
+async function handOver(run: SwapRun, proposal: string): Promise<string> {
+  const { offer, checkSession, tell } = run;
+  if (offer.getMsLeft() <= 0) {
     throw new Error("Swap offer expired while building proposal. Please try again.");
   }
   tell("active", "Broadcasting…");
   // Nothing may be awaited between this and the hand-over.
   checkSession();
-  const result = await submitSwapProposal(terms, proposal);
-  if (result.outcome === "refused") throw new Error(result.message, { cause: result.error });
-  refreshBalance().catch(() => {});
-  if (result.outcome === "unknown") {
-    tell("unknown", result.message);
-    return { outcome: "unknown" };
-  }
-  tell("done", "Swap sent");
-  const { txId } = result;
-  return {
-    outcome: "sent",
-    txId,
-    explorerUrl: EXPLORER_TX_URL + txId,
-    sent: describeLeg(terms.send),
-    received: describeLeg(terms.receive),
-  };
+  const result = await submitSwapProposal(offer.terms, proposal);
+  if (result.outcome === "sent") return result.txId;
+  const { outcome, message, error: cause } = result;
+  throw new Error(outcome === "unknown" ? markSendOutcomeUnknown(message) : message, { cause });
 }
 
 async function sign(terms: SwapOfferTerms, lastCheck: () => void): Promise<string> {
@@ -78,5 +93,8 @@ async function sign(terms: SwapOfferTerms, lastCheck: () => void): Promise<strin
     throw new Error(mapSwapError(error, { stage: "sign" }), { cause: error });
   }
 }
+
+const toAttempt = ({ terms: { send } }: FirmOffer) =>
+  toSwapAttempt(send.assetId, describeLeg(send));
 
 const describeLeg = ({ amount, ticker }: SwapLeg) => `${amount} ${ticker}`;

@@ -13,9 +13,12 @@ const DIALOG_ID = "swapConfirmDialog";
 const TICK_MS = 500;
 const HURRY_SECONDS = 10;
 
-/** Only the button says yes. An offer that runs out takes the question along. */
-export async function confirmSwap(offer: FirmOffer): Promise<boolean> {
-  const draw = () => renderDialog(<SwapDialog {...offer} />, DIALOG_ID);
+/**
+ * Only the button says yes. An offer that runs out takes the question along. `warning` speaks of an earlier swap
+ * that may have gone through.
+ */
+export async function confirmSwap(offer: FirmOffer, warning: string): Promise<boolean> {
+  const draw = () => renderDialog(<SwapDialog {...offer} warning={warning} />, DIALOG_ID);
   const dialog = draw();
   const countdown = setInterval(() => {
     draw();
@@ -25,7 +28,7 @@ export async function confirmSwap(offer: FirmOffer): Promise<boolean> {
   return answer === "swap";
 }
 
-function SwapDialog({ terms, getMsLeft }: FirmOffer) {
+function SwapDialog({ terms, getMsLeft, warning }: FirmOffer & { warning: string }) {
   const secondsLeft = Math.max(Math.ceil(getMsLeft() / 1000), 0);
   return (
     <Dialog
@@ -42,6 +45,11 @@ function SwapDialog({ terms, getMsLeft }: FirmOffer) {
         </>
       }
     >
+      {warning && (
+        <p class="notice" role="alert">
+          {warning}
+        </p>
+      )}
       <Leg title="You send" id="swapConfirmFromAmount" {...terms.send} />
       <Leg title="You receive" id="swapConfirmToAmount" {...terms.receive} />
       <div class="labelled">

@@ -11,6 +11,7 @@ import { showBaseAddress } from "../wallet/address.js";
 import { carryOut, type SwapRun } from "./carry-out.js";
 import { mapSwapError } from "./failures.js";
 import { describeOffer, estimateSwap } from "./figures.js";
+import { findLostSwaps } from "./find-lost-swaps.js";
 import { requestFirmOffer, type FirmOffer } from "./firm-offer.js";
 import { getAllPairs } from "./pairs.js";
 import { compareOfferWithShownQuote, shownSwapQuote } from "./shown-quote.js";
@@ -37,8 +38,9 @@ export function createInnerSwaps(): InnerSwaps {
     pair: AssetPair,
     amount: string,
     shown: string,
-    { checkSession, tell }: Omit<SwapRun, "offer">,
+    rest: Omit<SwapRun, "offer">,
   ): Promise<InnerEnd> {
+    const { checkSession, tell } = rest;
     tell("active", "Quoting…");
     await checkWallet();
     const offer = held?.isGoodFor(pair, amount) ? held : await requestOffer(pair, amount);
@@ -52,7 +54,7 @@ export function createInnerSwaps(): InnerSwaps {
       tell("error", price.message);
       return stopped;
     }
-    const end = await carryOut({ offer, checkSession, tell });
+    const end = await carryOut({ offer, ...rest });
     if (end) held = null;
     return end ?? stopped;
   }
@@ -63,7 +65,7 @@ export function createInnerSwaps(): InnerSwaps {
     estimate: estimateSwap,
     getOffer: async (pair, amount) => describeOffer((await requestOffer(pair, amount)).terms),
 
-    async swap(pair, amount, shown, report) {
+    async swap(pair, amount, shown, report, beforeHandOver) {
       const isCurrent = currentSession();
       const checkSession = () => {
         if (!isCurrent()) throw new Error(SESSION_ENDED_TEXT);
@@ -77,7 +79,7 @@ export function createInnerSwaps(): InnerSwaps {
         }
       };
       try {
-        return await run(pair, amount, shown, { checkSession, tell });
+        return await run(pair, amount, shown, { checkSession, tell, beforeHandOver });
       } catch (error) {
         log.warn("no swap:", error);
         held = null;
@@ -86,12 +88,13 @@ export function createInnerSwaps(): InnerSwaps {
       }
     },
 
+    findLost: findLostSwaps,
+
     async refresh() {
       try {
         await getAllPairs();
       } catch (error) {
-        const message = "Swap discovery is offline. Please try again shortly.";
-        throw new Error(message, { cause: error });
+        throw new Error(mapSwapError(error, { stage: "offer" }), { cause: error });
       }
       listeners.tell();
     },

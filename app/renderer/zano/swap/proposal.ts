@@ -15,7 +15,7 @@ export type SwapSubmitResult =
   | { outcome: "unknown"; message: string; error?: unknown };
 
 /** 0.01 ZANO. The swap server takes no other fee. */
-const IONIC_SWAP_FEE_PAID_BY_A = 10_000_000_000;
+export const IONIC_SWAP_FEE_PAID_BY_A = 10_000_000_000;
 export const SWAP_FEE_TEXT = `${atomicToDisplayString(IONIC_SWAP_FEE_PAID_BY_A)} ZANO`;
 const MAX_DETAIL_CHARS = 220;
 

@@ -87,6 +87,7 @@ async function openSwaps(t: TestContext) {
   await page.evaluate(async (file) => {
     await swaps.loadKeptItems();
     globalThis.store = swaps.createSwapOrderStore("zuderud_eviduv_swaps");
+    for (const { id } of store.history.list()) await store.history.remove(id);
     globalThis.inner = swaps.recordNativeSwaps(swaps.createInnerSwaps(), store);
     const find = (name: string) => swaps.NATIVE_ZANO_ASSETS.find(({ ticker }) => ticker === name)!;
     globalThis.pair = { from: find("ZANO"), to: find("qUSD") };
@@ -168,8 +169,8 @@ test("a swap is made at the price that the form showed, and goes into the histor
   assert.deepEqual(sent.said, [...steps, "Swap sent"]);
   const [entry] = await page.evaluate(() => store.history.list());
   assert.deepEqual(
-    [entry?.id, entry?.fromText, entry?.toText, entry?.status, entry?.explorerUrl],
-    [`native:${sent.txId}`, "1.5 ZANO", "15 qUSD", "success", sent.explorerUrl],
+    [entry?.txId, entry?.fromText, entry?.toText, entry?.status, entry?.explorerUrl],
+    [sent.txId, "1.5 ZANO", "15 qUSD", "success", sent.explorerUrl],
   );
   assert.equal(await page.evaluate(() => swaps.state.sendInProgress), false);
 });
@@ -241,9 +242,15 @@ test("nothing is handed over once the user, the wallet or the offer is gone", as
 
 test("an offer that was handed over is never used again, and a lost answer is no failure", async (t) => {
   const { page, server, wallet } = await openSwaps(t);
+  const warnings: string[] = [];
   const swap = async (trouble: Partial<typeof server.behaviour>) => {
     await press(page, "1", "10");
     await page.waitForSelector("#swapConfirmDialog[open]");
+    warnings.push(
+      await page.$$eval("#swapConfirmDialog .notice", (found) =>
+        found.map((n) => n.textContent).join(),
+      ),
+    );
     Object.assign(server.behaviour, trouble);
     await confirm(page, wallet.password);
     const { outcome, said } = await getEnd(page);
@@ -251,13 +258,25 @@ test("an offer that was handed over is never used again, and a lost answer is no
     return [outcome, said.at(-1), countRequests(server, "request-swap-offer")];
   };
   const refused = "No available inputs in server wallet. Please wait a few minutes and try again.";
+  const readHistory = () =>
+    page.evaluate(() => store.history.list().map(({ status, txId }) => [status, txId !== ""]));
   const busy = { says: { status: 403, message: "Busy" } };
   assert.deepEqual(await swap(busy), ["stopped", refused, 1]);
+  assert.deepEqual(await readHistory(), []);
   const lost = { losesAcceptance: "resets" } as const;
   assert.deepEqual(await swap(lost), ["unknown", SEND_OUTCOME_UNKNOWN_TEXT, 2]);
   const hasQusd = (id: string) => Boolean(swaps.state.balancesById.get(id)?.totalAtomic);
   await page.waitForFunction(hasQusd, {}, QUSD_ASSET_ID);
+  assert.deepEqual(await readHistory(), [["unknown", false]]);
   assert.deepEqual(await swap({}), ["sent", "Swap sent", 3]);
+  const repeated = "An earlier payment of 1 ZANO to the swap server may already have gone out.";
+  assert.deepEqual(warnings.slice(0, 2), ["", ""]);
+  assert.match(warnings[2]!, new RegExp(`^${repeated}`));
+  // Of two transactions that are alike, the first is left for the swap without an answer.
+  await page.evaluate(() => swaps.settleLostSwaps(inner, store));
+  const [second, first] = await page.evaluate(() => store.history.list());
+  assert.deepEqual([first?.status, second?.status], ["success", "success"]);
+  assert.notEqual(first!.txId, second!.txId);
 
   server.behaviour.offerLastsMs = 1000;
   await press(page, "1", "10");
@@ -265,4 +284,38 @@ test("an offer that was handed over is never used again, and a lost answer is no
   await setClock(page, -1);
   const { said } = await getEnd(page);
   assert.equal(said.at(-1), "Swap offer expired before you confirmed. Please try again.");
+});
+
+test("a swap whose answer got lost follows only a transaction that is certain to be its own", async (t) => {
+  const { page, server, wallet, network } = await openSwaps(t);
+  const lose = async (amount: string, shown: string, trouble: typeof server.behaviour) => {
+    await press(page, amount, shown);
+    await page.waitForSelector("#swapConfirmDialog[open]");
+    Object.assign(server.behaviour, trouble);
+    await confirm(page, wallet.password);
+    assert.equal((await getEnd(page)).outcome, "unknown");
+    server.behaviour.says = server.behaviour.losesAcceptance = undefined;
+  };
+  /** Once the wallet knows of so many transfers. */
+  const settle = async (transfers: number) => {
+    const knows = async (count: number) =>
+      (await swaps.fetchRecentTxs({ offset: 0 })).transfers?.length === count;
+    await page.waitForFunction(knows, {}, transfers);
+    return page.evaluate(async () => {
+      await swaps.settleLostSwaps(inner, store);
+      return store.history.list().map(({ fromText, status }) => `${fromText} ${status}`);
+    });
+  };
+  const comesToNothing = { says: { status: 500, message: "Oops" } };
+  const goesThrough = { losesAcceptance: "resets" } as const;
+
+  await lose("1", "10", comesToNothing);
+  await lose("2", "20", goesThrough);
+  assert.deepEqual(await settle(5), ["2 ZANO success", "1 ZANO unknown"]);
+  const [found] = await page.evaluate(() => store.history.list());
+  assert.equal(network.paymentsTo(wallet.address).at(-1)?.hash, found?.txId);
+
+  // One of two that are alike went through, and nothing tells which.
+  await lose("1", "10", goesThrough);
+  assert.deepEqual(await settle(6), ["1 ZANO unknown", "2 ZANO success", "1 ZANO unknown"]);
 });

@@ -1,5 +1,6 @@
 // Swaps that never leave the wallet's own network: one partner, a firm offer, and one transaction in which both
 // sides change hands. Zano's page has them.
+import type { SwapHistoryEntry } from "../../swap/history-entry.js";
 import type { AssetPair } from "./pair-rules.js";
 
 /** Amounts are decimal text in units of their asset. */
@@ -14,14 +15,17 @@ export interface InnerSwaps {
   /**
    * Asks, signs and hands over. `shown` is what the form shows to come in: an offer that pays less is never put up
    * for confirmation at the same press. Never fails: every end is told through `report`, but for that of a user who
-   * backs out.
+   * backs out. Waits for `beforeHandOver` right before the swap can't be taken back any more.
    */
   swap: (
     pair: AssetPair,
     amount: string,
     shown: string,
     report: (progress: InnerProgress) => void,
+    beforeHandOver?: (swap: SignedSwap) => Promise<void>,
   ) => Promise<InnerEnd>;
+  /** Those swaps of unknown outcome in the history that are certain to have gone through. */
+  findLost: (listEntries: () => readonly SwapHistoryEntry[]) => Promise<FoundSwap[]>;
   /** Asks for the pairs' limits and prices. Fails with a sentence for the user; what was known stays. */
   refresh: () => Promise<void>;
   onChange: (listener: () => void) => void;
@@ -34,6 +38,16 @@ export interface InnerFigures {
   /** Of the amount to send. */
   max: string;
 }
+
+/** Both sides as "1.5 ZANO". */
+export interface SignedSwap {
+  walletFile: string;
+  sent: string;
+  received: string;
+}
+
+/** `id` is that of the swap's entry in the history. */
+export type FoundSwap = Pick<SwapHistoryEntry, "id" | "txId" | "explorerUrl">;
 
 export interface InnerProgress {
   state: "active" | "done" | "error" | "unknown";

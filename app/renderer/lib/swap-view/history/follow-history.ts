@@ -1,3 +1,4 @@
+import { createLogger } from "../../logger.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
 import { trackProviderSwap } from "../../swap/providers.js";
 import { refreshOtherOrders } from "../../swap/refresh-orders.js";
@@ -8,7 +9,9 @@ export interface FollowHistoryOptions {
   card: Pick<OrderCard, "getOrder">;
   /** False behind the lock screen. */
   canAsk: () => boolean;
-  /** An order has moved on. */
+  /** Looks for swaps within the wallet's own network whose answers got lost. Answers whether it found any. */
+  settleLostSwaps?: () => Promise<boolean>;
+  /** A swap has moved on. */
   onChange: () => void;
 }
 
@@ -16,8 +19,11 @@ const INTERVAL_MS = 60_000;
 /** A little less, so that a timer that comes early isn't in vain. */
 const MIN_INTERVAL_MS = 55_000;
 
+const log = createLogger("swap");
+
 /** Follows the orders that aren't on the card. What it answers does so at once, unless that was done just now. */
-export function followHistory({ store, card, canAsk, onChange }: FollowHistoryOptions) {
+export function followHistory(options: FollowHistoryOptions) {
+  const { store, card, canAsk, settleLostSwaps, onChange } = options;
   let askedAt = -Infinity;
   let isAsking = false;
 
@@ -25,6 +31,11 @@ export function followHistory({ store, card, canAsk, onChange }: FollowHistoryOp
     if (isAsking || !canAsk() || performance.now() - askedAt < MIN_INTERVAL_MS) return;
     askedAt = performance.now();
     isAsking = true;
+    try {
+      if (await settleLostSwaps?.()) onChange();
+    } catch (error) {
+      log.warn("the wallet's history could not be searched for swaps:", error);
+    }
     try {
       const getCard = card.getOrder;
       await refreshOtherOrders({ store, getCard, track: trackProviderSwap, onSaved: onChange });

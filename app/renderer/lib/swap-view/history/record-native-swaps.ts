@@ -1,30 +1,43 @@
-// Swaps within the wallet's own network have no order that would be saved: the history gets them once they are sent.
-import { swapHistoryEntryId } from "../../swap/history-entry.js";
+// Swaps within the wallet's own network have no order that would be saved: the history gets them right before they
+// are handed over, so that it has those too whose answers get lost.
+import { swapHistoryEntryId, UNKNOWN_STATUS } from "../../swap/history-entry.js";
 import type { SwapOrderStore } from "../../swap/order-store.js";
-import type { InnerEnd, InnerSwaps } from "../form/inner-swaps.js";
+import type { InnerSwaps } from "../form/inner-swaps.js";
 
+/** Never fails because of the history: a swap stands without its entry. */
 export function recordNativeSwaps(inner: InnerSwaps, { history }: SwapOrderStore): InnerSwaps {
-  /** Never fails: the swap stands without its entry. */
-  async function recordNativeSwapHistory(end: InnerEnd): Promise<void> {
-    if (end.outcome !== "sent") return;
-    await history.upsert({
-      id: swapHistoryEntryId("native", end.txId),
-      kind: "native",
-      provider: inner.provider.id,
-      fromText: end.sent,
-      toText: end.received,
-      status: "success",
-      txId: end.txId,
-      explorerUrl: end.explorerUrl,
-    });
-  }
-
   return {
     ...inner,
-    async swap(...press) {
-      const end = await inner.swap(...press);
-      await recordNativeSwapHistory(end);
+    async swap(pair, amount, shown, report) {
+      const id = swapHistoryEntryId("native", crypto.randomUUID());
+      const end = await inner.swap(pair, amount, shown, report, async (swap) => {
+        const { walletFile, sent, received } = swap;
+        await history.upsert({
+          id,
+          kind: "native",
+          provider: inner.provider.id,
+          walletFile,
+          fromText: sent,
+          toText: received,
+          status: UNKNOWN_STATUS,
+        });
+      });
+      if (end.outcome === "stopped" && history.get(id)) await history.remove(id);
+      if (end.outcome === "sent") {
+        const { txId, explorerUrl } = end;
+        await history.upsert({ id, status: "success", txId, explorerUrl });
+      }
       return end;
     },
   };
+}
+
+/** Answers whether the wallet has found any swap whose answer got lost. */
+export async function settleLostSwaps(
+  inner: InnerSwaps,
+  { history }: SwapOrderStore,
+): Promise<boolean> {
+  const found = await inner.findLost(history.list);
+  for (const swap of found) await history.upsert({ ...swap, status: "success" });
+  return found.length > 0;
 }

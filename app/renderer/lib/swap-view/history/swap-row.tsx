@@ -2,7 +2,7 @@
 import { ChevronDown, ChevronRight } from "lucide-static";
 import { dayTimeText } from "../../amounts/time-text.js";
 import { Detail } from "../../history/tx-details.js";
-import type { SwapHistoryEntry } from "../../swap/history-entry.js";
+import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../swap/history-entry.js";
 import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swap/history-links.js";
 import { findOtherWallet } from "../../swap/order/payability.js";
 import { providerName } from "../../swap/provider-names.js";
@@ -40,13 +40,14 @@ const STATUS_LABELS = new Map([
   ["confirming", "Confirming"],
   ["exchanging", "Exchanging"],
   ["sending", "Sending"],
+  [UNKNOWN_STATUS, "Not confirmed"],
 ]);
 
 /** Whoever has another wallet open than the one at `openFile` is told which wallet a swap is of. */
 export function describeEntry(entry: SwapHistoryEntry, openFile: string): SwapRowFigures {
   const { id, orderId, fromText, toText, status, ts, provider, envelope } = entry;
   const { terminal, ok } = mapProviderStatus(status);
-  const otherWallet = envelope && openFile && findOtherWallet(envelope, openFile);
+  const otherWallet = openFile && findOtherWallet(entry, openFile);
   const sides = [fromText, toText].map((text) => prettySwapAmountText(text) || "—");
   return {
     id,
@@ -56,6 +57,7 @@ export function describeEntry(entry: SwapHistoryEntry, openFile: string): SwapRo
       dayTimeText(ts || Date.now()),
       providerName(provider),
       ...(otherWallet ? [`wallet "${otherWallet}"`] : []),
+      ...(status === UNKNOWN_STATUS ? ["History shows whether it went through"] : []),
     ].join(" · "),
     status: STATUS_LABELS.get(status) ?? "In progress",
     tone: !terminal ? "warning" : ok ? undefined : "bad",

@@ -129,8 +129,11 @@ export function isPayTimeOver(order: SwapOrder, now = Date.now()): boolean {
   return isWaiting(order) && recordedDeposit(order).address !== "" && now > payDeadline(order);
 }
 
-/** The name of the wallet that made an order, or "" when that is the open one, or isn't known. */
-export function findOtherWallet({ walletFile }: SwapOrder, openFile: string): string {
+/** The name of the wallet that made a swap, or "" when that is the open one, or isn't known. */
+export function findOtherWallet(
+  { walletFile }: Pick<SwapOrder, "walletFile">,
+  openFile: string,
+): string {
   const isOther = walletFile && !isSameWalletFile(walletFile, openFile);
   return isOther ? walletNameFromPath(walletFile, currentChain()) : "";
 }

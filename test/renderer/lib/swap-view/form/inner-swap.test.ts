@@ -39,6 +39,7 @@ function openInnerForm() {
       if (progress) report(progress);
       return end;
     },
+    findLost: async () => [],
     refresh: async () => {},
     onChange: () => {},
   };

@@ -13,6 +13,7 @@ function makeEntry(orderId: string, fields: Partial<SwapHistoryEntry> = {}): Swa
     id: `cross:${orderId}`,
     kind: "cross",
     provider: "exolix",
+    walletFile: "",
     fromText: "0.5 BTC",
     toText: `${orderId} ETH`,
     status: "success",

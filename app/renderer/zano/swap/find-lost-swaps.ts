@@ -1,0 +1,97 @@
+// Looks in the wallet's own history for the swaps whose answers got lost.
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { atomicToDisplayString } from "../../lib/amounts/currency.js";
+import { forgetUnknownSend } from "../../lib/send/send-attempts.js";
+import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../lib/swap/history-entry.js";
+import type { FoundSwap } from "../../lib/swap-view/form/inner-swaps.js";
+import { EXPLORER_TX_URL } from "../constants.js";
+import { fetchRecentTxs } from "../history/recent-txs.js";
+import { getTransferSubtransfers, type Transfer } from "../history/transfer.js";
+import { currentSession, state } from "../state.js";
+import { findAsset } from "./offer.js";
+import { IONIC_SWAP_FEE_PAID_BY_A } from "./proposal.js";
+import { toSwapAttempt } from "./swap-attempt.js";
+
+interface SwapTransaction {
+  txId: string;
+  at: number;
+  sentAssetId: string;
+  /** As "1.5 ZANO", like those of an entry. */
+  fromText: string;
+  toText: string;
+}
+
+const SEARCHED_TRANSFERS = 30;
+/** A block may carry an earlier time than this computer had when the swap was handed over. */
+const CLOCK_TOLERANCE_MS = 10 * 60_000;
+
+/**
+ * A transaction is a swap's when it moved exactly its amounts, and no other swap and no other transaction come
+ * into question.
+ */
+export async function findLostSwaps(
+  listEntries: () => readonly SwapHistoryEntry[],
+): Promise<FoundSwap[]> {
+  const isCurrent = currentSession();
+  if (!listEntries().some(isLost)) return [];
+  const { transfers = [] } = await fetchRecentTxs({
+    offset: 0,
+    count: SEARCHED_TRANSFERS,
+    withMined: false,
+  });
+  // The transaction of a swap under way is in the wallet before the swap has its answer.
+  if (!isCurrent() || state.sendInProgress) return [];
+
+  const entries = listEntries();
+  const lost = entries.filter(isLost);
+  const free = transfers
+    .map(readSwap)
+    .filter((swap) => swap !== null)
+    .filter(({ txId }) => !entries.some((entry) => entry.txId === txId));
+  return lost.flatMap((entry) => {
+    const [transaction, ...others] = free.filter(
+      (swap) => isAlike(swap, entry) && swap.at >= entry.ts - CLOCK_TOLERANCE_MS,
+    );
+    const isCertain = !others.length && lost.filter((other) => isAlike(other, entry)).length === 1;
+    if (!transaction || !isCertain) return [];
+    const { txId, sentAssetId, fromText } = transaction;
+    // At worst a needless warning follows.
+    forgetUnknownSend(toSwapAttempt(sentAssetId, fromText)).catch(() => {});
+    return { id: entry.id, txId, explorerUrl: EXPLORER_TX_URL + txId };
+  });
+}
+
+const isLost = ({ kind, status, walletFile }: SwapHistoryEntry) =>
+  kind === "native" && status === UNKNOWN_STATUS && walletFile === state.currentWalletFile;
+
+type Amounts = Pick<SwapHistoryEntry, "fromText" | "toText">;
+
+const isAlike = (one: Amounts, other: Amounts) =>
+  one.fromText === other.fromText && one.toText === other.toText;
+
+/** Null for any other transfer. */
+function readSwap(transfer: Transfer): SwapTransaction | null {
+  const { tx_hash: txId, timestamp = 0 } = transfer;
+  // The wallet pays the fee, and lists it in one sum with what it sends or gets of ZANO.
+  const changes = new Map([[ZANO_ASSET_ID, BigInt(IONIC_SWAP_FEE_PAID_BY_A)]]);
+  for (const { assetId, amount, isIncome } of getTransferSubtransfers(transfer)) {
+    if (typeof amount !== "bigint") return null;
+    changes.set(assetId, (changes.get(assetId) ?? 0n) + (isIncome ? amount : -amount));
+  }
+  const moved = [...changes].filter(([, change]) => change !== 0n);
+  const sent = moved.find(([, change]) => change < 0n);
+  const received = moved.find(([, change]) => change > 0n);
+  if (!txId || transfer.is_failed || moved.length !== 2 || !sent || !received) return null;
+  return {
+    txId,
+    at: timestamp * 1000,
+    sentAssetId: sent[0],
+    fromText: describeAmount(sent[0], -sent[1]),
+    toText: describeAmount(...received),
+  };
+}
+
+function describeAmount(assetId: string, atomic: bigint): string {
+  const asset = findAsset(assetId);
+  return asset ? `${atomicToDisplayString(atomic, asset.decimals)} ${asset.ticker}` : "";
+}
