@@ -26,8 +26,8 @@ const SEARCHED_TRANSFERS = 30;
 const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 /**
- * A transaction is a swap's when it moved exactly its amounts, and no other swap and no other transaction come
- * into question.
+ * A transaction may be a swap's when it moved exactly its amounts. It is certain to be one when there are as many
+ * such transactions as swaps.
  */
 export async function findLostSwaps(
   listEntries: () => readonly SwapHistoryEntry[],
@@ -49,12 +49,12 @@ export async function findLostSwaps(
     .filter((swap) => swap !== null)
     .filter(({ txId }) => !entries.some((entry) => entry.txId === txId));
   return lost.flatMap((entry) => {
-    const [transaction, ...others] = free.filter(
-      (swap) => isAlike(swap, entry) && swap.at >= entry.ts - CLOCK_TOLERANCE_MS,
-    );
-    const isCertain = !others.length && lost.filter((other) => isAlike(other, entry)).length === 1;
-    if (!transaction || !isCertain) return [];
-    const { txId, sentAssetId, fromText } = transaction;
+    const alike = lost.filter((other) => isAlike(other, entry));
+    const since = Math.min(...alike.map(({ ts }) => ts)) - CLOCK_TOLERANCE_MS;
+    const candidates = free.filter((swap) => isAlike(swap, entry) && swap.at >= since);
+    if (candidates.length !== alike.length) return [];
+    // Both lists begin with the newest.
+    const { txId, sentAssetId, fromText } = candidates[alike.indexOf(entry)]!;
     // At worst a needless warning follows.
     forgetUnknownSend(toSwapAttempt(sentAssetId, fromText)).catch(() => {});
     return { id: entry.id, txId, explorerUrl: EXPLORER_TX_URL + txId };

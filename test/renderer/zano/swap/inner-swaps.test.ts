@@ -318,4 +318,8 @@ test("a swap whose answer got lost follows only a transaction that is certain to
   // One of two that are alike went through, and nothing tells which.
   await lose("1", "10", goesThrough);
   assert.deepEqual(await settle(6), ["1 ZANO unknown", "2 ZANO success", "1 ZANO unknown"]);
+
+  await lose("3", "30", goesThrough);
+  await lose("3", "30", goesThrough);
+  assert.deepEqual((await settle(8)).slice(0, 2), ["3 ZANO success", "3 ZANO success"]);
 });

@@ -57,7 +57,7 @@ export function describeEntry(entry: SwapHistoryEntry, openFile: string): SwapRo
       dayTimeText(ts || Date.now()),
       providerName(provider),
       ...(otherWallet ? [`wallet "${otherWallet}"`] : []),
-      ...(status === UNKNOWN_STATUS ? ["History shows whether it went through"] : []),
+      ...(status === UNKNOWN_STATUS ? ["may have gone through"] : []),
     ].join(" · "),
     status: STATUS_LABELS.get(status) ?? "In progress",
     tone: !terminal ? "warning" : ok ? undefined : "bad",
