@@ -38,10 +38,10 @@ export function showOrder(address: string, qrText = address): void {
   render(<OrderView figures={figures} actions={actions} />, document.body);
 }
 
-export function showHistory(entries: SwapHistoryEntry[]): void {
+export function showHistory(entries: SwapHistoryEntry[], walletFile = ""): void {
   const open = (orderId: string) => void openedOrders.push(orderId);
   const history = (
-    <SwapHistory walletFile="" entries={entries} hasInnerSwaps={false} onOpen={open} />
+    <SwapHistory walletFile={walletFile} entries={entries} hasInnerSwaps={false} onOpen={open} />
   );
   render(history, document.body);
 }

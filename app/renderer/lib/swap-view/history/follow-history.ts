@@ -32,15 +32,21 @@ export function followHistory(options: FollowHistoryOptions) {
     askedAt = performance.now();
     isAsking = true;
     try {
+      const getCard = card.getOrder;
+      await Promise.all([
+        refreshOtherOrders({ store, getCard, track: trackProviderSwap, onSaved: onChange }),
+        searchWallet(),
+      ]);
+    } finally {
+      isAsking = false;
+    }
+  }
+
+  async function searchWallet(): Promise<void> {
+    try {
       if (await settleLostSwaps?.()) onChange();
     } catch (error) {
       log.warn("the wallet's history could not be searched for swaps:", error);
-    }
-    try {
-      const getCard = card.getOrder;
-      await refreshOtherOrders({ store, getCard, track: trackProviderSwap, onSaved: onChange });
-    } finally {
-      isAsking = false;
     }
   }
 

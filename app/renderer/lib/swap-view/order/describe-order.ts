@@ -101,7 +101,10 @@ export function describeOrder(
     status: describeStatus(order, payer),
     payNote: describeNote(ended, depositCardNotice(order, payingWallet)),
     isNoteCalm:
-      !ended && !order.depositConflict && findOtherWallet(order, payingWallet.walletFile) !== "",
+      !ended &&
+      !order.depositConflict &&
+      code !== "expired" &&
+      findOtherWallet(order, payingWallet.walletFile) !== "",
     pay: describePayButton(payable, attempt, ended?.canRetry),
     leave: {
       // Leaving ends what a wallet still signs. Any other order is followed from the history.

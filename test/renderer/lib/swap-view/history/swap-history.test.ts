@@ -1,6 +1,10 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapHistoryEntry } from "../../../../../app/renderer/lib/swap/history-entry.js";
+import {
+  cleanHistoryEntry,
+  UNKNOWN_STATUS,
+  type SwapHistoryEntry,
+} from "../../../../../app/renderer/lib/swap/history-entry.js";
 import { loadModule, openPage } from "../../../../support/renderer.js";
 import type * as orderPage from "../order-page.js";
 
@@ -74,6 +78,35 @@ test("the keyboard opens one row at a time, which stays open when the list is dr
   for (const key of ["Tab", "Enter", "Tab", "Space"] as const) await page.keyboard.press(key);
   assert.deepEqual(await page.evaluate(() => orders.openedOrders), ["3", "4"]);
   assert.deepEqual(await readOpen(), ["", "", "", "", ""]);
+});
+
+test("a swap of another wallet than the open one names it, and one without an answer isn't called complete", async () => {
+  const [open, other] = ["/wallets/savings.zan", "/wallets/holidays.zan"];
+  const native = { kind: "native", orderId: "", walletFile: other };
+  // An order has always told its wallet, and its entry only since lately.
+  const order = makeEntry("2", {
+    envelope: { status: "success", walletFile: other, envelope: {} },
+  });
+  const { page } = await openHistory([]);
+  const entries = [
+    makeEntry("1", { walletFile: open }),
+    cleanHistoryEntry(order)!,
+    makeEntry("3", { ...native, status: UNKNOWN_STATUS }),
+    makeEntry("4"),
+  ];
+  await page.evaluate((...given) => orders.showHistory(...given), entries, open!);
+  const rows = await page.$$eval("#swapHistoryList > li", (found) =>
+    found.map((row) => [
+      /wallet ".*"/.exec(row.textContent)?.[0] ?? "",
+      row.querySelector(".chip")?.textContent,
+    ]),
+  );
+  assert.deepEqual(rows, [
+    ["", "Complete"],
+    ['wallet "holidays"', "Complete"],
+    ['wallet "holidays"', "Not confirmed"],
+    ["", "Complete"],
+  ]);
 });
 
 test("only secure links are there, and they open in the user's browser", async () => {
