@@ -94,7 +94,7 @@ test("a swap of another wallet than the open one names it, and one without an an
     makeEntry("3", { ...native, status: UNKNOWN_STATUS }),
     makeEntry("4"),
   ];
-  await page.evaluate((...given) => orders.showHistory(...given), entries, open!);
+  await page.evaluate((...given) => orders.showHistory(...given), entries, open);
   const rows = await page.$$eval("#swapHistoryList > li", (found) =>
     found.map((row) => [
       /wallet ".*"/.exec(row.textContent)?.[0] ?? "",
