@@ -18,8 +18,17 @@ export interface ExchangesBehaviour {
   numbersOrders?: boolean;
   /** How long an order takes a deposit. It says "waiting" for ever, also after that. */
   depositWindowMs?: number;
+  /** By exchange. */
+  habits?: Record<string, ExchangeHabits>;
   /** Answers once this has ended, so that a later request can be answered first. */
   beforeAnswer?: (path: string) => Promise<void>;
+}
+
+export interface ExchangeHabits {
+  /** Quotes any amount, but names this as the most that it takes, in dollars. */
+  maxUsd?: number;
+  /** Refuses every quote in these words. */
+  refusal?: string;
 }
 
 type Answer = [status: number, body: object];
@@ -55,8 +64,11 @@ export function createSwapExchanges() {
   const orders = new Map<string, SwapOrderReply>();
   const requests: { method: string; path: string; query: object; body?: unknown }[] = [];
 
+  const quoteNow = (provider: string, given: Record<string, string>) =>
+    quote(provider, given, behaviour.habits?.[provider]);
+
   function order(provider: string, given: Record<string, string>): Answer {
-    const quoted = quote(provider, given);
+    const quoted = quoteNow(provider, given);
     if (!quoted.ok) return [422, { error: quoted.error, minAmount: quoted.min, maxAmount: 0 }];
     const id = behaviour.numbersOrders
       ? String(FIRST_NUMBER + BigInt(orders.size))
@@ -97,7 +109,7 @@ export function createSwapExchanges() {
       case "/desktop/swap/providers":
         return [200, { providers: Object.keys(FEES).map(describe) }];
       case "/desktop/swap/quotes":
-        return [200, { pair: query, quotes: Object.keys(FEES).map((id) => quote(id, query)) }];
+        return [200, { pair: query, quotes: Object.keys(FEES).map((id) => quoteNow(id, query)) }];
       case "/desktop/swap/create":
         return order(body.provider!, body);
       case "/desktop/swap/status":
@@ -106,7 +118,7 @@ export function createSwapExchanges() {
         const { amountFrom, amountTo, ...rest } = {
           amountFrom: 0,
           amountTo: 0,
-          ...quote("exolix", query),
+          ...quoteNow("exolix", query),
         };
         return [200, { fromAmount: amountFrom, toAmount: amountTo, minAmount: rest.min }];
       }
@@ -157,7 +169,11 @@ export const startSwapExchanges = () => serve(createSwapExchanges());
 
 const describe = (id: string) => ({ id, name: id.toUpperCase(), url: `https://${id}.example` });
 
-function quote(provider: string, given: Record<string, string>) {
+function quote(
+  provider: string,
+  given: Record<string, string>,
+  { maxUsd = 0, refusal }: ExchangeHabits = {},
+) {
   const { coinFrom = "", coinTo = "", side, rateType = "float" } = given;
   const row = { provider, name: provider.toUpperCase() };
   const [from, to] = [PRICES[coinFrom], PRICES[coinTo]];
@@ -165,15 +181,17 @@ function quote(provider: string, given: Record<string, string>) {
   if (!from || !to || fee === undefined) {
     return { ...row, ok: false as const, error: "Pair not supported", min: 0, max: 0 };
   }
+  const max = maxUsd / from;
+  if (refusal) return { ...row, ok: false as const, error: refusal, min: 0, max: 0 };
   const rate = (from / to) * (1 - fee);
   const amount = Number(given.amount);
   const amountFrom = side === "receive" ? amount / rate : amount;
   const min = MIN_USD / from;
   if (amountFrom < min) {
-    return { ...row, ok: false as const, error: "The amount is too small", min, max: 0 };
+    return { ...row, ok: false as const, error: "The amount is too small", min, max };
   }
   const amountTo = side === "receive" ? amount : amount * rate;
-  const terms = { rate, rateType, min, max: 0, etaMinutes: 10, feePct: fee * 100 };
+  const terms = { rate, rateType, min, max, etaMinutes: 10, feePct: fee * 100 };
   return { ...row, ok: true as const, amountFrom, amountTo, ...terms };
 }
 

@@ -3,10 +3,9 @@ import { describeFetchFailure, fetchWhole } from "../../bridge/fetch-whole.js";
 import type { SwapFailure } from "../../bridge/records/swap.js";
 import { getProxyBase } from "../proxy-base.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
+import { asWords } from "./read-values.js";
 
 const TIMEOUT_MS = 30_000;
-/** The list of all currencies is by far the longest answer. */
-const MAX_ANSWER_BYTES = 20_000_000;
 
 export interface ProxyRequest {
   method?: "GET" | "POST";
@@ -14,6 +13,8 @@ export interface ProxyRequest {
   query?: Record<string, string | undefined>;
   body?: object;
   timeoutMs?: number;
+  /** Of the answer, for the few that are long. */
+  maxBytes?: number;
 }
 
 export type ProxyAnswer = Record<string, unknown>;
@@ -32,7 +33,7 @@ export class ProxyError extends Error {
 
 /** Integers that a number can't hold come as texts: some exchanges number their orders so. */
 export async function exolixFetch(path: string, request: ProxyRequest = {}): Promise<ProxyAnswer> {
-  const { method = "GET", query = {}, body, timeoutMs = TIMEOUT_MS } = request;
+  const { method = "GET", query = {}, body, timeoutMs = TIMEOUT_MS, maxBytes } = request;
   const base = getProxyBase();
   if (!base) {
     const message = "External swap isn't configured yet.";
@@ -50,21 +51,23 @@ export async function exolixFetch(path: string, request: ProxyRequest = {}): Pro
     // An order goes to the operator alone, and a redirection leads to some network's login page.
     redirect: "manual",
   };
-  const limits = { timeoutMs, maxBytes: MAX_ANSWER_BYTES };
-  const response = await fetchWhole(url.href, limits, init).catch((error: unknown) => {
-    const hasTimedOut = (error as Error).name === "TimeoutError";
-    const reason = hasTimedOut
-      ? `timed out after ${timeoutMs / 1000}s on ${path}`
-      : `unreachable: ${describeFetchFailure(error)}`;
-    console.warn(`[exolix] network failure on ${path}:`, reason);
-    throw new ProxyError(`Exolix API ${reason}`, { status: 0 });
-  });
+  const response = await fetchWhole(url.href, { timeoutMs, maxBytes }, init).catch(
+    (error: unknown) => {
+      const hasTimedOut = (error as Error).name === "TimeoutError";
+      const reason = hasTimedOut
+        ? `timed out after ${timeoutMs / 1000}s on ${path}`
+        : `unreachable: ${describeFetchFailure(error)}`;
+      console.warn(`[exolix] network failure on ${path}:`, reason);
+      throw new ProxyError(`Exolix API ${reason}`, { status: 0 });
+    },
+  );
 
   const answer = readRecord(await response.text());
   // A login page comes with a status of success, too.
   if (response.ok && answer) return answer;
   const fault = response.ok ? "gave no readable answer" : "error";
-  const message = (answer && explain(answer)) || `Exolix API ${fault} (HTTP ${response.status})`;
+  const message =
+    asWords(answer && explain(answer)) || `Exolix API ${fault} (HTTP ${response.status})`;
   console.warn(`[exolix] ${path} → HTTP ${response.status}:`, message);
   throw new ProxyError(message, { status: response.status, payload: answer });
 }

@@ -1,5 +1,7 @@
 // What a server says may be of any type. Each reading settles for the plain value, or for nothing.
 
+const MAX_WORDS_CHARS = 500;
+
 export function asRecord(value: unknown): Record<string, unknown> {
   return isRecord(value) ? value : {};
 }
@@ -12,6 +14,9 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 export function asText(value: unknown): string {
   return typeof value === "string" || typeof value === "number" ? String(value).trim() : "";
 }
+
+/** What a service says to explain itself. Some send whole pages, which nobody reads and every search suffers from. */
+export const asWords = (value: unknown) => asText(value).slice(0, MAX_WORDS_CHARS);
 
 /** 0 for whatever isn't a finite number. */
 export function num(value: unknown): number {

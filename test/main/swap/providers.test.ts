@@ -160,6 +160,21 @@ test("whatever an exchange sends, the pages can reckon with its row", async () =
   assert.equal(!unread.ok && unread.error, "Quote fetch failed");
 });
 
+test("an exchange that sends whole pages costs the user no other quote, and no time", async () => {
+  const refusal = "Min 7 ".repeat(500_000);
+  exchanges.behaviour.habits = { exolix: { refusal } };
+  const quotes = await request("swap2:quotes", { ...BETWEEN, amount: "0.1" });
+  exchanges.behaviour.habits = {};
+  const [long, good] = quotes.ok ? quotes.data.quotes : [];
+  assert.ok(long && !long.ok && refusal.startsWith(long.error) && long.error.length < 1000);
+  assert.equal(good?.ok, true);
+
+  const error = refusal.slice(0, 250_000);
+  exchanges.behaviour.answers = { "/desktop/swap/quotes": { status: 400, json: { error } } };
+  const failed = await request("swap2:quotes", { ...BETWEEN, amount: "0.1" });
+  assert.ok(!failed.ok && error.startsWith(failed.error) && failed.error.length < 1000);
+});
+
 test("an order is made and followed at the exchange of its choice", async () => {
   const order = { ...BETWEEN, provider: "changenow", amount: "1000", withdrawalAddress: "ZxOwn" };
   const created = await request("swap2:create", { ...order, side: "receive" });

@@ -3,7 +3,7 @@ import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { ProviderError } from "../provider.js";
-import { asRecord, asText } from "../read-values.js";
+import { asRecord, asWords } from "../read-values.js";
 
 const BASE = `${STABLECOIN_SITE_URL}/api/qusd-swap`;
 const DEFAULT_TIMEOUT_MS = 20_000;
@@ -53,7 +53,7 @@ export function envelopePayload(answer: BridgeAnswer, routeName: string): Record
 }
 
 export function refusalMessage({ status, json }: BridgeAnswer, routeName: string): string {
-  return asText(asRecord(json).message) || `DazodadOrozur HTTP ${status} on ${routeName}`;
+  return asWords(asRecord(json).message) || `DazodadOrozur HTTP ${status} on ${routeName}`;
 }
 
 export function isSuccess(status: number): boolean {

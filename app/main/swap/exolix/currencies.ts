@@ -6,6 +6,7 @@ import type {
 import { exolixFetch } from "../exolix-fetch.js";
 
 const EXOLIX_CURRENCIES_TTL_MS = 24 * 60 * 60 * 1000;
+const MAX_ANSWER_BYTES = 20_000_000;
 
 type Fields<Name extends string> = Partial<Record<Name, unknown>>;
 type Coin = Fields<"code" | "name" | "icon" | "networks">;
@@ -32,7 +33,7 @@ export async function fetchCurrencies({ force = false } = {}): Promise<ExchangeC
 }
 
 async function fetchAndHold(): Promise<ExchangeCurrencies> {
-  const { data } = await exolixFetch("/currencies");
+  const { data } = await exolixFetch("/currencies", { maxBytes: MAX_ANSWER_BYTES });
   const hasList = Array.isArray(data);
   const fetched = { rows: hasList ? data.flatMap(readCoin) : [], ts: Date.now() };
   // An answer without a list says nothing about the next day.

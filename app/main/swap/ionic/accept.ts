@@ -3,6 +3,7 @@
 import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import type { SwapAcceptance } from "../../../bridge/records/ionic-swap.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
+import { asWords } from "../read-values.js";
 import {
   callSwapServer,
   type Envelope,
@@ -11,7 +12,6 @@ import {
   refusalOf,
   swapServerError,
   unreachable,
-  wordsOf,
 } from "./server.js";
 
 const QD_ACCEPT_TIMEOUT_MS = 120_000;
@@ -50,7 +50,7 @@ export async function qdAcceptSwapOffer(
   }
   throw swapOutcomeUnknown(
     `The swap server did not say what became of the proposal (${http}, status ${envelope.status}).`,
-    wordsOf(envelope.message),
+    asWords(envelope.message),
   );
 }
 
@@ -74,7 +74,7 @@ function detailOf(error: Error & { code?: unknown }): string {
 function isTurnedDown({ status, message }: Envelope): boolean {
   if (QD_ACCEPT_REFUSED.includes(status)) return true;
   // Behind any other message an attempt may have failed half-way.
-  return status === 500 && QD_ACCEPT_TURNED_DOWN.test(wordsOf(message));
+  return status === 500 && QD_ACCEPT_TURNED_DOWN.test(asWords(message));
 }
 
 function swapOutcomeUnknown(message: string, serverMessage = ""): Error {

@@ -2,6 +2,7 @@
 import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
+import { asWords } from "../read-values.js";
 
 /** Every answer of the server comes in one. */
 export interface Envelope {
@@ -60,7 +61,7 @@ export function readEnvelope(text: string): Envelope | null {
 export function refusalOf(envelope: Envelope | null, httpStatus: number): Error {
   const { status, message } = envelope ?? {};
   return swapServerError(
-    wordsOf(message) || `Q Dollar API error (HTTP ${httpStatus})`,
+    asWords(message) || `Q Dollar API error (HTTP ${httpStatus})`,
     typeof status === "number" ? status : httpStatus,
   );
 }
@@ -69,8 +70,6 @@ export function refusalOf(envelope: Envelope | null, httpStatus: number): Error 
 export function swapServerError(message: string, status: number): Error & { status: number } {
   return Object.assign(new Error(message), { status });
 }
-
-export const wordsOf = (message: unknown) => (typeof message === "string" ? message : "");
 
 export const unreachable = (error: Error) => `unreachable: ${error.message}`;
 

@@ -2,8 +2,11 @@ import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type { QuotesAnswer, QuotesRequest } from "../../../bridge/records/swap-requests.js";
 import type { SwapPair, SwapQuoteRow, SwapRateType } from "../../../bridge/records/swap.js";
 import { readPair } from "../pair.js";
-import { asRecord, asText, num } from "../read-values.js";
+import { asRecord, asText, asWords, num } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
+
+/** One exchange that sends a long error page must not cost the user the quotes of all others. */
+const MAX_QUOTES_BYTES = 5_000_000;
 
 /**
  * The bridge's row comes first. Where it tells nothing, the proxy's failure is the answer. `tellFirst` gets the rows of whoever
@@ -74,6 +77,7 @@ async function quoteExchanges(
 ): Promise<QuotesAnswer> {
   const answer = await swap2Fetch("/swap/quotes", {
     query: { ...pair, amount, side: side === "receive" ? "receive" : undefined, rateType },
+    maxBytes: MAX_QUOTES_BYTES,
   });
   const rows = requireList(answer.quotes, "Quote fetch failed");
   return { ...answer, quotes: rows.flatMap((row) => readRow(row, rateType)) };
@@ -85,7 +89,7 @@ function readRow(value: unknown, askedRateType: SwapRateType = "fixed"): SwapQuo
   const provider = asText(row.provider);
   if (!provider || provider === NATIVE_PROVIDER_ID) return [];
   const own = { provider, name: asText(row.name), min: num(row.min), max: num(row.max) };
-  if (row.ok !== true) return [{ ...own, ok: false, error: asText(row.error) }];
+  if (row.ok !== true) return [{ ...own, ok: false, error: asWords(row.error) }];
   return [
     {
       ...own,

@@ -18,8 +18,8 @@ export function quotedFigure(row: SwapQuoteRow, side: SwapSide): number {
   return Math.max(side === "receive" ? row.amountFrom : row.amountTo, 0);
 }
 
-const UNSUPPORTED_PAIR =
-  /no ?such ?pair|nopair|pair.*(?:inactive|not|unavailable)|not.*(?:supported|found|available)/is;
+export const UNSUPPORTED_PAIR =
+  /no ?such ?pair|nopair|pair.{0,99}(?:inactive|not|unavailable)|not.{0,99}(?:supported|found|available)/is;
 
 /** Whether a row says no more than that its provider doesn't carry the pair. An amount out of bounds says more. */
 export function isPairUnsupportedQuote(row?: SwapQuoteRow): boolean {

@@ -2,7 +2,7 @@
 import type { SwapQuoteRow, SwapSide } from "../../../../bridge/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { SwapRequestError } from "../../swap/providers.js";
-import { isPairUnsupportedQuote } from "../../swap/quote-rows.js";
+import { isPairUnsupportedQuote, UNSUPPORTED_PAIR } from "../../swap/quote-rows.js";
 
 type FailedRow = Extract<SwapQuoteRow, { ok: false }>;
 
@@ -14,11 +14,10 @@ interface AskedAmount {
 }
 
 const MAX_REASON_CHARS = 60;
-const UNSUPPORTED = /pair.*(?:inactive|not|unavailable)|not.*(?:supported|found|available)/is;
 /** "429 per minute" limits no amount. */
 const LIMIT_IN_TEXT = {
-  min: /min(?!ute)\D*(\d[\d,]*(?:\.\d+)?)/i,
-  max: /max\D*(\d[\d,]*(?:\.\d+)?)/i,
+  min: /min(?!ute)\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
+  max: /max\D{0,99}(\d[\d,]*(?:\.\d+)?)/i,
 };
 /** The application's own words for an answer that gives no reason. */
 const WITHOUT_REASON = /^Exolix API /;
@@ -86,7 +85,7 @@ function readLimit(row: FailedRow, bound: "min" | "max"): number {
 }
 
 function describeRow({ error, min, max }: FailedRow, ticker: string): string {
-  if (UNSUPPORTED.test(error)) return "Pair not supported";
+  if (UNSUPPORTED_PAIR.test(error)) return "Pair not supported";
   if (min > 0 && /min(?!ute)/i.test(error)) return `Min ${formatSwapAmount(min)} ${ticker}`;
   if (max > 0 && /max/i.test(error)) return `Max ${formatSwapAmount(max)} ${ticker}`;
   return error.length > MAX_REASON_CHARS ? `${error.slice(0, MAX_REASON_CHARS - 3)}…` : error;

@@ -39,6 +39,14 @@ test("the reason that helps the user most is told", () => {
   for (const [rows, told, side] of cases) assert.equal(describe(rows, side), told);
 });
 
+test("a long text takes no time", () => {
+  for (const words of ["min ", "max ", "pair ", "not ", "7"]) {
+    const start = performance.now();
+    describe([{ error: words.repeat(60_000) }]);
+    assert.ok(performance.now() - start < 1000, words);
+  }
+});
+
 test("only a request without an answer blames the connection", () => {
   const answered = { ok: false as const, error: "Unknown network TRX", status: 422 };
   const lost = { ok: false as const, error: "fetch failed", status: 0 };
