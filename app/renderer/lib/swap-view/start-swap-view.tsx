@@ -49,6 +49,8 @@ export function startSwapView(
     start: (choice) =>
       choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
     onChange: paint,
+    isAboutToStart: () =>
+      cardElement.querySelector("#btnExtSwapCreate:is(:hover, :focus)") !== null,
   });
 
   const refreshHistory = followHistory({

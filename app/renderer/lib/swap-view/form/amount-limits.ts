@@ -3,7 +3,6 @@ import { exceedsBy } from "../../swap/amounts.js";
 import { maxInputString, swapShortfallNote } from "../../swap/spendable.js";
 import { coinsOfText } from "./amount-text.js";
 import type { FormReading, FormState } from "./form-reading.js";
-import { ceilingOf, isAboveCeiling } from "./start-check.js";
 
 /** The most that can be sent, as far as it is known. */
 export function findMax({ holding, inner }: FormReading): string {
@@ -13,15 +12,18 @@ export function findMax({ holding, inner }: FormReading): string {
   return own && limit && exceedsBy(own, limit, 0) ? limit : own;
 }
 
-/** What to put in place of a typed amount that is too much. */
-export function findExceededLimit(state: FormState, reading: FormReading): string {
-  const { typed, inner, holding, quote, isLoading } = reading;
+/** The most that can be sent, where an amount above it gives way. */
+export function findExceededMax(state: FormState, reading: FormReading): string {
+  const { typed, inner } = reading;
   if (!typed || state.side !== "send") return "";
   // The fee or the price may have moved since "MAX" was pressed.
   const max = inner || state.isMax ? findMax(reading) : "";
-  if (max && exceedsBy(typed, max, 0)) return max;
+  return max && exceedsBy(typed, max, 0) ? max : "";
+}
+
+/** What to send instead of an amount that is too much for every provider. */
+export function findReduction(state: FormState, { typed, holding, reduced }: FormReading): string {
   // What the wallet can't pay isn't rewritten: the user is told.
   const isCovered = !swapShortfallNote(typed, holding ?? undefined);
-  const canCut = quote && !isLoading && !state.isTyping && isCovered;
-  return canCut && isAboveCeiling(quote, typed) ? ceilingOf(quote) : "";
+  return isCovered && !state.isTyping ? reduced : "";
 }

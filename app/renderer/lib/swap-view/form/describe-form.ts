@@ -43,7 +43,7 @@ export function describeForm(
   surroundings: FormSurroundings,
 ): SwapFormFigures {
   const { page } = surroundings;
-  const { inner, isLoading } = reading;
+  const { inner } = reading;
   const check = checkForm(state, reading, surroundings);
   return {
     from: {
@@ -60,7 +60,7 @@ export function describeForm(
     disclaimer: describeWay(state, reading, page),
     start: {
       label: describeStart(reading, surroundings),
-      isEnabled: check.canStart && !isLoading,
+      isEnabled: check.canStart && !reading.isOutdated,
     },
     progress: state.progress,
     isHeld: false,
@@ -150,13 +150,14 @@ function checkForm(
   if (unreadable) return { note: unreadable, isError: true, canStart: false };
   if (inner) return checkInner(state, reading, inner);
   // What an amount to be received costs is only known from its own quotes.
-  const isCostKnown = side === "send" || !reading.isLoading;
+  const isCostKnown = side === "send" || !reading.isOutdated;
   return checkQuote({
     ...reading,
     send: isCostKnown ? send : "",
     ticker: pair.from.ticker,
     payoutTicker: pair.to.ticker,
     priceUsd: price.from,
+    isReduced: state.isReduced,
     isRefundMissing: reading.direction !== "out" && !refund.address.trim(),
     gasUsd: (quote?.gasEstimateEth || gasEth) * (priceOf(page, "ETH") ?? 0),
   });
@@ -188,7 +189,7 @@ function describeQuotes(
   const describeRows = () =>
     inner
       ? describeInnerRow(reading, pair.to.ticker, surroundings.page)
-      : reading.rows.map((row, index) => describeRow(row, index, pair, reading, surroundings));
+      : reading.rows.map((row) => describeRow(row, pair, reading, surroundings));
   return {
     hint: typed ? "" : hint,
     rows: typed ? describeRows() : [],
@@ -212,9 +213,8 @@ function describeInnerRow(
 
 function describeRow(
   row: GoodQuote,
-  index: number,
   pair: FormState["pair"],
-  { rowSide, price, quote, haveAllAnswered }: FormReading,
+  { rowSide, price, quote, best, haveAllAnswered }: FormReading,
   surroundings: FormSurroundings,
 ): QuoteRow {
   const figure = quotedFigure(row, rowSide);
@@ -225,7 +225,7 @@ function describeRow(
     terms: describeRowTerms(row, surroundings),
     amount: rowSide === "receive" ? `Send ${amount}` : amount,
     worth: formatApproxUsd(figure, price[side]),
-    badge: haveAllAnswered && index === 0 ? "Best rate" : "",
+    badge: haveAllAnswered && row === best ? "Best rate" : "",
     isSelected: row === quote,
   };
 }

@@ -7,6 +7,7 @@ import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
 import { quotedFigure } from "../../swap/quote-rows.js";
 import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfDollars, coinsOfText } from "./amount-text.js";
+import { findBestQuote, findReducedAmount } from "./best-quote.js";
 import type { InnerFigures, InnerProgress } from "./inner-swaps.js";
 import type { AnswerState } from "./latest-answer.js";
 import type { AssetPair, SwapDirection } from "./pair-rules.js";
@@ -23,8 +24,12 @@ export interface FormState {
   /** The user is still in the field, so nothing else writes there. */
   isTyping: boolean;
   rateType: SwapRateType;
-  /** Of the selected quote. */
+  /** A provider takes no more than this amount, which stands in place of a larger one. */
+  isReduced: boolean;
+  /** The one that the user chose; "" leaves the choice to the form. */
   provider: string;
+  /** The form's choice before all had answered, kept for a user who was about to start with it. */
+  early?: { question: QuoteQuestion; provider: string };
   payout: { address: string; memo: string; error: string };
   refund: { address: string; error: string; isOpen: boolean };
   /** How the last attempt to start ended. */
@@ -62,12 +67,19 @@ export interface FormReading {
   rowSide: SwapSide;
   /** Before all have answered nobody knows whose rate is the best. */
   haveAllAnswered: boolean;
+  /** The selected one. None while the provider that the user chose hasn't answered. */
   quote?: GoodQuote;
+  /** The form's own choice. */
+  best?: GoodQuote;
+  /** What to send instead of an amount that is too much for every provider, or "". */
+  reduced: string;
   /** The stablecoin's bridge carries the pair, but was asked for a fixed rate, which it never has. */
   isBridgeLeftOut?: boolean;
   /** Set for a swap within the wallet's own network. */
   inner?: InnerFigures;
   isLoading: boolean;
+  /** Nothing that shows was offered for this amount. */
+  isOutdated: boolean;
 }
 
 export function readForm(page: SwapPage, state: FormState, answers: FormAnswers): FormReading {
@@ -86,8 +98,9 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
     const offer = isLoading ? undefined : answered?.answer;
     const inner = offer ?? page.inner.estimate(pair, typed);
     const receive = typed && inner.receives;
-    const noRows = { rows: [], rowSide: "send" as const, haveAllAnswered: false };
-    return { ...common, ...noRows, send: typed, receive, inner, isLoading };
+    const noRows = { rows: [], rowSide: "send" as const, haveAllAnswered: false, reduced: "" };
+    const isOutdated = isLoading;
+    return { ...common, ...noRows, send: typed, receive, inner, isLoading, isOutdated };
   }
 
   const { answered, isLoading } = answers.quotes;
@@ -98,12 +111,18 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const isBridgeLeftOut =
     answered?.question.rateType === "fixed" &&
     answer.some(({ provider, ok }) => provider === NATIVE_PROVIDER_ID && !ok);
-  const quote = rows.find(({ provider }) => provider === state.provider) ?? rows[0];
-  const send = side === "send" ? typed : plainDecimal(quote?.amountFrom);
+  const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
+  const best = findBestQuote(rows, sendOf);
+  const early = answered?.question === state.early?.question && state.early?.provider;
+  const wanted = rows.find(({ provider }) => provider === (state.provider || early));
+  const quote = wanted ?? (isLoading && state.provider ? undefined : best);
+  const send = sendOf(quote);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
   const haveAllAnswered = Boolean(answered?.isWhole);
-  const offers = { rows, rowSide, haveAllAnswered, quote, isBridgeLeftOut };
-  return { ...common, ...offers, send, receive, isLoading };
+  const isOutdated = isLoading && (!answered || answered.isOutdated === true);
+  const reduced = side === "send" && !isLoading ? findReducedAmount(answer, typed) : "";
+  const offers = { rows, rowSide, haveAllAnswered, quote, best, reduced, isBridgeLeftOut };
+  return { ...common, ...offers, send, receive, isLoading, isOutdated };
 }
 
 /** The page's own price comes first, and a doubt of it holds. */

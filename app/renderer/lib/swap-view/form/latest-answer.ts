@@ -14,8 +14,8 @@ interface LatestAnswerOptions<Question, Answer> {
 }
 
 export interface AnswerState<Question, Answer> {
-  /** Stays until there is another: with `isLoading` set, it may be that of an earlier question. */
-  answered?: { question: Question; answer: Answer; isWhole: boolean };
+  /** Stays until there is another. Once something else is asked, it is outdated. */
+  answered?: { question: Question; answer: Answer; isWhole: boolean; isOutdated?: boolean };
   isLoading: boolean;
   failure?: unknown;
 }
@@ -40,7 +40,8 @@ export function createLatestAnswer<Question, Answer>(
   function ask(question: Question, delayMs = 0): void {
     if (JSON.stringify(question) === current) return;
     const signal = begin(question);
-    state = { answered: state.answered, isLoading: true };
+    const { answered } = state;
+    state = { answered: answered && { ...answered, isOutdated: true }, isLoading: true };
     setTimeout(() => void run(question, signal), delayMs);
   }
 
@@ -48,6 +49,7 @@ export function createLatestAnswer<Question, Answer>(
     const take = (next: AnswerState<Question, Answer>) => {
       if (signal.aborted) return;
       state = next;
+      answeredAt = readClocks();
       options.onNews();
     };
     if (signal.aborted) return;
@@ -55,7 +57,6 @@ export function createLatestAnswer<Question, Answer>(
       const onFirst = (answer: Answer) =>
         take({ answered: { question, answer, isWhole: false }, isLoading: true });
       const answer = await options.fetch(question, { signal, onFirst });
-      if (!signal.aborted) answeredAt = readClocks();
       take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
       take({ isLoading: false, failure: failure ?? new Error() });
@@ -64,7 +65,9 @@ export function createLatestAnswer<Question, Answer>(
 
   /** Lets the same be asked again. What was answered stays until then. */
   function renew(): void {
-    if (!state.isLoading) current = "";
+    const { answered, isLoading } = state;
+    // A request of which nothing has come yet is as good as a new one.
+    if (!isLoading || (answered && !answered.isOutdated)) current = "";
   }
 
   /** Settles once the question that was answered last is answered anew, or has failed. */

@@ -1,4 +1,5 @@
 // Whether a provider's quote can be taken up, and the one note that the form shows about it.
+import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { providerMeta } from "../../swap/provider-names.js";
@@ -23,6 +24,8 @@ export interface QuoteCheck {
   payoutTicker: string;
   priceUsd: number | null;
   isRefundMissing: boolean;
+  /** `send` is less than what was typed: no provider takes more. */
+  isReduced: boolean;
   /** Of the deposit that the user signs; 0 while it isn't known. */
   gasUsd: number;
 }
@@ -38,29 +41,34 @@ export function checkQuote(check: QuoteCheck): StartCheck {
   if (!quote) return { note: "", canStart: false };
 
   const range = describeRange(quote, check);
-  const isInRange = !isBelowMin(quote, send) && !isAboveCeiling(quote, send);
-  if (!send || !receive || !isInRange) return { note: range, canStart: false };
+  if (!send || !receive || !isInRange(quote, send)) return { note: range, canStart: false };
   if (quote.requiresRefundAddress && check.isRefundMissing) {
     const { name } = providerMeta(quote.provider);
     const note = `${name} needs a refund address on the network you're sending from.`;
     return { note, canStart: false };
   }
-  return { note: describeCost(quote, check) || range, canStart: true };
+  const notes = [describeReduction(check), describeCost(quote, check)].filter(Boolean);
+  return { note: notes.join(" ") || range, canStart: true };
 }
 
 /** The most that the provider takes, as it can stand in the field; "" for no limit. */
-export const ceilingOf = ({ max }: GoodQuote) => (max > 0 ? floorForField(max) : "");
+export const ceilingOf = ({ max }: SwapQuoteRow) => (max > 0 ? floorForField(max) : "");
 
-export function isAboveCeiling(quote: GoodQuote, send: string): boolean {
-  const ceiling = ceilingOf(quote);
+export function isAboveCeiling(row: SwapQuoteRow, send: string): boolean {
+  const ceiling = ceilingOf(row);
   return ceiling !== "" && exceedsBy(send, ceiling, 0);
+}
+
+export function isBelowMin({ min }: SwapQuoteRow, send: string): boolean {
+  return min > 0 && exceedsBy(plainDecimal(min), send, 0);
+}
+
+export function isInRange(row: SwapQuoteRow, send: string): boolean {
+  return !isBelowMin(row, send) && !isAboveCeiling(row, send);
 }
 
 /** Its typed dollars are its amount. */
 export const isDollarCoin = (ticker: string) => DOLLAR_COINS.includes(ticker.toUpperCase());
-
-const isBelowMin = ({ min }: GoodQuote, send: string) =>
-  min > 0 && exceedsBy(plainDecimal(min), send, 0);
 
 function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): string {
   const describe = (bound: string, limit: number) => {
@@ -69,6 +77,12 @@ function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): stri
     return [`${bound} ${formatSwapAmount(limit)} ${ticker}${worth && ` (${worth})`}`];
   };
   return [...describe("Min", quote.min), ...describe("Max", Number(ceilingOf(quote)))].join(" — ");
+}
+
+function describeReduction({ isReduced, send, ticker }: QuoteCheck): string {
+  if (!isReduced) return "";
+  const limit = `${formatSwapAmount(Number(send))} ${ticker}`;
+  return `No provider takes more than ${limit} at once, so the amount was reduced.`;
 }
 
 /** Costs that the user may not expect. They don't hold him up. */

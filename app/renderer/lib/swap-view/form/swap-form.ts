@@ -10,7 +10,7 @@ import { FIELD_DECIMALS } from "../../swap/spendable.js";
 import type { ResultFigures } from "../order/figures.js";
 import type { SwapPage } from "../page.js";
 import type { SwapChoice } from "../swap-choice.js";
-import { findExceededLimit, findMax } from "./amount-limits.js";
+import { findExceededMax, findMax, findReduction } from "./amount-limits.js";
 import { coinsOfText, dollarsOfCoins, editAmount, floorForField } from "./amount-text.js";
 import { createBridgeGas } from "./bridge-gas.js";
 import { describeForm } from "./describe-form.js";
@@ -28,7 +28,7 @@ import { describeCodeProblem, describePayoutProblem } from "./payout-problem.js"
 import { describeFailure } from "./quote-problem.js";
 import { readRateType, saveRateType } from "./rate-type.js";
 import { describeWorseQuote } from "./renewed-quote.js";
-import { isDollarCoin } from "./start-check.js";
+import { isDollarCoin, isInRange } from "./start-check.js";
 
 export interface SwapFormOptions {
   page: SwapPage;
@@ -39,6 +39,8 @@ export interface SwapFormOptions {
   start: (choice: SwapChoice) => Promise<void>;
   /** Some figure has changed. */
   onChange: () => void;
+  /** The pointer or the focus is on the button that starts the swap. */
+  isAboutToStart: () => boolean;
 }
 
 export interface SwapForm {
@@ -64,7 +66,8 @@ export interface FilledSwap extends AssetPair {
 const USD_DECIMALS = 2;
 const NO_ADDRESS_TEXT = "Wallet address is not ready yet. Refresh the wallet and try again.";
 
-export function createSwapForm({ page, start, onChange }: SwapFormOptions): SwapForm {
+export function createSwapForm(options: SwapFormOptions): SwapForm {
+  const { page, start, onChange, isAboutToStart } = options;
   const state: FormState = {
     pair: page.pairs.restore(),
     rateType: readRateType(page.chain),
@@ -113,19 +116,32 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
   function refresh(isTyping = false): void {
     if (held) return onChange();
     forgetOtherWallet();
-    const limit = findExceededLimit(state, read());
-    if (limit) writeSend(limit);
+    const max = findExceededMax(state, read());
+    if (max) writeSend(max);
+    const reduction = findReduction(state, read());
+    if (reduction) {
+      writeSend(reduction);
+      state.isReduced = true;
+    }
     const reading = read();
+    if (reading.quote?.requiresExternalWallet && !reading.quote.gasEstimateEth) void gas.refresh();
     if (!reading.typed) state.provider = "";
     quotes.ask(state, reading, isTyping);
     onChange();
   }
 
-  /** The first rows may be without the provider that was selected. */
   function takeQuotes(): void {
-    const { quote, isLoading } = read();
-    if (!isLoading) state.provider = quote?.provider ?? "";
-    if (quote?.requiresExternalWallet && !quote.gasEstimateEth) void gas.refresh();
+    const { quote, send, isLoading } = read();
+    const { answered } = quotes.getAnswers().quotes;
+    if (isLoading) {
+      const { question } = answered ?? {};
+      state.early = quote && question && { question, provider: quote.provider };
+    } else {
+      // A better quote that comes late doesn't replace the one that the user is about to press.
+      if (!isAboutToStart()) state.early = undefined;
+      // The choice holds as long as its provider takes the amount.
+      if (quote?.provider !== state.provider || !isInRange(quote, send)) state.provider = "";
+    }
     refresh();
   }
 
@@ -147,7 +163,10 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     const text = editAmount(amount, typed, isInDollars ? USD_DECIMALS : coinDecimals);
     // The view takes back what doesn't belong there.
     if (isReadOnly || text === amount) return onChange();
-    change(() => Object.assign(state, { side, text, isMax: false, isTyping: true }), true);
+    change(
+      () => Object.assign(state, { side, text, isMax: false, isReduced: false, isTyping: true }),
+      true,
+    );
     if (isInDollars) void loadPrices();
   }
 
@@ -173,7 +192,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     if (keepsFrom && keepsTo) return;
     const isTurned = isSameAsset(next.from, pair.to) && isSameAsset(next.to, pair.from);
     const { typed } = read();
-    Object.assign(state, { pair: next, provider: "", isMax: false });
+    Object.assign(state, { pair: next, provider: "", isMax: false, isReduced: false });
     quotes.clear();
 
     // An amount stays with its asset. One that is typed for a new asset counts in its units.
@@ -356,7 +375,7 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
         const max = findMax(reading);
         if (!max || !reading.holding || reading.holding.feePending) return;
         writeSend(max);
-        Object.assign(state, { isMax: true, isTyping: false });
+        Object.assign(state, { isMax: true, isReduced: false, isTyping: false });
       });
     },
     turnAround() {
@@ -371,7 +390,8 @@ export function createSwapForm({ page, start, onChange }: SwapFormOptions): Swap
     },
     setRateType(rateType) {
       change(() => {
-        state.rateType = rateType;
+        // With the other type of rate, providers may take more.
+        Object.assign(state, { rateType, isReduced: false });
         saveRateType(page.chain, rateType);
       });
     },
@@ -429,6 +449,7 @@ const emptyFields = () => ({
   text: "",
   isMax: false,
   isTyping: false,
+  isReduced: false,
   provider: "",
   payout: { address: "", memo: "", error: "" },
   refund: { address: "", error: "", isOpen: false },

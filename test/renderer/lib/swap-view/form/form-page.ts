@@ -81,6 +81,8 @@ interface OwnParts {
 export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
   const wallet = { file: "a", address: "bc1-own", maxAtomic: 300_000_000n };
   const news = new EventEmitter();
+  /** The user's pointer. */
+  const pointer = { isOnStart: false };
   const started: SwapChoice[] = [];
   /** How the order gets on. */
   const order = { make: async () => {} };
@@ -115,11 +117,13 @@ export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
       return order.make();
     },
     onChange: () => news.emit("paint"),
+    isAboutToStart: () => pointer.isOnStart,
   });
   return {
     ...form,
     wallet,
     order,
+    pointer,
     started,
     walletChanged: () => news.emit("change"),
     /** Settles once the figures are as wanted. */

@@ -22,19 +22,20 @@ beforeEach(() => {
 });
 afterEach(() => {
   exchanges.behaviour.answers = {};
+  exchanges.behaviour.habits = {};
   doubted.clear();
   letGo("bridge");
   letGo(EXCHANGES);
 });
 
-test("the first quotes show at once, and only all of them start a swap", TIMEOUT, async () => {
+test("the first quote starts a swap before a slower service has answered", TIMEOUT, async () => {
   hold(EXCHANGES);
   const form = openForm();
   form.actions.typeAmount("send", "0.1");
   form.actions.typePayout({ address: ZANO_ADDRESS });
   const first = await form.until(({ quotes }) => quotes.rows.length > 0);
   assert.equal(rows(first), "*dazodadorozur 5,000 qUSD");
-  assert.deepEqual([first.quotes.isLoading, first.start.isEnabled], [true, false]);
+  assert.deepEqual([first.quotes.isLoading, first.start.isEnabled], [true, true]);
   assert.equal(first.quotes.rows[0]?.badge, "");
 
   letGo(EXCHANGES);
@@ -51,6 +52,43 @@ test("the first quotes show at once, and only all of them start a swap", TIMEOUT
     [amount, depositAmount, payoutAddress, refundAddress],
     ["0.1", "0.1", ZANO_ADDRESS, "bc1-own"],
   );
+});
+
+test(
+  "a better quote that comes late leaves the one alone that is about to be pressed",
+  TIMEOUT,
+  async () => {
+    hold(EXCHANGES);
+    const form = openForm();
+    form.actions.typeAmount("send", "0.1");
+    await form.until(({ start }) => start.isEnabled);
+    form.pointer.isOnStart = true;
+    letGo(EXCHANGES);
+    const all = await form.until(hasQuotes);
+    assert.equal(rows(all), "exolix 5,970 qUSD, changenow 5,940 qUSD, *dazodadorozur 5,000 qUSD");
+    assert.deepEqual([all.quotes.rows[0]?.badge, all.to.amount], ["Best rate", "5000"]);
+
+    // It was no choice: the next amount gets the best again.
+    form.pointer.isOnStart = false;
+    form.actions.typeAmount("send", "0.2");
+    assert.match(rows(await form.until(hasQuotes)), /^\*exolix 11,940 qUSD/);
+  },
+);
+
+test("a provider that the user chose is waited for", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.typeAmount("send", "0.1");
+  await form.until(hasQuotes);
+  form.actions.selectQuote("changenow");
+  hold(EXCHANGES);
+  form.actions.typeAmount("send", "0.2");
+  const first = await form.until(({ quotes }) => quotes.rows.length === 1);
+  assert.deepEqual([rows(first), first.start.isEnabled], ["dazodadorozur 10,000 qUSD", false]);
+  form.actions.selectQuote("dazodadorozur");
+  assert.equal(form.getFigures().start.isEnabled, true);
+  form.actions.selectQuote("changenow");
+  letGo(EXCHANGES);
+  assert.match(rows(await form.until(hasQuotes)), /\*changenow 11,880 qUSD/);
 });
 
 test("a quote never starts a swap of another amount", TIMEOUT, async () => {
@@ -247,8 +285,35 @@ test("the wheel changes the amount by steps, down to none and up to what there i
   form.actions.typeAmount("send", "");
 });
 
+test("a narrow limit holds for its provider alone", TIMEOUT, async () => {
+  exchanges.behaviour.habits = { exolix: { maxUsd: 600 } };
+  const form = openForm();
+  form.actions.typeAmount("send", "0.01");
+  assert.match(rows(await form.until(hasQuotes)), /^\*exolix/);
+  form.actions.useMax();
+  const all = await form.until(hasQuotes);
+  assert.deepEqual([all.from.amount, all.start.isEnabled], ["3", true]);
+  assert.match(rows(all), /^exolix .*, \*changenow /);
+  assert.deepEqual(
+    all.quotes.rows.map(({ badge }) => badge),
+    ["", "Best rate", ""],
+  );
+  form.actions.selectQuote("exolix");
+  const { from, note, start } = form.getFigures();
+  assert.deepEqual([from.amount, start.isEnabled], ["3", false]);
+  assert.match(note.text, /Max 0.01 BTC/);
+
+  exchanges.behaviour.habits.changenow = { maxUsd: 60_000 };
+  form.actions.useMax();
+  form.actions.setRateType("float");
+  await form.until(({ from }) => from.amount !== "3");
+  const reduced = await form.until(hasQuotes);
+  assert.deepEqual([reduced.from.amount, reduced.start.isEnabled], ["2.5", true]);
+  assert.match(rows(reduced), /\*dazodadorozur/);
+});
+
 test(
-  "an amount above the provider's limit is cut once the user has left the field",
+  "an amount that is too much for every provider is reduced once the user has left the field",
   TIMEOUT,
   async () => {
     exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [] } };
@@ -259,7 +324,12 @@ test(
     assert.equal(typed.note.text, "Max 2.5 BTC (≈ $150,000.00)");
     form.actions.leaveAmount("send");
     assert.equal(form.getFigures().from.amount, "2.5");
-    assert.equal((await form.until(hasQuotes)).start.isEnabled, true);
+    const reduced = await form.until(hasQuotes);
+    assert.equal(reduced.start.isEnabled, true);
+    const note = "No provider takes more than 2.5 BTC at once, so the amount was reduced.";
+    assert.equal(reduced.note.text, note);
+    form.actions.typeAmount("send", "2");
+    assert.doesNotMatch((await form.until(hasQuotes)).note.text, /reduced/);
   },
 );
 

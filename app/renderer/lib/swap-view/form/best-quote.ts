@@ -1,0 +1,27 @@
+// Which quote the form takes when the user hasn't chosen one, and how much can be swapped at all.
+import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
+import { exceedsBy } from "../../swap/amounts.js";
+import type { GoodQuote } from "./form-reading.js";
+import { ceilingOf, isAboveCeiling, isBelowMin } from "./start-check.js";
+
+/** The first of those that take the amount, or else the one whose limits are the nearest. */
+export function findBestQuote(
+  rows: readonly GoodQuote[],
+  sendOf: (row: GoodQuote) => string,
+): GoodQuote | undefined {
+  const missOf = (row: GoodQuote) => {
+    const send = sendOf(row);
+    if (isBelowMin(row, send)) return row.min / Number(send);
+    return isAboveCeiling(row, send) ? Number(send) / row.max : 1;
+  };
+  return rows.toSorted((a, b) => missOf(a) - missOf(b))[0];
+}
+
+/** The most that any provider takes; "" when one takes the whole amount, or none takes any. */
+export function findReducedAmount(answer: readonly SwapQuoteRow[], send: string): string {
+  const offers = answer.filter(({ ok }) => ok);
+  if (!offers.length || !offers.every((row) => isAboveCeiling(row, send))) return "";
+  // A provider may have refused this amount, and take less of it than another.
+  const limits = answer.filter((row) => isAboveCeiling(row, send)).map(ceilingOf);
+  return limits.reduce((most, limit) => (exceedsBy(limit, most, 0) ? limit : most));
+}
