@@ -13,7 +13,7 @@ import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figure
 import { priceOf, type FormReading, type FormState, type GoodQuote } from "./form-reading.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import type { PairSide } from "./pair-rules.js";
-import { checkQuote, isDollarCoin, type StartCheck } from "./start-check.js";
+import { ceilingOf, checkQuote, isDollarCoin, type StartCheck } from "./start-check.js";
 
 export interface FormSurroundings {
   page: SwapPage;
@@ -56,7 +56,7 @@ export function describeForm(
     payout: inner ? undefined : describePayout(state, reading, page),
     refund: inner ? undefined : describeRefund(state, reading),
     quotes: describeQuotes(state, reading, surroundings),
-    terms: describeTerms(state, reading),
+    terms: describeTerms(state, reading, page),
     disclaimer: describeWay(state, reading, page),
     start: {
       label: describeStart(reading, surroundings),
@@ -103,17 +103,21 @@ function describeSource(side: PairSide, reading: FormReading, page: SwapPage): s
 function describeSendControls({ pair, side, ...state }: FormState, reading: FormReading) {
   const { direction, holding, price, isPriceDoubted } = reading;
   const isPriced = price.from !== null || isPriceDoubted;
-  // Without a price, an estimate is in coins. What was typed stays in dollars.
+  // Without a price, an estimate is in coins. What was typed stays in dollars, and the way back open.
   const isInDollars = state.isInDollars && (price.from !== null || side === "send");
-  const hasDollars = isPriced && !isDollarCoin(pair.from.ticker);
+  const hasDollars = (isPriced || isInDollars) && !isDollarCoin(pair.from.ticker);
   const canUseMax = Boolean(holding && !holding.feePending && holding.maxAtomic > 0n);
   return {
     isInDollars: hasDollars ? isInDollars : undefined,
     areDollarsOff: isPriceDoubted && !isInDollars,
     ...(hasDollars && isPriceDoubted && { worth: describeDoubt(pair.from.ticker) }),
+    ...(hasDollars && !isPriced && { worth: describeMissingPrice(pair.from.ticker) }),
     canUseMax: direction === "out" ? canUseMax : undefined,
   };
 }
+
+const describeMissingPrice = (ticker: string) =>
+  `Waiting for the dollar price of ${ticker}. You can enter the amount in ${ticker} instead.`;
 
 /** The page's own coin always names its network, as other assets do whose name doesn't tell it. */
 function labelAsset({ ticker, name, networkLabel }: SwapAsset, { chain }: SwapPage): string {
@@ -241,11 +245,22 @@ function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): s
   return `${fee} · ${isOwn ? "signed from this wallet" : "requires WalletConnect"} · ${gas}`;
 }
 
-function describeTerms({ pair }: FormState, { inner }: FormReading): SwapFormFigures["terms"] {
-  if (!inner) return [];
-  const max = Number(inner.max);
+/** The pages of one coin leave them to the rows and the note. */
+function describeTerms(
+  { pair }: FormState,
+  { inner, quote }: FormReading,
+  page: SwapPage,
+): SwapFormFigures["terms"] {
+  if (!page.inner) return [];
+  const max = Number(inner ? inner.max : quote && ceilingOf(quote));
   const limit = { label: "Max", value: `${formatSwapAmount(max)} ${pair.from.ticker}` };
-  return [{ label: "Rate", value: inner.rate || "—" }, ...(max > 0 ? [limit] : [])];
+  const rate = inner ? inner.rate : describeRate(pair, quote);
+  return [{ label: "Rate", value: rate || "—" }, ...(max > 0 ? [limit] : [])];
+}
+
+function describeRate({ from, to }: FormState["pair"], quote?: GoodQuote): string {
+  const rate = quote && (quote.rate || quote.amountTo / quote.amountFrom);
+  return rate ? `1 ${from.ticker} ≈ ${formatSwapAmount(rate)} ${to.ticker}` : "";
 }
 
 function describeWay(state: FormState, { inner, quote }: FormReading, page: SwapPage): string {

@@ -8,6 +8,7 @@ import type {
   FirstQuotes,
   QuotesRequest,
 } from "../../../../../app/bridge/records/swap-requests.js";
+import type { SwapQuote } from "../../../../../app/bridge/records/swap.js";
 import { registerBridge, type SwapProvider } from "../../../../../app/main/swap/provider.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { pages } from "../../../../../app/main/window/pages.js";
@@ -33,6 +34,8 @@ export function letGo(name: string): void {
 }
 export const EXCHANGES = "/desktop/swap/quotes";
 exchanges.behaviour.beforeAnswer = passGate;
+/** What the bridge says of its quotes beside the amounts. */
+export const bridgeTerms: Partial<SwapQuote> = { max: 2.5 };
 registerBridge({
   id: "dazodadorozur",
   name: "DazodadOrozur",
@@ -40,7 +43,12 @@ registerBridge({
   async quote({ amount, side }: { amount: number; side: string }) {
     await passGate("bridge");
     if (side === "receive") throw new Error("not supported");
-    return { provider: "dazodadorozur", amountFrom: amount, amountTo: amount * 50_000, max: 2.5 };
+    return {
+      provider: "dazodadorozur",
+      amountFrom: amount,
+      amountTo: amount * 50_000,
+      ...bridgeTerms,
+    };
   },
 } as unknown as SwapProvider);
 
@@ -52,6 +60,8 @@ pages.init({
 
 /** What was asked of the providers. */
 export const asked: QuotesRequest[] = [];
+/** How often the cost of a deposit was asked for. */
+export const gas = { asked: 0 };
 /** By ticker. */
 export const prices: Record<string, number> = {};
 /** The tickers whose price isn't believed yet. */
@@ -69,6 +79,10 @@ Object.assign(globalThis, {
       return () => listeners.delete(listener);
     },
     priceTickers: async () => ({ prices: {} }),
+    async bridgeGasEstimate() {
+      gas.asked++;
+      return { costWei: "5000000000000000" };
+    },
   },
 });
 

@@ -2,12 +2,26 @@ import assert from "node:assert/strict";
 import { afterEach, beforeEach, test } from "node:test";
 import { exchanges } from "../../../../support/swap-exchanges.js";
 import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
+import type { InnerSwaps } from "../../../../../app/renderer/lib/swap-view/form/inner-swaps.js";
 import { SwapRequestError } from "../../../../../app/renderer/lib/swap/providers.js";
 import { BTC_ASSET, ETH_ASSET } from "../../../../../app/renderer/lib/swap/swap-assets.js";
-import { asked, doubted, EXCHANGES, hold, letGo, openForm, prices } from "./form-page.js";
+import {
+  asked,
+  bridgeTerms,
+  doubted,
+  EXCHANGES,
+  gas,
+  hold,
+  letGo,
+  openForm,
+  prices,
+} from "./form-page.js";
 
 const TIMEOUT = { timeout: 30_000 };
 const ZANO_ADDRESS = "ZxD-somebody";
+
+/** On a page that has them, for a pair that leaves its network. */
+const NO_INNER_SWAPS = { covers: () => false, onChange: () => {} } as unknown as InnerSwaps;
 
 const hasQuotes = ({ quotes }: SwapFormFigures) => quotes.rows.length > 0 && !quotes.isLoading;
 const amounts = ({ from, to }: SwapFormFigures) => [from.amount, to.amount];
@@ -24,6 +38,7 @@ afterEach(() => {
   exchanges.behaviour.answers = {};
   exchanges.behaviour.habits = {};
   doubted.clear();
+  delete bridgeTerms.requiresExternalWallet;
   letGo("bridge");
   letGo(EXCHANGES);
 });
@@ -205,6 +220,50 @@ test(
       form.started.map(({ quote }) => quote.provider),
       ["exolix", "dazodadorozur"],
     );
+  },
+);
+
+test("without a price, the way back from dollars stays open", TIMEOUT, async () => {
+  const form = openForm();
+  form.actions.toggleDollars();
+  form.actions.typeAmount("send", "600");
+  await form.until(hasQuotes);
+  delete prices.BTC;
+  form.walletChanged();
+  const { from } = form.getFigures();
+  assert.deepEqual([from.amount, from.isInDollars, from.areDollarsOff], ["600", true, false]);
+  assert.match(from.worth, /^Waiting for the dollar price of BTC/);
+  form.actions.toggleDollars();
+  const coins = form.getFigures().from;
+  assert.deepEqual([coins.amount, coins.isInDollars, coins.worth], ["", undefined, ""]);
+});
+
+test("choosing a deposit that the user signs asks what its gas costs", TIMEOUT, async () => {
+  bridgeTerms.requiresExternalWallet = "ethereum";
+  prices.ETH = 3000;
+  hold("bridge");
+  const form = openForm();
+  form.actions.typeAmount("send", "0.1");
+  await form.until(({ quotes }) => quotes.rows.length > 0);
+  letGo("bridge");
+  await form.until(hasQuotes);
+  assert.equal(gas.asked, 0);
+  form.actions.selectQuote("dazodadorozur");
+  await form.until(({ quotes }) => quotes.rows.at(-1)!.terms.endsWith("≈ $15.00 gas"));
+});
+
+test(
+  "beside swaps of the page's own network, others tell their rate and limit, too",
+  TIMEOUT,
+  async () => {
+    const form = openForm({ inner: NO_INNER_SWAPS });
+    const tell = () => form.getFigures().terms.map(({ label, value }) => `${label} ${value}`);
+    assert.deepEqual(tell(), ["Rate —"]);
+    form.actions.typeAmount("send", "0.1");
+    await form.until(hasQuotes);
+    assert.deepEqual(tell(), ["Rate 1 BTC ≈ 59,700 qUSD"]);
+    form.actions.selectQuote("dazodadorozur");
+    assert.deepEqual(tell(), ["Rate 1 BTC ≈ 50,000 qUSD", "Max 2.5 BTC"]);
   },
 );
 
