@@ -60,6 +60,11 @@ export function findCuratedAsset(
   return findAssetByKey(assetKey({ coin, network }), assets);
 }
 
+/** As people call it: the name of its own coin. "" for a network whose coin has another code. */
+export function networkName(network: string): string {
+  return findAssetByKey(assetKey({ coin: network, network }), CURATED_EXTERNAL_ASSETS)?.name ?? "";
+}
+
 /** Swapped on the Zano network itself; providers make every other swap. */
 export function isNativePair(a: SwapAsset, b: SwapAsset): boolean {
   return isNative(a) && isNative(b);

@@ -5,7 +5,7 @@ import type { Chain } from "../../../bridge/networks.js";
 import { renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { IconButton } from "../ui/icon-button.js";
-import { assetKey, PICKER_CHIPS, type PickerChip } from "./asset-catalogue.js";
+import { assetKey, networkName, PICKER_CHIPS, type PickerChip } from "./asset-catalogue.js";
 import { CoinMark } from "./coin-mark.js";
 import { isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
 
@@ -84,7 +84,10 @@ export function createAssetPicker({ title, pinned, items, onSelect }: AssetPicke
     const query = search.trim().toLowerCase();
     const isShown = (asset: SwapAsset) =>
       !excludeKeys?.has(assetKey(asset)) && matchesSearch(asset, query) && chip.matches(asset);
-    const general = nativeOnly ? [] : items().filter(isShown);
+    // A coin comes before the tokens on its network.
+    const general = (nativeOnly ? [] : items().filter(isShown)).toSorted(
+      (a, b) => Number(isNamed(b, query)) - Number(isNamed(a, query)),
+    );
     const sections: AssetSection[] = [
       ...pinned.map((section) => ({ ...section, items: section.items.filter(isShown) })),
       { label: "All assets", items: general.slice(0, rowLimit) },
@@ -219,10 +222,15 @@ function AssetRows({ label, items, accent, constraints, onChoose }: AssetRowsPro
 }
 
 function matchesSearch(asset: SwapAsset, query: string): boolean {
-  const { ticker, coin, name, network, networkLabel } = asset;
-  const texts = [ticker, coin, name, network, networkLabel];
-  return texts.some((text) => text.toLowerCase().includes(query));
+  const { network, networkLabel } = asset;
+  return isNamed(asset, query) || isIn([network, networkLabel, networkName(network)], query);
 }
+
+const isNamed = ({ ticker, coin, name }: SwapAsset, query: string) =>
+  isIn([ticker, coin, name], query);
+
+const isIn = (texts: readonly string[], query: string) =>
+  texts.some((text) => text.toLowerCase().includes(query));
 
 function isPickable(asset: SwapAsset, constraints: PickerConstraints): boolean {
   const { disabledKeys, nativeOnly, hideWrapped } = constraints;

@@ -80,7 +80,7 @@ test("what can't be swapped for the other asset is not offered, or says why it c
 test("an asset is found by its name or network, and Enter chooses the first one", async () => {
   await openPicker();
   const cases = [
-    ["tron", "All", "All assets: TRX Tron"],
+    ["tron", "All", "All assets: TRX Tron, USDT TRC20"],
     [" TRC20 ", "All", "All assets: USDT TRC20"],
     ["", "Tron", "All assets: USDT TRC20, TRX Tron"],
     ["dollar", "Stablecoins", "Zano Network: qUSD Zano"],
