@@ -2,7 +2,7 @@
 import { NATIVE_PROVIDER_NAME } from "../../../../bridge/native-provider.js";
 import { NETWORKS } from "../../../../bridge/networks.js";
 import { describeDoubt } from "../../amounts/known-price.js";
-import { formatSwapAmount } from "../../swap/amounts.js";
+import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { quotedFigure, quoteFeeText } from "../../swap/quote-rows.js";
 import { swapShortfallNote } from "../../swap/spendable.js";
@@ -13,7 +13,14 @@ import type { QuoteList, QuoteRow, SideFigures, SwapFormFigures } from "./figure
 import { priceOf, type FormReading, type FormState, type GoodQuote } from "./form-reading.js";
 import type { InnerFigures } from "./inner-swaps.js";
 import type { PairSide } from "./pair-rules.js";
-import { ceilingOf, checkQuote, isDollarCoin, type StartCheck } from "./start-check.js";
+import {
+  ceilingOf,
+  checkQuote,
+  isAboveCeiling,
+  isBelowMin,
+  isDollarCoin,
+  type StartCheck,
+} from "./start-check.js";
 
 export interface FormSurroundings {
   page: SwapPage;
@@ -181,10 +188,11 @@ function checkInner(
 }
 
 function describeQuotes(
-  { pair, problem }: FormState,
+  state: FormState,
   reading: FormReading,
   surroundings: FormSurroundings,
 ): QuoteList {
+  const { pair, problem } = state;
   const { typed, direction, isLoading, inner } = reading;
   const hint =
     direction === "out"
@@ -193,7 +201,7 @@ function describeQuotes(
   const describeRows = () =>
     inner
       ? describeInnerRow(reading, pair.to.ticker, surroundings.page)
-      : reading.rows.map((row) => describeRow(row, pair, reading, surroundings));
+      : reading.rows.map((row, index) => describeRow(row, index, state, reading, surroundings));
   return {
     hint: typed ? "" : hint,
     rows: typed ? describeRows() : [],
@@ -217,21 +225,30 @@ function describeInnerRow(
 
 function describeRow(
   row: GoodQuote,
-  pair: FormState["pair"],
-  { rowSide, price, quote, best, haveAllAnswered }: FormReading,
+  index: number,
+  state: FormState,
+  { typed, rowSide, price, quote, haveAllAnswered }: FormReading,
   surroundings: FormSurroundings,
 ): QuoteRow {
+  const { pair } = state;
   const figure = quotedFigure(row, rowSide);
   const side = rowSide === "receive" ? "from" : "to";
   const amount = `${formatSwapAmount(figure)} ${pair[side].ticker}`;
+  const send = state.side === "receive" ? plainDecimal(row.amountFrom) : typed;
   return {
     provider: row.provider,
-    terms: describeRowTerms(row, surroundings),
+    terms: describeMissedLimit(row, send, pair.from) || describeRowTerms(row, surroundings),
     amount: rowSide === "receive" ? `Send ${amount}` : amount,
     worth: formatApproxUsd(figure, price[side]),
-    badge: haveAllAnswered && row === best ? "Best rate" : "",
+    badge: haveAllAnswered && index === 0 ? "Best rate" : "",
     isSelected: row === quote,
   };
+}
+
+function describeMissedLimit(row: GoodQuote, send: string, { ticker }: SwapAsset): string {
+  if (isBelowMin(row, send)) return `Min ${formatSwapAmount(row.min)} ${ticker}`;
+  const isTooMuch = isAboveCeiling(row, send);
+  return isTooMuch ? `Max ${formatSwapAmount(Number(ceilingOf(row)))} ${ticker}` : "";
 }
 
 function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): string {

@@ -7,10 +7,10 @@ import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
 import { quotedFigure } from "../../swap/quote-rows.js";
 import type { SwapHolding, SwapPage } from "../page.js";
 import { coinsOfDollars, coinsOfText } from "./amount-text.js";
-import { findBestQuote, findReducedAmount } from "./best-quote.js";
 import type { InnerFigures, InnerProgress } from "./inner-swaps.js";
 import type { AnswerState } from "./latest-answer.js";
 import type { AssetPair, SwapDirection } from "./pair-rules.js";
+import { findReducedAmount, sortByLimits } from "./provider-limits.js";
 
 export interface FormState {
   pair: AssetPair;
@@ -62,15 +62,13 @@ export interface FormReading {
   typed: string;
   send: string;
   receive: string;
-  /** Those that can be chosen, and the side for which they were asked. */
+  /** Those that can be chosen, the best that takes the amount first, and the side for which they were asked. */
   rows: GoodQuote[];
   rowSide: SwapSide;
   /** Before all have answered nobody knows whose rate is the best. */
   haveAllAnswered: boolean;
   /** The selected one. None while the provider that the user chose hasn't answered. */
   quote?: GoodQuote;
-  /** The form's own choice. */
-  best?: GoodQuote;
   /** What to send instead of an amount that is too much for every provider, or "". */
   reduced: string;
   /** The stablecoin's bridge carries the pair, but was asked for a fixed rate, which it never has. */
@@ -106,22 +104,24 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const { answered, isLoading } = answers.quotes;
   const rowSide = answered?.question.side ?? side;
   const answer = answered?.answer ?? [];
-  const rows = answer.filter((row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0);
+  const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
+  const rows = sortByLimits(
+    answer.filter((row): row is GoodQuote => row.ok && quotedFigure(row, rowSide) > 0),
+    sendOf,
+  );
   // Of a pair that it doesn't carry, the bridge has no row at all.
   const isBridgeLeftOut =
     answered?.question.rateType === "fixed" &&
     answer.some(({ provider, ok }) => provider === NATIVE_PROVIDER_ID && !ok);
-  const sendOf = (row?: GoodQuote) => (side === "send" ? typed : plainDecimal(row?.amountFrom));
-  const best = findBestQuote(rows, sendOf);
   const early = answered?.question === state.early?.question && state.early?.provider;
   const wanted = rows.find(({ provider }) => provider === (state.provider || early));
-  const quote = wanted ?? (isLoading && state.provider ? undefined : best);
+  const quote = wanted ?? (isLoading && state.provider ? undefined : rows[0]);
   const send = sendOf(quote);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);
   const haveAllAnswered = Boolean(answered?.isWhole);
   const isOutdated = isLoading && (!answered || answered.isOutdated === true);
   const reduced = side === "send" && !isLoading ? findReducedAmount(answer, typed) : "";
-  const offers = { rows, rowSide, haveAllAnswered, quote, best, reduced, isBridgeLeftOut };
+  const offers = { rows, rowSide, haveAllAnswered, quote, reduced, isBridgeLeftOut };
   return { ...common, ...offers, send, receive, isLoading, isOutdated };
 }
 

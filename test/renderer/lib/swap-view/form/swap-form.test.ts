@@ -352,10 +352,13 @@ test("a narrow limit holds for its provider alone", TIMEOUT, async () => {
   form.actions.useMax();
   const all = await form.until(hasQuotes);
   assert.deepEqual([all.from.amount, all.start.isEnabled], ["3", true]);
-  assert.match(rows(all), /^exolix .*, \*changenow /);
   assert.deepEqual(
-    all.quotes.rows.map(({ badge }) => badge),
-    ["", "Best rate", ""],
+    all.quotes.rows.map(({ provider, terms, badge }) => [provider, terms, badge]),
+    [
+      ["changenow", "1% fee · ~10 min", "Best rate"],
+      ["dazodadorozur", "Max 2.5 BTC", ""],
+      ["exolix", "Max 0.01 BTC", ""],
+    ],
   );
   form.actions.selectQuote("exolix");
   const { from, note, start } = form.getFigures();

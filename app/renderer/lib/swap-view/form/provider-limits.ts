@@ -1,20 +1,20 @@
-// Which quote the form takes when the user hasn't chosen one, and how much can be swapped at all.
+// What the providers' limits make of an amount to send.
 import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
 import { exceedsBy } from "../../swap/amounts.js";
 import type { GoodQuote } from "./form-reading.js";
 import { ceilingOf, isAboveCeiling, isBelowMin } from "./start-check.js";
 
-/** The first of those that take the amount, or else the one whose limits are the nearest. */
-export function findBestQuote(
+/** Those that take the amount stay in front, and the others follow, the nearest limit first. */
+export function sortByLimits(
   rows: readonly GoodQuote[],
   sendOf: (row: GoodQuote) => string,
-): GoodQuote | undefined {
+): GoodQuote[] {
   const missOf = (row: GoodQuote) => {
     const send = sendOf(row);
     if (isBelowMin(row, send)) return row.min / Number(send);
     return isAboveCeiling(row, send) ? Number(send) / row.max : 1;
   };
-  return rows.toSorted((a, b) => missOf(a) - missOf(b))[0];
+  return rows.toSorted((a, b) => missOf(a) - missOf(b));
 }
 
 /** The most that any provider takes; "" when one takes the whole amount, or none takes any. */
