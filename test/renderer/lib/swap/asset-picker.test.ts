@@ -15,8 +15,8 @@ declare global {
 
 let page: Page;
 
-async function openPicker(chain = "zano", theme = "dark"): Promise<void> {
-  page = await openPage(`${chain}/index.html`, { storage: { "qw.theme.pref": theme } });
+async function openPicker(chain = "zano", theme = "dark", answers = {}): Promise<void> {
+  page = await openPage(`${chain}/index.html`, { answers, storage: { "qw.theme.pref": theme } });
   await loadModule(page, "../../test/renderer/lib/swap/asset-picker-modules.ts", "assets");
   await page.evaluate(() => {
     Object.assign(globalThis, { chosen: [], tokens: [] });
@@ -102,6 +102,23 @@ test("an asset is found by its name or network, and Enter chooses the first one"
   await page.evaluate(() => picker.open({ excludeKeys: new Set(["ZANO:ZANO"]) }));
   await page.keyboard.press("Enter");
   assert.deepEqual((await readOpening()).chosen.at(-1), ["qUSD", false]);
+});
+
+test("a coin without a picture of its own gets the one that is looked up, or its letter", async () => {
+  const dataUrl = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg'/>";
+  const readMarks = async () => {
+    await page.keyboard.type("on");
+    await clickChip("Tron");
+    return page.$$eval(".pickerRow .coin", (marks) =>
+      marks.map((mark) => mark.getAttribute("src")),
+    );
+  };
+  await openPicker("zano", "dark", { zavarCoinIcon: { ok: true, dataUrl } });
+  const [tron, dollar] = await readMarks();
+  assert.equal(tron, dataUrl);
+  assert.match(dollar!, /usdt.svg$/);
+  await openPicker();
+  assert.equal((await readMarks())[0], null);
 });
 
 test("the dialog closes without a choice", async () => {

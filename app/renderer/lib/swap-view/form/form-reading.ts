@@ -28,8 +28,8 @@ export interface FormState {
   isReduced: boolean;
   /** The one that the user chose; "" leaves the choice to the form. */
   provider: string;
-  /** The form's choice before all had answered, kept for a user who was about to start with it. */
-  early?: { question: QuoteQuestion; provider: string };
+  /** The form's choice that a user has started with, or was about to, while better quotes came. */
+  kept?: { question: QuoteQuestion; provider: string };
   payout: { address: string; memo: string; error: string };
   refund: { address: string; error: string; isOpen: boolean };
   /** How the last attempt to start ended. */
@@ -113,8 +113,8 @@ export function readForm(page: SwapPage, state: FormState, answers: FormAnswers)
   const isBridgeLeftOut =
     answered?.question.rateType === "fixed" &&
     answer.some(({ provider, ok }) => provider === NATIVE_PROVIDER_ID && !ok);
-  const early = answered?.question === state.early?.question && state.early?.provider;
-  const wanted = rows.find(({ provider }) => provider === (state.provider || early));
+  const kept = answered?.question === state.kept?.question ? state.kept?.provider : undefined;
+  const wanted = rows.find(({ provider }) => provider === (state.provider || kept));
   const quote = wanted ?? (isLoading && state.provider ? undefined : rows[0]);
   const send = sendOf(quote);
   const receive = side === "receive" ? typed : plainDecimal(quote?.amountTo);

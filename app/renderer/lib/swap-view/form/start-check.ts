@@ -32,6 +32,7 @@ export interface QuoteCheck {
 
 /** From so much on, the bridge's flat fee is worth a note. */
 const NOTED_FEE_PCT = 1;
+const REDUCED_TEXT = "The amount was reduced: no provider takes more at once.";
 const DOLLAR_COINS = ["QUSD", "USDT", "USDC", "DAI"];
 
 export function checkQuote(check: QuoteCheck): StartCheck {
@@ -47,7 +48,7 @@ export function checkQuote(check: QuoteCheck): StartCheck {
     const note = `${name} needs a refund address on the network you're sending from.`;
     return { note, canStart: false };
   }
-  const notes = [describeReduction(check), describeCost(quote, check)].filter(Boolean);
+  const notes = [check.isReduced && REDUCED_TEXT, describeCost(quote, check)].filter(Boolean);
   return { note: notes.join(" ") || range, canStart: true };
 }
 
@@ -77,12 +78,6 @@ function describeRange(quote: GoodQuote, { ticker, priceUsd }: QuoteCheck): stri
     return [`${bound} ${formatSwapAmount(limit)} ${ticker}${worth && ` (${worth})`}`];
   };
   return [...describe("Min", quote.min), ...describe("Max", Number(ceilingOf(quote)))].join(" — ");
-}
-
-function describeReduction({ isReduced, send, ticker }: QuoteCheck): string {
-  if (!isReduced) return "";
-  const limit = `${formatSwapAmount(Number(send))} ${ticker}`;
-  return `No provider takes more than ${limit} at once, so the amount was reduced.`;
 }
 
 /** Costs that the user may not expect. They don't hold him up. */

@@ -131,18 +131,23 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
   }
 
   function takeQuotes(): void {
+    if (held) return onChange();
     const { quote, send, isLoading } = read();
-    const { answered } = quotes.getAnswers().quotes;
     if (isLoading) {
-      const { question } = answered ?? {};
-      state.early = quote && question && { question, provider: quote.provider };
+      keepQuote();
     } else {
       // A better quote that comes late doesn't replace the one that the user is about to press.
-      if (!isAboutToStart()) state.early = undefined;
+      if (!isAboutToStart()) state.kept = undefined;
       // The choice holds as long as its provider takes the amount.
       if (quote?.provider !== state.provider || !isInRange(quote, send)) state.provider = "";
     }
     refresh();
+  }
+
+  function keepQuote(): void {
+    const { answered } = quotes.getAnswers().quotes;
+    const { quote } = read();
+    state.kept = quote && answered && { question: answered.question, provider: quote.provider };
   }
 
   /** Nothing that the user does is taken while a swap is being made. */
@@ -277,6 +282,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
     if (payout.error || refund.error) return onChange();
 
     const wallet = getOpenWallet();
+    keepQuote();
     hold("Creating swap…");
     try {
       const ownAddress = page.wallet.getAddress() || (await page.wallet.loadAddress());

@@ -388,8 +388,7 @@ test(
     assert.equal(form.getFigures().from.amount, "2.5");
     const reduced = await form.until(hasQuotes);
     assert.equal(reduced.start.isEnabled, true);
-    const note = "No provider takes more than 2.5 BTC at once, so the amount was reduced.";
-    assert.equal(reduced.note.text, note);
+    assert.equal(reduced.note.text, "The amount was reduced: no provider takes more at once.");
     form.actions.typeAmount("send", "2");
     assert.doesNotMatch((await form.until(hasQuotes)).note.text, /reduced/);
   },
