@@ -262,7 +262,7 @@ function describeRowTerms(row: GoodQuote, { page, gasEth }: FormSurroundings): s
   return `${fee} · ${isOwn ? "signed from this wallet" : "requires WalletConnect"} · ${gas}`;
 }
 
-/** The pages of one coin leave them to the rows and the note. */
+/** Pages that swap only with other networks show them in the rows and the note. */
 function describeTerms(
   { pair }: FormState,
   { inner, quote }: FormReading,
