@@ -74,7 +74,9 @@ export function createFormQuotes(page: SwapPage, onNews: () => void) {
       }
     },
     areOld: () => quotes.getAgeMs() > QUOTE_LIFE_MS,
-    askAgain: quotes.askAgain,
+    /** Waits for no other provider than this one. */
+    askAgain: (provider: string) =>
+      quotes.askAgain((rows) => rows.some((row) => row.ok && row.provider === provider)),
     putOffer: offers.put,
     getAnswers: (): FormAnswers => ({ quotes: quotes.getState(), offers: offers.getState() }),
   };

@@ -45,7 +45,11 @@ export function createLatestAnswer<Question, Answer>(
     setTimeout(() => void run(question, signal), delayMs);
   }
 
-  async function run(question: Question, signal: AbortSignal): Promise<void> {
+  async function run(
+    question: Question,
+    signal: AbortSignal,
+    onPart?: (answer: Answer) => void,
+  ): Promise<void> {
     const take = (next: AnswerState<Question, Answer>) => {
       if (signal.aborted) return;
       state = next;
@@ -54,8 +58,10 @@ export function createLatestAnswer<Question, Answer>(
     };
     if (signal.aborted) return;
     try {
-      const onFirst = (answer: Answer) =>
+      const onFirst = (answer: Answer) => {
         take({ answered: { question, answer, isWhole: false }, isLoading: true });
+        onPart?.(answer);
+      };
       const answer = await options.fetch(question, { signal, onFirst });
       take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
@@ -70,13 +76,21 @@ export function createLatestAnswer<Question, Answer>(
     if (!isLoading || (answered && !answered.isOutdated)) current = "";
   }
 
-  /** Settles once the question that was answered last is answered anew, or has failed. */
-  async function askAgain(): Promise<void> {
+  /**
+   * Asks the question that was answered last once more. Settles as soon as a part of the new answer is enough, or
+   * nothing more comes.
+   */
+  async function askAgain(isEnough: (answer: Answer) => boolean): Promise<void> {
     const { answered } = state;
     if (!answered) return;
     const signal = begin(answered.question);
     state = { answered, isLoading: true };
-    await run(answered.question, signal);
+    await new Promise<void>((resolve) => {
+      const onPart = (answer: Answer) => {
+        if (isEnough(answer)) resolve();
+      };
+      void run(answered.question, signal, onPart).then(resolve);
+    });
   }
 
   function getAgeMs(): number {

@@ -301,7 +301,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
         refundAddress: direction === "out" ? ownAddress : refund.address.trim(),
       };
       if (quotes.areOld()) {
-        await quotes.askAgain();
+        await quotes.askAgain(quote!.provider);
         if (getOpenWallet() !== wallet) return;
         const renewed = read().quote;
         // The form says by itself why there is no quote any more, or why it can't be taken up.

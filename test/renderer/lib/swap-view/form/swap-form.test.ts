@@ -223,6 +223,27 @@ test(
   },
 );
 
+test(
+  "a quote that has aged is renewed without waiting for a silent service",
+  TIMEOUT,
+  async (t) => {
+    let now = 0;
+    t.mock.method(performance, "now", () => now);
+    const form = openForm();
+    form.actions.typePayout({ address: ZANO_ADDRESS });
+    form.actions.typeAmount("send", "0.1");
+    await form.until(hasQuotes);
+    form.actions.selectQuote("dazodadorozur");
+
+    now += 60_001;
+    hold(EXCHANGES);
+    form.actions.start();
+    await form.until(({ isHeld }) => !isHeld);
+    assert.equal(form.started[0]?.quote.provider, "dazodadorozur");
+    letGo(EXCHANGES);
+  },
+);
+
 test("without a price, the way back from dollars stays open", TIMEOUT, async () => {
   const form = openForm();
   form.actions.toggleDollars();
