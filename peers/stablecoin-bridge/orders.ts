@@ -19,6 +19,14 @@ export interface SwapSession {
   createdAt: number;
 }
 
+interface Arrival {
+  qusd: number;
+  /** In epoch milliseconds. */
+  at: number;
+  /** The payment on Zano, where there was a real one. */
+  hash?: string;
+}
+
 type Fields = Record<string, unknown>;
 
 const notFound = { status: 404, message: "Not found" };
@@ -82,10 +90,11 @@ export function createOrders() {
     settlements,
     coinDeposits,
     /** qUSD arrive on a route. What becomes of them is told by changing the session. */
-    receive(paymentId: string, { qusd, at }: { qusd: number; at: number }): SwapSession {
+    receive(paymentId: string, { qusd, at, hash }: Arrival): SwapSession {
       const route = routes.get(paymentId)!;
+      const count = route.sessions.length;
       const session: SwapSession = {
-        depositTxId: hex.encode(keccak_256(Buffer.from(`${paymentId} ${route.sessions.length}`))),
+        depositTxId: hash ?? hex.encode(keccak_256(Buffer.from(`${paymentId} ${count}`))),
         destinationChain: route.given.destinationChain,
         status: 0,
         depositAmount: Math.round(qusd * 10_000),

@@ -77,7 +77,7 @@ export function followBridge({ bridge, contracts, zano, payOut }: BridgeOptions)
         if (!isOurs || seen.has(hash)) continue;
         seen.add(hash);
         const qusd = Number(output.amount) / QUSD_UNIT;
-        const session = orders.receive(paymentId, { qusd, at: Date.now() });
+        const session = orders.receive(paymentId, { qusd, at: Date.now(), hash });
         swaps.push({ told: session, payOut: () => payRoute(route, qusd) });
       }
     }

@@ -20,7 +20,8 @@ export interface SwapProvider {
   create(request: CreateRequest): Promise<SwapOrderReply>;
   /** The last check before a deposit is paid. Never fails: a fault on the way isn't a verdict. */
   payPreflight(request: SwapPair & { amount: number }): Promise<PayVerdict>;
-  status(id: string): Promise<SwapOrderReply>;
+  /** `ownDeposit` is the payment that the asking wallet made for the order, or "". */
+  status(id: string, ownDeposit: string): Promise<SwapOrderReply>;
   payoutAssets(): Promise<(PayoutAsset & { logo: string })[]>;
   /** The logo at a path of the provider's site as a data URL, kept in the folder; "" when it can't be had. */
   logoDataUrl(path: string, cacheFolder: string): Promise<string>;

@@ -1,5 +1,5 @@
 // What the bridge does once the user has chosen it: makes his order, looks at it again before it is paid, and
-// tells how far it is. Nothing is kept here; an order's id is enough to find it again.
+// tells how far it is.
 import { SIGNED_DEPOSIT_PREFIX } from "../../../bridge/native-provider.js";
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
 import { type CreateRequest, ProviderError, type SwapProvider } from "../provider.js";
@@ -34,10 +34,10 @@ export function createBridgeOrders(
     return createTokenPayout(target, request);
   }
 
-  async function status(id: string): Promise<SwapOrderReply> {
+  async function status(id: string, ownDeposit: string): Promise<SwapOrderReply> {
     if (id.startsWith("coin:")) return coinDepositStatus(parts.ask, id);
     if (id.startsWith(SIGNED_DEPOSIT_PREFIX)) return signedDepositStatus(parts.ask, id);
-    return payoutStatus(parts, id);
+    return payoutStatus(parts, id, ownDeposit);
   }
 
   return { create, payPreflight: (request) => payPreflight(parts, request), status };

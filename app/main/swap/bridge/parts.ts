@@ -2,6 +2,7 @@ import { createCoinPlans } from "./coins/plans.js";
 import { createCoinSwitches } from "./coins/switches.js";
 import { createEstimates } from "./estimates.js";
 import { createEthereumPayouts } from "./payouts/ethereum.js";
+import { createOrderDeposits } from "./payouts/order-deposits.js";
 import { createPayoutRegistry } from "./payouts/registry.js";
 import { createTronPayouts } from "./payouts/tron.js";
 import { createDepositGas } from "./stablecoins/deposit-gas.js";
@@ -30,6 +31,7 @@ export function createBridgeParts(options: BridgeOptions) {
     switches: createCoinSwitches(ask, now),
     coins: createCoinPlans(estimates),
     ethereum: createEthereumPayouts(estimates, () => registry.expire()),
+    findOrderDeposit: createOrderDeposits(),
     tron: createTronPayouts(estimates, now),
     stablecoins: createStablecoinQuotes({
       estimates,

@@ -50,10 +50,11 @@ export async function checkPayout(request: PayPreflightRequest): Promise<PayVerd
 }
 
 export async function fetchOrderStatus(request: ProviderStatusRequest): Promise<object> {
-  const { provider, id, depositHash = "" } = request;
+  const { provider, id } = request;
+  const depositHash = (request.depositHash ?? "").trim();
   if (!provider || !id) throw new Error("Missing provider or id for swap status");
-  if (provider === NATIVE_PROVIDER_ID) return requireBridge().status(String(id));
+  if (provider === NATIVE_PROVIDER_ID) return requireBridge().status(String(id), depositHash);
   return swap2Fetch("/swap/status", {
-    query: { provider, id: String(id), depositHash: depositHash.trim() },
+    query: { provider, id: String(id), depositHash },
   });
 }

@@ -28,8 +28,8 @@ async function orderOf(...given: Parameters<typeof create>): Promise<SwapOrderRe
   return order;
 }
 
-async function statusOf(id: string) {
-  const answer = await request("swap2:status", { provider, id });
+async function statusOf(id: string, depositHash = "") {
+  const answer = await request("swap2:status", { provider, id, depositHash });
   return answer.ok ? (answer.data as SwapOrderReply) : answer;
 }
 
@@ -192,6 +192,56 @@ test("an earlier payment to the same address never passes for that of a new orde
   // An order isn't kept from the user because the bridge can't tell of earlier ones.
   standIn.failures["/swap-route"] = "resets";
   await orderOf("QUSD/ZANO USDC/ETH", 50, address);
+});
+
+test("orders that pay out to the same address each follow their own deposit", async () => {
+  const address = `0x${"34".repeat(20)}`;
+  const open = async () => (await orderOf("QUSD/ZANO USDC/ETH", 100, address)).id;
+  const [elsewhere, own, unpaid] = [await open(), await open(), await open()];
+  const paymentId = own.split("|")[0]!;
+  const pay = (qusd: number, hash?: string) =>
+    standIn.orders.receive(paymentId, { qusd, at: Date.now(), hash });
+  const follow = async (id: string, depositHash?: string) => {
+    const { status, depositHash: followed } = (await statusOf(id, depositHash)) as SwapOrderReply;
+    return [status, followed];
+  };
+
+  // This wallet pays for one of them, and another order's page is the first to ask.
+  const hash = "5a".repeat(32);
+  const name = { provider, orderId: own };
+  const begun = await request("swap:payBegin", name);
+  assert.ok(begun.ok);
+  await request("swap:payEnd", { ...name, token: begun.token, outcome: "sent", txId: hash });
+  assert.deepEqual(await follow(own, hash), ["waiting", ""]);
+  pay(200, hash).status = -1;
+  assert.deepEqual(await follow(elsewhere), ["waiting", ""]);
+  const other = pay(100);
+  assert.deepEqual(await follow(elsewhere), ["confirming", other.depositTxId]);
+  other.status = 3;
+  assert.deepEqual(await follow(unpaid), ["waiting", ""]);
+  assert.deepEqual(await follow(own, hash), ["failed", hash]);
+
+  // Another deposit, and a restart, change nothing.
+  const last = pay(50);
+  const restarted = standIn.connect();
+  const followed = [elsewhere, own, unpaid].map(async (id) => {
+    const { status, depositHash } = await restarted.status(id, id === own ? hash : "");
+    return [status, depositHash];
+  });
+  assert.deepEqual(await Promise.all(followed), [
+    ["success", other.depositTxId],
+    ["failed", hash],
+    ["confirming", last.depositTxId],
+  ]);
+});
+
+test("what the bridge says of another deposit isn't told of this one", async () => {
+  const { id } = await orderOf("QUSD/ZANO USDC/ETH", 100, `0x${"56".repeat(20)}`);
+  const session = standIn.orders.receive(id.split("|")[0]!, { qusd: 100, at: Date.now() });
+  standIn.answers["/swap-session"] = () => ({
+    payload: { ...session, depositTxId: "ee".repeat(32), status: 3 },
+  });
+  assert.ok("error" in (await statusOf(id)));
 });
 
 test("a payout that failed after the qUSD arrived tells what to ask support with", async () => {

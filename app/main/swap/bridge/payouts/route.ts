@@ -27,6 +27,8 @@ export interface SwapRoute {
   earlierDeposit: string;
 }
 
+export type RouteDeposit = Record<string, unknown> & { depositTxId: string };
+
 export async function initiateRoute(
   ask: AskBridge,
   destination: RouteDestination,
@@ -44,16 +46,16 @@ export async function initiateRoute(
     throw new ProviderError("DazodadOrozur did not return a deposit address", 502, answer);
   }
   // Most routes are new, so silence here is no reason to keep the order from the user.
-  const earlier = await findLastDeposit(ask, { paymentId, createdAt }).catch(() => null);
-  const earlierDeposit = earlier?.depositTxId ?? "";
+  const earlier = await listDeposits(ask, { paymentId, createdAt }).catch(() => []);
+  const earlierDeposit = earlier.at(-1)?.depositTxId ?? "";
   return { paymentId, integratedAddress, createdAt, earlierDeposit };
 }
 
-/** In the bridge's own fields; null before there is one. */
-export async function findLastDeposit(
+/** What has arrived on a route, oldest first, in the bridge's own fields. */
+export async function listDeposits(
   ask: AskBridge,
   { paymentId, createdAt }: Pick<SwapRoute, "paymentId" | "createdAt">,
-): Promise<(Record<string, unknown> & { depositTxId: string }) | null> {
+): Promise<RouteDeposit[]> {
   const query = createdAt > 0 ? `?after=${createdAt - CLOCK_MARGIN_MS}` : "";
   const answer = await ask(`/swap-route/${encodeURIComponent(paymentId)}${query}`);
   const { swapSessions } = envelopePayload(answer, "swap-route");
@@ -61,9 +63,13 @@ export async function findLastDeposit(
     // A login page knows nothing of deposits.
     throw new ProviderError("DazodadOrozur returned an unreadable swap route", 502);
   }
-  const last = asRecord(Array.isArray(swapSessions) ? swapSessions.at(-1) : null);
-  const depositTxId = asText(last.depositTxId);
-  return depositTxId ? { ...last, depositTxId } : null;
+  const sessions: unknown[] = Array.isArray(swapSessions) ? swapSessions : [];
+  return sessions
+    .map((session) => ({
+      ...asRecord(session),
+      depositTxId: asText(asRecord(session).depositTxId),
+    }))
+    .filter(({ depositTxId }) => depositTxId !== "");
 }
 
 /** Saved orders are followed by it. What it names beside the route tells this order's deposit from earlier ones. */

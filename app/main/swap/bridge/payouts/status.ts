@@ -8,26 +8,29 @@ import { type Coin, coinByChain } from "../coins/coins.js";
 import type { BridgeParts } from "../parts.js";
 import { mapSessionStatus } from "../progress.js";
 import { explorerForChain, normalizedOrder } from "../replies.js";
-import { envelopePayload } from "../transport.js";
-import { findLastDeposit, readRouteOrderId } from "./route.js";
+import { type AskBridge, envelopePayload } from "../transport.js";
+import { listDeposits, readRouteOrderId, type RouteDeposit } from "./route.js";
 
 /** Payouts of coins that the operator finishes by hand. */
 const COIN_MANUAL_STATUSES = [40, 41, 77];
 /** Of what was delivered, whatever the token has. */
 const DELIVERED_DECIMALS = 6;
 
-/** The id is that of an order for a route. */
-export async function payoutStatus(parts: BridgeParts, id: string): Promise<SwapOrderReply> {
+/** The id is that of an order for a route. `ownDeposit` is the payment that this wallet made for it, or "". */
+export async function payoutStatus(
+  parts: BridgeParts,
+  id: string,
+  ownDeposit: string,
+): Promise<SwapOrderReply> {
   const route = readRouteOrderId(id);
   if (!route.paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
-  const deposit = await findLastDeposit(parts.ask, route);
-  if (!deposit || deposit.depositTxId === route.earlierDeposit) {
-    return normalizedOrder({ id, status: "waiting" });
-  }
-  const { depositTxId: depositHash } = deposit;
-  const details = await parts.ask(`/swap-session/${encodeURIComponent(depositHash)}`);
-  const { payload } = envelopePayload(details, "swap-session");
-  const session = isRecord(payload) ? payload : deposit;
+  const listed = await listDeposits(parts.ask, route);
+  const ids = listed.map(({ depositTxId }) => depositTxId);
+  const arrived = ids.slice(ids.indexOf(route.earlierDeposit) + 1);
+  const depositHash = parts.findOrderDeposit(id, { ownDeposit, arrived });
+  const deposit = listed.find(({ depositTxId }) => depositTxId === depositHash);
+  if (!deposit) return normalizedOrder({ id, status: "waiting" });
+  const session = await fetchSession(parts.ask, deposit);
 
   const chain = asText(session.destinationChain).toUpperCase() || "ETHEREUM";
   const coin = coinByChain(chain);
@@ -49,6 +52,19 @@ export async function payoutStatus(parts: BridgeParts, id: string): Promise<Swap
     ...(failureMessage && { failureMessage, supportRef: depositHash }),
     raw: session,
   });
+}
+
+async function fetchSession(
+  ask: AskBridge,
+  deposit: RouteDeposit,
+): Promise<Record<string, unknown>> {
+  const { depositTxId } = deposit;
+  const details = await ask(`/swap-session/${encodeURIComponent(depositTxId)}`);
+  const { payload } = envelopePayload(details, "swap-session");
+  const session = isRecord(payload) ? payload : deposit;
+  const named = asText(session.depositTxId);
+  if (!named || named === depositTxId) return session;
+  throw new ProviderError("DazodadOrozur returned the record of another deposit", 502);
 }
 
 /** "" for a payout that hasn't failed. */
