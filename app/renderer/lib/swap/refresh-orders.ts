@@ -1,7 +1,6 @@
 // Asks the providers how a page's open orders stand, all but the one on the card, which asks for itself.
 import { createLogger } from "../logger.js";
 import type { SwapHistoryEntry } from "./history-entry.js";
-import { fileLapsedSwapOrder } from "./order/local-expiry.js";
 import type { SwapOrder } from "./order/order.js";
 import { usablePayTxId } from "./order/payment-state.js";
 import { findOrderId } from "./order/saved-order.js";
@@ -52,8 +51,7 @@ async function refreshOrder(
   });
   const order = findOpen() && store.read(orderId);
   if (!order) return false;
-  if (reply) applySwapStatusReply(order, reply);
-  else fileLapsedSwapOrder(order);
+  applySwapStatusReply(order, reply);
   const written = await store.write(order);
   return written.ok && written.changed;
 }

@@ -20,7 +20,7 @@ test("a reply brings progress, and never another deposit", () => {
     { status: "Confirming", amountTo: 3, payoutAddress: "", depositHash: HASH },
     CREATED_AT + 1,
   );
-  assert.deepEqual(first, { changed: true, conflict: null });
+  assert.deepEqual(first, { isAnswered: true, changed: true, conflict: null });
   assert.deepEqual([order.status, order.depositSeenAt], ["confirming", CREATED_AT + 1]);
 
   const late = { status: "waiting", depositAddress: "bc1other", depositHash: "none", amountTo: 0 };
@@ -35,6 +35,20 @@ test("a reply brings progress, and never another deposit", () => {
     [ADDRESS, PAYOUT, HASH, 3],
   );
   assert.equal(order.depositSeenAt, CREATED_AT + 1);
+});
+
+test("what a provider says of another order is no answer", () => {
+  const order = sampleOrder();
+  const { txId } = order;
+  const other = { id: `${txId}0`, status: "success", depositHash: HASH, payoutHash: HASH };
+  assert.equal(applySwapStatusReply(order, other, CREATED_AT).isAnswered, false);
+  assert.deepEqual(order, sampleOrder());
+  // Nor does it end an order that may have been paid while this computer was offline.
+  applySwapStatusReply(order, { id: "b2", status: "waiting" }, CREATED_AT + 25 * HOUR);
+  assert.equal(order.status, "waiting");
+  const own = { id: ` ${txId} `, status: "confirming" };
+  assert.equal(applySwapStatusReply(order, own, CREATED_AT).isAnswered, true);
+  assert.equal(order.status, "confirming");
 });
 
 test("an answer that comes after the order's end takes nothing back", () => {

@@ -1,6 +1,5 @@
 // Asks an order's provider how it stands, from when it comes onto the card until it has ended.
 import { createLogger } from "../../logger.js";
-import { fileLapsedSwapOrder } from "../../swap/order/local-expiry.js";
 import type { SwapOrder } from "../../swap/order/order.js";
 import { nameOrder, usablePayTxId } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
@@ -59,10 +58,9 @@ export function pollOrder({ getOrder, canAsk, onTick, save, onAsked }: OrderPoll
     const reply = await askProvider(getOrder());
     if (isStopped) return false;
     const order = getOrder();
-    if (reply) applySwapStatusReply(order, reply);
-    else fileLapsedSwapOrder(order);
+    const { isAnswered } = applySwapStatusReply(order, reply);
     await save(order);
-    return reply !== null;
+    return isAnswered;
   }
 
   const timer = setInterval(() => void tick(), POLL_INTERVAL_MS);

@@ -12,7 +12,7 @@ import {
   type DepositConflict,
   type SwapOrder,
 } from "./order.js";
-import { MAX_CONFLICT_FIELDS } from "./saved-order.js";
+import { findOrderId, MAX_CONFLICT_FIELDS } from "./saved-order.js";
 import { withValidHashes } from "./tx-ids.js";
 
 /** Once named, no later reply replaces them. */
@@ -29,17 +29,30 @@ const FIXED_FIELDS = [
 /** A reply that leaves them empty doesn't take back what an earlier one told. */
 const KEPT_FIELDS = ["payoutAddress", "depositHash", "payoutHash", "amountTo", "rate"] as const;
 
-/** Changes the order. `changed` tells whether that matters to its row in the history or to paying it. */
+/**
+ * Changes the order. `changed` tells whether that matters to its row in the history or to paying it. The reply is null
+ * when none came; one about another order counts as none.
+ */
 export function applySwapStatusReply(
   order: SwapOrder,
-  reply: TypedSwapReply,
+  reply: TypedSwapReply | null,
   now = Date.now(),
-): { changed: boolean; conflict: DepositConflict | null } {
-  // Nobody asks about an order that its provider has ended, so this answer is an older one that comes late.
-  if (isProviderSwapDone(order) && !order.expiredLocally) {
-    return { changed: false, conflict: order.depositConflict ?? null };
-  }
+): { isAnswered: boolean; changed: boolean; conflict: DepositConflict | null } {
   const before = describe(order);
+  const isAnswered = reply !== null && isAbout(order, reply);
+  if (!isAnswered) fileLapsedSwapOrder(order, { now });
+  // Nobody asks about an order that its provider has ended, so this answer is an older one that comes late.
+  else if (!isProviderSwapDone(order) || order.expiredLocally) takeReply(order, reply, now);
+  const changed = describe(order) !== before;
+  return { isAnswered, changed, conflict: order.depositConflict ?? null };
+}
+
+function isAbout(order: SwapOrder, reply: TypedSwapReply): boolean {
+  const id = readText(reply.id);
+  return id === "" || id === findOrderId(order);
+}
+
+function takeReply(order: SwapOrder, reply: TypedSwapReply, now: number): void {
   const differences = findDifferences(order, reply);
 
   const { networkFrom, networkTo } = recordedDeposit(order);
@@ -64,7 +77,6 @@ export function applySwapStatusReply(
   if (differences.length) addConflict(order, differences, now);
   takePayoutAsset(order, readCode(news.payoutAsset));
   fileLapsedSwapOrder(order, { isAnswered: status !== "", now });
-  return { changed: describe(order) !== before, conflict: order.depositConflict ?? null };
 }
 
 function mergeSwapEnvelope(saved: TypedSwapReply, reply: TypedSwapReply): TypedSwapReply {

@@ -241,7 +241,10 @@ test("whoever wasn't there when a deposit came to nothing finds out from its ord
   // The page was closed, and the one after it asks.
   await startWithKeptItems();
   const { card } = await deposit({ answers: ["approved", REFUSED], losesAnswer: true });
-  mock.timers.tick(15_000);
-  while (card.getOrder()?.status === "waiting") await new Promise(setImmediate);
+  while (card.getOrder()?.status === "waiting") {
+    // A question that is still open when its turn comes is left out.
+    mock.timers.tick(15_000);
+    await new Promise(setImmediate);
+  }
   assert.equal(card.getFigures()?.status.message, REFUSAL);
 });
