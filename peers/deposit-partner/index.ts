@@ -14,6 +14,8 @@ export interface DepositPartnerBehaviour {
   sendsIdsAsNumbers?: boolean;
   /** Sends addresses as a list of entries, with the coins in lower case. */
   listsAddresses?: boolean;
+  /** Asked for an account, answers with the first one that was opened. */
+  mixesUpAccounts?: boolean;
   /** Answers once this has happened. */
   waitsFor?: Promise<void>;
 }
@@ -69,7 +71,8 @@ export function createDepositPartner() {
       return openAccount(given.zano_address!, given.label!);
     }
     const [, id] = /^\w+ \/partner\/users\/(\d+)(?:\/expect-deposit)?$/.exec(route) ?? [];
-    return [...accounts.values()].find(({ user_id: known }) => known === id);
+    const known = [...accounts.values()];
+    return behaviour.mixesUpAccounts ? known[0] : known.find((account) => account.user_id === id);
   }
 
   function write(found: object): string {

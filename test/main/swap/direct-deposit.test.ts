@@ -69,6 +69,19 @@ test("accounts are told apart by ids that are too long for a number", async (t) 
   }
 });
 
+test("a wallet never gets the addresses of another one", async (t) => {
+  const partner = await startPartner(t);
+  const [first, second] = [newWallet(), newWallet()];
+  await enable(first);
+  await enable(second);
+  const before = await readStatus(second);
+  partner.behaviour.mixesUpAccounts = true;
+  const answer = await refresh(second);
+  assert.ok(!answer.ok && /another wallet/.test(answer.error), JSON.stringify(answer));
+  assert.deepEqual(await readStatus(second), before);
+  assert.ok((await refresh(first)).ok);
+});
+
 test("a refresh keeps what the partner doesn't mention, and another wallet's late account", async (t) => {
   const partner = await startPartner(t);
   const [wallet, late] = [newWallet(), newWallet()];

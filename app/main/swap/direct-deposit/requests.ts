@@ -52,6 +52,13 @@ handle(
   answering(async ({ zanoAddress }) => {
     const { address, account, path } = requireAccount(zanoAddress);
     const reply = await askPartner(path);
+    const named = toText(reply.user_id);
+    if (named && named !== account.userId) {
+      // What is sent to these addresses would be somebody else's.
+      const message =
+        "Direct Deposit service answered for another wallet. Your addresses stay as they are. Try again shortly.";
+      throw new PartnerError(message, null);
+    }
     const addresses = readDepositAddresses(reply.addresses);
     if (hasAnyAddress(addresses)) {
       const { fee, minSwapUsd, ...saved } = findAccount(address) ?? account;
