@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import path from "node:path";
-import { test } from "node:test";
+import { test, type TestContext } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { STABLECOIN_SITE_URL } from "../../app/bridge/build-settings.js";
@@ -22,7 +22,7 @@ const FRIEND = formatAddress(Buffer.alloc(64, 3));
 
 /** The bridge on an Ethereum network, where a wallet has 1 ETH and 500 USDC. */
 async function startBridge(after: (end: () => unknown) => void, dataFolder: string) {
-  const ethereum = await startEthereum();
+  const ethereum = await startEthereum({ endpoints: 2 });
   after(() => ethereum.stop());
   const bridge = await startStablecoinBridge();
   after(() => bridge.stop());
@@ -38,7 +38,7 @@ async function startBridge(after: (end: () => unknown) => void, dataFolder: stri
     ethereum: { ...ethereum.settings.ethereum, lastWalletPath: wallet.file },
   };
   const standIns = { [STABLECOIN_SITE_URL]: bridge.url };
-  return { ethereum, endpoint, bridge, contracts, options: { config, standIns } };
+  return { ethereum, wallet, bridge, contracts, options: { config, standIns } };
 }
 
 async function openSwap(page: Page, password?: string): Promise<void> {
@@ -55,7 +55,8 @@ async function enterDollars(page: Page): Promise<void> {
 
 const chooseBridge = (page: Page) => page.locator("#extQuoteList ::-p-text(DazodadOrozur)").click();
 
-test("a deposit that went out as the application died comes to its payout, and is made once", async (t) => {
+/** The application dies as it hands out a deposit of 200 USDC, which then waits for a block. */
+async function dieWhileDepositing(t: TestContext) {
   const ends: (() => unknown)[] = [];
   // The last one first: both applications work in the one folder.
   t.after(async () => {
@@ -63,7 +64,7 @@ test("a deposit that went out as the application died comes to its payout, and i
   });
   const after = (end: () => unknown) => void ends.push(end);
   const dataFolder = temporaryFolder();
-  const { ethereum, endpoint, bridge, contracts, options } = await startBridge(after, dataFolder);
+  const { ethereum, wallet, options, ...others } = await startBridge(after, dataFolder);
   async function start() {
     const setting = { ...options, ethereum, dataFolder };
     const application = await startEthereumApplication({ after }, setting);
@@ -92,29 +93,44 @@ test("a deposit that went out as the application died comes to its payout, and i
   await waitForText(page, "#extQuoteError", "now pays out 199.6 qUSD, not 220 qUSD");
   await confirm("199.6 qUSD");
   await waitForText(page, "#externalSwapCard", "Approval sent");
-  endpoint.behaviour.broadcast = { takes: true, then: "hangs" };
+  const { endpoints } = ethereum;
+  for (const { behaviour } of endpoints) behaviour.broadcast = { takes: true, then: "hangs" };
   await ethereum.mine();
   await waitForText(page, "#externalSwapCard", "Signing the bridge deposit");
   // Only what is on the disk is in the history.
   await waitForText(page, "#swapHistoryList", "200 USDC → 199.6 qUSD");
-  while (endpoint.received.length < 2) await delay(5);
+  const countSent = () => ethereum.rpc("eth_getTransactionCount", wallet.address, "pending");
+  while (Number(await countSent()) < 2) await delay(5);
   await crash();
-  delete endpoint.behaviour.broadcast;
+  for (const { behaviour } of endpoints) delete behaviour.broadcast;
+  return { ethereum, start, ...others };
+}
 
+test("a deposit that went out as the application died comes to its payout, and is made once", async (t) => {
+  const { ethereum, bridge, contracts, start } = await dieWhileDepositing(t);
   await ethereum.mine();
   const [deposit] = await contracts.deposits();
   const { uuid, zanoAddress } = deposit!.payload as Record<"uuid" | "zanoAddress", string>;
   assert.deepEqual([deposit!.amountIn, zanoAddress], [200_000_000n, FRIEND]);
   bridge.orders.settlements.set(uuid, { status: 1 });
-  const { page: later } = await start();
-  await waitForText(later, "#externalSwapCard", "Confirming on chain");
-  await later.locator("#btnExtSwapStartOver:enabled").click();
-  await later.waitForSelector("#extFromAmount");
+  const { page } = await start();
+  await waitForText(page, "#externalSwapCard", "Confirming on chain");
+  await page.locator("#btnExtSwapStartOver:enabled").click();
+  await page.waitForSelector("#extFromAmount");
   bridge.orders.settlements.set(uuid, { status: 3, amount: 199.6 });
-  await later.locator("#swapHistoryList button").click();
-  await waitForText(later, "#externalSwapCard", "Swap complete");
+  await page.locator("#swapHistoryList button").click();
+  await waitForText(page, "#externalSwapCard", "Swap complete");
   await ethereum.mine();
   assert.equal((await contracts.deposits()).length, 1);
+});
+
+test("a deposit that comes too late, after the application died, is told as failed", async (t) => {
+  const { ethereum, contracts, start } = await dieWhileDepositing(t);
+  await ethereum.rpc("evm_increaseTime", 1200);
+  await ethereum.mine();
+  assert.deepEqual(await contracts.deposits(), []);
+  const { page } = await start();
+  await waitForText(page, "#externalSwapCard", "Nothing was deposited");
 });
 
 test("the Zano page hands a deposit over to the Ethereum wallet", async (t) => {

@@ -72,7 +72,7 @@ function createSigner(signer: RunSigner, fee: BridgeFee): BridgeSigner {
   const { address: tokenAddress, symbol } = depositToken(fee.token)!;
   return {
     account: signer.address.toLowerCase(),
-    sendTransaction({ to, data, value, gas }, options) {
+    sendTransaction({ to, data, value, gas }, deposit) {
       const isApproval = to.toLowerCase() === tokenAddress.toLowerCase();
       return signer.signAndSendCall({
         to,
@@ -82,7 +82,7 @@ function createSigner(signer: RunSigner, fee: BridgeFee): BridgeSigner {
         label: isApproval ? `Approve ${symbol}` : "Bridge deposit",
         shownMaxCostWei: isApproval ? fee.approveWei : fee.depositWei,
         feeAcknowledged: fee.reasons.length > 0,
-        validUntil: options?.validUntil,
+        ...deposit,
       });
     },
     // The engine only fails when nothing was sent.

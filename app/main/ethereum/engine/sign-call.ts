@@ -33,6 +33,8 @@ export interface ContractCallRequest {
   feeAcknowledged?: boolean;
   /** When the call would begin to fail, in epoch milliseconds. */
   validUntil?: number;
+  /** Called before anything is written or sent. */
+  onSigned?: (hash: string) => void;
 }
 
 type CallPlan = Extract<EthTxPlan, { type: "call" }>;
@@ -65,7 +67,10 @@ export async function signAndSendCall(
         ...(isDeadline(validUntil) && { validUntil }),
       },
       nonceTaken: `${nameOf(label)}: another transaction was signed from this account while this one was being prepared. It was stopped before signing.`,
-      onSigned: (hash) => (takeLabelBack = addLabel(session, hash, label)),
+      onSigned(hash) {
+        takeLabelBack = addLabel(session, hash, label);
+        call.onSigned?.(hash);
+      },
     });
   } catch (error) {
     takeLabelBack?.();

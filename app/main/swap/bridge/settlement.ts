@@ -1,6 +1,6 @@
 // What the bridge credits on Zano for a deposit elsewhere.
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";
-import { findDepositFailure } from "../deposit-run/deposit-records.js";
+import { findDepositFailure } from "../deposit-run/deposit-failure.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, asText, num } from "../read-values.js";
 import { mapDepositStatus } from "./progress.js";
@@ -27,7 +27,7 @@ export async function signedDepositStatus(ask: AskBridge, id: string): Promise<S
   if (!uuid) throw new ProviderError("DazodadOrozur: missing deposit uuid", 400);
   const settlement = await findSettlement(ask, uuid);
   if (!settlement) {
-    const failureMessage = findDepositFailure(uuid);
+    const failureMessage = await findDepositFailure(uuid);
     if (!failureMessage) return normalizedOrder({ id, status: "waiting" });
     return normalizedOrder({ id, status: "failed", failureMessage });
   }

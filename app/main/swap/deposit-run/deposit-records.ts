@@ -18,6 +18,8 @@ export interface BridgeDepositEntry {
   ethAccount: string;
   /** In epoch milliseconds. */
   createdAt: number;
+  /** Missing until the deposit is signed, and for good when an outside wallet's answer got lost. */
+  depositTxHash?: string;
   /** Why nothing was deposited, for the user. Missing while that isn't certain. */
   failure?: string;
 }
@@ -33,26 +35,36 @@ export function appendBridgeDeposit(entry: BridgeDepositEntry): void {
   writeEntries([...readBridgeDeposits(), entry].slice(-MAX_ENTRIES));
 }
 
-/** For whoever asks later: the page that began the deposit may be gone. */
+/** The transaction may fail when the run that made it is long over. */
+export function noteDepositHash(uuid: string, depositTxHash: string): void {
+  note(uuid, { depositTxHash });
+}
+
+/** The page that began the deposit may be gone, and a later one asks. */
 export function noteFailedDeposit(uuid: string, failure: string): void {
+  note(uuid, { failure });
+}
+
+/** With "" for what isn't known. */
+export function findDeposit(uuid: string): { failure: string; depositTxHash: string } {
+  let entry: Record<string, unknown> = {};
+  try {
+    entry = asRecord(readBridgeDeposits().find((entry) => asRecord(entry).uuid === uuid));
+  } catch {
+    // The next question may find it.
+  }
+  return { failure: asText(entry.failure), depositTxHash: asText(entry.depositTxHash) };
+}
+
+function note(uuid: string, news: Partial<BridgeDepositEntry>): void {
   try {
     const entries = readBridgeDeposits();
     const entry = entries.find((entry) => asRecord(entry).uuid === uuid);
     if (!entry) return;
-    Object.assign(entry, { failure });
+    Object.assign(entry, news);
     writeEntries(entries);
   } catch (error) {
-    console.warn("[bridge] the end of a deposit could not be noted:", error);
-  }
-}
-
-/** "" unless it is certain that nothing was deposited. */
-export function findDepositFailure(uuid: string): string {
-  try {
-    const entry = readBridgeDeposits().find((entry) => asRecord(entry).uuid === uuid);
-    return asText(asRecord(entry).failure);
-  } catch {
-    return "";
+    console.warn("[bridge] what became of a deposit could not be noted:", error);
   }
 }
 

@@ -22,7 +22,7 @@ import { cancelled, createReceiptWait } from "../deposits/receipt-wait.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import { CHAIN_ID } from "../deposits/tokens.js";
 import { refuse, refuseAmount, refuseTarget, refuseWhileOff } from "./check-request.js";
-import { appendBridgeDeposit, noteFailedDeposit } from "./deposit-records.js";
+import { appendBridgeDeposit, noteDepositHash, noteFailedDeposit } from "./deposit-records.js";
 import { loadOwnEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
 
@@ -121,6 +121,7 @@ async function makeDeposit({
         ethAccount: signer.account,
         createdAt: Date.now(),
       }),
+    noteHash: (hash) => noteDepositHash(prepared.uuid, hash),
     async assertStillPaid() {
       const refusal = await refusePayout(request);
       if (refusal) throw new Error(refusal.error);

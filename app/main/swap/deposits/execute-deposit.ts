@@ -33,6 +33,8 @@ export interface DepositRun {
   waitForReceipt: WaitForReceipt;
   /** Puts the uuid on disk. Nothing is signed unless that went well. */
   persistUuid: (uuid: string) => Promise<void>;
+  /** Puts the deposit's hash on disk, for when nobody is there to see the transaction fail. */
+  noteHash?: (hash: string) => void;
   /** Fails once the bridge would no longer pay for the deposit. Asked when approvals have taken their time. */
   assertStillPaid?: () => Promise<void>;
   onStep?: (step: BridgeDepositStep) => void;
@@ -150,11 +152,13 @@ async function sendDeposit(
   run: DepositRun,
   { gas, encodedAt, clockLagMs }: Estimate,
 ): Promise<SentTransaction> {
-  const { prepared } = run;
+  const { prepared, noteHash: onSigned = () => {} } = run;
   const transaction = { ...prepared.depositTxFor(encodedAt), gas: hex(gas) };
   // The signer compares it with the computer's clock.
   const validUntil = prepared.depositValidUntil(encodedAt) - clockLagMs;
-  return handOver(run, "deposit", transaction, { validUntil });
+  const sent = await handOver(run, "deposit", transaction, { validUntil, onSigned });
+  onSigned(sent.hash);
+  return sent;
 }
 
 /** Throws the signer's refusal, or a `TX_UNCONFIRMED` when it may still send the transaction. */

@@ -52,6 +52,17 @@ export function createReceiptWait(
   };
 }
 
+/** For a deposit that isn't waited for any more. Null unless it is certain that it failed. */
+export async function findDepositRevert(
+  node: Pick<ReadNode, "getUrl" | "ask" | "ethRpc">,
+  own: OwnEndpoints,
+  hash: string,
+): Promise<DepositError | null> {
+  const receipt = await node.ask(RECEIPT, [hash]).catch(() => null);
+  if (!isMined(receipt) || !hasFailed(receipt)) return null;
+  return (await isFailureAgreed(node, own, hash, receipt)) ? reverted("deposit") : null;
+}
+
 export function cancelled(): DepositError {
   return new DepositError("CANCELLED", "The deposit was cancelled.");
 }

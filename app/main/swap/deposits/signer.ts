@@ -23,12 +23,19 @@ export type GivenUpFate =
   | { status: "unsent" | "stopped"; reason?: string }
   | { status: "replaced"; by: "stopped" | "other" };
 
+export interface DepositOptions {
+  /** When its contract begins to refuse the deposit's call, in epoch milliseconds of the computer's clock. */
+  validUntil: number;
+  /** Called with the hash before anything is sent, by a wallet that knows it then. */
+  onSigned: (hash: string) => void;
+}
+
 export interface BridgeSigner {
   account: string;
-  /** The deposit's call is refused by its contract after `validUntil`, in epoch milliseconds of the computer's clock. */
+  /** Given `deposit` for the deposit itself, not for its approvals. */
   sendTransaction(
     transaction: BridgeTransaction & { gas: string },
-    options?: { validUntil: number },
+    deposit?: DepositOptions,
   ): Promise<string | SentTransaction>;
   /**
    * Whether this failure of `sendTransaction` says that nothing was sent and nothing will be: the user refused,

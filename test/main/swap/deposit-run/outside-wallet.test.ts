@@ -8,6 +8,7 @@ import {
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { setConfig } from "../../../../app/main/config/config.js";
+import { findDeposit } from "../../../../app/main/swap/deposit-run/deposit-records.js";
 import { runBridgeDeposit } from "../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../app/main/swap/deposit-run/run-slot.js";
 import type { TransactionOutcome } from "../../../../app/main/swap/wallet-connect/outside-wallet.js";
@@ -34,9 +35,11 @@ const deposit = async (phone: Phone) => (await startPhone(phone))();
 test("an outside wallet approves and deposits, on Ethereum only", async () => {
   const { answer, account } = await deposit({ asksToSwitch: "yes" });
   assert.ok(answer.ok, JSON.stringify(answer));
+  const { uuid, depositTxHash } = answer.data;
   assert.equal(answer.data.account, account);
+  assert.deepEqual(findDeposit(uuid), { failure: "", depositTxHash });
   const made = (await contracts.deposits()).at(-1)!;
-  assert.deepEqual([made.payload.uuid, made.amountIn], [answer.data.uuid, 10_000_000n]);
+  assert.deepEqual([made.payload.uuid, made.amountIn], [uuid, 10_000_000n]);
   assert.equal(steps[0]?.step, "chain");
 
   const stays = await deposit({ asksToSwitch: "no" });
