@@ -64,7 +64,8 @@ async function dieWhileDepositing(t: TestContext) {
   });
   const after = (end: () => unknown) => void ends.push(end);
   const dataFolder = temporaryFolder();
-  const { ethereum, wallet, options, ...others } = await startBridge(after, dataFolder);
+  const standIns = await startBridge(after, dataFolder);
+  const { ethereum, wallet, bridge, options } = standIns;
   async function start() {
     const setting = { ...options, ethereum, dataFolder };
     const application = await startEthereumApplication({ after }, setting);
@@ -103,7 +104,7 @@ async function dieWhileDepositing(t: TestContext) {
   while (Number(await countSent()) < 2) await delay(5);
   await crash();
   for (const { behaviour } of endpoints) delete behaviour.broadcast;
-  return { ethereum, start, ...others };
+  return { ...standIns, start };
 }
 
 test("a deposit that went out as the application died comes to its payout, and is made once", async (t) => {

@@ -31,7 +31,7 @@ export function createBridgeParts(options: BridgeOptions) {
     switches: createCoinSwitches(ask, now),
     coins: createCoinPlans(estimates),
     ethereum: createEthereumPayouts(estimates, () => registry.expire()),
-    findOrderDeposit: createOrderDeposits(),
+    orderDeposits: createOrderDeposits(),
     tron: createTronPayouts(estimates, now),
     stablecoins: createStablecoinQuotes({
       estimates,

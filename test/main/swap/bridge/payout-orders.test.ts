@@ -235,6 +235,21 @@ test("orders that pay out to the same address each follow their own deposit", as
   ]);
 });
 
+test("an order doesn't take the deposit that another one waits for", async () => {
+  const address = `0x${"78".repeat(20)}`;
+  const open = async (qusd: number) => (await orderOf("QUSD/ZANO USDC/ETH", qusd, address)).id;
+  const [large, small] = [await open(200.2), await open(100)];
+  const pay = (qusd: number) =>
+    standIn.orders.receive(large.split("|")[0]!, { qusd, at: Date.now() }).depositTxId;
+  const follow = async (id: string) => ((await statusOf(id)) as SwapOrderReply).depositHash;
+  const first = pay(200.2);
+  assert.equal(await follow(small), "");
+  assert.equal(await follow(large), first);
+  // An exchange has kept its fee.
+  const second = pay(99);
+  assert.equal(await follow(small), second);
+});
+
 test("what the bridge says of another deposit isn't told of this one", async () => {
   const { id } = await orderOf("QUSD/ZANO USDC/ETH", 100, `0x${"56".repeat(20)}`);
   const session = standIn.orders.receive(id.split("|")[0]!, { qusd: 100, at: Date.now() });

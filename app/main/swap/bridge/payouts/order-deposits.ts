@@ -6,47 +6,79 @@ import { NATIVE_PROVIDER_ID } from "../../../../bridge/native-provider.js";
 import { desktop } from "../../../../shell/index.js";
 import { writeFileAtomic } from "../../../atomic-file.js";
 import { payRecords } from "../../payments/all-pay-records.js";
-import { asRecord, asText } from "../../read-values.js";
+import { asRecord, asText, num } from "../../read-values.js";
+import { readRouteOrderId } from "./route.js";
 
-/** An order that was paid from elsewhere, with the deposit that it took. */
-interface TakenDeposit {
+interface PayoutOrder {
   orderId: string;
+  /** The qUSD that it asks for. */
+  amount: number;
+  /** The deposit that it took, paid from elsewhere; "" while there is none. */
   depositTxId: string;
 }
 
+export interface ArrivedDeposit {
+  depositTxId: string;
+  /** In qUSD. */
+  amount: number;
+}
+
 const FILE = "bridge-payouts.json";
-const MAX_ENTRIES = 200;
+const MAX_ORDERS = 500;
 
 export function createOrderDeposits() {
-  let known: TakenDeposit[] | null = null;
-  const read = () => (known ??= readTaken(fileOf()));
+  let known: PayoutOrder[] | null = null;
+
+  function keep(order: PayoutOrder): void {
+    const others = (known ??= readOrders()).filter(({ orderId }) => orderId !== order.orderId);
+    known = [...others, order].slice(-MAX_ORDERS);
+    save(known);
+  }
 
   /**
    * The order's deposit, or "" while it has none. A payment that this application made belongs to the order that it
-   * was made for. Any other order takes the first of `arrived`, oldest first, that no order has, and keeps it.
+   * was made for. Any other order takes one of `arrived`, oldest first, that no order has, and keeps it.
    */
-  return function findOrderDeposit(
+  function findOrderDeposit(
     orderId: string,
-    { ownDeposit, arrived }: { ownDeposit: string; arrived: readonly string[] },
+    { ownDeposit, arrived }: { ownDeposit: string; arrived: readonly ArrivedDeposit[] },
   ): string {
     const paid = new Map(findOwnPayments());
     if (ownDeposit) paid.set(ownDeposit, orderId);
     const own = [...paid].find(([, payer]) => payer === orderId);
     if (own) return own[0];
 
+    const orders = (known ??= readOrders());
+    const order = orders.find((other) => other.orderId === orderId);
     // Another order's payment may have been taken before its wallet had named it.
-    const taken = read().filter(({ depositTxId }) => !paid.has(depositTxId));
-    const kept = taken.find((entry) => entry.orderId === orderId);
-    if (kept) return kept.depositTxId;
-    const isFree = (id: string) =>
-      !paid.has(id) && taken.every((entry) => entry.depositTxId !== id);
-    const depositTxId = arrived.find(isFree);
-    if (!depositTxId) return "";
-    known = [...taken, { orderId, depositTxId }].slice(-MAX_ENTRIES);
-    save(known);
-    return depositTxId;
+    if (order?.depositTxId && !paid.has(order.depositTxId)) return order.depositTxId;
+
+    const amount = order?.amount ?? 0;
+    const taken = new Set([...paid.keys(), ...orders.map(({ depositTxId }) => depositTxId)]);
+    const free = arrived.filter(({ depositTxId }) => !taken.has(depositTxId));
+    const payers = new Set(paid.values());
+    const awaited = orders
+      .filter((other) => isSameRoute(other.orderId, orderId) && !other.depositTxId)
+      .filter((other) => other !== order && !payers.has(other.orderId))
+      .map((other) => other.amount);
+    const found =
+      free.find((deposit) => deposit.amount === amount) ??
+      // Whichever order is asked about first must not take what another one waits for.
+      free.find((deposit) => !awaited.includes(deposit.amount));
+    if (!found) return "";
+    keep({ orderId, amount, depositTxId: found.depositTxId });
+    return found.depositTxId;
+  }
+
+  return {
+    findOrderDeposit,
+    /** To be called for each new order. */
+    awaitDeposit: (orderId: string, amount: number) => keep({ orderId, amount, depositTxId: "" }),
   };
 }
+
+const isSameRoute = (one: string, other: string) =>
+  readRouteOrderId(one).paymentId === readRouteOrderId(other).paymentId;
 
 /** By transaction. */
 function findOwnPayments(): [txId: string, orderId: string][] {
@@ -57,11 +89,12 @@ function findOwnPayments(): [txId: string, orderId: string][] {
 
 const fileOf = () => path.join(desktop.getFolder("userData"), FILE);
 
-function readTaken(file: string): TakenDeposit[] {
+function readOrders(): PayoutOrder[] {
   try {
-    const entries: unknown = JSON.parse(readFileSync(file, "utf8"));
+    const entries: unknown = JSON.parse(readFileSync(fileOf(), "utf8"));
     return (Array.isArray(entries) ? entries : []).map(asRecord).map((entry) => ({
       orderId: asText(entry.orderId),
+      amount: num(entry.amount),
       depositTxId: asText(entry.depositTxId),
     }));
   } catch (error) {
@@ -72,9 +105,9 @@ function readTaken(file: string): TakenDeposit[] {
 }
 
 /** Until the next start, what is known here is enough. */
-function save(taken: TakenDeposit[]): void {
+function save(orders: PayoutOrder[]): void {
   try {
-    writeFileAtomic(fileOf(), JSON.stringify(taken, null, 2), { ownerOnly: true });
+    writeFileAtomic(fileOf(), JSON.stringify(orders, null, 2), { ownerOnly: true });
   } catch (error) {
     console.warn(`[bridge] ${FILE} could not be written:`, error);
   }

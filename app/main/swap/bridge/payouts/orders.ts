@@ -23,7 +23,7 @@ interface Price {
 const fresh = true;
 
 export function createPayoutOrders(parts: BridgeParts) {
-  const { ask, now, switches, coins, ethereum, tron } = parts;
+  const { ask, now, switches, coins, ethereum, tron, orderDeposits } = parts;
 
   async function createTokenPayout(target: PayoutTarget, wish: Wish): Promise<SwapOrderReply> {
     const { symbol, chain, address } = target;
@@ -35,7 +35,7 @@ export function createPayoutOrders(parts: BridgeParts) {
       destinationAccount,
       destinationAsset: isTron ? address : address.toLowerCase(),
     };
-    const order = await openOrder(destination, symbol);
+    const order = await openOrder(destination, symbol, amounts.amount);
     return {
       ...order,
       ...amounts,
@@ -56,8 +56,7 @@ export function createPayoutOrders(parts: BridgeParts) {
       destinationAsset: symbol,
     };
     return {
-      ...(await openOrder(destination, symbol)),
-      amount: plan.amountIn,
+      ...(await openOrder(destination, symbol, plan.amountIn)),
       amountTo: plan.estimate.estimatedOutput,
       payoutAsset: symbol,
     };
@@ -81,12 +80,19 @@ export function createPayoutOrders(parts: BridgeParts) {
     return { amount: amountIn, amountTo: estimate.estimatedOutput };
   }
 
-  async function openOrder(destination: RouteDestination, symbol: string): Promise<SwapOrderReply> {
+  async function openOrder(
+    destination: RouteDestination,
+    symbol: string,
+    amount: number,
+  ): Promise<SwapOrderReply> {
     const route = await initiateRoute(ask, destination, now);
     const { paymentId, integratedAddress, createdAt } = route;
+    const id = routeOrderId(route);
+    orderDeposits.awaitDeposit(id, amount);
     return normalizedOrder({
-      id: routeOrderId(route),
+      id,
       status: "waiting",
+      amount,
       depositAddress: integratedAddress,
       payoutAddress: destination.destinationAccount,
       raw: {

@@ -25,16 +25,18 @@ export async function payoutStatus(
   const route = readRouteOrderId(id);
   if (!route.paymentId) throw new ProviderError("DazodadOrozur: missing payment id", 400);
   const listed = await listDeposits(parts.ask, route);
-  const ids = listed.map(({ depositTxId }) => depositTxId);
-  const arrived = ids.slice(ids.indexOf(route.earlierDeposit) + 1);
-  const depositHash = parts.findOrderDeposit(id, { ownDeposit, arrived });
+  const earlier = listed.findIndex(({ depositTxId }) => depositTxId === route.earlierDeposit);
+  const arrived = listed.slice(earlier + 1).map(({ depositTxId, depositAmount }) => {
+    return { depositTxId, amount: toQusd(depositAmount) };
+  });
+  const depositHash = parts.orderDeposits.findOrderDeposit(id, { ownDeposit, arrived });
   const deposit = listed.find(({ depositTxId }) => depositTxId === depositHash);
   if (!deposit) return normalizedOrder({ id, status: "waiting" });
   const session = await fetchSession(parts.ask, deposit);
 
   const chain = asText(session.destinationChain).toUpperCase() || "ETHEREUM";
   const coin = coinByChain(chain);
-  const amount = num(session.depositAmount) / 10 ** QUSD_DECIMALS;
+  const amount = toQusd(session.depositAmount);
   const delivered = num(session.deliveredAmount);
   const told = asText(session.counterChainTxId);
   const payoutHash = told === "<HIDDEN>" ? "" : told;
@@ -52,6 +54,10 @@ export async function payoutStatus(
     ...(failureMessage && { failureMessage, supportRef: depositHash }),
     raw: session,
   });
+}
+
+function toQusd(depositAmount: unknown): number {
+  return num(depositAmount) / 10 ** QUSD_DECIMALS;
 }
 
 async function fetchSession(
