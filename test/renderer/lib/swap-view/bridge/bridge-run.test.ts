@@ -153,8 +153,11 @@ test("a deposit has an order on the card from before the first signature to its 
   );
 
   server.orders.settlements.set(uuid, { status: 3, amount: 9.9, zanoTxid: "ab".repeat(32) });
-  mock.timers.tick(15_000);
-  while (card.getPhase() !== "complete") await new Promise(setImmediate);
+  while (card.getPhase() !== "complete") {
+    // A question that is still open when its turn comes is left out.
+    mock.timers.tick(15_000);
+    await new Promise(setImmediate);
+  }
   assert.equal(card.getResult()?.received, "9.9 qUSD");
 });
 
@@ -242,7 +245,6 @@ test("whoever wasn't there when a deposit came to nothing finds out from its ord
   await startWithKeptItems();
   const { card } = await deposit({ answers: ["approved", REFUSED], losesAnswer: true });
   while (card.getOrder()?.status === "waiting") {
-    // A question that is still open when its turn comes is left out.
     mock.timers.tick(15_000);
     await new Promise(setImmediate);
   }
