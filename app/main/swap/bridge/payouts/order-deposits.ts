@@ -29,10 +29,24 @@ const MAX_ORDERS = 500;
 export function createOrderDeposits() {
   let known: PayoutOrder[] | null = null;
 
+  /** Throws while the file can't be read: it may say which deposits are taken. */
+  function load(): PayoutOrder[] {
+    return (known ??= readOrders());
+  }
+
   function keep(order: PayoutOrder): void {
-    const others = (known ??= readOrders()).filter(({ orderId }) => orderId !== order.orderId);
+    const others = load().filter(({ orderId }) => orderId !== order.orderId);
     known = [...others, order].slice(-MAX_ORDERS);
     save(known);
+  }
+
+  /** To be called for each new order, which stands without it. */
+  function awaitDeposit(orderId: string, amount: number): void {
+    try {
+      keep({ orderId, amount, depositTxId: "" });
+    } catch (error) {
+      console.warn("[bridge] a new order could not be noted:", error);
+    }
   }
 
   /**
@@ -48,7 +62,7 @@ export function createOrderDeposits() {
     const own = [...paid].find(([, payer]) => payer === orderId);
     if (own) return own[0];
 
-    const orders = (known ??= readOrders());
+    const orders = load();
     const order = orders.find((other) => other.orderId === orderId);
     // Another order's payment may have been taken before its wallet had named it.
     if (order?.depositTxId && !paid.has(order.depositTxId)) return order.depositTxId;
@@ -70,11 +84,7 @@ export function createOrderDeposits() {
     return found.depositTxId;
   }
 
-  return {
-    findOrderDeposit,
-    /** To be called for each new order. */
-    awaitDeposit: (orderId: string, amount: number) => keep({ orderId, amount, depositTxId: "" }),
-  };
+  return { findOrderDeposit, awaitDeposit };
 }
 
 const isSameRoute = (one: string, other: string) =>
@@ -90,16 +100,29 @@ function findOwnPayments(): [txId: string, orderId: string][] {
 const fileOf = () => path.join(desktop.getFolder("userData"), FILE);
 
 function readOrders(): PayoutOrder[] {
+  return parseList(readFile()).map((entry) => ({
+    orderId: asText(entry.orderId),
+    amount: num(entry.amount),
+    depositTxId: asText(entry.depositTxId),
+  }));
+}
+
+function readFile(): string {
   try {
-    const entries: unknown = JSON.parse(readFileSync(fileOf(), "utf8"));
-    return (Array.isArray(entries) ? entries : []).map(asRecord).map((entry) => ({
-      orderId: asText(entry.orderId),
-      amount: num(entry.amount),
-      depositTxId: asText(entry.depositTxId),
-    }));
+    return readFileSync(fileOf(), "utf8");
   } catch (error) {
-    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
-    if (!isMissing) console.warn(`[bridge] ${FILE} could not be read:`, error);
+    if ((error as NodeJS.ErrnoException).code === "ENOENT") return "[]";
+    throw error;
+  }
+}
+
+/** A damaged file is as good as none: the orders then find their deposits anew. */
+function parseList(text: string): Record<string, unknown>[] {
+  try {
+    const entries: unknown = JSON.parse(text);
+    return Array.isArray(entries) ? entries.map(asRecord) : [];
+  } catch {
+    console.warn(`[bridge] ${FILE} is damaged`);
     return [];
   }
 }
