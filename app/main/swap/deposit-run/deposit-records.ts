@@ -4,7 +4,7 @@ import { readFileSync, renameSync } from "node:fs";
 import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
-import { asRecord, asText } from "../read-values.js";
+import { asRecord, asText, num } from "../read-values.js";
 
 export interface BridgeDepositEntry {
   /** The settlement key. */
@@ -22,6 +22,11 @@ export interface BridgeDepositEntry {
   depositTxHash?: string;
   /** Why nothing was deposited, for the user. Missing while that isn't certain. */
   failure?: string;
+  /**
+   * Until when an outside wallet that was asked for the deposit can still make it, in epoch milliseconds. 0 once it has
+   * answered.
+   */
+  openUntil?: number;
 }
 
 const MAX_ENTRIES = 50;
@@ -43,6 +48,16 @@ export function noteDepositHash(uuid: string, depositTxHash: string): void {
 /** The page that began the deposit may be gone, and a later one asks. */
 export function noteFailedDeposit(uuid: string, failure: string): void {
   note(uuid, { failure });
+}
+
+/** The application may close while the wallet still shows the request. */
+export function noteOpenRequest(uuid: string, openUntil: number): void {
+  note(uuid, { openUntil });
+}
+
+/** When the last open request of an outside wallet ends; 0 without one. Throws while the file can't be read. */
+export function findOpenRequest(): number {
+  return Math.max(0, ...readBridgeDeposits().map((entry) => num(asRecord(entry).openUntil)));
 }
 
 /** With "" for what isn't known. */

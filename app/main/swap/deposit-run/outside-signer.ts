@@ -3,6 +3,7 @@ import type { BridgeDepositStep, BridgeRefusal } from "../../../bridge/records/b
 import type { BridgeSigner } from "../deposits/signer.js";
 import type { OutsideWallet } from "../wallet-connect/outside-wallet.js";
 import { refuse } from "./check-request.js";
+import { findOpenRequest, noteOpenRequest } from "./deposit-records.js";
 
 /** Nothing was sent, and nothing will be. */
 class NotSentError extends Error {
@@ -18,17 +19,27 @@ class NotSentError extends Error {
 export function createOutsideSigner(wallet: OutsideWallet) {
   /**
    * Until when a deposit that the wallet was asked for, and said nothing of, can still be made; in epoch milliseconds.
-   * Even when the user has cancelled it here, its request may be open there, and be taken for the next one's.
+   * Even when the user has cancelled it here, or has closed the application, its request may be open there, and be
+   * taken for the next one's.
    */
-  let openUntil = 0;
+  let openUntil: number | undefined;
+  /** The wallet's answer would still arrive. */
+  let isAwaited = false;
+
+  function setOpen(uuid: string, until: number): void {
+    openUntil = until;
+    noteOpenRequest(uuid, until);
+  }
 
   return async function resolveOutsideSigner(
     onStep: (step: BridgeDepositStep) => void,
   ): Promise<BridgeSigner | BridgeRefusal> {
+    openUntil ??= findOpenRequest();
     const openMinutes = Math.ceil((openUntil - Date.now()) / 60_000);
     if (openMinutes > 0) {
+      const advice = isAwaited ? "Reject it there, or" : "Reject it there and";
       return refuse(
-        `Your wallet was asked for an earlier deposit and may still make it. Reject it there, or wait ${openMinutes} min, then start again.`,
+        `Your wallet was asked for an earlier deposit and may still make it. ${advice} wait ${openMinutes} min, then start again.`,
         "WC_BUSY",
       );
     }
@@ -46,9 +57,15 @@ export function createOutsideSigner(wallet: OutsideWallet) {
     return {
       account: session.account.toLowerCase(),
       async sendTransaction(transaction, deposit) {
-        if (deposit) openUntil = deposit.validUntil;
+        if (deposit) {
+          setOpen(deposit.uuid, deposit.validUntil);
+          isAwaited = true;
+        }
         const answer = await wallet.requestTransaction(transaction);
-        if (deposit && answer.outcome !== "unknown") openUntil = 0;
+        if (deposit) {
+          isAwaited = false;
+          if (answer.outcome !== "unknown") setOpen(deposit.uuid, 0);
+        }
         if (answer.outcome === "sent") return answer.hash;
         if (answer.outcome === "unknown") throw new Error(answer.reason);
         if (answer.outcome === "refused") throw new NotSentError(describeRefusal(answer.reason));

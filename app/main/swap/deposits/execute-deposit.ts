@@ -156,7 +156,11 @@ async function sendDeposit(
   const transaction = { ...prepared.depositTxFor(encodedAt), gas: hex(gas) };
   // The signer compares it with the computer's clock.
   const validUntil = prepared.depositValidUntil(encodedAt) - clockLagMs;
-  const sent = await handOver(run, "deposit", transaction, { validUntil, onSigned });
+  const sent = await handOver(run, "deposit", transaction, {
+    uuid: prepared.uuid,
+    validUntil,
+    onSigned,
+  });
   onSigned(sent.hash);
   return sent;
 }

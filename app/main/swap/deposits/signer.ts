@@ -24,6 +24,8 @@ export type GivenUpFate =
   | { status: "replaced"; by: "stopped" | "other" };
 
 export interface DepositOptions {
+  /** The key of its record. */
+  uuid: string;
   /** When its contract begins to refuse the deposit's call, in epoch milliseconds of the computer's clock. */
   validUntil: number;
   /** Called with the hash before anything is sent, by a wallet that knows it then. */

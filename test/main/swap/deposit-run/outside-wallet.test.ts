@@ -102,17 +102,17 @@ test("an account without enough ether for all transactions isn't asked for the f
 });
 
 test("the wallet isn't asked for another deposit while it may still make an earlier one", async () => {
-  const assertBusy = async (again: Deposit) => {
+  const assertBusy = async (again: Deposit, advice: RegExp) => {
     const { answer } = await again();
     assert.ok(!answer.ok && answer.code === "WC_BUSY");
-    assert.match(answer.error, /Reject it there, or wait 10 min/);
+    assert.match(answer.error, advice);
   };
   const cancelled: Deposit = await startPhone({
     answers: [
       "approved",
       async () => {
         cancelBridgeRun();
-        await assertBusy(cancelled);
+        await assertBusy(cancelled, /Reject it there, or wait 10 min/);
         return REFUSED;
       },
     ],
@@ -123,9 +123,13 @@ test("the wallet isn't asked for another deposit while it may still make an earl
 
   const expired = await startPhone({ answers: ["approved", LOST] });
   await expired();
-  await assertBusy(expired);
+  // No answer can arrive any more, so a rejection wouldn't be heard of.
+  const advice = /Reject it there and wait 10 min/;
+  await assertBusy(expired, advice);
+  const restarted = await startPhone({});
+  await assertBusy(restarted, advice);
   // Its contract refuses the deposit from then on.
   mock.timers.enable({ apis: ["Date"], now: Date.now() + 600_000 });
-  assert.ok((await expired()).answer.ok);
+  assert.ok((await restarted()).answer.ok);
   mock.timers.reset();
 });
