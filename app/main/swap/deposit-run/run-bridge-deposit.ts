@@ -61,7 +61,9 @@ export async function runBridgeDeposit({
     );
   }
   const onStep: TellStep = (step) => {
-    if (!run.signal.aborted) sendToPage(stepChannel, { ...step, runId: run.id });
+    // The user may still approve what the wallet was asked for before the run was cancelled.
+    const counts = !run.signal.aborted || step.step === "depositSent";
+    if (counts) sendToPage(stepChannel, { ...step, runId: run.id });
   };
 
   let signer: BridgeSigner | undefined;

@@ -8,6 +8,7 @@ const MAX_AMOUNT_CHARS = 60;
 /** The digits that a floating-point number carries reliably: 0.1 + 0.2 is 0.3 again. */
 const RELIABLE_DIGITS = 15;
 const MAX_DECIMALS = 36;
+const AFTER_PROMISED_DECIMALS = /(?<=\.\d{8})\d+$/;
 /** How an amount from so much on shows. Making a format takes far longer than using it. */
 const GLANCE_FORMATS = [
   { from: 1000, maximumFractionDigits: 2 },
@@ -37,6 +38,11 @@ export function plainDecimal(value: unknown): string {
   const fractionPart = padded.slice(wholeLength).replace(/0+$/, "");
   if (fractionPart) return `${wholePart}.${fractionPart}`;
   return wholePart === "0" ? "" : wholePart;
+}
+
+/** What a service pays out, to as many decimals as a form can promise. */
+export function plainPayout(value: unknown): string {
+  return plainDecimal(value).replace(AFTER_PROMISED_DECIMALS, "");
 }
 
 export function validDecimals(decimals: unknown): decimals is number {

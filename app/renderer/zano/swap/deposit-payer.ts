@@ -13,7 +13,11 @@ import { nameOrder } from "../../lib/swap/order/payment-state.js";
 import { depositPaymentSummary } from "../../lib/swap/order/payment-summary.js";
 import { ZANO_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import { preflightProviderPay } from "../../lib/swap/providers.js";
-import { describeConfirmedPayout } from "../../lib/swap-view/order/describe-payout.js";
+import { roundForField } from "../../lib/swap-view/form/amount-text.js";
+import {
+  describeConfirmedPayout,
+  describePayout,
+} from "../../lib/swap-view/order/describe-payout.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { refreshWallet } from "../backend/auto-refresh.js";
 import { EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
@@ -121,7 +125,8 @@ function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan
 }
 
 /** Since the order was made, the price may have moved, and the bridge's flat fee outgrown the amount. */
-async function checkPayout(deposit: DepositInstructions, { asked }: SwapOrder): Promise<void> {
+async function checkPayout(deposit: DepositInstructions, order: SwapOrder): Promise<void> {
+  const { asked } = order;
   const { coinFrom, networkFrom, coinTo, networkTo, amount } = deposit;
   const pair = { coinFrom, networkFrom, coinTo, networkTo };
   let verdict: PayVerdict;
@@ -137,7 +142,7 @@ async function checkPayout(deposit: DepositInstructions, { asked }: SwapOrder): 
     const pays = plainDecimal(verdict.estimatedOutput);
     if (!pays || !asked || !fallsShort(pays, asked.payoutAmount, asked.rateType)) return;
     throw new SendRefusal(
-      `Not sent. The price has changed: the bridge now pays out ${pays} ${coinTo}, not ${asked.payoutAmount} ${coinTo}. Start a new swap.`,
+      `Not sent. The price has changed: the bridge now pays out ${roundForField(pays)} ${coinTo}, not ${describePayout(order)}. Start a new swap.`,
     );
   }
   const { message = "This payout no longer clears the bridge fee.", retryable } = verdict;

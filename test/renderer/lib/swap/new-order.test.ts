@@ -49,7 +49,7 @@ test("an order that asks for more, pays less, or pays out elsewhere isn't opened
     [{ amountTo: 0 }, {}, "100"],
     [{ amountTo: 1.9999 }, {}, /pays out 1\.9999 ETH, but its quote was 2 ETH\. The wallet/],
     [{ amountTo: 1.98 }, float, "100"],
-    [{ amountTo: 1.9799 }, float, /pays out 1\.9799 ETH, but its quote was 2 ETH/],
+    [{ amountTo: 1.97990000123 }, float, /pays out 1\.97990000 ETH, but its quote was 2 ETH/],
     [{ amount: 50, amountTo: 1 }, receive, /pays out 1 ETH, but you entered 2 ETH/],
     [{ amountTo: 1 }, { payoutAmount: "" }, "100"],
     [{ payoutAddress: "" }, {}, "100"],

@@ -198,6 +198,7 @@ test("the bridge is asked whether it still pays what it promised", async () => {
     payoutAddress: PAYOUT,
     payoutExtraId: "",
   };
+  order.envelope.amountTo = 0.0002;
   const cases: [PayVerdict, string][] = [
     [
       { ok: false, message: "Too little." },
@@ -205,7 +206,7 @@ test("the bridge is asked whether it still pays what it promised", async () => {
     ],
     [{ ok: false, message: "No price.", retryable: true }, "Not sent. No price."],
     [
-      { ok: true, estimatedOutput: 0.00015 },
+      { ok: true, estimatedOutput: 0.00015 + 1 / 3e9 },
       "Not sent. The price has changed: the bridge now pays out 0.00015 BTC, not 0.0002 BTC. Start a new swap.",
     ],
   ];

@@ -1,6 +1,6 @@
 // A provider that names another deposit, another account to pay out to, or a smaller payout than when the order was
 // created.
-import { exceedsBy, fallsShort, plainDecimal } from "../amounts.js";
+import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readStatus, readText, showText } from "../read-values.js";
 import type { TypedSwapReply } from "../typed-reply.js";
@@ -151,7 +151,7 @@ function readNamed(order: SwapOrder, reply: TypedSwapReply): Details {
 function readPromisedPayout(order: SwapOrder, { amountTo, payoutAsset }: TypedSwapReply): string {
   if (!order.asked?.payoutAmount || isPastPaying(order)) return "";
   const isOtherAsset = readCode(payoutAsset || order.coinTo) !== readCode(order.coinTo);
-  return isOtherAsset ? "" : plainDecimal(amountTo);
+  return isOtherAsset ? "" : plainPayout(amountTo);
 }
 
 function showsDeposit(order: SwapOrder, reply: TypedSwapReply): boolean {

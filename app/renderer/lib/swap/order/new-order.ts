@@ -1,5 +1,5 @@
 // A new order is held against what the user asked for. Only one that passes is shown, saved or paid.
-import { exceedsBy, fallsShort, plainDecimal } from "../amounts.js";
+import { exceedsBy, fallsShort, plainDecimal, plainPayout } from "../amounts.js";
 import { serviceName } from "../provider-names.js";
 import { clipText, readCode, readMemo, readText, readTime, showText } from "../read-values.js";
 import { pairOf } from "./deposit.js";
@@ -77,7 +77,7 @@ export function createSwapOrder(
     );
   }
   // Some exchanges name the payout only in their quote, or later.
-  const pays = plainDecimal(order.envelope.amountTo);
+  const pays = plainPayout(order.envelope.amountTo);
   if (pays && fallsShort(pays, asked.payoutAmount, asked.rateType)) {
     const payoutTicker = order.receiveTicker || readCode(order.coinTo);
     const agreed = asked.side === "receive" ? "you entered" : "its quote was";
