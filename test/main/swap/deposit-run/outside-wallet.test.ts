@@ -85,6 +85,18 @@ test("only a deposit whose answer got lost may still be paid", async () => {
   assert.equal(asked?.uuid, uuid);
 });
 
+test("a deposit that is approved after the user has left it is told of at once", async () => {
+  const approveLate = async () => {
+    cancelBridgeRun();
+    const hash = await ethereum.send(`0x${"fa".repeat(20)}`, `0x${"ab".repeat(20)}`, 1n);
+    return { outcome: "sent", hash } as const;
+  };
+  const { answer } = await deposit({ answers: ["approved", approveLate] });
+  const told = steps.at(-1);
+  assert.ok(answer.ok && told?.step === "depositSent");
+  assert.equal(told.hash, answer.data.depositTxHash);
+});
+
 test("a wallet that clearly refuses a deposit is quoted, and can be asked again at once", async () => {
   const reason = "insufficient funds for gas * price + value";
   const again = await startPhone({ answers: ["approved", { outcome: "refused", reason }] });
