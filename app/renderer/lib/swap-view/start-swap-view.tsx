@@ -37,18 +37,15 @@ export function startSwapView(
   let isShown = false;
 
   const card = createOrderCard({ page, store, onChange: paint, onLeft: () => form.reset() });
-  const bridge = createBridgeRuns({
-    page,
-    card,
-    store,
-    isWatched: () => isShown && page.wallet.isUnlocked(),
-  });
+  const isWatched = () => isShown && page.wallet.isUnlocked();
+  const bridge = createBridgeRuns({ page, card, store, isWatched });
   const inner = page.inner && recordNativeSwaps(page.inner, store);
   const form = createSwapForm({
     page: { ...page, inner },
     start: (choice) =>
       choice.quote.requiresExternalWallet ? bridge.start(choice) : card.create(choice),
     onChange: paint,
+    isWatched,
     isAboutToStart: () =>
       cardElement.querySelector("#btnExtSwapCreate:is(:hover, :focus)") !== null,
   });

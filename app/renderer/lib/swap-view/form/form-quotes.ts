@@ -21,11 +21,12 @@ const OFFER_PAUSE_MS = 250;
 const QUOTE_LIFE_MS = 60_000;
 const NO_PROVIDER_TEXT = "Cross-chain swaps are temporarily unavailable. Please try again later.";
 
-export function createFormQuotes(page: SwapPage, onNews: () => void) {
-  const quotes = createLatestAnswer({ fetch: fetchQuotes, onNews });
+export function createFormQuotes(page: SwapPage, onNews: () => void, isWatched: () => boolean) {
+  const quotes = createLatestAnswer({ fetch: fetchQuotes, onNews, isWatched });
   const offers = createLatestAnswer<OfferQuestion, InnerFigures>({
     fetch: ({ pair, amount }) => page.inner!.getOffer(pair, amount),
     onNews,
+    isWatched,
   });
 
   /** Answers to anything else that the form stood for are of no more use. */

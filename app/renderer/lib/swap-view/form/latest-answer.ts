@@ -11,7 +11,11 @@ interface LatestAnswerOptions<Question, Answer> {
   fetch: (question: Question, wait: AnswerWait<Answer>) => Promise<Answer>;
   /** An answer or a failure has come. */
   onNews: () => void;
+  /** The user sees what comes of the question. */
+  isWatched: () => boolean;
 }
+
+const RETRY_MS = 15_000;
 
 export interface AnswerState<Question, Answer> {
   /** Stays until there is another. Once something else is asked, it is outdated. */
@@ -66,6 +70,8 @@ export function createLatestAnswer<Question, Answer>(
       take({ answered: { question, answer, isWhole: true }, isLoading: false });
     } catch (failure) {
       take({ isLoading: false, failure: failure ?? new Error() });
+      // The user can do nothing about a service that is away.
+      if (options.isWatched()) setTimeout(() => void run(question, signal), RETRY_MS);
     }
   }
 

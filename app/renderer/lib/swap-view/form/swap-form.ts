@@ -39,6 +39,8 @@ export interface SwapFormOptions {
   start: (choice: SwapChoice) => Promise<void>;
   /** Some figure has changed. */
   onChange: () => void;
+  /** The view shows, and the wallet is unlocked. */
+  isWatched: () => boolean;
   /** The pointer or the focus is on the button that starts the swap. */
   isAboutToStart: () => boolean;
 }
@@ -67,7 +69,7 @@ const USD_DECIMALS = 2;
 const NO_ADDRESS_TEXT = "Wallet address is not ready yet. Refresh the wallet and try again.";
 
 export function createSwapForm(options: SwapFormOptions): SwapForm {
-  const { page, start, onChange, isAboutToStart } = options;
+  const { page, start, onChange, isWatched, isAboutToStart } = options;
   const state: FormState = {
     pair: page.pairs.restore(),
     rateType: readRateType(page.chain),
@@ -82,7 +84,7 @@ export function createSwapForm(options: SwapFormOptions): SwapForm {
   let filledFor = getOpenWallet();
   /** An Ethereum wallet outside the application is connected. */
   let isPaired = false;
-  const quotes = createFormQuotes(page, takeQuotes);
+  const quotes = createFormQuotes(page, takeQuotes, isWatched);
   const gas = createBridgeGas(refresh);
 
   function getOpenWallet(): string {

@@ -95,6 +95,8 @@ interface OwnParts {
 export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
   const wallet = { file: "a", address: "bc1-own", maxAtomic: 300_000_000n };
   const news = new EventEmitter();
+  /** The user looks at the form. */
+  const view = { isWatched: false };
   /** The user's pointer. */
   const pointer = { isOnStart: false };
   const started: SwapChoice[] = [];
@@ -131,12 +133,14 @@ export function openForm({ pairs, inner, wheelStep }: OwnParts = {}) {
       return order.make();
     },
     onChange: () => news.emit("paint"),
+    isWatched: () => view.isWatched,
     isAboutToStart: () => pointer.isOnStart,
   });
   return {
     ...form,
     wallet,
     order,
+    view,
     pointer,
     started,
     walletChanged: () => news.emit("change"),

@@ -436,6 +436,23 @@ test("a failure is told, and the same can be asked again", TIMEOUT, async () => 
   assert.deepEqual([failed.isHeld, failed.start.isEnabled, asked.length], [false, true, 1]);
 });
 
+test("quotes come by themselves once a service that was away is back", TIMEOUT, async (t) => {
+  const form = openForm();
+  form.view.isWatched = true;
+  t.after(() => (form.view.isWatched = false));
+  const { setTimeout } = globalThis;
+  t.mock.method(globalThis, "setTimeout", (run: () => void, ms = 0) =>
+    setTimeout(run, ms === 15_000 ? 50 : ms),
+  );
+  const away = async () => ({ ok: false as const, error: "fetch failed", status: 0 });
+  t.mock.method(zano, "swap2Quotes").mock.mockImplementationOnce(away);
+  form.actions.typeAmount("send", "0.1");
+  const failed = await form.until(({ quotes }) => quotes.problem !== "");
+  assert.match(failed.quotes.problem, /^Couldn't reach the swap service/);
+  const { quotes, start } = await form.until(hasQuotes);
+  assert.deepEqual([quotes.problem, start.isEnabled], ["", true]);
+});
+
 test("a fixed rate leaves the bridge out, and the form says so", TIMEOUT, async () => {
   const form = openForm();
   form.actions.typeAmount("receive", "5000");
