@@ -12,7 +12,7 @@ import {
   payDeadline,
   type PayabilityCode,
 } from "../../swap/order/payability.js";
-import { usablePayTxId } from "../../swap/order/payment-state.js";
+import { depositPaymentState, usablePayTxId } from "../../swap/order/payment-state.js";
 import { findOrderId } from "../../swap/order/saved-order.js";
 import { providerName } from "../../swap/provider-names.js";
 import { isProviderSwapDone } from "../../swap/provider-status.js";
@@ -99,7 +99,7 @@ export function describeOrder(
     rate: rate ? `1 ${ticker} = ${formatSwapAmount(rate)} ${payoutTicker(order)}` : NONE,
     destination: describeDestination(order, wallet.getAddress()),
     status: describeStatus(order, payer),
-    payNote: describeNote(ended, depositCardNotice(order, payingWallet)),
+    payNote: describeNote(order, ended, depositCardNotice(order, payingWallet)),
     isNoteCalm:
       !ended &&
       !order.depositConflict &&
@@ -146,8 +146,12 @@ function describeDeposit({ route }: SwapOrder, isToBeSent: boolean): string {
 }
 
 /** A warning about the order itself is never hidden by how the last attempt ended. */
-function describeNote(ended: PayRefusal | null, notice: string): string {
-  if (!ended || ended.note === notice) return notice;
+function describeNote(order: SwapOrder, ended: PayRefusal | null, notice: string): string {
+  if (!ended) return notice;
+  if (ended.note === notice) {
+    // The notice alone would leave open what came of the press.
+    return depositPaymentState(order) === "none" ? `Nothing was sent. ${notice}` : notice;
+  }
   return ended.isLocked || !notice ? ended.note : `${ended.note} ${notice}`;
 }
 

@@ -285,6 +285,20 @@ test("an order can be paid from another wallet until its time is over, and is fo
   }
 });
 
+test("a payment that is authorised too late is told as not sent", async (t) => {
+  const { card, figures } = openCard({
+    async prepare() {
+      const { now } = Date;
+      t.mock.method(Date, "now", () => now() + DAY_MS + 1000);
+      return {};
+    },
+  });
+  await card.create(sampleChoice);
+  card.actions.pay();
+  await until(() => figures().leave.isEnabled);
+  assert.match(figures().payNote, /^Nothing was sent\. This order is more than 24 hours old/);
+});
+
 test("the payout has the digits that the form showed", async () => {
   const { card, figures } = openCard();
   await card.put(sampleOrder({ startedAt: Date.now(), envelope: { amountTo: 0.00414583 } }));
