@@ -11,6 +11,8 @@ interface AmountFieldProps {
   label: ComponentChildren;
   figures: SideFigures;
   actions: SwapFormActions;
+  /** The keyboard goes on here when the form takes the place of another view. */
+  isFirstFocus?: boolean;
 }
 
 const IDS = {
@@ -19,7 +21,7 @@ const IDS = {
 };
 
 /** An amount with the button that chooses its asset. */
-export function AmountField({ side, label, figures, actions }: AmountFieldProps) {
+export function AmountField({ side, label, figures, actions, isFirstFocus }: AmountFieldProps) {
   const { asset, assetLabel, amount, isReadOnly, source, isInDollars, areDollarsOff, canUseMax } =
     figures;
   const ids = IDS[side];
@@ -41,7 +43,7 @@ export function AmountField({ side, label, figures, actions }: AmountFieldProps)
           inputMode="decimal"
           placeholder="0.00"
           readOnly={isReadOnly}
-          data-first-focus={side === "from" || undefined}
+          data-first-focus={isFirstFocus || undefined}
           onType={(text) => actions.typeAmount(typedSide, text)}
           onBlur={() => actions.leaveAmount(typedSide)}
           onWheel={(event) => {

@@ -2,6 +2,7 @@ import { ArrowDownUp } from "lucide-static";
 import type { SwapRateType } from "../../../../bridge/records/swap.js";
 import { Choice } from "../../ui/choice.js";
 import { Icon } from "../../ui/icon.js";
+import { FIRST_FOCUS } from "../card-focus.js";
 import { SwapCard } from "../card.js";
 import { AmountField } from "./amount-field.js";
 import type { SwapFormActions, SwapFormFigures } from "./figures.js";
@@ -33,7 +34,9 @@ const DOTS = { done: "ok", error: "bad", unknown: "warn is-static" };
 
 /** The two halves of the card while a swap is being put together. */
 export function FormCard({ figures, actions }: FormCardProps) {
-  const { from, to, rateType, note, payout, refund, quotes, terms, start, isHeld } = figures;
+  const { from, to, rateType, note, payout, refund, terms, start, progress, isHeld } = figures;
+  // The swap's own progress replaces what was wrong with its quote.
+  const quotes = progress ? { ...figures.quotes, problem: "" } : figures.quotes;
   return (
     <SwapCard
       isInner={!payout}
@@ -52,7 +55,13 @@ export function FormCard({ figures, actions }: FormCardProps) {
       }
     >
       <div>
-        <AmountField side="from" figures={from} actions={actions} label="You send" />
+        <AmountField
+          side="from"
+          figures={from}
+          actions={actions}
+          label="You send"
+          isFirstFocus={progress?.state !== "unknown"}
+        />
         <div class="swapBetween">
           <div>
             <p id="extFromSub" class="hint figures">
@@ -107,7 +116,7 @@ export function FormCard({ figures, actions }: FormCardProps) {
       </div>
       <div>
         <QuoteRows quotes={quotes} isOnlyOne={!payout} onSelect={actions.selectQuote}>
-          {figures.progress && <Progress {...figures.progress} />}
+          {progress && <Progress {...progress} />}
         </QuoteRows>
         <button
           id="btnExtSwapCreate"
@@ -126,8 +135,10 @@ export function FormCard({ figures, actions }: FormCardProps) {
 }
 
 function Progress({ state, text }: InnerProgress) {
+  // In a small window, the emptied form would otherwise hide that the swap may have gone through.
+  const focus = state === "unknown" && FIRST_FOCUS;
   return (
-    <p class="swapStatus" role="status">
+    <p class="swapStatus" role="status" {...focus}>
       {state === "active" ? <span class="spinner" /> : <span class={`statusDot ${DOTS[state]}`} />}
       {text}
     </p>

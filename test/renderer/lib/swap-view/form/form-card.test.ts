@@ -132,6 +132,22 @@ test("nothing can be used while a swap is being made, and the keyboard goes on w
   assert.equal(await focused(page), "btnExtSwapCreate");
 });
 
+test("a swap that may have gone through is told where the smallest window shows it", async () => {
+  const page = await open();
+  await page.setViewport({ width: 960, height: 600 });
+  const quotes = { ...NO_QUOTES, problem: "Couldn't reach the swap service." };
+  const start = { label: "Start Exchange", isEnabled: false };
+  await page.focus("#btnExtSwapCreate");
+  await draw(page, { quotes, isHeld: true, progress: { state: "active", text: "Broadcasting…" } });
+  await page.waitForFunction(() => document.activeElement === document.body);
+  const progress = { state: "unknown", text: "It may have been sent." } as const;
+  await draw(page, { quotes, start, isHeld: false, progress });
+  const status = (await page.$(".swapStatus"))!;
+  assert.ok(await status.isIntersectingViewport({ threshold: 1 }));
+  // An older problem of the quote would read as the swap's end.
+  assert.equal(await page.$eval("#extQuoteError", ({ textContent }) => textContent), "");
+});
+
 test("the focus follows to where something has to be typed", async () => {
   const page = await open();
   await draw(page, CHANGES["a wrong address"]!);
