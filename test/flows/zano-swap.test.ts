@@ -96,3 +96,35 @@ test("qUSD become ZANO on the chain itself", async (t) => {
     [[ZANO_ASSET_IDS.qUSD, 1_000_000n]],
   );
 });
+
+test("after a lost answer the next swap warns, with its buttons in reach", async (t) => {
+  const server = await startIonicSwapServer({
+    assets: [
+      { ticker: "qUSD", id: ZANO_ASSET_IDS.qUSD, decimals: 4, price: 1 },
+      { ticker: "ZANO", id: ZANO_ASSET_ID, decimals: 12, price: 10 },
+    ],
+    completeSwap: () => "ab".repeat(32),
+  });
+  t.after(() => server.stop());
+  server.behaviour.offerLastsMs = 10 * 60_000;
+  server.behaviour.losesAcceptance = "resets";
+  const { page } = await startZanoApplication(t, {
+    standIns: { [STABLECOIN_SITE_URL]: server.url },
+  });
+  await page.setViewport({ width: 960, height: 600 });
+
+  await openSwap(page);
+  await page.locator("#extFromAmount").fill("100");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await page.locator("#btnSwapConfirmYes").click();
+  await page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#externalSwapCard", "may have been sent");
+  await waitForText(page, "#swapHistoryList", "Not confirmed");
+
+  await page.locator("#extFromAmount").fill("100");
+  await page.locator("#btnExtSwapCreate:enabled").click();
+  await waitForText(page, "#swapConfirmDialog[open]", "may already have gone out");
+  const confirm = (await page.$("#btnSwapConfirmYes"))!;
+  assert.ok(await confirm.isIntersectingViewport({ threshold: 1 }));
+});
