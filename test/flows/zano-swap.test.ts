@@ -97,7 +97,7 @@ test("qUSD become ZANO on the chain itself", async (t) => {
   );
 });
 
-test("after a lost answer the next swap warns, with its buttons in reach", async (t) => {
+test("after a lost answer the next swap shows its warning and its buttons together", async (t) => {
   const server = await startIonicSwapServer({
     assets: [
       { ticker: "qUSD", id: ZANO_ASSET_IDS.qUSD, decimals: 4, price: 1 },
@@ -125,6 +125,8 @@ test("after a lost answer the next swap warns, with its buttons in reach", async
   await page.locator("#extFromAmount").fill("100");
   await page.locator("#btnExtSwapCreate:enabled").click();
   await waitForText(page, "#swapConfirmDialog[open]", "may already have gone out");
-  const confirm = (await page.$("#btnSwapConfirmYes"))!;
-  assert.ok(await confirm.isIntersectingViewport({ threshold: 1 }));
+  for (const part of [".notice", "#btnSwapConfirmYes"]) {
+    const element = (await page.$(`#swapConfirmDialog ${part}`))!;
+    assert.ok(await element.isIntersectingViewport({ threshold: 1 }), part);
+  }
 });
