@@ -6,8 +6,10 @@ import {
 } from "../../../../support/bridge-deposits.js";
 import "../../../../support/swap-payments.js";
 import assert from "node:assert/strict";
+import { rmSync } from "node:fs";
 import { beforeEach, mock, test } from "node:test";
 import type { BridgeStepEvent } from "../../../../../app/bridge/records/bridge-deposit.js";
+import { bridgeDepositsPath } from "../../../../../app/main/swap/deposit-run/deposit-records.js";
 import { runBridgeDeposit } from "../../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../../app/main/swap/deposit-run/run-slot.js";
 import { provideNetwork } from "../../../../../app/main/wallets/engines.js";
@@ -80,8 +82,9 @@ interface Circumstances extends Phone {
   isElsewhere?: boolean;
 }
 
-/** A page whose form starts a deposit, to its end. */
+/** A page whose form starts a deposit, to its end. No phone has an earlier one open. */
 async function deposit({ onStep, losesAnswer, isElsewhere, ...phone }: Circumstances = {}) {
+  rmSync(bridgeDepositsPath(), { force: true });
   const { account, resolveSigner } = await startOutsideWallet(phone);
   const store = createSwapOrderStore(KEY);
   let made: ReturnType<typeof runBridgeDeposit> | undefined;
