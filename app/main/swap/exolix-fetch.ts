@@ -13,7 +13,7 @@ export interface ProxyRequest {
   query?: Record<string, string | undefined>;
   body?: object;
   timeoutMs?: number;
-  /** Of the answer, for the few that are long. */
+  /** How long the answer may be; only a few need more than the default. */
   maxBytes?: number;
 }
 

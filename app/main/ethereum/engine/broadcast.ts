@@ -178,7 +178,7 @@ export function isTransaction(answer: unknown, hash: string): boolean {
   return sameHash(hash, (answer as { hash?: unknown } | null | undefined)?.hash);
 }
 
-/** Answers whether the record changed. */
+/** Returns whether the record changed. */
 export function noteHanded(record: PendingTx, urls: readonly string[]): boolean {
   const known = record.handedTo;
   const keys = [...new Set([...(known ?? []), ...urls.map(endpointKey)])];

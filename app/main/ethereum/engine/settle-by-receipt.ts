@@ -21,7 +21,7 @@ export async function settleByReceipt(session: EthereumSession): Promise<void> {
       .catch(() => null));
   const isJudged = (record: PendingTx) => isCurrent(session, accountIndex) && isOpen(record);
 
-  /** Answers whether the record changed. */
+  /** Returns whether the record changed. */
   const settleOne = async (record: PendingTx): Promise<boolean> => {
     const receipt = await manager
       .request("eth_getTransactionReceipt", [record.hash])

@@ -59,7 +59,7 @@ export function clearUnconfirmed(session: EthereumSession, record: PendingTx): v
 
 /**
  * Notes in which block a mined transaction is. Once enough blocks are on top of that one, and this is certain, it
- * stays there. Answers whether the record changed.
+ * stays there. Returns whether the record changed.
  */
 export function noteBlock(
   record: PendingTx,

@@ -8,7 +8,7 @@ type Contracts = Pick<
 >;
 
 /**
- * Fails with a sentence for the user unless the bridge's contracts take this deposit. The known vault vouches for the
+ * Throws an error worded for the user unless the bridge's contracts take this deposit. The known vault vouches for the
  * router and the router for the exchange, so the bridge's server can't name others.
  */
 export async function preflight(

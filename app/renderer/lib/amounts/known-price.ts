@@ -13,7 +13,7 @@ export type KnownPrice<Answer extends Price = Price> = Answer & {
 
 /** A larger move takes a second answer. */
 const MAX_MOVE_RATIO = 1 / 3;
-/** Answers of one source that are closer together may come from the same cache. */
+/** Two answers from one source within this time may come from the same cache. */
 const AGREEMENT_GAP_MS = 15 * 60_000;
 /** Dollars are turned into coins only at a price that is no older. */
 const RECENT_MS = 15 * 60_000;

@@ -12,7 +12,7 @@ export interface SwapHistoryEntry {
   /** "native" for a swap within Zano, "cross" for an order at a provider. */
   kind: string;
   provider: string;
-  /** Of the wallet that the swap was made in. Entries of earlier versions may not tell it. */
+  /** The wallet that the swap was made in. Entries saved by earlier versions may lack it. */
   walletFile: string;
   /** An amount with its asset, as the page names it. */
   fromText: string;
@@ -34,7 +34,7 @@ export interface SwapHistoryEntry {
   updatedAt: number;
 }
 
-/** Of a native swap that was handed over, and whose answer didn't arrive. */
+/** The status of a native swap that was handed to the wallet program, whose reply got lost. */
 export const UNKNOWN_STATUS = "unknown";
 
 /** `ref` is the id of an order, or any name for a native swap. */

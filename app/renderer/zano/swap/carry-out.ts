@@ -69,7 +69,7 @@ async function signAndHandOver(run: SwapRun): Promise<InnerEnd> {
   return { outcome: "sent", txId, explorerUrl: EXPLORER_TX_URL + txId, ...swap };
 }
 
-/** Answers the transaction's id. The error is marked when the swap may have gone through. */
+/** Returns the transaction's id. The error is marked when the swap may have gone through. */
 async function handOver(run: SwapRun, proposal: string): Promise<string> {
   const { offer, checkSession, tell } = run;
   if (offer.getMsLeft() <= 0) {

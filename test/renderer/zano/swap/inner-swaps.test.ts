@@ -272,7 +272,7 @@ test("an offer that was handed over is never used again, and a lost answer is no
   const repeated = "An earlier payment of 1 ZANO to the swap server may already have gone out.";
   assert.deepEqual(warnings.slice(0, 2), ["", ""]);
   assert.match(warnings[2]!, new RegExp(`^${repeated}`));
-  // Of two transactions that are alike, the first is left for the swap without an answer.
+  // The first of two transactions that are alike is left for the swap without an answer.
   await page.evaluate(() => swaps.settleLostSwaps(inner, store));
   const [second, first] = await page.evaluate(() => store.history.list());
   assert.deepEqual([first?.status, second?.status], ["success", "success"]);

@@ -32,7 +32,7 @@ export function recordNativeSwaps(inner: InnerSwaps, { history }: SwapOrderStore
   };
 }
 
-/** Answers whether the wallet has found any swap whose answer got lost. */
+/** Returns whether any swap whose reply got lost was found in the wallet's history. */
 export async function settleLostSwaps(
   inner: InnerSwaps,
   { history }: SwapOrderStore,

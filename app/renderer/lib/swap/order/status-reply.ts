@@ -41,7 +41,7 @@ export function applySwapStatusReply(
   const before = describe(order);
   const isAnswered = reply !== null && isAbout(order, reply);
   if (!isAnswered) fileLapsedSwapOrder(order, { now });
-  // Nobody asks about an order that its provider has ended, so this answer is an older one that comes late.
+  // Ended orders are no longer polled, so a reply for one is stale.
   else if (!isProviderSwapDone(order) || order.expiredLocally) takeReply(order, reply, now);
   const changed = describe(order) !== before;
   return { isAnswered, changed, conflict: order.depositConflict ?? null };
