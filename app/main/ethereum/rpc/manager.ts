@@ -64,7 +64,7 @@ export class RpcManager {
 
   /**
    * Asks every endpoint for its newest block, and waits for no more than it takes to tell which ones are up to
-   * date. Answers whether that could be told: two agree, all have answered, or one has got a new block.
+   * date. Returns whether that could be told: two agree, all have answered, or one has got a new block.
    */
   async compareHeights({ waitMs = 1_000 } = {}): Promise<boolean> {
     const urls = this.#endpoints;

@@ -1,4 +1,4 @@
-// What the bridge does once the user has chosen it: makes his order, looks at it again before it is paid, and
+// What the bridge does once the user has chosen it: makes the order, looks at it again before it is paid, and
 // tells how far it is.
 import { SIGNED_DEPOSIT_PREFIX } from "../../../bridge/native-provider.js";
 import type { SwapOrderReply } from "../../../bridge/records/swap.js";

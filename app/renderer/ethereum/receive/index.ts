@@ -30,7 +30,7 @@ export async function loadAddress(): Promise<void> {
   showAddress(address);
 }
 
-/** Answers "" where nothing is asked for: the address alone says as much. */
+/** Returns "" where nothing is asked for: the address alone says as much. */
 export function buildEip681Uri(address: string, amount: string, chainId = MAINNET_ID): string {
   const reading = readAmount(amount, ETH_DECIMALS);
   // Another wallet would pay real ether for what a test network asks.

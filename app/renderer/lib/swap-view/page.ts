@@ -38,7 +38,10 @@ export interface SwapPage {
 export interface BridgeSigner {
   /** As the providers are told. */
   kind: "native" | "walletconnect";
-  /** The fee, the pairing, the password. `receives` is the payout for the user. Null when the user backs out; fails with why it can't be made. */
+  /**
+   * Asks for the fee, the pairing or the password. `receives` is the payout as the user reads it. Returns null when the
+   * user backs out, and throws the reason why the deposit can't be made.
+   */
   prepare: (target: BridgeDepositTarget, receives: string) => Promise<PreparedDeposit | null>;
   /** Ends a run that still signs. Without an id whichever is under way. */
   cancel: (runId?: string) => Promise<void>;

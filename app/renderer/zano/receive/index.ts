@@ -39,7 +39,7 @@ const ASSET_OPTIONS = ASSETS.map(({ id, ticker, fullName = ticker }) => ({
 
 const log = createLogger("receive");
 
-/** Answers "" where there is nothing to ask for. */
+/** Returns "" where there is nothing to ask for. */
 export function buildPaymentLink({ to, asset = DEFAULT_ASSET, amount }: PaymentLink): string {
   const address = to.trim();
   if (!address || !readAmount(amount, findDecimals(asset)).ok) return "";

@@ -1,4 +1,4 @@
-// Holds an offer against the figure that the user saw when he started the swap.
+// Holds an offer against the figure that the user saw when they started the swap.
 import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";

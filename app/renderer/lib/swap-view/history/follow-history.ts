@@ -9,7 +9,7 @@ export interface FollowHistoryOptions {
   card: Pick<OrderCard, "getOrder">;
   /** False behind the lock screen. */
   canAsk: () => boolean;
-  /** Looks for swaps within the wallet's own network whose answers got lost. Answers whether it found any. */
+  /** Looks for swaps within the wallet's own network whose answers got lost. Returns whether it found any. */
   settleLostSwaps?: () => Promise<boolean>;
   /** A swap has moved on. */
   onChange: () => void;
