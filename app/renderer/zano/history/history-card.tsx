@@ -19,6 +19,10 @@ export function HistoryCard() {
       }
     >
       <ul id="history" />
+      <p id="historySearching" class="progressLine cardBody" role="status" hidden>
+        <span class="spinner" />
+        Searching older transactions…
+      </p>
       <div class="historyFooter">
         <label class="hint">
           <input id="hideMiningToggle" class="switch" type="checkbox" role="switch" checked />

@@ -5,15 +5,20 @@ import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
 import { fetchRecentTxs, getNextOffset } from "./recent-txs.js";
 import { renderHistoryModels } from "./rows.js";
-import { noteWalletHeight, processHistorySideEffects } from "./side-effects.js";
-import type { RecentTxs, Transfer } from "./transfer.js";
+import { processHistorySideEffects } from "./side-effects.js";
 import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
 
-/** A search reads the transfers in batches: the wallet program can't search. */
-const MAX_SEARCH_BATCHES = 50;
+/** The wallet program can't search, so the page reads everything. Larger batches would block other calls. */
+const SEARCH_BATCH_SIZE = 100;
 
 /** Where each page begins among all transfers, as far as that is known, and where nothing more follows. */
 let pages = { offsets: [0], end: Infinity };
+
+/** The number of the latest search, which replaces earlier ones. */
+let latestSearch = 0;
+let isSearching = false;
+/** Tells whether the list shows all that the page asks for. */
+let isComplete = () => false;
 
 /** Shows a page of the history, counted from 0. Fails when the wallet program doesn't answer. */
 export async function refreshHistory(page = state.historyPage): Promise<void> {
@@ -22,45 +27,64 @@ export async function refreshHistory(page = state.historyPage): Promise<void> {
   await refresh(page, watchRequest());
 }
 
-/** The periodic refresh. It doesn't repeat a search, which can take many calls. */
+/** The periodic refresh. It repeats a search only when a failure has cut that off. */
 export async function refreshHistoryAuto(): Promise<void> {
   if (!historyFiltersActive()) return refreshHistory();
   const isCurrent = currentSession();
   const answer = await fetchRecentTxs({ offset: 0, withHeight: true });
-  if (isCurrent()) processHistorySideEffects(answer, answer.transfers ?? []);
+  if (!isCurrent()) return;
+  processHistorySideEffects(answer, answer.transfers ?? []);
+  // The next periodic refresh doesn't wait for a search, which can take many calls.
+  if (!isSearching && !isComplete()) void refreshHistory().catch(() => {});
 }
 
 async function refreshFilteredHistory(page: number, isWanted: () => boolean): Promise<void> {
-  const end = (page + 1) * HISTORY_PAGE_SIZE;
-  const read: Transfer[] = [];
-  const matches: HistoryTxModel[] = [];
-  let answer: RecentTxs = {};
-  let hasMore = true;
-  let offset = 0;
-  // One match more than the page holds tells that another page follows.
-  for (let batch = 0; batch < MAX_SEARCH_BATCHES && hasMore && matches.length <= end; batch++) {
-    const withHeight = batch === 0 && (page === 0 || !state.walletHeight);
-    answer = await fetchRecentTxs({ offset, withHeight });
-    if (!isWanted()) return;
-    noteWalletHeight(answer);
-    const { transfers = [], total_transfers = Infinity } = answer;
-    read.push(...transfers);
-    const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
-    matches.push(...models.filter(matchesHistoryFilters));
-    offset = getNextOffset(answer, offset);
-    hasMore = transfers.length >= HISTORY_PAGE_SIZE && offset < total_transfers;
+  const search = ++latestSearch;
+  isSearching = true;
+  try {
+    await searchHistory(page, () => search === latestSearch && isWanted());
+  } finally {
+    if (search === latestSearch) isSearching = false;
   }
-  processHistorySideEffects(answer, read);
-  const lastPage = Math.max(0, Math.ceil(matches.length / HISTORY_PAGE_SIZE) - 1);
-  if (page > lastPage) return showMatches(matches, lastPage, false);
-  showMatches(matches, page, matches.length > end || hasMore);
 }
 
-function showMatches(matches: HistoryTxModel[], page: number, hasNext: boolean): void {
+/** Reads until the page is full, or to the oldest transfer, and shows meanwhile what has been found. */
+async function searchHistory(page: number, isWanted: () => boolean): Promise<void> {
   const start = page * HISTORY_PAGE_SIZE;
+  const end = start + HISTORY_PAGE_SIZE;
+  // Rows that are there already don't vanish while they are read again.
+  const isRepeated = isComplete();
+  const matches: HistoryTxModel[] = [];
+  let offset = 0;
+  for (;;) {
+    const withHeight = offset === 0 && (page === 0 || !state.walletHeight);
+    const answer = await fetchRecentTxs({ offset, withHeight, count: SEARCH_BATCH_SIZE });
+    if (!isWanted()) return;
+    const { transfers = [], total_transfers = Infinity } = answer;
+    if (offset === 0) processHistorySideEffects(answer, transfers);
+    const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
+    matches.push(...models.filter(matchesHistoryFilters));
+    offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
+    // One match more than the page holds tells that another page follows.
+    if (!transfers.length || offset >= total_transfers || matches.length > end) break;
+    const hasNews = page === 0 || matches.length > start;
+    if (hasNews && !isRepeated) showMatches(matches, page, { isSearching: true });
+  }
+  const lastPage = Math.max(0, Math.ceil(matches.length / HISTORY_PAGE_SIZE) - 1);
+  showMatches(matches, Math.min(page, lastPage));
+  isComplete = watchRequest();
+}
+
+function showMatches(
+  matches: HistoryTxModel[],
+  page: number,
+  progress?: { isSearching: boolean },
+): void {
+  const start = page * HISTORY_PAGE_SIZE;
+  const end = start + HISTORY_PAGE_SIZE;
   state.historyPage = page;
-  renderHistoryModels(matches.slice(start, start + HISTORY_PAGE_SIZE));
-  updateHistoryPager(page, hasNext);
+  renderHistoryModels(matches.slice(start, end), progress);
+  updateHistoryPager(page, matches.length > end);
 }
 
 /** In place of a page beyond the last one, the last one is shown. */
@@ -94,12 +118,13 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
     }
 
     // The total counts hidden transfers too, so it says nothing once some have been skipped.
-    const isComplete = hasNext && nextOffset <= (step + 1) * HISTORY_PAGE_SIZE;
+    const isTotalExact = hasNext && nextOffset <= (step + 1) * HISTORY_PAGE_SIZE;
     const pageCount =
-      isComplete && left < Infinity ? step + 1 + Math.ceil(left / HISTORY_PAGE_SIZE) : undefined;
+      isTotalExact && left < Infinity ? step + 1 + Math.ceil(left / HISTORY_PAGE_SIZE) : undefined;
     state.historyPage = step;
     processHistorySideEffects(answer, transfers, step === 0);
     renderHistoryModels(transfers.map((transfer) => buildHistoryTxModel(transfer, answer)));
+    isComplete = watchRequest();
     return updateHistoryPager(step, hasNext, pageCount);
   }
 }

@@ -2,6 +2,7 @@
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { signAmount } from "../../lib/history/row-texts.js";
+import { $ } from "../../lib/ui/dom.js";
 import { isWalletUnread } from "../backend/program-state.js";
 import { state } from "../state.js";
 import { historyFiltersActive } from "./filters.js";
@@ -11,8 +12,11 @@ import { withCurrentNotes, type HistoryTxModel } from "./tx-model.js";
 const DIRECTIONS = { sent: "out", received: "in", stake: "in" } as const;
 const TONES = { Failed: "bad", Pending: "warning", Confirmed: undefined } as const;
 
-export const {
-  showTransactions: renderHistoryModels,
+/** Older transactions are still to be searched. */
+let isSearching = false;
+
+const {
+  showTransactions,
   redraw: redrawHistory,
   showRefreshing,
 } = createHistoryList<HistoryTxModel>({
@@ -20,12 +24,20 @@ export const {
   Row,
   getEmptyText,
 });
+export { redrawHistory, showRefreshing };
+
+export function renderHistoryModels(models: HistoryTxModel[], progress = { isSearching: false }) {
+  isSearching = progress.isSearching;
+  $("historySearching").hidden = !isSearching;
+  showTransactions(models);
+}
 
 function getEmptyText(): string {
   // An owner who finds nothing here must not think that all is lost.
   if (!state.historyInitialized || isWalletUnread()) {
     return "This wallet is still being read. Its transactions will appear here.";
   }
+  if (isSearching) return "No matches so far.";
   return historyFiltersActive()
     ? "No transactions match your filters."
     : "No transactions (or not synced yet).";

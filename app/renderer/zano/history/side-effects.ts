@@ -20,17 +20,13 @@ const FIRST_INCOME_AGE_SECONDS = 120;
 
 const log = createLogger("wallet");
 
-export function noteWalletHeight(answer: RecentTxs): void {
-  state.walletHeight = getResultWalletHeight(answer) ?? state.walletHeight;
-}
-
 /** Only the newest transfers tell whether any is still pending. */
 export function processHistorySideEffects(
   answer: RecentTxs,
   transfers: Transfer[],
   isNewest = true,
 ): void {
-  noteWalletHeight(answer);
+  state.walletHeight = getResultWalletHeight(answer) ?? state.walletHeight;
   if (isNewest) state.lockedUnlock = computeLockedUnlock(transfers);
   renderSidebarAccountCard();
   announceIncome(transfers);

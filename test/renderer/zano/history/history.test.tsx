@@ -252,6 +252,55 @@ test("a search reads on until it has a page of matches", async () => {
   assert.equal((await look(page)).rows, "No transactions match your filters.");
 });
 
+test("a search reaches the oldest transfer, and shows meanwhile what it has found", async () => {
+  const page = await open(makeTransfers(1250), {
+    [NOTES_KEY]: JSON.stringify({ "hash-3": "Lunch", "hash-1250": "Lunch" }),
+  });
+  const isSearching = () =>
+    page.$eval("#historySearching", (line) => !(line as HTMLElement).hidden);
+  const answerNext = () =>
+    page.evaluate(async () => {
+      program.go();
+      await new Promise((resolve) => setTimeout(resolve));
+    });
+  await refresh(page, 0);
+  await page.evaluate(() => {
+    program.isHeld = true;
+    zanoHistory.state.historySearch = "lunch";
+    void zanoHistory.refreshHistory(0).catch(() => {});
+  });
+  await answerNext();
+  assert.deepEqual(await look(page), { rows: "3", pager: "1 (1) " });
+  assert.equal(await isSearching(), true);
+
+  // The periodic refresh takes a search up again that was cut off.
+  await page.evaluate(() => (program.refusal = "busy"));
+  await answerNext();
+  await answerNext();
+  assert.equal(await isSearching(), true);
+  await page.evaluate(async () => {
+    program.isHeld = false;
+    program.go();
+    await zanoHistory.refreshHistoryAuto();
+  });
+  await page.waitForSelector("#historySearching[hidden]");
+  assert.deepEqual(await look(page), { rows: "3 1250", pager: "1 (1) " });
+
+  await page.evaluate(() => {
+    program.isHeld = true;
+    zanoHistory.state.historySearch = "dinner";
+    void zanoHistory.refreshHistory(0);
+  });
+  await answerNext();
+  assert.equal((await look(page)).rows, "No matches so far.");
+  await page.evaluate(() => {
+    program.isHeld = false;
+    program.go();
+  });
+  await page.waitForSelector("#historySearching[hidden]");
+  assert.equal((await look(page)).rows, "No transactions match your filters.");
+});
+
 test("an answer that nobody waits for any more is dropped", async () => {
   const page = await open(makeTransfers(30));
   const changes: Record<string, () => void> = {
