@@ -31,6 +31,7 @@ test("an alias whose registration nobody confirmed is the wallet's as soon as th
   network.mine();
   await page.click("#navWallet");
   await waitForText(page, "#history .row", "−0.0000001 ZANO");
+  await waitForText(page, "#history .row", "Alias registration");
   await page.click("#navSettings");
   await waitForText(page, "#settingsAliasRow", "Share @marta-1 with friends");
   assert.equal(await page.$eval("#sidebarWalletName", (name) => name.textContent), "@marta-1");

@@ -32,6 +32,7 @@ export interface Transfer extends PaymentGroup {
   is_stake_reward?: boolean;
   is_pos?: boolean;
   is_mining?: boolean;
+  tx_type?: number;
   tx_type_label?: string;
   type?: string;
   category?: string;

@@ -30,6 +30,9 @@ const TYPE_LABELS = {
   stake: "Stake Reward",
 };
 
+/** The wallet program's `tx_type` for a transaction that registers an alias. */
+const ALIAS_REGISTRATION = 4;
+
 export interface HistoryTxModel {
   /** The hash, or what stands for it in a transfer that has none yet. */
   key: string;
@@ -110,7 +113,7 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
   return withCurrentNotes({
     key: getTransferKey(transfer),
     type,
-    typeLabel: TYPE_LABELS[type],
+    typeLabel: transfer.tx_type === ALIAS_REGISTRATION ? "Alias registration" : TYPE_LABELS[type],
     swapFromText: "",
     swapToText: "",
     ...describeAmounts(transfer, legs, chainType),
