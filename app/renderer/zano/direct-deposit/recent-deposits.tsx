@@ -1,10 +1,20 @@
 import { dayText } from "../../lib/amounts/time-text.js";
 import { recordZavarSwap } from "../../lib/swap/tx-swaps.js";
 import { refreshHistory } from "../history/refresh.js";
-import { type DdSwapSummary, swapTexts } from "./swaps.js";
+import { type DdSwapSummary, type DepositState, swapTexts } from "./swaps.js";
 
 const MAX_ROWS = 6;
 const LONGEST_ID = 12;
+
+const STATES: Record<DepositState, { label: string; tone: string }> = {
+  pending: { label: "Pending", tone: "warning" },
+  settled: { label: "Deposited", tone: "" },
+  refund: { label: "Refund", tone: "warning" },
+  refunded: { label: "Refunded", tone: "bad" },
+  failed: { label: "Failed", tone: "bad" },
+  expired: { label: "Expired", tone: "bad" },
+  cancelled: { label: "Cancelled", tone: "bad" },
+};
 
 /** By id and hash: the partner may know an order as paid before it knows the transaction. */
 const labelled = new Set<string>();
@@ -26,7 +36,10 @@ export function RecentDeposits({ swaps }: { swaps: DdSwapSummary[] }) {
 }
 
 function DepositRow({ swap }: { swap: DdSwapSummary }) {
-  const { id, isSettled, createdAt, updatedAt } = swap;
+  const { id, state, createdAt, updatedAt } = swap;
+  const { label, tone } = STATES[state];
+  // The partner's support asks for the id of an order that went wrong.
+  const isOrdinary = state === "pending" || state === "settled";
   const { fromText, toText } = swapTexts(swap);
   const day = createdAt || updatedAt;
   return (
@@ -37,12 +50,10 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
             {fromText} → {toText}
           </span>
           <span class="rowExplanation">
-            {[day && dayText(day), shortenId(id)].filter(Boolean).join(" · ")}
+            {[day && dayText(day), isOrdinary ? shortenId(id) : id].filter(Boolean).join(" · ")}
           </span>
         </div>
-        <span class={isSettled ? "chip" : "chip warning"}>
-          {isSettled ? "Deposited" : "Pending"}
-        </span>
+        <span class={`chip ${tone}`}>{label}</span>
       </div>
     </li>
   );
@@ -51,7 +62,9 @@ function DepositRow({ swap }: { swap: DdSwapSummary }) {
 /** Lets the history say where the qUSD of a deposit came from. */
 export async function labelSettledDeposits(swaps: DdSwapSummary[]): Promise<void> {
   const keyOf = ({ id, settlementHash }: DdSwapSummary) => `${id} ${settlementHash}`;
-  const settled = swaps.filter((swap) => swap.isSettled && swap.id && !labelled.has(keyOf(swap)));
+  const settled = swaps.filter(
+    (swap) => swap.state === "settled" && swap.id && !labelled.has(keyOf(swap)),
+  );
   if (!settled.length) return;
   for (const swap of settled) labelled.add(keyOf(swap));
   await Promise.all(

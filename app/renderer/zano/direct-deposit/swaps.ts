@@ -3,11 +3,13 @@ import { formatUsd } from "../../lib/amounts/number-text.js";
 import { isRecord, readNumber, readTime, showText } from "../../lib/swap/read-values.js";
 import { displayTickerFor } from "./assets.js";
 
+/** "settled" once the qUSD was paid out; "refund" until the money is known to be back. */
+export type DepositState = "pending" | "settled" | (typeof FAILURES)[number][1];
+
 export interface DdSwapSummary {
   /** "" when the partner names none. */
   id: string;
-  /** The qUSD was paid out. */
-  isSettled: boolean;
+  state: DepositState;
   /** The Zano transaction that paid it, "" while there is none. */
   settlementHash: string;
   fromAsset: string;
@@ -37,7 +39,14 @@ const NAMES = {
   updatedAt: "updated_at updatedAt settled_at settledAt completed_at completedAt",
 };
 
-const FAILED = /fail|refund|expire|cancel|error|reject/;
+/** The first that fits counts: a refund can follow a failure, and fail itself. */
+const FAILURES = [
+  [/refunded/, "refunded"],
+  [/fail|error|reject/, "failed"],
+  [/refund/, "refund"],
+  [/expire/, "expired"],
+  [/cancel/, "cancelled"],
+] as const;
 /** Words that only look like an end, as "unpaid", "settling" and "settlement_pending". */
 const UNDER_WAY =
   /(?:un|in)(?:settl|complet|success|finish|paid|deliver)|(?:settl|complet|finish|deliver)ing|pending|await/;
@@ -68,7 +77,7 @@ function normalizeSwap(record: Record<string, unknown>): DdSwapSummary {
   const status = showText(find("status")).toLowerCase();
   return {
     id: showText(find("id")),
-    isSettled: SETTLED.test(status) && !FAILED.test(status) && !UNDER_WAY.test(status),
+    state: readState(status),
     settlementHash: showText(find("settlementHash")),
     fromAsset: showText(find("fromAsset")),
     fromAmount: readNumber(find("fromAmount")),
@@ -76,6 +85,13 @@ function normalizeSwap(record: Record<string, unknown>): DdSwapSummary {
     createdAt: readTime(find("createdAt")),
     updatedAt: readTime(find("updatedAt")),
   };
+}
+
+function readState(status: string): DepositState {
+  const isDone = SETTLED.test(status) && !UNDER_WAY.test(status);
+  const failure = FAILURES.find(([words]) => words.test(status))?.[1];
+  if (failure === "refund" && isDone) return "refunded";
+  return failure ?? (isDone ? "settled" : "pending");
 }
 
 function formatCoinAmount(value: number): string {

@@ -249,9 +249,10 @@ test("an outage is told beside the addresses, and nobody has to look for its end
 });
 
 test("the latest six deposits are listed, and a settled one is put into the history once", async () => {
+  const statuses = ["new", "refunded", "exchanging", "failed", "exchanging", "new", "settled"];
   const swaps = [1, 2, 3, 4, 5, 6, 7].map((day) => ({
-    id: `order-${day}`,
-    status: day === 7 ? "settled" : "refunded",
+    id: `conversion-no-${day}`,
+    status: statuses[day - 1],
     from: "BTC",
     from_amount: day / 1000,
     to_amount: 10 * day,
@@ -269,8 +270,11 @@ test("the latest six deposits are listed, and a settled one is put into the hist
   await page.waitForSelector("#ddRecentList");
   const rows = await texts("#ddRecentList li");
   assert.equal(rows.length, 6);
-  assert.equal(rows[0], "0.007 BTC → $70.00 qUSDJan 7 · order-7Deposited");
-  assert.match(rows[5]!, /order-2Pending$/);
+  assert.equal(rows[0], "0.007 BTC → $70.00 qUSDJan 7 · conve…no-7Deposited");
+  assert.match(rows[2]!, /conve…no-5Pending$/);
+  // The whole id, for a question to the partner.
+  assert.match(rows[3]!, /conversion-no-4Failed$/);
+  assert.match(rows[5]!, /conversion-no-2Refunded$/);
   await page.waitForSelector("#history .row");
   assert.deepEqual(await texts("#history .rowEnd .rowTitle"), ["BTC (0.007) → $70.00 qUSD"]);
 

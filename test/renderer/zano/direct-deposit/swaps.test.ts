@@ -1,23 +1,33 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { extractSwaps, swapTexts } from "../../../../app/renderer/zano/direct-deposit/swaps.js";
+import {
+  type DepositState,
+  extractSwaps,
+  swapTexts,
+} from "../../../../app/renderer/zano/direct-deposit/swaps.js";
 
 const read = (record: object) => extractSwaps({ recent_swaps: [record, null, "text"] })[0]!;
 
-test("a conversion counts as settled only once the qUSD was paid", () => {
-  const statuses: [status: string, isSettled: boolean][] = [
-    ["SETTLED", true],
-    ["payout_delivered", true],
-    ["Refund_completed", false],
-    ["unpaid", false],
-    ["incomplete", false],
-    ["settling", false],
-    ["settlement_pending", false],
-    ["processing_completed", true],
-    ["", false],
+test("a conversion counts as settled only once the qUSD was paid, and as refunded only once that is done", () => {
+  const statuses: [status: string, state: DepositState][] = [
+    ["SETTLED", "settled"],
+    ["payout_delivered", "settled"],
+    ["Refund_completed", "refunded"],
+    ["failed_refunded", "refunded"],
+    ["refund_pending", "refund"],
+    ["refund_failed", "failed"],
+    ["payout_rejected", "failed"],
+    ["expired", "expired"],
+    ["CANCELED", "cancelled"],
+    ["unpaid", "pending"],
+    ["incomplete", "pending"],
+    ["settling", "pending"],
+    ["settlement_pending", "pending"],
+    ["processing_completed", "settled"],
+    ["", "pending"],
   ];
-  for (const [status, isSettled] of statuses) {
-    assert.equal(read({ status: "", state: status }).isSettled, isSettled, status);
+  for (const [status, state] of statuses) {
+    assert.equal(read({ status: "", state: status }).state, state, status);
   }
 });
 
