@@ -55,6 +55,7 @@ async function searchHistory(page: number, isWanted: () => boolean): Promise<voi
   // Rows that are there already don't vanish while they are read again.
   const isRepeated = isComplete();
   const matches: HistoryTxModel[] = [];
+  const keys = new Set<string>();
   let offset = 0;
   for (;;) {
     const withHeight = offset === 0 && (page === 0 || !state.walletHeight);
@@ -63,7 +64,10 @@ async function searchHistory(page: number, isWanted: () => boolean): Promise<voi
     const { transfers = [], total_transfers = Infinity } = answer;
     if (offset === 0) processHistorySideEffects(answer, transfers);
     const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
-    matches.push(...models.filter(matchesHistoryFilters));
+    // A transfer that arrives meanwhile moves the others on, so that a batch can repeat the end of the last one.
+    const isNew = ({ key }: HistoryTxModel) => !keys.has(key);
+    matches.push(...models.filter(matchesHistoryFilters).filter(isNew));
+    for (const { key } of models) keys.add(key);
     offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
     // One match more than the page holds tells that another page follows.
     if (!transfers.length || offset >= total_transfers || matches.length > end) break;

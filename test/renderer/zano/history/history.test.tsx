@@ -254,7 +254,7 @@ test("a search reads on until it has a page of matches", async () => {
 
 test("a search reaches the oldest transfer, and shows meanwhile what it has found", async () => {
   const page = await open(makeTransfers(1250), {
-    [NOTES_KEY]: JSON.stringify({ "hash-3": "Lunch", "hash-1250": "Lunch" }),
+    [NOTES_KEY]: JSON.stringify({ "hash-3": "Lunch", "hash-1250": "Lunch", "hash-100": "Tea" }),
   });
   const isSearching = () =>
     page.$eval("#historySearching", (line) => !(line as HTMLElement).hidden);
@@ -299,6 +299,23 @@ test("a search reaches the oldest transfer, and shows meanwhile what it has foun
   });
   await page.waitForSelector("#historySearching[hidden]");
   assert.equal((await look(page)).rows, "No transactions match your filters.");
+
+  // A payment that arrives during the search moves the last transfer of a batch into the next one.
+  await page.evaluate(
+    async (arriving) => {
+      program.isHeld = true;
+      zanoHistory.state.historySearch = "tea";
+      void zanoHistory.refreshHistory(0);
+      await new Promise((resolve) => setTimeout(resolve));
+      program.transfers.unshift(arriving);
+      program.isHeld = false;
+      program.go();
+    },
+    { ...makeTransfers(1)[0]!, tx_hash: "arriving" },
+  );
+  await page.waitForFunction(() => program.calls.at(-1)!.params.offset === 1200);
+  await page.waitForSelector("#historySearching[hidden]");
+  assert.equal((await look(page)).rows, "100");
 });
 
 test("an answer that nobody waits for any more is dropped", async () => {
