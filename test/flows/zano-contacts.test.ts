@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
+import { formatAddress } from "../../peers/zano-address.js";
 import {
   PASSWORD,
   startZanoApplication,
@@ -9,6 +10,10 @@ import {
   unlocked,
   waitForText,
 } from "../support/zano-application.js";
+
+const keys = Buffer.alloc(64, 2);
+const paymentId = "0123456789abcdef";
+const exchange = formatAddress(keys, paymentId);
 
 /** Pays what the form says, with its recipient in it. */
 async function pay(page: Page, amount: string): Promise<void> {
@@ -51,5 +56,34 @@ test("a contact saved after a payment is picked for the next one, and named in t
   network.mine(10);
   await page.locator("#navWallet").click();
   await page.type("#historySearchInput", "marta");
+  await page.waitForFunction(() => document.querySelectorAll("#history .historyRow").length === 2);
+});
+
+test("an exchange that was paid is saved, paid again and listed with the payment id", async (t) => {
+  const { page, network } = await startZanoApplication(t);
+  await unlock(page);
+  await unlocked(page);
+  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
+  await page.locator("#btnOpenSend").click();
+  await waitForText(page, "#sendBalanceMax", "250 qUSD");
+  await page.type("#sendAddress", exchange);
+  await pay(page, "12.5");
+  await page.locator("#btnSaveRecipientAdd").click();
+  await page.waitForSelector("#contactDialog[open]");
+  await page.keyboard.press("Enter");
+  await waitForText(page, "#contactBookList", "iZ");
+
+  network.mine(10);
+  await page.locator("#btnOpenSend").click();
+  await waitForText(page, "#sendBalanceMax", "237.5 qUSD");
+  await page.locator(".contactPickerTrigger").click();
+  await page.locator("#sendContactPicker [role=option]").click();
+  await pay(page, "7");
+  const credited = network.paymentsTo(formatAddress(keys)).map(({ output }) => output.paymentId);
+  assert.deepEqual(credited, [paymentId, paymentId]);
+
+  await page.waitForSelector("#sendStatusDialog:not([open])");
+  await page.locator("#navWallet").click();
+  await page.type("#historySearchInput", exchange);
   await page.waitForFunction(() => document.querySelectorAll("#history .historyRow").length === 2);
 });

@@ -2,7 +2,11 @@
 import { createHash } from "node:crypto";
 import { MAX_CONTACT_NAME_LENGTH } from "../../bridge/limits.js";
 import type { ContactFields } from "../../bridge/records/contacts.js";
-import { STANDARD_ZANO_ADDRESS_RE, ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
+import {
+  INTEGRATED_ZANO_ADDRESS_RE,
+  isContactAddress,
+  ZANO_ALIAS_RE,
+} from "../../bridge/zano-recipient.js";
 
 /** Kept, because a merge asks for the key of every contact with each record that it gets. */
 const keysByIdentity = new Map<string, string>();
@@ -12,8 +16,11 @@ export function normalizeContact(input: unknown): ContactFields {
   const given = (input ?? {}) as Partial<Record<keyof ContactFields, unknown>>;
   const name = textOf(given.name).slice(0, MAX_CONTACT_NAME_LENGTH).trim();
   const address = textOf(given.address);
-  const alias = textOf(given.alias).replace(/^@/, "").toLowerCase();
-  if (address && !STANDARD_ZANO_ADDRESS_RE.test(address)) throw new Error("Invalid Zano address.");
+  // An alias stands for the address without its payment id, and a contact with an alias is paid by it.
+  const alias = INTEGRATED_ZANO_ADDRESS_RE.test(address)
+    ? ""
+    : textOf(given.alias).replace(/^@/, "").toLowerCase();
+  if (address && !isContactAddress(address)) throw new Error("Invalid Zano address.");
   if (alias && !ZANO_ALIAS_RE.test(alias)) {
     throw new Error("Invalid alias (use a-z, 0-9, dots and hyphens, up to 25 characters).");
   }

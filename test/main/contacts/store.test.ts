@@ -14,6 +14,7 @@ import {
 import { contactKey } from "../../../app/main/contacts/contact-fields.js";
 import type { SharedContact } from "../../../app/main/contacts/merge.js";
 import { walletKeyHash } from "../../../app/main/wallets/wallet-path.js";
+import { formatAddress } from "../../../peers/zano-address.js";
 import { request } from "../../support/request.js";
 
 const keyOf = (address: string, alias = "") => contactKey({ address, alias });
@@ -45,7 +46,7 @@ test("contacts are kept as they are looked for later, each only once", async () 
     [{ name: "x", address: ALICE }, "That contact is already saved."],
     [{ alias: "ALICE" }, "That contact is already saved."],
     [{ name: "x" }, "A contact needs an address or an alias."],
-    [{ address: `i${ALICE}` }, "Invalid Zano address."],
+    [{ address: `a${ALICE}` }, "Invalid Zano address."],
     [{ alias: "a b" }, /^Invalid alias/],
   ] as const;
   for (const [fields, message] of refusals) {
@@ -54,6 +55,16 @@ test("contacts are kept as they are looked for later, each only once", async () 
   const change = request("contacts:update", { id: alice.id, patch: { address: BOB } });
   await assert.rejects(change, { message: "Another contact already uses that address." });
   assert.equal((await listContacts()).length, 3);
+});
+
+test("an exchange's address is kept without an alias, which would be paid without the payment id", async () => {
+  openBook();
+  const exchange = formatAddress(Buffer.alloc(64, 1), "ab".repeat(8));
+  const { id } = await request("contacts:add", { name: "x", address: exchange, alias: "exchange" });
+  assert.deepEqual(await listContacts(), [describe("x", "", exchange)]);
+  await request("contacts:update", { id, patch: { address: ALICE, alias: "alice" } });
+  await request("contacts:update", { id, patch: { address: exchange } });
+  assert.deepEqual(await listContacts(), [describe("x", "", exchange)]);
 });
 
 test("every change waits for the other holders until they have its latest form", async (t) => {

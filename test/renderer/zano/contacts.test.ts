@@ -79,7 +79,7 @@ test("a contact gets its alias and its address, whichever was typed", async () =
   await page.click("#btnAddContact");
   const refusals = [
     ["@An!", "Aliases use a-z, 0-9, dots and hyphens only."],
-    [integrated, "That doesn't look like a Zano address."],
+    [integrated.slice(0, -1), "That doesn't look like a Zano address."],
     [anna.replace(/.$/, "z"), "That doesn't look like a Zano address."],
     ["@Anna", "Still resolving that alias — give it a second, or check the spelling."],
   ] as const;

@@ -1,14 +1,13 @@
 // Tells in the contact dialog, while the user types, whom the address field names. A contact gets both the
 // address and its alias where both are known.
 import { decodeChecked } from "../../../bridge/cn-checksum.js";
-import { STANDARD_ZANO_ADDRESS_RE, ZANO_ALIAS_RE } from "../../../bridge/zano-recipient.js";
+import { isContactAddress, ZANO_ALIAS_RE } from "../../../bridge/zano-recipient.js";
 import type { CheckContactAddress, ContactDraft } from "../../lib/contacts/contact-dialog.js";
 import { recipientOf } from "../../lib/contacts/contact-texts.js";
 import { $ } from "../../lib/ui/dom.js";
 import { createRecipientLookup, type FoundRecipient } from "../recipient-lookup.js";
 
-const isStandardAddress = (text: string) =>
-  STANDARD_ZANO_ADDRESS_RE.test(text) && decodeChecked(text) !== null;
+const isWholeAddress = (text: string) => isContactAddress(text) && decodeChecked(text) !== null;
 
 const refuse = (reason: string) => ({ ok: false as const, reason });
 
@@ -19,13 +18,13 @@ export function watchContactAddress() {
 
   const lookUp = createRecipientLookup({
     statusId: "contactAliasStatus",
-    isAddress: isStandardAddress,
+    isAddress: isWholeAddress,
     onFound(recipient) {
       found = recipient;
       if (recipient && !nameField.value.trim()) nameField.value = recipient.alias;
     },
     addressText: "Valid address",
-    otherText: "Zx… or @alias",
+    otherText: "Zx… or iZ… or @alias",
   });
 
   function onOpen(draft: ContactDraft): void {
@@ -36,7 +35,7 @@ export function watchContactAddress() {
 
   const checkAddress: CheckContactAddress = async (text) => {
     if (!text.startsWith("@")) {
-      if (!isStandardAddress(text)) return refuse("That doesn't look like a Zano address.");
+      if (!isWholeAddress(text)) return refuse("That doesn't look like a Zano address.");
       return { ok: true, address: text, alias: found?.address === text ? found.alias : "" };
     }
     const alias = text.slice(1).toLowerCase();

@@ -158,10 +158,12 @@ function isHighConfidenceStakeReward(transfer: Transfer): boolean {
 function getHistoryCounterparty(transfer: Transfer, isIncome: boolean) {
   // Of a payment between two wallets on this computer it would name the receiver to itself.
   const remembered = isIncome ? undefined : getSentRecipient(transfer.tx_hash ?? "");
-  const address = transfer.remote_addresses?.[0] || remembered?.address || "";
+  const listed = transfer.remote_addresses?.[0] ?? "";
+  const address = remembered?.address || listed;
   const alias = (transfer.remote_aliases?.[0] || remembered?.alias || "").replace(/^@/, "");
   const contact =
     findContactByAddress(address) ||
+    findContactByAddress(listed) ||
     (alias && state.contacts.find((entry) => entry.alias === alias)) ||
     undefined;
 

@@ -1,9 +1,9 @@
-// Remembers whom a payment went to. The wallet program forgets it with a rescan, or when it is killed before
-// it has saved the wallet.
+// Remembers whom a payment went to. The wallet program never tells the payment id, and forgets the rest with a
+// rescan, or when it is killed before it has saved the wallet.
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 
 export interface SentRecipient {
-  /** The standard address, or "". */
+  /** As it was paid, or "". */
   address: string;
   /** Without its at sign, or "". */
   alias: string;

@@ -1,6 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
 import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
+import { isContactAddress } from "../../../bridge/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeDoubt } from "../../lib/amounts/known-price.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";
@@ -51,11 +51,11 @@ export function initSend(): void {
   const { promptSaveRecipient } = initContacts();
   const page = createSendPage({
     repaintForm: repaintSendForm,
-    afterSent({ destStandard, aliasLabel }) {
+    afterSent({ toRaw, aliasLabel }) {
       void loadPricesAndRender();
       refreshLatestHistory();
-      if (isUnlocked() && STANDARD_ZANO_ADDRESS_RE.test(destStandard)) {
-        void promptSaveRecipient(destStandard, aliasLabel.replace(/^@/, ""));
+      if (isUnlocked() && isContactAddress(toRaw)) {
+        void promptSaveRecipient(toRaw, aliasLabel.replace(/^@/, ""));
       }
     },
     afterUnknown() {

@@ -43,7 +43,7 @@ export function SendDialogs() {
       <SendStatusDialog network="Zano" />
       <ContactDialog
         addressLabel="Address or alias"
-        placeholder="Zx… or @alias"
+        placeholder="Zx… or iZ… or @alias"
         addressStatus={<AliasStatus id="contactAliasStatus" />}
       />
     </>

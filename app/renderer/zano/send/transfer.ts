@@ -18,8 +18,6 @@ export interface SentPayment {
   txId: string;
   toRaw: string;
   aliasLabel: string;
-  /** The standard address behind an integrated one, or the address itself. */
-  destStandard: string;
 }
 
 const log = createLogger("send");
@@ -47,21 +45,20 @@ export async function send(
       throw new SendRefusal(SESSION_ENDED_TEXT);
     }
   };
-  const destStandard = await checkRecipient(plan, checkSession);
+  await checkRecipient(plan, checkSession);
   checkFunds(plan);
   const { toRaw, aliasLabel } = plan;
   log.info("sending", confirmSendText(plan).amount, "to", toRaw);
   const txId = await payNoted(toAttempt(plan), () => transfer(plan, checkSession));
   log.info("send ok, txId:", txId);
 
-  const payment = { txId, toRaw, aliasLabel, destStandard };
+  const payment = { txId, toRaw, aliasLabel };
   await keepRecord(plan, payment);
   refreshBalance().catch(() => {});
   return payment;
 }
 
-/** Answers the standard address behind the recipient's. */
-async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Promise<string> {
+async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Promise<void> {
   const own = await askWallet("getaddress", {}, "address");
   const split = { integrated_address: toRaw };
   const standard = await askWallet("split_integrated_address", split, "standard_address");
@@ -70,9 +67,7 @@ async function checkRecipient({ toRaw }: SendPlan, checkSession: () => void): Pr
   if (!standard && !STANDARD_ZANO_ADDRESS_RE.test(toRaw)) {
     throw new SendRefusal(INVALID_ADDRESS_TEXT);
   }
-  const destStandard = standard || toRaw;
-  if (destStandard === own) throw new SendRefusal(OWN_ADDRESS_TEXT);
-  return destStandard;
+  if ((standard || toRaw) === own) throw new SendRefusal(OWN_ADDRESS_TEXT);
 }
 
 /** Answers "" where the wallet can't tell. */
@@ -103,11 +98,11 @@ async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> 
 /** The payment is out: a step that fails changes nothing about that. */
 async function keepRecord(
   { note, walletFile }: SendPlan,
-  { txId, destStandard, aliasLabel }: SentPayment,
+  { txId, toRaw, aliasLabel }: SentPayment,
 ): Promise<void> {
   const steps: Record<string, () => Promise<void>> = {
     "remember the recipient": () =>
-      recordSentRecipient(txId, { address: destStandard, alias: aliasLabel }),
+      recordSentRecipient(txId, { address: toRaw, alias: aliasLabel }),
     "save the note": () => setTxNote(txId, note, walletFile),
   };
   for (const [name, step] of Object.entries(steps)) {

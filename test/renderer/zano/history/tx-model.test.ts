@@ -129,6 +129,21 @@ test("the counterparty is named as well as it is known", () => {
   for (const [transfer, expected] of cases) assert.equal(model(transfer).counterparty, expected);
 });
 
+test("a payment to an exchange shows the address that was paid, and the contact that has it", async () => {
+  const paid = `iZAAAAAA${"x".repeat(40)}BBBBBBBB`;
+  await startWithKeptItems({
+    zuderud_eviduv_tx_recipients: JSON.stringify({ a1: { address: paid, alias: "", ts: 1 } }),
+  });
+  const contact = { id: "", createdAt: 0, updatedAt: 0, alias: "" };
+  const transfer = { tx_hash: "a1", remote_addresses: ["ZxExchange"], subtransfers: [leg(1)] };
+  const read = () => pick(model(transfer), "counterparty", "counterpartyAddress");
+  assert.deepEqual(read(), ["iZAAAAAA…BBBBBBBB", paid]);
+  state.contacts = [{ ...contact, name: "Exchange", address: "ZxExchange" }];
+  assert.deepEqual(read(), ["Exchange", paid]);
+  state.contacts.push({ ...contact, name: "My deposits", address: paid });
+  assert.deepEqual(read(), ["My deposits", paid]);
+});
+
 test("a payment to or from a provider names its order, and a Direct Deposit what it was made in", async () => {
   const zavar = { provider: "zavar", direction: "in" };
   const deposit = { ...zavar, swapId: "z1", fromText: "0.001 BTC", toText: "$300.00 qUSD" };

@@ -71,8 +71,8 @@ const plan = (typed: Partial<TypedPayment> = {}) =>
 test("the wallet is asked for exactly what the confirmation showed", async () => {
   const payment = plan({ address: ` ${integrated} `, note: " rent ", noteToRecipient: true });
   assert.deepEqual(confirmSendText(payment), { amount: "4.5 qUSD", total: "4.5 qUSD + 0.01 ZANO" });
-  const { txId, destStandard } = await send(payment, isOpen);
-  assert.deepEqual([txId, destStandard], ["ab", friend]);
+  const { txId } = await send(payment, isOpen);
+  assert.equal(txId, "ab");
   assert.deepEqual(sent, [
     {
       destinations: [{ address: integrated, amount: "45000", asset_id: QUSD_ASSET_ID }],
@@ -83,7 +83,7 @@ test("the wallet is asked for exactly what the confirmation showed", async () =>
       comment: "rent",
     },
   ]);
-  assert.equal(getSentRecipient("ab")?.address, friend);
+  assert.equal(getSentRecipient("ab")?.address, integrated);
 
   await send(plan({ note: "rent" }), isOpen);
   assert.equal("comment" in Object(sent[1]), false);
