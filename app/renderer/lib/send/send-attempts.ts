@@ -16,13 +16,20 @@ export interface Recipient {
 export interface SendAttempt extends Recipient {
   /** As the confirmation showed it. It names the payment, and two with another amount match too. */
   amount: string;
+  /** The recipient's, where one is known. */
+  alias?: string;
+  /** The user's note on the payment. */
+  note?: string;
 }
 
-interface NotedSend {
-  amount: string;
+export interface NotedSend extends SendAttempt {
   /** In epoch milliseconds. */
   notedAt: number;
+  /** The transaction, once it was found in the history. It still waits for a block. */
+  txId?: string;
 }
+
+type StoredSend = Omit<NotedSend, keyof Recipient>;
 
 /**
  * Far beyond the days for which the network holds on to a payment: by then the history has told the user,
@@ -36,7 +43,7 @@ const NOT_NOTED_TEXT =
 
 const log = createLogger("send");
 /** The oldest first, by wallet, recipient and asset. */
-const unknownSends = createKeptRecord<NotedSend[]>("zuderud_eviduv_unknown_sends");
+const unknownSends = createKeptRecord<StoredSend[]>("zuderud_eviduv_unknown_sends");
 
 /**
  * Lets `pay` make a payment that stays noted until it is known to have gone out or to have been refused.
@@ -62,21 +69,51 @@ export async function payNoted<Result>(
 }
 
 /** Answers once the note is on the disk. */
-export function rememberUnknownSend(attempt: SendAttempt): Promise<void> {
-  const noted = { amount: attempt.amount, notedAt: Date.now() };
-  return change(attempt, (sends) => [...sends, noted]);
+export function rememberUnknownSend({
+  amount,
+  alias,
+  note,
+  ...payment
+}: SendAttempt): Promise<void> {
+  const noted = { amount, alias, note, notedAt: Date.now() };
+  return change(payment, (sends) => [...sends, noted]);
+}
+
+/** The payments of a wallet that are not settled. */
+export function listNotedSends(wallet: string): NotedSend[] {
+  return [...unknownSends.read()].flatMap(([key, sends]) => {
+    const [payer, recipient, assetId] = JSON.parse(key) as [string, string, string];
+    if (payer !== wallet) return [];
+    return sends.filter(isRecent).map((send) => ({ wallet, recipient, assetId, ...send }));
+  });
+}
+
+/** For a payment that the history shows, and that no block holds yet. */
+export function keepFoundSend({ notedAt, ...payment }: NotedSend, txId: string): Promise<void> {
+  return change(payment, (sends) =>
+    sends.map((send) => (send.notedAt === notedAt ? { ...send, txId } : send)),
+  );
+}
+
+export function forgetFoundSend(payment: Recipient, txId: string): Promise<void> {
+  return change(payment, (sends) => sends.filter((send) => send.txId !== txId));
 }
 
 /** The amounts of the payments to this recipient whose outcome is unknown, the oldest first. */
 export function findUnknownSends(payment: Recipient): string[] {
-  const sends = unknownSends.read().get(keyOf(payment)) ?? [];
-  return sends.filter(isRecent).map(({ amount }) => amount);
+  return findSends(payment, ({ txId }) => !txId);
+}
+
+/** The amounts of those that were found to have gone out, and wait for a block. */
+export function findWaitingSends(payment: Recipient): string[] {
+  return findSends(payment, ({ txId }) => Boolean(txId));
 }
 
 /** For a payment that was refused, or found to have gone out. */
 export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<void> {
   return change(payment, (sends) => {
-    const index = sends.findIndex((send) => send.amount === amount);
+    // The latest: an earlier one of the same amount may still be found.
+    const index = sends.findLastIndex((send) => send.amount === amount && !send.txId);
     return sends.filter((_, at) => at !== index);
   });
 }
@@ -106,7 +143,12 @@ export function paintRepeatSendWarning(text: string): void {
   warning.toggleAttribute("hidden", !text);
 }
 
-function change(payment: Recipient, edit: (sends: NotedSend[]) => NotedSend[]): Promise<void> {
+function findSends(payment: Recipient, isWanted: (send: StoredSend) => boolean): string[] {
+  const sends = unknownSends.read().get(keyOf(payment)) ?? [];
+  return sends.filter((send) => isRecent(send) && isWanted(send)).map(({ amount }) => amount);
+}
+
+function change(payment: Recipient, edit: (sends: StoredSend[]) => StoredSend[]): Promise<void> {
   return unknownSends.change((entries) => {
     const key = keyOf(payment);
     entries.set(key, edit(entries.get(key) ?? []));
@@ -124,7 +166,7 @@ function describeEarlier(amounts: string[]): string {
   return `${opening} of ${list}`;
 }
 
-const isRecent = ({ notedAt }: NotedSend) => Date.now() - notedAt < KEPT_MS;
+const isRecent = ({ notedAt }: StoredSend) => Date.now() - notedAt < KEPT_MS;
 
 /** The outcome is known and stands. At worst a needless warning follows. */
 function logLeftover(error: unknown): void {

@@ -3,9 +3,11 @@ import { updateHistoryPager } from "../../lib/history/pager.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
-import { fetchRecentTxs, getNextOffset } from "./recent-txs.js";
+import { settleLostPayments } from "./lost-payments.js";
+import { fetchRecentTxs, getNextOffset, type BatchOptions } from "./recent-txs.js";
 import { renderHistoryModels } from "./rows.js";
 import { processHistorySideEffects } from "./side-effects.js";
+import type { RecentTxs } from "./transfer.js";
 import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
 
 /** The wallet program can't search, so the page reads everything. Larger batches would block other calls. */
@@ -31,7 +33,7 @@ export async function refreshHistory(page = state.historyPage): Promise<void> {
 export async function refreshHistoryAuto(): Promise<void> {
   if (!historyFiltersActive()) return refreshHistory();
   const isCurrent = currentSession();
-  const answer = await fetchRecentTxs({ offset: 0, withHeight: true });
+  const answer = await readTransfers({ offset: 0, withHeight: true });
   if (!isCurrent()) return;
   processHistorySideEffects(answer, answer.transfers ?? []);
   // The next periodic refresh doesn't wait for a search, which can take many calls.
@@ -59,7 +61,7 @@ async function searchHistory(page: number, isWanted: () => boolean): Promise<voi
   let offset = 0;
   for (;;) {
     const withHeight = offset === 0 && (page === 0 || !state.walletHeight);
-    const answer = await fetchRecentTxs({ offset, withHeight, count: SEARCH_BATCH_SIZE });
+    const answer = await readTransfers({ offset, withHeight, count: SEARCH_BATCH_SIZE });
     if (!isWanted()) return;
     const { transfers = [], total_transfers = Infinity } = answer;
     if (offset === 0) processHistorySideEffects(answer, transfers);
@@ -100,7 +102,7 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
   let step = Math.min(page, known.offsets.length - 1);
   for (;;) {
     const offset = known.offsets[step]!;
-    const answer = await fetchRecentTxs({ offset, withHeight });
+    const answer = await readTransfers({ offset, withHeight });
     if (!isWanted()) return;
     const { transfers = [], total_transfers } = answer;
     if (!transfers.length && step > 0) {
@@ -131,6 +133,14 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
     isComplete = watchRequest();
     return updateHistoryPager(step, hasNext, pageCount);
   }
+}
+
+/** The rows show what is known of a lost payment, so it is settled before they are made. */
+async function readTransfers(options: BatchOptions): Promise<RecentTxs> {
+  const isCurrent = currentSession();
+  const answer = await fetchRecentTxs(options);
+  if (isCurrent()) await settleLostPayments(answer);
+  return answer;
 }
 
 /** Answers whether the page still asks for what it asks for now. */

@@ -8,7 +8,9 @@ import { readRecipient } from "../../lib/send/recipient.js";
 import { readSendAmount } from "../../lib/send/send-amount.js";
 import {
   findUnknownSends,
+  findWaitingSends,
   repeatSendWarning,
+  secondPaymentWarning,
   type SendAttempt,
 } from "../../lib/send/send-attempts.js";
 import { $ } from "../../lib/ui/dom.js";
@@ -118,15 +120,17 @@ export function confirmSendText({ assetId, amountAtomic, dp, ticker }: SendPlan)
 }
 
 export function toAttempt(plan: SendPlan): SendAttempt {
-  const { walletFile: wallet, toRaw: recipient, assetId } = plan;
-  return { wallet, recipient, assetId, amount: confirmSendText(plan).amount };
+  const { walletFile: wallet, toRaw: recipient, aliasLabel: alias, assetId, note } = plan;
+  return { wallet, recipient, alias, assetId, note, amount: confirmSendText(plan).amount };
 }
 
-/** Speaks of earlier payments to the same recipient whose outcome is unknown; "" without any. */
+/** Speaks of earlier payments to the same recipient whose answers got lost; "" without any. */
 export function repeatWarningFor(plan: SendPlan): string {
-  const amounts = findUnknownSends(toAttempt(plan));
-  if (!amounts.length) return "";
-  return repeatSendWarning({ amounts, recipient: plan.aliasLabel || plan.toRaw });
+  const attempt = toAttempt(plan);
+  const amounts = findUnknownSends(attempt);
+  const recipient = plan.aliasLabel || plan.toRaw;
+  const unknown = amounts.length ? repeatSendWarning({ amounts, recipient }) : "";
+  return [unknown, secondPaymentWarning(findWaitingSends(attempt))].filter(Boolean).join(" ");
 }
 
 function findRecipient(typed: string): Pick<SendPlan, "toRaw" | "aliasLabel"> {

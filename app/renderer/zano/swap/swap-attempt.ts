@@ -8,12 +8,12 @@ import {
 import { state } from "../state.js";
 
 /** In place of an address. The warning names it. */
-const RECIPIENT = "the swap server";
+export const SWAP_RECIPIENT = "the swap server";
 
 /** `amount` is what the open wallet sends, as "1.5 ZANO". */
 export const toSwapAttempt = (assetId: string, amount: string): SendAttempt => ({
   wallet: state.currentWalletFile,
-  recipient: RECIPIENT,
+  recipient: SWAP_RECIPIENT,
   assetId,
   amount,
 });
@@ -21,5 +21,5 @@ export const toSwapAttempt = (assetId: string, amount: string): SendAttempt => (
 /** Speaks of earlier swaps of the same asset that may have gone through; "" without any. */
 export function repeatSwapWarning(attempt: SendAttempt): string {
   const amounts = findUnknownSends(attempt);
-  return amounts.length ? repeatSendWarning({ amounts, recipient: RECIPIENT }) : "";
+  return amounts.length ? repeatSendWarning({ amounts, recipient: SWAP_RECIPIENT }) : "";
 }

@@ -30,7 +30,7 @@ test("only a payment to the same recipient, in the same asset, from the same wal
   }
   await forgetUnknownSend({ ...payment, amount: "5 qUSD" });
   await forgetUnknownSend({ ...payment, amount: "6 qUSD" });
-  assert.deepEqual(findUnknownSends(payment), ["7 qUSD", "5 qUSD"]);
+  assert.deepEqual(findUnknownSends(payment), ["5 qUSD", "7 qUSD"]);
 });
 
 test("a payment is noted before it leaves, until its outcome is known", async () => {
