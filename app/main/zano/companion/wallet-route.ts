@@ -19,6 +19,9 @@ const OUTCOME_UNKNOWN_TEXT = markSendOutcomeUnknown(
   "The wallet got no confirmation, so this may have gone out. Check its history before you try again.",
 );
 
+/** `mw_get_wallets` lists it. A key inside a text has its quotes escaped and doesn't match. */
+const SECRET_VIEW_KEY = /("view_sec_key"\s*:\s*)"[^"]*"/g;
+
 const CONTROL_CHARACTERS = new Map(Object.entries({ b: "\b", f: "\f", n: "\n", r: "\r", t: "\t" }));
 
 export interface WalletRouteOptions {
@@ -54,7 +57,7 @@ export function createWalletRoute(options: WalletRouteOptions) {
     const mayPay = broadcastsTransaction("wallet:rpc", method);
     try {
       if (mayPay) await checkNode();
-      const answer = await forward(url, body, headers, WALLET_LIMITS);
+      const answer = blankSecretKeys(await forward(url, body, headers, WALLET_LIMITS));
       if (!mayPay) return answer;
       void storeWallet();
       return leavesOpen(answer) ? refuse(answer.status, -32000, OUTCOME_UNKNOWN_TEXT) : answer;
@@ -68,6 +71,15 @@ export function createWalletRoute(options: WalletRouteOptions) {
       return refuse(502, -32000, reason || "Wallet RPC unreachable.");
     }
   };
+}
+
+/** In every reply, because the wallet program may read another method in a request than the proxy does. */
+function blankSecretKeys(answer: Answer): Answer {
+  const { body } = answer;
+  if (!Buffer.isBuffer(body) || !body.includes('"view_sec_key"')) return answer;
+  // Latin-1 keeps every other byte as it is.
+  const text = body.toString("latin1").replace(SECRET_VIEW_KEY, '$1""');
+  return { ...answer, body: Buffer.from(text, "latin1") };
 }
 
 /** Whether nobody can tell from the wallet's answer if a payment went out. */

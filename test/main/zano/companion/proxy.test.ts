@@ -116,6 +116,18 @@ test("the extension learns when a payment may have gone out", async (t) => {
   }
 });
 
+test("the secret view key stays in the wallet, and the rest of the reply as it is", async (t) => {
+  const { call, wallet } = await prepare(t);
+  const key = "5e".repeat(32);
+  const list = (first: string, second: string) =>
+    `{"result": {"wallets": [{"wi": {"path": "/Zoë \\"view_sec_key\\": \\"1\\".zan", "view_sec_key": "${first}",
+      "balance": 18446744073709551615}}, {"wi": {"view_sec_key":"${second}"}}]}}`;
+  wallet.reply = list(key, key);
+  for (const method of ["mw_get_wallets", "mw_get_\\u1234wallets"]) {
+    assert.equal((await call(`{"method":"${method}"}`)).text, list("", ""));
+  }
+});
+
 test("what the extension may not ask goes nowhere", async (t) => {
   const { port, seen, call } = await prepare(t);
   const lookup = '{"method":"get_asset_info"}';
