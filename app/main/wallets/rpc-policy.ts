@@ -37,7 +37,14 @@ export const ZANO_BROADCASTS: ReadonlySet<string> = new Set([
   "update_asset",
   "burn_asset",
   "sweep_below",
+  "sweep_bare_outs",
   "submit_transfer",
+  "transfer_asset_ownership",
+  "send_ext_signed_asset_tx",
+  "register_gateway_address",
+  "marketplace_push_offer",
+  "marketplace_push_update_offer",
+  "marketplace_cancel_offer",
 ]);
 
 export const MONERO_ALLOWED: ReadonlySet<string> = new Set([

@@ -102,6 +102,8 @@ test("the extension learns when a payment may have gone out", async (t) => {
   const cases: [method: string, status: number, reply: string, isUnknown: boolean][] = [
     ["transfer", 200, lostNode, true],
     ["ionic_swap_accept_proposal", 200, lostNode, true],
+    ["marketplace_push_offer", 200, lostNode, true],
+    ["marketplace_get_offers_ex", 200, lostNode, false],
     ["transfer", 200, "<html>", true],
     ["transfer", 0, "", true],
     ["transfer", 200, refusal("not enough money"), false],
