@@ -1,4 +1,5 @@
 // The entry of the main process: brings the application up in a fixed order and keeps its one window.
+import "./private-files.js";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import { chainOfPage, NETWORKS } from "../bridge/networks.js";

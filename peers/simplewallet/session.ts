@@ -32,7 +32,7 @@ export async function loadWallet(file: string, password: string): Promise<Wallet
 
 export function writeWallet({ file, password, wallet }: Session): number {
   const data = sealWallet(wallet, password);
-  writeFileSync(`${file}.newtmp`, data, { mode: 0o600 });
+  writeFileSync(`${file}.newtmp`, data);
   renameSync(`${file}.newtmp`, file);
   return data.length;
 }

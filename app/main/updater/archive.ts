@@ -44,10 +44,18 @@ export async function saveArchive(
   await pipeline(body, watch, createWriteStream(file));
 }
 
-/** Unpacks one folder of an archive. `tar` itself refuses entries that lead out of `target`. */
+/**
+ * Unpacks one folder of an archive, for every account of the computer to read: they may share the installed
+ * copy. `tar` itself refuses entries that lead out of `target`.
+ */
 export async function unpack(archive: string, folder: string, target: string): Promise<void> {
   const args = ["-xzf", archive, "-C", target, "--no-same-owner", "--strip-components=1", folder];
-  await promisify(execFile)(systemTar, args).catch((cause: unknown) => {
+  const run = promisify(execFile);
+  const unpacked =
+    process.platform === "win32"
+      ? run(systemTar, args)
+      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args]);
+  await unpacked.catch((cause: unknown) => {
     throw new Error("The update can't be unpacked.", { cause });
   });
 }

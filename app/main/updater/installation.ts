@@ -2,7 +2,7 @@
 // version to start, and a launcher that reads it. An update adds a folder and then replaces that file
 // at one stroke: until then, whatever goes wrong, the old version starts.
 import { accessSync, constants, existsSync } from "node:fs";
-import { cp, open, readdir, readFile, rm } from "node:fs/promises";
+import { chmod, cp, open, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomic } from "../atomic-file.js";
 import { unpack } from "./archive.js";
@@ -42,6 +42,8 @@ export function openInstallation(runningFolder: string) {
       throw error;
     }
     writeFileAtomic(currentFile, version);
+    // The launcher reads it for every account that shares the copy.
+    await chmod(currentFile, 0o644);
   }
 
   /** Adds a version and makes it the one to start; answers the command that starts it. */

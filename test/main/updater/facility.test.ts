@@ -2,7 +2,15 @@ import assert from "node:assert/strict";
 import { execFileSync } from "node:child_process";
 import { createHash, generateKeyPairSync, sign, type KeyObject } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
+import {
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+} from "node:fs";
 import { mkdir, rm, writeFile } from "node:fs/promises";
 import { createServer, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -157,6 +165,29 @@ test("a newer release is downloaded, installed beside the old one and replaces i
   assert.deepEqual(world.versions(), ["1.1.0"]);
   assert.ok(!existsSync(path.join(world.folder, "downloads")));
 });
+
+test(
+  "other accounts that share the installed copy can start its new version",
+  { skip: process.platform === "win32" },
+  async (t) => {
+    const world = await setUp(t);
+    world.publish(await pack(world));
+    const old = world.start();
+    await old.checkAndDownload();
+    // As in the application, whose own files are private.
+    const umask = process.umask(0o077);
+    t.after(() => process.umask(umask));
+    await old.install();
+    for (const name of [
+      "current",
+      "versions/1.1.0",
+      "versions/1.1.0/application/app/main/main.js",
+    ]) {
+      const { mode } = statSync(path.join(world.installation, name));
+      assert.equal(mode & 0o044, 0o044, name);
+    }
+  },
+);
 
 test("a release that was downloaded before a restart is found again", async (t) => {
   const world = await setUp(t);
