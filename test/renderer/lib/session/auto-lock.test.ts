@@ -78,6 +78,25 @@ test("a clock that is set back puts the lock off by no more than the minutes set
   assert.equal(page.locks, 1);
 });
 
+test("the first input after a night of sleep locks at once", async (t) => {
+  await idleFor(MINUTE_MS);
+  t.mock.timers.setTime(8 * 60 * MINUTE_MS);
+  input("mousemove");
+  assert.equal(page.locks, 1);
+  input("pointerdown");
+  await idleFor(4 * MINUTE_MS);
+  assert.equal(page.locks, 1);
+});
+
+test("a user who comes back while nothing may lock isn't locked out afterwards", async () => {
+  page.canLock = false;
+  await idleFor(10 * MINUTE_MS);
+  input("pointerdown");
+  page.canLock = true;
+  await idleFor(4 * MINUTE_MS);
+  assert.equal(page.locks, 0);
+});
+
 test("a window that opens over a resting pointer is no input, a turned wheel is", async () => {
   const still = { movementX: 0, movementY: 0 };
   await idleFor(4 * MINUTE_MS);
