@@ -24,6 +24,20 @@ test("an unlocked wallet shows its balances, and gets its program back when that
   await waitForText(page, ".balanceCard", "ZANO42");
 });
 
+test("a wallet tells its address long before it has caught up with the network", async (t) => {
+  // The program answers for two seconds before its scan, and not again until that has ended.
+  const { page, network, wallet } = await startZanoApplication(t, { speed: 1 });
+  network.mine(5000);
+  network.misbehave(wallet.address, { scanMs: 120_000 });
+  await unlock(page);
+  await unlocked(page);
+  await page.locator("#btnWalletReceive").click();
+  await page.waitForSelector("#recvQr[src]", { visible: true });
+  const address = await page.$eval("#recvAddress", (field) => (field as HTMLInputElement).value);
+  assert.equal(address, wallet.address);
+  assert.ok(await page.$("#btnOpenSend:disabled"));
+});
+
 test("a wallet that the user stops stays stopped until the user starts it", async (t) => {
   const { page } = await startZanoApplication(t);
   await unlock(page);

@@ -23,14 +23,8 @@ const VIEWS = {
 export type ZanoView = keyof typeof VIEWS;
 export type ConnectionPhase = "connected" | "scanning" | "connecting" | "offline";
 
-const WALLET_ACTIONS = [
-  "btnOpenSend",
-  "btnOpenReceive",
-  "btnWalletSend",
-  "btnWalletReceive",
-  "navSwap",
-  "btnRefreshHistory",
-];
+/** Receive isn't among them: a wallet knows its address long before it has caught up with the network. */
+const NEEDS_SYNC = ["btnOpenSend", "btnWalletSend", "navSwap", "btnRefreshHistory"];
 
 const log = createLogger("ui");
 let shownView: ZanoView | undefined;
@@ -94,7 +88,7 @@ export function setConnectionStatus({ phase, pct, gate = true }: ConnectionStatu
 
 /** A busy page keeps its marked controls disabled, whatever the wallet's state. */
 export function setWalletUiGates(isReady: boolean): void {
-  for (const id of WALLET_ACTIONS) setDisabled(id, !isReady);
+  for (const id of NEEDS_SYNC) setDisabled(id, !isReady);
   if (state.uiBusy) holdBusyControls();
 }
 

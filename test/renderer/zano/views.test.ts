@@ -129,8 +129,7 @@ test("the connection's phase decides what can be used", async () => {
     const seen = await page.evaluate((given) => {
       views.setConnectionStatus(given);
       const ids = [...document.querySelectorAll("button:disabled")].map(({ id }) => id).join(" ");
-      const actions =
-        "navSwap btnOpenSend btnOpenReceive btnWalletSend btnWalletReceive btnRefreshHistory";
+      const actions = "navSwap btnOpenSend btnWalletSend btnRefreshHistory";
       const progress = document.getElementById("sidebarSyncBar")!;
       const hidden = document.getElementById("sidebarSwitchNode")!.hidden ? " hidden" : "";
       return [
