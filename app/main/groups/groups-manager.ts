@@ -16,6 +16,7 @@ import {
   createFileKey,
   type FileKey,
   forgetKey,
+  isKeyOf,
   type PasswordCheck,
   resolveFile,
 } from "../wallets/encrypted-file.js";
@@ -179,6 +180,15 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     });
   }
 
+  /**
+   * The wallet's own password as the unlocked group knows it, in return for the master password. The key in
+   * memory decides, because the group's file may have been replaced since.
+   */
+  function findMemberPassword({ password, ...target }: MemberWallet): string | undefined {
+    const member = session && findMember(session, target);
+    return member && isKeyOf(session!.key, password) ? member.password : undefined;
+  }
+
   function removeMember(target: MemberTarget) {
     const group = session;
     if (!group) return NO_SESSION;
@@ -257,6 +267,7 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     lock,
     addMember,
     updateMember,
+    findMemberPassword,
     removeMember,
     rename,
     changePassword,

@@ -1,4 +1,5 @@
 // Confirming the password of the open wallet, and keeping passwords for a change between wallets.
+import { CHAINS } from "../../bridge/networks.js";
 import { getConfig } from "../config/config.js";
 import { groups, lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";
@@ -6,6 +7,7 @@ import { wipeKeys } from "../notes/keys.js";
 import { isWalletOpen } from "../wallets/engines.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import * as walletSession from "../wallets/wallet-session.js";
+import type { VerifyResult } from "../wallets/wallet-session.js";
 
 walletSession.configure({ isOpen: isWalletOpen });
 
@@ -17,12 +19,25 @@ sessionVault.configure({
     keepsAll() || groups.isActiveMember({ chain, walletFile }),
 });
 
-handle("wallet:verifyPassword", ({ walletFile, password, authorize }) => {
-  const verdict = walletSession.verify({ walletFile, password });
+handle("wallet:verifyPassword", ({ authorize, ...wallet }) => {
+  // An unlock goes on to use what was typed as the wallet's own password, so no other will do.
+  const verdict = authorize === false ? walletSession.verify(wallet) : verifyForGrant(wallet);
   if (!verdict.ok) return verdict;
   if (authorize !== false) walletSession.grant(verdict);
   return { ok: true };
 });
+
+/** Also takes the master password of the unlocked group that the wallet is in. */
+function verifyForGrant(wallet: { walletFile: string; password: string }): VerifyResult {
+  const verdict = walletSession.verify(wallet);
+  const isWrong = "reason" in verdict && verdict.reason === "wrong_password";
+  if (!isWrong) return verdict;
+  const { walletFile } = wallet;
+  const chain = CHAINS.find((each) => walletSession.has({ chain: each, walletFile }));
+  const password = chain && groups.findMemberPassword({ chain, ...wallet });
+  // A group can be made by anyone at the keyboard, and may hold a password that was never checked.
+  return password ? walletSession.verify({ walletFile, password }) : verdict;
+}
 
 handle("wallet:forgetPassword", () => {
   walletSession.endAll();

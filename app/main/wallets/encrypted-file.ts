@@ -1,5 +1,5 @@
 // Files that open with a password only, for the networks whose wallets have no program that keeps them.
-import { randomBytes, scryptSync } from "node:crypto";
+import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
@@ -195,6 +195,17 @@ export function readFileLabel(kind: FileKind, file: string): FileLabel | undefin
 /** For a key that is about to be used more than once. */
 export function createFileKey(password: string): FileKey {
   return deriveKey(password);
+}
+
+/** Whether the key was derived from this password, which takes as long as opening the file. */
+export function isKeyOf(key: FileKey, password: string): boolean {
+  if (!key.secret) return false;
+  const derived = deriveKey(password, key.salt, key.cost);
+  try {
+    return timingSafeEqual(derived.secret, key.secret);
+  } finally {
+    forgetKey(derived);
+  }
 }
 
 export function forgetKey(key: FileKey): void {

@@ -1,6 +1,7 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import "../../../app/main/groups/requests.js";
 import "../../../app/main/ipc/passwords.js";
 import { registerEngine } from "../../../app/main/wallets/engines.js";
 import { fakeEngine } from "../../support/fake-engine.js";
@@ -42,6 +43,37 @@ test("a confirmed password opens a grant, but not for an unlock", async () => {
   assert.equal(has({ chain: "zano" }), true);
   await request("wallet:forgetPassword");
   assert.equal(has({ chain: "zano" }), false);
+});
+
+test("a group's master password confirms for its wallets, while the group is unlocked", async () => {
+  prove({ chain: "zano", instance: 1 });
+  const master = "master password";
+  const wrong = { ok: false, reason: "wrong_password" };
+  const verify = (authorize?: boolean) =>
+    request("wallet:verifyPassword", { walletFile, password: master, authorize });
+  const addWallet = async (name: string, own: string) => {
+    await request("groups:create", { name, password: master });
+    assert.deepEqual(await verify(), wrong);
+    const added = await request("groups:addMember", { chain: "zano", walletFile, password: own });
+    assert.ok(added.ok);
+  };
+
+  // This engine can't check passwords now, so that a group takes any.
+  await addWallet("Made by a stranger", "a guess");
+  assert.deepEqual(await verify(), wrong);
+  assert.equal(hasGrantFor("zano"), false);
+
+  await addWallet("Family", password);
+  // The page would go on with the master password as the wallet's own.
+  assert.deepEqual(await verify(false), wrong);
+  const guess = { walletFile, password: "master passwork" };
+  assert.deepEqual(await request("wallet:verifyPassword", guess), wrong);
+  assert.equal(hasGrantFor("zano"), false);
+  assert.deepEqual(await verify(), { ok: true });
+  assert.equal(hasGrantFor("zano"), true);
+
+  await request("groups:lock");
+  assert.deepEqual(await verify(), wrong);
 });
 
 test("a record ends with its wallet, and a chain without an engine has none", () => {

@@ -18,18 +18,18 @@ interface SeedWarningProps {
 export interface SeedWarningOptions {
   /** The password of the page's session, or null while the page is locked. */
   getSessionPassword: () => string | null;
+  getWalletFile: () => string;
   /**
-   * For a wallet whose secrets the main process hands out only after it has checked the password itself.
-   * Elsewhere the request for the secrets carries the password.
+   * The request for the secrets carries the wallet's password. Typed correctly, it needs no other check, which
+   * a wallet program that has crashed couldn't pass.
    */
-  getWalletFile?: () => string;
+  isPasswordSent?: boolean;
   /** Takes the place of the button's label while the secrets are on their way. */
   pendingLabel?: string;
 }
 
 const LOCKED = "Unlock this wallet before viewing the seed phrase.";
 const NO_PASSWORD = "Enter your wallet password to continue.";
-const WRONG_PASSWORD = "Incorrect password. Please try again.";
 
 const log = createLogger("seed");
 
@@ -65,7 +65,7 @@ export function SeedWarning({ text, confirmLabel, progress }: SeedWarningProps) 
  * waits for them, and what it fails with is told to the user.
  */
 export function createSeedWarning(
-  { getSessionPassword, getWalletFile, pendingLabel }: SeedWarningOptions,
+  { getSessionPassword, getWalletFile, isPasswordSent = false, pendingLabel }: SeedWarningOptions,
   showSecrets: (isAwaited: () => boolean) => Promise<void>,
 ) {
   const dialog = $<HTMLDialogElement>("seedWarningDialog");
@@ -110,16 +110,20 @@ export function createSeedWarning(
     if (!password) return;
     const typed = field.value;
     empty();
-    if (typed !== password) {
-      showProblem(typed ? WRONG_PASSWORD : NO_PASSWORD);
+    if (!typed) {
+      showProblem(NO_PASSWORD);
       return field.focus();
     }
     const opening = openings;
     const isAwaited = () => dialog.open && opening === openings;
     try {
-      const refusal = getWalletFile ? await authorize(password, getWalletFile()) : "";
+      const isProven = isPasswordSent && typed === password;
+      const refusal = isProven ? "" : await authorize(typed, getWalletFile());
       if (!isAwaited()) return;
-      if (refusal) return showProblem(refusal);
+      if (refusal) {
+        showProblem(refusal);
+        return field.focus();
+      }
       progress.hidden = false;
       await showSecrets(isAwaited);
     } catch (error) {

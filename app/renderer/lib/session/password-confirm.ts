@@ -45,7 +45,7 @@ export async function askPassword(options: PasswordPromptOptions): Promise<Passw
 
   isWaiting = true;
   try {
-    return await prompt(dialog, field, expected, options);
+    return await prompt(dialog, field, options);
   } finally {
     isWaiting = false;
   }
@@ -56,12 +56,17 @@ export async function confirmWithPassword(options: PasswordPromptOptions): Promi
   return (await askPassword(options)) === "yes";
 }
 
-/** Opens the grant, or answers what to tell the user. */
+/**
+ * Opens the grant, or returns what to tell the user. The main process alone knows every password that counts: a
+ * wallet's group has one, too.
+ */
 export async function authorize(password: string, walletFile: string): Promise<string> {
   try {
     const answer = await zano.sessionVerify({ password, walletFile });
     if (answer.ok) return "";
-    return "starting" in answer ? STILL_STARTING : NOT_AUTHORIZED;
+    if ("starting" in answer) return STILL_STARTING;
+    const isWrong = "reason" in answer && ["wrong_password", "empty"].includes(answer.reason);
+    return isWrong ? WRONG_PASSWORD : NOT_AUTHORIZED;
   } catch {
     return NOT_AUTHORIZED;
   }
@@ -71,7 +76,6 @@ export async function authorize(password: string, walletFile: string): Promise<s
 function prompt(
   dialog: HTMLDialogElement,
   field: HTMLInputElement,
-  expected: string,
   { getWalletFile, title, hint }: PasswordPromptOptions,
 ): Promise<PasswordAnswer> {
   const button = $<HTMLButtonElement>("btnPwdConfirmOk");
@@ -94,9 +98,8 @@ function prompt(
 
   async function confirm(): Promise<void> {
     if (isChecking) return;
-    if (field.value !== expected) return showProblem(WRONG_PASSWORD);
     setChecking(true);
-    const problem = await authorize(expected, getWalletFile?.() ?? "");
+    const problem = await authorize(field.value, getWalletFile?.() ?? "");
     // Another prompt may have the dialog by now.
     if (signal.aborted || !dialog.open) {
       if (!problem) zano.sessionClearAuthorization().catch(() => {});

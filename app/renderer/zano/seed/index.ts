@@ -56,6 +56,8 @@ export function initSeedViews(): void {
     secrets: SECRETS,
     fetchSecrets,
     getSessionPassword,
+    getWalletFile: () => state.currentWalletFile,
+    isPasswordSent: true,
     currentSession,
     onSessionChange,
     pendingLabel: "Loading...",

@@ -76,15 +76,11 @@ test("a locked page authorizes nothing, and a confirmation that is off is asked 
   await open();
 });
 
-test("only the right password reaches the main process, whose word counts", async () => {
+test("the main process decides which password is right", async () => {
   await ask();
   await open();
-  await enter("right on");
-  assert.equal(await problem(), "Incorrect password. Please try again.");
-  assert.equal(await page.$eval("input#pwdConfirmInput", (field) => field.value), "");
-  assert.deepEqual(await page.evaluate(() => wallet.calls), []);
-
   const refusals = [
+    [{ ok: false, reason: "wrong_password" }, /^Incorrect password/],
     [{ ok: false, reason: "no_session", starting: true }, /^The wallet is still starting/],
     [{ ok: false, reason: "no_session" }, /^Could not authorize/],
   ] as const;
@@ -93,14 +89,14 @@ test("only the right password reaches the main process, whose word counts", asyn
     await page.keyboard.press("Enter");
     await page.evaluate((given) => answerCheck(given), refusal);
     assert.match(String(await problem()), text);
+    assert.equal(await page.$eval("input#pwdConfirmInput", (field) => field.value), "");
   }
-  await enter("right one");
+  await enter("the group's");
   await page.evaluate(() => answerCheck({ ok: true }));
   assert.equal(await answer(), "yes");
   assert.deepEqual(await page.evaluate(() => wallet.calls), [
-    verification,
-    verification,
-    verification,
+    ...refusals.map(() => verification),
+    `verify {"password":"the group's","walletFile":"/wallets/a.zan"}`,
   ]);
 });
 
