@@ -194,6 +194,8 @@ export interface RequestChannels {
   "groups:status": Request<void, GroupStatus>;
   "groups:create": Request<{ name: string; password: string }, GroupStatus | GroupRefusal>;
   "groups:unlock": Request<{ file: string; password: string }, GroupStatus | GroupRefusal>;
+  /** With what was typed for a wallet, which may be the master password of any group. */
+  "groups:unlockFor": Request<MemberWallet, GroupStatus | GroupRefusal>;
   "groups:lock": Request<void, { ok: true }>;
   "groups:addMember": Request<MemberWallet, (ActiveGroup & { verifyNote?: string }) | GroupRefusal>;
   /** Tells the unlocked group which password has just opened a wallet. */

@@ -87,6 +87,7 @@ export const methods = {
     groupsStatus: ["groups:status"],
     groupsCreate: ["groups:create", given],
     groupsUnlock: ["groups:unlock", given],
+    groupsUnlockFor: ["groups:unlockFor", given],
     groupsLock: ["groups:lock"],
     groupsAddMember: ["groups:addMember", given],
     groupsUpdateMember: ["groups:updateMember", given],

@@ -29,6 +29,8 @@ test("the master password of its group opens a wallet, shows its phrase and pays
     async (wallet, master) => {
       await zano.groupsCreate({ name: "Family", password: master });
       const answer = await zano.groupsAddMember(wallet);
+      // From now on this is the group used last.
+      await zano.groupsCreate({ name: "Work", password: "another master" });
       await zano.groupsLock();
       return answer.ok;
     },

@@ -119,6 +119,30 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     });
   }
 
+  /** Prefers a group that the wallet is in, and among others the one used last. */
+  function unlockFor({ password, ...target }: MemberWallet, lastFile: string) {
+    return attempt(() => {
+      if (session) return refuse("active", "A group is unlocked already");
+      const files = listGroupFiles(getGroupsDir()).map(({ file }) => file);
+      files.sort((one, other) => Number(other === lastFile) - Number(one === lastFile));
+      let found: GroupSession | undefined;
+      for (const file of files) {
+        const group = tryToOpen(file, password);
+        if (!group) continue;
+        if (findMember(group, target)) {
+          if (found) forgetKey(found.key);
+          found = group;
+          break;
+        }
+        if (found) forgetKey(group.key);
+        else found = group;
+      }
+      if (!found) return refuse(WRONG_PASSWORD_CODE);
+      installSession(found);
+      return status();
+    });
+  }
+
   function lock(): { ok: true } {
     installSession(null);
     return { ok: true };
@@ -264,6 +288,7 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     status,
     create,
     unlock,
+    unlockFor,
     lock,
     addMember,
     updateMember,
@@ -273,6 +298,15 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     changePassword,
     delete: deleteGroup,
   };
+}
+
+/** Null also for a damaged file, which must not keep the others closed. */
+function tryToOpen(file: string, password: string): GroupSession | null {
+  try {
+    return { file, ...openGroupFile(file, password) };
+  } catch {
+    return null;
+  }
 }
 
 function describe({ file, name, members }: GroupSession): ActiveGroup {

@@ -9,6 +9,9 @@ handle("groups:list", groups.list);
 handle("groups:status", groups.status);
 handle("groups:create", (group) => remember(groups.create(group)));
 handle("groups:unlock", (group) => remember(groups.unlock(group)));
+handle("groups:unlockFor", (wallet) =>
+  remember(groups.unlockFor(wallet, getConfig().lastGroupFile)),
+);
 handle("groups:lock", groups.lock);
 handle("groups:addMember", groups.addMember);
 handle("groups:updateMember", groups.updateMember);
@@ -30,7 +33,7 @@ handle("groups:delete", (request) => {
   return answer;
 });
 
-/** A password that the user types for a wallet is tried on the group used last, too. */
+/** A password that the user types for a wallet is tried on the group used last first. */
 function remember(answer: GroupStatus | GroupRefusal): GroupStatus | GroupRefusal {
   if (answer.ok && answer.active) rememberFile(answer.file);
   return answer;

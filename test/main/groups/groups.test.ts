@@ -61,6 +61,24 @@ test("one password opens the wallets of a group, until any wallet is locked", as
   assert.equal(getConfig().lastGroupFile, file);
 });
 
+test("what is typed for a wallet unlocks the group that the wallet is in, whichever was used last", async () => {
+  const wallet = await createBitcoinWallet("Shared");
+  const { file } = await createGroup("Its group");
+  assert.ok((await request("groups:addMember", wallet)).ok);
+  const { file: last } = await createGroup("Used last");
+  const unlockFor = async (typed: string, walletFile = wallet.walletFile) => {
+    await request("groups:lock");
+    const answer = await request("groups:unlockFor", { ...wallet, walletFile, password: typed });
+    return answer.ok ? answer.active && answer.file : answer.reason;
+  };
+  assert.equal(await unlockFor("a guess"), "bad-password");
+  assert.equal(await unlockFor(password, "/in/no/group.btcw"), last);
+  assert.equal(await unlockFor(password), file);
+  assert.equal(getConfig().lastGroupFile, file);
+  const again = await request("groups:unlockFor", { ...wallet, password });
+  assert.equal("reason" in again && again.reason, "active");
+});
+
 test("a Monero wallet's password counts as proven once it has opened the wallet", async () => {
   const { file } = await createGroup("With Monero");
   const folder = getWalletsDir("monero");

@@ -207,13 +207,13 @@ test("a kept password comes too late for who types, cancels or locks", async () 
   assert.deepEqual(await calls(page, "sessionCache"), []);
 });
 
-test("the master password of the last group opens its wallets with their own", async () => {
+test("the master password of a group opens its wallets with their own", async () => {
   const group = { ok: true, active: true, file: "/groups/family", name: "Family", members: [] };
   const page = await openBitcoinPage({
-    config: { lastGroupFile: group.file, bitcoin: { lastWalletPath: WALLET } },
+    config: { bitcoin: { lastWalletPath: WALLET } },
     answers: {
       groupsStatus: { ok: true, active: false },
-      groupsUnlock: group,
+      groupsUnlockFor: group,
       sessionTake: { ok: false, reason: "disabled" },
       openWallet: { error: "The disk is full" },
     },
@@ -223,14 +223,18 @@ test("the master password of the last group opens its wallets with their own", a
   await setAnswers(page, { sessionTake: { ...KEPT, exact: true } });
   await page.keyboard.press("Enter");
   await page.waitForSelector("#unlockLog.error");
-  assert.deepEqual(await calls(page, "groupsUnlock", "openWallet"), [
-    ["groupsUnlock", { file: group.file, password: "master" }],
+  assert.deepEqual(await calls(page, "groupsUnlockFor", "openWallet"), [
+    ["groupsUnlockFor", { chain: "bitcoin", walletFile: WALLET, password: "master" }],
     ["openWallet", { walletFile: WALLET, password: PASSWORD }],
   ]);
 
   // The master password would be none of the wallet's, now that the group is unlocked.
   assert.equal(await readPassword(page), "");
-  await setAnswers(page, { groupsStatus: group, openWallet: { walletFile: WALLET } });
+  await setAnswers(page, {
+    groupsStatus: group,
+    groupsUnlockFor: { ok: false, reason: "active" },
+    openWallet: { walletFile: WALLET },
+  });
   await page.click("#btnUnlock");
   await page.waitForSelector("#unlockOverlay.hidden");
   assert.equal(await look(page), "accountView (savings is open)");

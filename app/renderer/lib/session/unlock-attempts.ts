@@ -66,7 +66,7 @@ export function createUnlockAttempts({ chain, overlay, getWalletFile }: UnlockAt
     overlay.showMessage(progress);
     try {
       const wallet = { chain, walletFile: getWalletFile(), password };
-      const own = await tryGroupMasterPassword(wallet, signal);
+      const own = await tryGroupMasterPassword(wallet);
       signal.throwIfAborted();
       // From now on it is kept: for a second attempt Ok is enough.
       if (own) overlay.clearPassword();
