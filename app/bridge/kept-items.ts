@@ -21,5 +21,10 @@ export const KEPT_KEYS = [
 
 export type KeptKey = (typeof KEPT_KEYS)[number];
 
+/** The path of a file that is there, but can't be read at the moment. */
+export interface UnreadItem {
+  unreadFile: string;
+}
+
 /** What is kept; a key that was never written is absent. */
-export type KeptItems = Partial<Record<KeptKey, string>>;
+export type KeptItems = Partial<Record<KeptKey, string | UnreadItem>>;

@@ -1,8 +1,8 @@
 // The files behind what the pages store and the user can't do without. A browser's own storage reaches
 // the disk up to a minute late; these are on it when the answer goes out.
-import { readFileSync, renameSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import path from "node:path";
-import { KEPT_KEYS, type KeptItems, type KeptKey } from "../bridge/kept-items.js";
+import { KEPT_KEYS, type KeptItems, type KeptKey, type UnreadItem } from "../bridge/kept-items.js";
 import { desktop } from "../shell/index.js";
 import { writeFileAtomic } from "./atomic-file.js";
 
@@ -42,13 +42,12 @@ function checkKey(key: KeptKey): void {
   if (!KEPT_KEYS.includes(key)) throw new Error("There is no such entry");
 }
 
-function read(file: string): string | undefined {
+function read(file: string): string | UnreadItem | undefined {
   try {
     return readFileSync(file, "utf8");
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return undefined;
-    // The user's data may still be in there, and the next text would replace it.
-    renameSync(file, `${file}.unreadable-${Date.now()}`);
-    return undefined;
+    console.warn("[storage] a file can't be read:", (error as Error).message);
+    return { unreadFile: file };
   }
 }

@@ -1,6 +1,14 @@
 import "../support/data-folder.js";
 import assert from "node:assert/strict";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmdirSync,
+  statSync,
+} from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import type { KeptKey } from "../../app/bridge/kept-items.js";
@@ -48,14 +56,15 @@ test("a copy keeps what the next write replaces", async () => {
   await assert.rejects(request("kept:copy", { key: "../config" as KeptKey }), /no such entry/);
 });
 
-test("a write that fails says so, and what can't be read is moved out of the way", async () => {
-  rmSync(folder, { recursive: true });
+test("a file that can't be read stays in its place, and is read once it can be", async () => {
+  await write("kept");
   const file = path.join(folder, `${NOTES}.json`);
-  mkdirSync(path.join(file, "full"), { recursive: true });
+  const hidden = path.join(userData, "hidden");
+  renameSync(file, hidden);
+  mkdirSync(file);
+  assert.deepEqual(await request("kept:read"), { [NOTES]: { unreadFile: file } });
   await assert.rejects(write("new"));
-  assert.deepEqual(await request("kept:read"), {});
-  await write("new");
-  assert.equal(readFileSync(file, "utf8"), "new");
-  const [, aside] = readdirSync(folder);
-  assert.deepEqual(readdirSync(path.join(folder, aside!)), ["full"]);
+  rmdirSync(file);
+  renameSync(hidden, file);
+  assert.deepEqual(await request("kept:read"), { [NOTES]: "kept" });
 });

@@ -7,11 +7,19 @@ export const keptOnDisk = {
   /** The damaged texts that were put by. */
   copies: [] as string[],
   isFull: false,
+  /** Those whose file can't be read at the moment. */
+  unread: new Set<string>(),
   read: (key: KeptKey) => JSON.parse(keptOnDisk.items.get(key) ?? "{}") as Record<string, unknown>,
 };
 
 const methods = {
-  keptRead: async () => Object.fromEntries(keptOnDisk.items),
+  keptRead: async () =>
+    Object.fromEntries(
+      [...keptOnDisk.items].map(([key, text]) => [
+        key,
+        keptOnDisk.unread.has(key) ? { unreadFile: `/kept/${key}.json` } : text,
+      ]),
+    ),
   async keptWrite(key: string, text: string) {
     if (keptOnDisk.isFull) throw new Error("ENOSPC: no space left on device");
     keptOnDisk.items.set(key, text);
@@ -27,6 +35,7 @@ export async function startWithKeptItems(items: Record<string, string> = {}): Pr
   keptOnDisk.items = new Map(Object.entries(items));
   keptOnDisk.copies = [];
   keptOnDisk.isFull = false;
+  keptOnDisk.unread.clear();
   globalThis.zano ??= {} as typeof zano;
   Object.assign(zano, methods);
   await loadKeptItems();

@@ -1,6 +1,7 @@
 // The contacts of one network: addresses that the user pays again, with names for them. They belong to
 // this computer and not to a wallet.
 import type { KeptKey } from "../../../bridge/kept-items.js";
+import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
 /** In UTF-16 units, as a text field counts. */
@@ -49,6 +50,8 @@ export interface ContactStoreOptions {
 
 const NOT_KEPT_TEXT =
   "Your contact could not be saved. Make sure that this computer's disk has free space, then try again.";
+const UNREAD_TEXT =
+  "Your contacts can't be read right now. Make sure that no other program uses their file, then restart the application.";
 const DAMAGED_TEXT =
   "Your contacts can't be read: the file that holds them is damaged. It is kept as it is until you add a contact, and a copy of it afterwards.";
 
@@ -108,7 +111,7 @@ export function createContactStore({
         entries.set("contacts", edit(getContacts()));
       });
     } catch (cause) {
-      throw new Error(NOT_KEPT_TEXT, { cause });
+      throw new Error(isUnread(storageKey) ? UNREAD_TEXT : NOT_KEPT_TEXT, { cause });
     }
   }
 
@@ -119,7 +122,8 @@ export function createContactStore({
     addContact,
     editContact,
     removeContact,
-    describeFault: () => describeDamage(book.isDamaged(), book.getDamagedCopy()),
+    describeFault: () =>
+      isUnread(storageKey) ? UNREAD_TEXT : describeDamage(book.isDamaged(), book.getDamagedCopy()),
   };
 }
 

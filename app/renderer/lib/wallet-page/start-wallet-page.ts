@@ -8,7 +8,6 @@ import {
   type WelcomeAction,
 } from "../page/chain-switch.js";
 import { readConfiguration } from "../page/configuration.js";
-import { loadKeptItems } from "../page/kept-items.js";
 import { initDialogScrollLock } from "../page/scroll-lock.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
 import { isWorkUnattended } from "../page/unattended-work.js";
@@ -18,6 +17,7 @@ import { closeDialogs } from "../ui/close-dialogs.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
+import { readKeptItems } from "./read-kept-items.js";
 
 /** Null when it can't be read. */
 type Configuration = WindowConfiguration | null;
@@ -50,10 +50,10 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
   const returnChain = consumeReturnChain(chain);
   // Side by side, so that the first view waits only for the slower one.
   const configuration = readConfiguration().catch(() => null);
-  await loadKeptItems();
-  for (const [name, init] of Object.entries({ ...sharedFeatures(page), ...page.features })) {
-    void guard(chain, name, init);
-  }
+  // The lock runs also while the user is asked about a file that can't be read.
+  startFeatures(chain, sharedFeatures(page));
+  await readKeptItems();
+  startFeatures(chain, page.features);
   bootstrapTheme();
   page.setWelcomeReturnChain(intent ? returnChain : "");
 
@@ -63,6 +63,10 @@ export async function startWalletPage(page: WalletPageStart): Promise<void> {
   if (!isShown) page.showWelcome();
   await guard(chain, "later start", () => page.afterFirstView?.(config));
   if (config) await initWhatsNew(config);
+}
+
+function startFeatures(chain: Chain, features: WalletPageStart["features"]): void {
+  for (const [name, init] of Object.entries(features)) void guard(chain, name, init);
 }
 
 function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {

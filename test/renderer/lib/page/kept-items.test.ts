@@ -58,3 +58,20 @@ test("changes that come together all stay, but for one that can't be kept", asyn
   assert.deepEqual(Object.fromEntries(record.read()), { a: 0, c: 2 });
   assert.deepEqual(keptOnDisk.read(KEY), { a: 0, c: 2 });
 });
+
+test("what can't be read is never written over, and is there again after a later read", async () => {
+  const kept = JSON.stringify({ a: 1 });
+  await startWithKeptItems({ [KEY]: kept });
+  const record = createKeptRecord<number>(KEY);
+  browser.set(KEY, "earlier");
+  keptOnDisk.unread.add(KEY);
+  assert.deepEqual(await loadKeptItems(), { unreadFile: `/kept/${KEY}.json` });
+  await settle();
+  await assert.rejects(record.change((all) => all.set("b", 2)));
+  assert.deepEqual([keptOnDisk.items.get(KEY), browser.get(KEY)], [kept, "earlier"]);
+
+  keptOnDisk.unread.clear();
+  assert.equal(await loadKeptItems(), undefined);
+  await record.change((all) => all.set("b", 2));
+  assert.deepEqual(keptOnDisk.read(KEY), { a: 1, b: 2 });
+});

@@ -16,6 +16,7 @@ interface Start {
 async function run({ intent = "", lastWallet = "" }: Start): Promise<string> {
   const page = await openPage("start/get-started.html", {
     storage: { "qw.welcomeIntent": intent, "qw.returnChain": "bitcoin:monero" },
+    answers: { keptRead: {} },
   });
   await page.evaluate((html) => {
     document.body.innerHTML = html;
