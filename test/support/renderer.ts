@@ -24,7 +24,7 @@ await page.evaluateOnNewDocument("globalThis.__name = (value) => value");
 let preparation: string | undefined;
 
 export interface PageSetting {
-  /** What each method of `zano` answers. One without an answer fails. */
+  /** What each method of `zano` returns. One without an answer fails; on its own, nothing is kept on the disk. */
   answers?: Record<string, unknown>;
   storage?: Record<string, string>;
   scheme?: "dark" | "light";
@@ -54,7 +54,7 @@ export async function openPage(file: string, setting: PageSetting = {}): Promise
       localStorage.clear();
       for (const [key, value] of Object.entries(storage)) localStorage.setItem(key, value);
     },
-    setting.answers ?? {},
+    { keptRead: {}, ...setting.answers },
     setting.storage ?? {},
   );
   preparation = script.identifier;
