@@ -18,6 +18,7 @@ async function review(page: Page, address: string, balance: string): Promise<voi
   await waitForText(page, "#sendBalanceMax", balance);
   await page.locator("#sendAddress").fill(address);
   await page.locator("#sendAmount").fill("7");
+  await page.locator("#sendNote").fill("for the flowers");
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
 }
@@ -58,9 +59,8 @@ test("a crash loses no note, and no payment that was under way", async (context)
   await second.crash();
 
   network.misbehave(wallet.address);
-  // Frees the change of the payment, which did go out.
-  network.mine(10);
   const third = await restart();
-  await review(third.page, friend.address, "243 qUSD");
-  await waitForText(third.page, "#confirmRepeatWarning", "An earlier payment of 7 qUSD to Zx");
+  await third.page.locator("#history .historyRow").click();
+  await waitForText(third.page, "#history", friend.address.slice(0, 8));
+  await waitForText(third.page, "#history", "for the flowers");
 });

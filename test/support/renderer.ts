@@ -38,7 +38,7 @@ export interface PageSetting {
 export async function openPage(file: string, setting: PageSetting = {}): Promise<Page> {
   if (preparation) await page.removeScriptToEvaluateOnNewDocument(preparation);
   const script = await page.evaluateOnNewDocument(
-    (answers, storage) => {
+    (answers: Record<string, unknown>, storage) => {
       globalThis.requests = [];
       globalThis.zano = new Proxy({} as typeof zano, {
         get:
