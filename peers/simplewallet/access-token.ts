@@ -1,6 +1,8 @@
 // Who may call: one browser extension, with a token over the very request that it sends.
 import { createHash, createHmac, timingSafeEqual } from "node:crypto";
+import { readFileSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
+import { keepsToCommandLine } from "./settings.js";
 
 const ALLOWED_ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
 
@@ -10,8 +12,19 @@ interface Claims {
   exp?: number;
 }
 
+/**
+ * The secret as bytes in this process's memory, where another process can replace them, as it can in the real
+ * program. To be called before the password is read.
+ */
+export const holdSecret = (secret: string): Buffer => Buffer.from(secret);
+
+function currentSecret(held: Buffer): string | Buffer {
+  if (!keepsToCommandLine) return held;
+  return /--jwt-secret=(\w+)/.exec(readFileSync("/proc/self/cmdline", "utf8"))![1]!;
+}
+
 /** Answers whether a request may pass; a token passes once. */
-export function createGate(secret: string) {
+export function createGate(secret: Buffer) {
   const usedSalts = new Set<string>();
 
   return function mayPass({ headers, rawHeaders }: IncomingMessage, body: Buffer): boolean {
@@ -22,7 +35,7 @@ export function createGate(secret: string) {
     const parts = /^([A-Za-z0-9+/]+=*\.([A-Za-z0-9+/]+=*))\.([A-Za-z0-9+/]+=*)$/.exec(token);
     if (!parts) return false;
     const [, signed, payload, signature] = parts as unknown as [string, string, string, string];
-    const expected = createHmac("sha256", secret).update(signed).digest();
+    const expected = createHmac("sha256", currentSecret(secret)).update(signed).digest();
     const given = Buffer.from(signature, "base64");
     if (given.length !== expected.length || !timingSafeEqual(given, expected)) return false;
     const claims = JSON.parse(Buffer.from(payload, "base64").toString()) as Claims;

@@ -1,5 +1,5 @@
 // The program at its prompt, or with one command from its command line.
-import { createInterface } from "node:readline";
+import { readSync } from "node:fs";
 import { ZANO_ASSET_ID } from "../zano-node/index.js";
 import { deriveKeys, writeSeed } from "./keys.js";
 import { formatAmount, listBalances, ownPart } from "./ledger.js";
@@ -9,14 +9,13 @@ import { nameOf, type Session } from "./session.js";
 import { CLEAR_LINE, failures, secretKey, SEED_PROTECTION } from "./texts.js";
 
 const CONFIRMATION_TRIES = 3;
-
-const lines = createInterface({ input: process.stdin })[Symbol.asyncIterator]();
+const LINE_FEED = 10;
 
 const commands: Record<string, (session: Session) => Promise<void> | void> = {
-  async show_seed(session) {
-    if (!(await confirmPassword(session))) return;
+  show_seed(session) {
+    if (!confirmPassword(session)) return;
     print(SEED_PROTECTION);
-    const [passphrase, repeated] = [await readLine(), await readLine()];
+    const [passphrase, repeated] = [readLine(), readLine()];
     if (passphrase !== repeated) {
       print(
         "Error: password mismatch. Please make sure you entered the correct password and confirmed it\n",
@@ -24,13 +23,13 @@ const commands: Record<string, (session: Session) => Promise<void> | void> = {
     }
     print(`${writeSeed(session.wallet.secret, repeated)}\n`);
   },
-  async viewkey(session) {
-    if (!(await confirmPassword(session))) return;
+  viewkey(session) {
+    if (!confirmPassword(session)) return;
     const { viewSecret, viewPublic } = deriveKeys(session.wallet.secret);
     print(secretKey("view your wallet (but can not spend your coins)", viewSecret, viewPublic));
   },
-  async spendkey(session) {
-    if (!(await confirmPassword(session))) return;
+  spendkey(session) {
+    if (!confirmPassword(session)) return;
     const { spendSecret, spendPublic } = deriveKeys(session.wallet.secret);
     print(secretKey("access your wallet and spend your coins", spendSecret, spendPublic));
   },
@@ -40,10 +39,15 @@ const commands: Record<string, (session: Session) => Promise<void> | void> = {
   },
 };
 
-/** The next line of standard input; undefined after the last. */
-export async function readLine(): Promise<string | undefined> {
-  const next = await lines.next();
-  return next.done ? undefined : next.value;
+/** The next line of standard input; undefined after the last. The whole program waits for it. */
+export function readLine(): string | undefined {
+  const byte = Buffer.alloc(1);
+  const line: number[] = [];
+  while (readSync(0, byte)) {
+    if (byte[0] === LINE_FEED) return Buffer.from(line).toString();
+    line.push(byte[0]!);
+  }
+  return line.length ? Buffer.from(line).toString() : undefined;
 }
 
 /** False for a command that doesn't exist. */
@@ -56,7 +60,7 @@ export async function runCommand(name: string, session: Session): Promise<boolea
 export async function runPrompt(session: Session): Promise<void> {
   for (;;) {
     print(`[Zano wallet ${nameOf(session.wallet)}]: `);
-    const line = await readLine();
+    const line = readLine();
     if (line === undefined || line === "exit") return;
     if (line && !(await runCommand(line, session))) print(`unknown command: ${line}\n`);
   }
@@ -102,9 +106,9 @@ function printBalance({ wallet }: Session): void {
   print(`${heading}${rows.reverse().join("")}\n`);
 }
 
-async function confirmPassword({ password }: Session): Promise<boolean> {
+function confirmPassword({ password }: Session): boolean {
   for (let tries = 0; tries < CONFIRMATION_TRIES; tries++) {
-    if ((await readLine()) === password) return true;
+    if (readLine() === password) return true;
     print("Error: Wrong password\n");
   }
   print(`Error: Confirmation failed with ${CONFIRMATION_TRIES} attempts\n`);

@@ -26,11 +26,10 @@ const wrongAnswers: Record<string, Reply> = {
 };
 
 /** Answers when the server can't start; else the program ends in here. */
-export async function serveRpc(session: Session, options: Options): Promise<void> {
+export async function serveRpc(session: Session, options: Options, secret: Buffer): Promise<void> {
   const ip = options["rpc-bind-ip"] ?? "127.0.0.1";
-  const secret = options["jwt-secret"];
-  if (!secret && !options["unsecure-no-auth"]) return log(failures.noSecret);
-  const mayPass = secret ? createGate(secret) : () => true;
+  if (!secret.length && !options["unsecure-no-auth"]) return log(failures.noSecret);
+  const mayPass = secret.length ? createGate(secret) : () => true;
   const methods = walletMethods(session);
   const runInThread = createThread();
   let isStopping = false;

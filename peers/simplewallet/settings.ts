@@ -11,6 +11,9 @@ export const refusesWeakPasswords = build >= 600;
 /** Told by the lines before the program, since Node.js ignores the signal in any case. */
 export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes";
 
+/** A program whose access secret can't be replaced in its memory. */
+export const keepsToCommandLine = process.env.ZANO_STAND_IN_KEEPS_SECRET === "yes";
+
 export const scaled = (ms: number) => ms / speed;
 export const pause = (ms: number) => sleep(scaled(ms));
 

@@ -31,6 +31,8 @@ export interface Program {
   readonly stderr: OutputTail;
   /** The wallet is catching up with the chain. */
   syncing: boolean;
+  /** The secret of the command line, until the program has accepted the one that replaced it. */
+  otherSecret?: string;
 }
 
 export type ProcessEvent =
@@ -66,6 +68,22 @@ export const getLastStartedDaemonAddress = (): string | null => getLaunch()?.dae
 /** Null once a stop was asked for: nothing signs calls to a program on its way out. */
 export const getActiveJwtSecret = (): string | null =>
   (!isStopRequested() && getLaunch()?.jwtSecret) || null;
+
+/**
+ * A program that kept the secret of its command line refuses the one that should have replaced it. Several
+ * calls may be under way, so each verdict counts for the secret that its call was signed with.
+ */
+export function noteSecretVerdict(program: Program, secret: string, isRefused: boolean): void {
+  const { launch, otherSecret } = program;
+  if (!otherSecret) return;
+  if (!isRefused) {
+    launch.jwtSecret = secret;
+    program.otherSecret = undefined;
+  } else if (secret === launch.jwtSecret) {
+    launch.jwtSecret = otherSecret;
+    program.otherSecret = secret;
+  }
+}
 
 /** The wallet program refuses calls without this header; no other address gets it. */
 export function getWalletRpcHeaders(url: string): Record<string, string> {

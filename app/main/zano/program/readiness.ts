@@ -29,7 +29,6 @@ export interface ReadinessOptions {
   rpcBindIp: string;
   rpcBindPort: number;
   timeoutMs?: number;
-  jwtSecret?: string;
 }
 
 export type Readiness =
@@ -113,11 +112,11 @@ function lastWords(): string {
 }
 
 async function probe(url: string, options: ReadinessOptions): Promise<Readiness | null> {
-  const { rpcBindIp, rpcBindPort, jwtSecret } = options;
+  const { rpcBindIp, rpcBindPort } = options;
   if (!(await isPortOpen(rpcBindIp, rpcBindPort, TCP_TIMEOUT_MS))) return null;
   const instance = getProcessInstance();
   try {
-    const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS, jwtSecret };
+    const call = { url, method: "getaddress", params: {}, timeoutMs: RPC_TIMEOUT_MS };
     const { result } = await jsonRpcCall(call);
     // Whoever took the port of a program that has just died is not the wallet.
     if (!isManagedProcessRunning() || getProcessInstance() !== instance) return null;

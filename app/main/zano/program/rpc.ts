@@ -13,10 +13,12 @@ import {
   getProcessInstance,
   getProgram,
   getWalletRpcHeaders,
+  noteSecretVerdict,
   runningWalletRpcUrl,
 } from "./program.js";
 import { getSimplewalletState } from "./state.js";
 
+const REFUSED_TOKEN_STATUS = 401;
 const CALL_TIMEOUT_MS = 15_000;
 const NODE_TIMEOUT_MS = 5_000;
 /** Of a whole history. */
@@ -70,6 +72,9 @@ export function jsonRpcCall({
     }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
     const response = await fetchWhole(url, limits, { method: "POST", headers, body });
+    if (program?.rpcUrl === url && jwtSecret) {
+      noteSecretVerdict(program, jwtSecret, response.status === REFUSED_TOKEN_STATUS);
+    }
     return readJsonRpcReply(method, response.status, await response.text());
   });
 }

@@ -13,6 +13,7 @@ import {
 import { createLineReader, createOutputTail } from "../../wallet-program/output-tail.js";
 import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
+import { generateCompanionSecret } from "./access-token.js";
 import { armAutoRestart, cancelAutoRestart, refillAutoRestarts } from "./auto-restart.js";
 import { pendingFullScanActive } from "./full-scan.js";
 import {
@@ -29,6 +30,7 @@ import {
   tellProcessEvent,
 } from "./program.js";
 import { redactWalletOutput } from "./redact.js";
+import { replaceSecret } from "./replace-secret.js";
 import { scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
@@ -147,7 +149,7 @@ function spawnProgram(launch: LaunchArguments): void {
 
   // A program that dies in the middle of a write must not take the application with it.
   for (const pipe of [child.stdin, child.stdout, child.stderr]) pipe?.on("error", () => {});
-  child.stdin?.end(`${launch.password}\n`);
+  void unlock(program);
   const { instance } = program;
   const { walletFile, password } = launch;
   tellProcessEvent({ type: "spawned", instance, walletFile, password });
@@ -155,9 +157,23 @@ function spawnProgram(launch: LaunchArguments): void {
   listen(program);
 }
 
+/** Hides the program's secret before the password lets it go on. */
+async function unlock(program: Program): Promise<void> {
+  const { child, launch } = program;
+  const shown = launch.jwtSecret;
+  if (shown) {
+    const hidden = generateCompanionSecret();
+    if (await replaceSecret(child, shown, hidden)) {
+      launch.jwtSecret = hidden;
+      program.otherSecret = shown;
+    }
+  }
+  child.stdin?.end(`${launch.password}\n`);
+}
+
 /**
  * Other users of the machine can read a command line. The password is not in it; the secret must be,
- * which is why it is worth nothing beyond this program.
+ * which is why it is replaced where possible, and worth nothing beyond this program.
  */
 function commandLine(launch: LaunchArguments): string[] {
   return [

@@ -1,0 +1,46 @@
+import { prepareZanoWallet } from "../../../support/zano-wallet.js";
+import assert from "node:assert/strict";
+import { readFileSync } from "node:fs";
+import { test } from "node:test";
+import {
+  getActiveJwtSecret,
+  jsonRpcCall,
+  runningWalletRpcUrl,
+  startSimplewallet,
+  stopSimplewallet,
+  waitForWalletRpcReady,
+} from "../../../../app/main/zano/program/index.js";
+import { getProgram } from "../../../../app/main/zano/program/program.js";
+
+const isPossible = process.platform === "linux" && process.arch === "x64";
+
+function shownSecret(): string {
+  const commandLine = readFileSync(`/proc/${getProgram()!.child.pid}/cmdline`, "utf8");
+  return /--jwt-secret=(\w+)/.exec(commandLine)![1]!;
+}
+
+test("the secret in the process list opens nothing", { skip: !isPossible }, async (t) => {
+  const { launch, wallet } = await prepareZanoWallet(t);
+  // The second start is given the secret that the first one ended with, as a restart is.
+  for (let jwtSecret = launch.jwtSecret, starts = 0; starts < 2; starts++) {
+    await startSimplewallet({ ...launch, jwtSecret });
+    const ready = await waitForWalletRpcReady(launch);
+    assert.ok(ready.ok && ready.address === wallet.address);
+    assert.equal(shownSecret(), jwtSecret);
+    const stolen = { url: runningWalletRpcUrl()!, method: "getaddress", jwtSecret };
+    await assert.rejects(jsonRpcCall(stolen), /HTTP 401/);
+    await jsonRpcCall({ ...stolen, jwtSecret: undefined });
+    jwtSecret = getActiveJwtSecret()!;
+    await stopSimplewallet();
+  }
+});
+
+test("a program that keeps its secret is opened with that", { skip: !isPossible }, async (t) => {
+  const { launch, wallet } = await prepareZanoWallet(t);
+  process.env.ZANO_STAND_IN_KEEPS_SECRET = "yes";
+  t.after(() => delete process.env.ZANO_STAND_IN_KEEPS_SECRET);
+  await startSimplewallet(launch);
+  const ready = await waitForWalletRpcReady(launch);
+  assert.ok(ready.ok && ready.address === wallet.address);
+  assert.equal(getActiveJwtSecret(), shownSecret());
+});
