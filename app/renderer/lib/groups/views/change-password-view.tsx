@@ -20,6 +20,7 @@ export function ChangePasswordView({ show }: GroupsViewActions) {
   return (
     <GroupForm
       title="Change master password"
+      text="This changes only the password of the group. Each wallet keeps its own, even one that was created with the old master password."
       onBack={goBack}
       action="Change Password"
       check={check}

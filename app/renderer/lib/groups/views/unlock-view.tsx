@@ -50,7 +50,7 @@ export function UnlockView({ file, name, opensWallet, show, openEntryWallet }: U
         name="password"
         label="Master password"
         autocomplete="current-password"
-        hint="Forgot the master password? Your wallets are unaffected — each still opens with its own password."
+        hint="Forgot the master password? Each wallet still opens with its own password. One that was created with the group has the master password from that day."
         autofocus
       />
     </GroupForm>
