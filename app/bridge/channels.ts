@@ -84,6 +84,7 @@ import type {
   GroupStatus,
   MemberTarget,
   MemberWallet,
+  OwnPasswordCheck,
 } from "./records/groups.js";
 import type {
   PossibleOtherSwap,
@@ -200,6 +201,8 @@ export interface RequestChannels {
   "groups:addMember": Request<MemberWallet, (ActiveGroup & { verifyNote?: string }) | GroupRefusal>;
   /** Tells the unlocked group which password has just opened a wallet. */
   "groups:updateMember": Request<MemberWallet, { ok: true; updated: boolean } | GroupRefusal>;
+  /** With the own password of a wallet in the unlocked group, or with the master password. */
+  "groups:checkOwnPassword": Request<MemberWallet, OwnPasswordCheck | GroupRefusal>;
   "groups:removeMember": Request<MemberTarget, GroupStatus | GroupRefusal>;
   "groups:rename": Request<{ name: string }, GroupStatus | GroupRefusal>;
   "groups:changePassword": Request<

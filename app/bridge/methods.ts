@@ -91,6 +91,7 @@ export const methods = {
     groupsLock: ["groups:lock"],
     groupsAddMember: ["groups:addMember", given],
     groupsUpdateMember: ["groups:updateMember", given],
+    groupsCheckOwnPassword: ["groups:checkOwnPassword", given],
     groupsRemoveMember: ["groups:removeMember", given],
     groupsRename: ["groups:rename", given],
     groupsChangePassword: ["groups:changePassword", given],

@@ -85,5 +85,27 @@ test(
       await opened(page);
       assert.equal(await page.$eval("html", ({ dataset }) => dataset.chain), chain);
     }
+
+    // A later master password shows the one that opens the wallets without the group.
+    const newPassword = "another master";
+    await page.evaluate((change) => zano.groupsChangePassword(change), {
+      currentPassword: PASSWORD,
+      newPassword,
+    });
+    await page.click("#btnWalletSwitch");
+    await page.locator(".walletMenuActions ::-p-text(Wallet Groups)").click();
+    await page.locator("#groupsDialog ::-p-text(Manage)").click();
+    await page.locator("#groupsDialog [aria-label='Group options']").click();
+    await page.locator("#groupsDialog [role=menuitem]:last-child").click();
+    await page.locator("#groupOwnPassword").fill(newPassword);
+    await page.keyboard.press("Enter");
+    await page.waitForSelector("#groupsDialog li:nth-child(4) .ownPassword");
+    const shown = await page.$$eval(".ownPassword", (all) => all.map((each) => each.textContent));
+    assert.deepEqual(
+      shown,
+      CHAINS.map(() => PASSWORD),
+    );
+    await page.locator("#groupsDialog .danger").click();
+    await waitForText(page, "#groupsDialog", "No groups yet.");
   },
 );

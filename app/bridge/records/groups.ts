@@ -48,3 +48,12 @@ export interface MemberTarget {
 export interface MemberWallet extends MemberTarget {
   password: string;
 }
+
+/** Whether the user could open a wallet without its group. */
+export interface OwnPasswordCheck {
+  ok: true;
+  /** Null where it can't be told now. */
+  opens: boolean | null;
+  /** Given in return for the master password. `opens` is then about this password. */
+  ownPassword?: string;
+}

@@ -11,6 +11,7 @@ import type {
   GroupStatus,
   MemberTarget,
   MemberWallet,
+  OwnPasswordCheck,
 } from "../../bridge/records/groups.js";
 import {
   createFileKey,
@@ -213,6 +214,31 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     return member && isKeyOf(session!.key, password) ? member.password : undefined;
   }
 
+  /**
+   * Before a wallet leaves the group: tells whether the user has the password that opens it from then on. The
+   * master password shows it to them.
+   */
+  async function checkOwnPassword(typed: MemberWallet): Promise<OwnPasswordCheck | GroupRefusal> {
+    const group = session;
+    const member = group && findMember(group, typed);
+    if (!member) return NO_SESSION;
+    const known = findMemberPassword(typed);
+    const opens = await opensMember(member, known ?? typed.password);
+    // A group that was locked meanwhile tells nothing any more.
+    if (session !== group) return NO_SESSION;
+    const isNews = known !== undefined && known !== typed.password;
+    return { ok: true, opens, ...(isNews && { ownPassword: known }) };
+  }
+
+  /** Null where the wallet can't be asked and the group's password has never opened it. */
+  async function opensMember(member: GroupMember, password: string): Promise<boolean | null> {
+    const { chain, walletFile, verified } = member;
+    const { status } = await checkPassword({ chain, walletFile, password });
+    if (status === "verified") return true;
+    if (status === "bad-password") return false;
+    return verified ? isSamePassword(member.password, password) : null;
+  }
+
   function removeMember(target: MemberTarget) {
     const group = session;
     if (!group) return NO_SESSION;
@@ -293,6 +319,7 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     addMember,
     updateMember,
     findMemberPassword,
+    checkOwnPassword,
     removeMember,
     rename,
     changePassword,
@@ -353,6 +380,16 @@ function nameTaken(): GroupRefusal {
 
 function isPassword(value: unknown): value is string {
   return typeof value === "string" && value.length >= 1 && value.length <= MAX_PASSWORD_LENGTH;
+}
+
+/** Takes as long as opening a file would, so that guessing is no faster here. */
+function isSamePassword(known: string, typed: string): boolean {
+  const key = createFileKey(known);
+  try {
+    return isKeyOf(key, typed);
+  } finally {
+    forgetKey(key);
+  }
 }
 
 function isPath(value: unknown): value is string {

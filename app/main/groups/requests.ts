@@ -15,6 +15,7 @@ handle("groups:unlockFor", (wallet) =>
 handle("groups:lock", groups.lock);
 handle("groups:addMember", groups.addMember);
 handle("groups:updateMember", groups.updateMember);
+handle("groups:checkOwnPassword", groups.checkOwnPassword);
 handle("groups:removeMember", groups.removeMember);
 handle("groups:changePassword", groups.changePassword);
 

@@ -14,7 +14,7 @@ import { test } from "node:test";
 import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/config/config.js";
 import "../../../app/main/ipc/index.js";
 import { provideNetwork } from "../../../app/main/wallets/engines.js";
-import type { ActiveGroup } from "../../../app/bridge/records/groups.js";
+import type { ActiveGroup, MemberWallet } from "../../../app/bridge/records/groups.js";
 import { request } from "../../support/request.js";
 
 provideNetwork("bitcoin", () => import("../../../app/main/bitcoin/requests/index.js"));
@@ -98,6 +98,42 @@ test("a Monero wallet's password counts as proven once it has opened the wallet"
   await request("groups:lock");
   await request("groups:unlock", { file, password });
   assert.deepEqual(await request("session:take", wallet), { ok: true, password: "b", exact: true });
+});
+
+test("the user learns whether they could open a wallet without its group", async () => {
+  const wallet = await createBitcoinWallet("Leaving");
+  const folder = getWalletsDir("monero");
+  mkdirSync(folder, { recursive: true });
+  const unopened = { chain: "monero", walletFile: path.join(folder, "u"), password: "u" } as const;
+  writeFileSync(`${unopened.walletFile}.keys`, "");
+  await createGroup("To be left");
+  for (const member of [wallet, unopened]) {
+    assert.ok((await request("groups:addMember", member)).ok);
+  }
+  const check = (member: MemberWallet, typed: string) =>
+    request("groups:checkOwnPassword", { ...member, password: typed });
+  const shown = { ok: true, opens: true, ownPassword: wallet.password };
+
+  // Once the file is gone, the password counts that has opened it.
+  for (const isMissing of [false, true]) {
+    if (isMissing) renameSync(wallet.walletFile, `${wallet.walletFile}.away`);
+    assert.deepEqual(await check(wallet, "a guess"), { ok: true, opens: false });
+    assert.deepEqual(await check(wallet, wallet.password), { ok: true, opens: true });
+    assert.deepEqual(await check(wallet, password), shown);
+  }
+  assert.deepEqual(await check(unopened, "u"), { ok: true, opens: null });
+  assert.deepEqual(await check(unopened, password), { ok: true, opens: null, ownPassword: "u" });
+
+  const { walletFile } = wallet;
+  await request("btc:generate", { walletFile, password: "replaced", words: 12 });
+  assert.deepEqual(await check(wallet, wallet.password), { ok: true, opens: false });
+  assert.deepEqual(await check(wallet, "replaced"), { ok: true, opens: true });
+  assert.deepEqual(await check(wallet, password), { ...shown, opens: false });
+
+  const late = check(wallet, password);
+  await request("groups:lock");
+  const answer = await late;
+  assert.equal("reason" in answer && answer.reason, "no-session");
 });
 
 test("a wallet lands in no other group than the one that it was added to", async () => {

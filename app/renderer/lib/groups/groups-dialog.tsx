@@ -14,6 +14,7 @@ import { DeleteView } from "./views/delete-view.js";
 import { GROUPS_DIALOG_ID, type GroupsView, type GroupsViewActions } from "./views/groups-view.js";
 import { ListView } from "./views/list-view.js";
 import { ManageView } from "./views/manage-view.js";
+import { RemoveWalletView } from "./views/remove-wallet-view.js";
 import { RenameView } from "./views/rename-view.js";
 import { UnlockView } from "./views/unlock-view.js";
 import { WizardView } from "./views/wizard-view.js";
@@ -56,6 +57,8 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
       return <ChangePasswordView {...actions} />;
     case "delete":
       return <DeleteView {...actions} {...view} />;
+    case "removeWallet":
+      return <RemoveWalletView {...actions} {...view} />;
     case "wizard":
       return <WizardView {...actions} {...view} />;
   }

@@ -36,7 +36,7 @@ export function Progress({ wallets }: { wallets: WizardWallet[] }) {
       title="Creating group wallets"
       text="Each wallet is created with the group's master password and added to the group."
     >
-      <ul class="card wizardWallets" aria-live="polite">
+      <ul class="card groupWallets" aria-live="polite">
         {wallets.map((wallet) => (
           <Row key={wallet.chain} wallet={wallet} text={PROGRESS[wallet.status]} />
         ))}
@@ -53,7 +53,7 @@ export function Summary({ groupName, wallets, onRetry, onReview, onOpen }: Summa
     : `${done} ${done === 1 ? "wallet" : "wallets"} created and added to “${groupName}”. Everything unlocks with the master password now.`;
   return (
     <Screen title={hasFailed ? "Almost there" : "Group ready"} text={text}>
-      <ul class="card wizardWallets">
+      <ul class="card groupWallets">
         {wallets.map((wallet) => (
           <Row
             key={wallet.chain}
@@ -119,7 +119,7 @@ function Row({ wallet: { chain, status }, text, problem }: RowProps) {
           <span class="rowTitle">{NETWORKS[chain].name}</span>
           {problem && <span class="rowExplanation">{problem}</span>}
         </span>
-        <span class="wizardStatus">
+        <span class="groupWalletStatus">
           {text}
           {isActive && <span class="spinner" />}
           {status === "done" && <Icon of={Check} />}

@@ -71,6 +71,17 @@ async function sees(text: string): Promise<void> {
   );
 }
 
+async function openDeletion(): Promise<void> {
+  await click("Group options");
+  await page.click("#groupsDialog [role=menuitem]:last-child");
+  await sees("Delete the group Personal?");
+}
+
+async function typePassword(password: string): Promise<void> {
+  await page.type("#groupOwnPassword", password);
+  await page.keyboard.press("Enter");
+}
+
 async function fillNewGroup(): Promise<void> {
   await sees("New Wallet Group");
   await page.type("#newGroupName", " Family ");
@@ -84,11 +95,19 @@ test("what failed is told, and the group stays in sight", async () => {
   await click("Lock Group");
   await sees("The group could not be locked and may still be unlocked. Try again.");
   await click("Remove Savings from group");
+  await sees("Remove this wallet from Personal?");
+  await typePassword("its own");
+  await sees("Couldn't check the password.");
+  await answerWith({ groupsCheckOwnPassword: { ok: true, opens: true } });
+  await typePassword("its own");
+  await sees("Password known");
+  await click("Remove Wallet");
   await sees("Couldn't remove the wallet.");
+  await click("Cancel");
 
-  await click("Group options");
-  await page.click("#groupsDialog [role=menuitem]:last-child");
-  await sees("Delete the group Personal?");
+  await openDeletion();
+  await typePassword("its own");
+  await sees("Password known");
   // The group was locked meanwhile, and is asked for a password that nobody was.
   await answerWith({ groupsDelete: { ok: false, reason: "bad-password" }, groupsStatus: locked });
   await click("Delete Group");
@@ -96,6 +115,40 @@ test("what failed is told, and the group stays in sight", async () => {
   await click("Cancel");
   await click("Personal Unlock");
   await sees("Unlock Group");
+});
+
+test("a group is deleted once the user can open each of its wallets, or knows that they can't", async () => {
+  const members = [
+    { ...wallet, exists: true },
+    { ...wallet, walletFile: "/wallets/Gone.btcw", exists: false },
+  ];
+  await answerWith({
+    groupsStatus: { ...group, members },
+    groupsCheckOwnPassword: { ok: true, opens: false },
+  });
+  const canDelete = () =>
+    page.$eval("#groupsDialog .danger", (button) => !(button as HTMLButtonElement).disabled);
+  await open({ view: "manage" });
+  await openDeletion();
+  await typePassword("a guess");
+  await sees("This password opens none of these wallets.");
+  assert.equal(await page.$eval("input#groupOwnPassword", (input) => input.value), "");
+  await page.click("#groupsDialog [type=checkbox]");
+  assert.equal(await canDelete(), false);
+
+  await answerWith({ groupsCheckOwnPassword: { ok: true, opens: null } });
+  await typePassword("its own");
+  await sees("The password can't be checked before this wallet was opened once.");
+  assert.equal(await canDelete(), false);
+  await answerWith({
+    groupsCheckOwnPassword: { ok: true, opens: true, ownPassword: "of  that day" },
+  });
+  await typePassword("master");
+  await sees("Write down its password: of  that day");
+  assert.equal(await canDelete(), true);
+  assert.ok(!(await calls()).includes("groupsDelete"));
+  await page.keyboard.press("Escape");
+  await page.waitForFunction(() => !document.querySelector("#groupsDialog")!.hasChildNodes());
 });
 
 test("groups that can't be read don't count as none", async () => {

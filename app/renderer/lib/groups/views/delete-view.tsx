@@ -2,8 +2,9 @@ import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
 import { notifyGroupsChanged } from "../group-status.js";
 import { reasonText } from "../refusal-text.js";
-import { type FormMessage, GroupForm } from "./group-form.js";
+import type { FormMessage } from "./group-form.js";
 import type { GroupsViewActions } from "./groups-view.js";
+import { LeaveGroupForm } from "./leave-group-form.js";
 
 export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveGroup }) {
   async function remove(): Promise<FormMessage | void> {
@@ -17,13 +18,17 @@ export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveG
   }
 
   return (
-    <GroupForm
+    <LeaveGroupForm
       title={`Delete the group ${group.name}?`}
-      text="This deletes only the group. Your wallet files are not deleted and each keeps its own password."
+      text={
+        group.members.length
+          ? "Your wallets stay, but the group no longer opens them. Each then needs its own password, so make sure first that you have them all."
+          : "The group has no wallets. Nothing else is deleted."
+      }
+      wallets={group.members}
       onBack={() => show({ view: "manage" })}
       action="Delete Group"
-      isDangerous
-      send={remove}
+      leave={remove}
     />
   );
 }

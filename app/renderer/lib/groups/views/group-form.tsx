@@ -28,6 +28,8 @@ interface GroupFormProps {
   action: string;
   pendingAction?: string;
   isDangerous?: boolean;
+  /** The form has a button of its own that comes first. */
+  isActionDisabled?: boolean;
   check?: (values: FormValues) => FormMessage | undefined;
   /** Answers why nothing was changed, or leads to another view. */
   send: (values: FormValues) => Promise<FormMessage | void>;
@@ -70,7 +72,10 @@ export function GroupForm(props: GroupFormProps) {
             <button class="button" type="button" onClick={() => void onBack()}>
               {back}
             </button>
-            <button class={props.isDangerous ? "button danger" : "button primary"}>
+            <button
+              class={props.isDangerous ? "button danger" : "button primary"}
+              disabled={props.isActionDisabled}
+            >
               {isBusy ? pendingAction : action}
             </button>
           </>

@@ -1,5 +1,5 @@
 import type { Chain } from "../../../../bridge/networks.js";
-import type { ActiveGroup } from "../../../../bridge/records/groups.js";
+import type { ActiveGroup, GroupMemberView } from "../../../../bridge/records/groups.js";
 
 export const GROUPS_DIALOG_ID = "groupsDialog";
 
@@ -16,6 +16,7 @@ export type GroupsView =
     }
   | { view: "manage"; isNew?: boolean }
   | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
+  | { view: "removeWallet"; group: ActiveGroup; wallet: GroupMemberView }
   | { view: "wizard"; groupName: string; masterPassword: string; chains: readonly Chain[] };
 
 /** Where a view leads. Nothing happens any more once the user has left the view: an answer can be late. */

@@ -9,7 +9,6 @@ import { Icon } from "../../ui/icon.js";
 import { MoreMenu } from "../../ui/more-menu.js";
 import { lockGroup, memberKey } from "../group-status.js";
 import { openWallet } from "../open-group-wallet.js";
-import { reasonText } from "../refusal-text.js";
 import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
 import { useRequest } from "./use-request.js";
 
@@ -32,15 +31,6 @@ export function ManageView({ group, isNew, show, close }: ManageViewProps) {
   const { members } = group;
   const { isBusy, request } = useRequest();
   const [problem, setProblem] = useState("");
-
-  function remove({ chain, walletFile }: GroupMemberView): void {
-    setProblem("");
-    void request(async () => {
-      const answer = await zano.groupsRemoveMember({ chain, walletFile }).catch(() => null);
-      if (answer?.ok) await show({ view: "manage" });
-      else setProblem(reasonText(answer, "Couldn't remove the wallet."));
-    });
-  }
 
   function lock(): void {
     setProblem("");
@@ -94,7 +84,7 @@ export function ManageView({ group, isNew, show, close }: ManageViewProps) {
               key={memberKey(member.chain, member.walletFile)}
               member={member}
               onOpen={() => open(member)}
-              onRemove={() => remove(member)}
+              onRemove={() => void show({ view: "removeWallet", group, wallet: member })}
             />
           ))}
           {members.length === 0 && !isNew && (
