@@ -40,6 +40,15 @@ async function saveContact(page: Page, name: string, address: string): Promise<v
   await waitForText(page, "#contactBookList", name);
 }
 
+/** Leaves the confirmation open. */
+async function askToPayContact(page: Page): Promise<void> {
+  await page.locator(".contactPickerTrigger").click();
+  await page.locator("#sendContactPicker [role=option]").click();
+  await page.type("#sendAmount", "1");
+  await page.click("#btnSend");
+  await page.waitForSelector("#sendConfirmDialog[open]");
+}
+
 async function shareNotes(page: Page, author: string): Promise<void> {
   await page.locator("#navSettings").click();
   await page.locator("#pluginsSettingsTab").click();
@@ -77,6 +86,21 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   await waitForText(ben, "#history .rowDetails", "Ann Rent for May");
   await ben.locator("#btnOpenSend").click();
   await waitForText(ben, "#contactBookList", "Marta");
+  const warning = "Your contact “Marta” was added or changed on another computer";
+  await askToPayContact(ben);
+  await waitForText(ben, "#confirmRepeatWarning", warning);
+  await ben.click("#btnConfirmSend");
+  await ben.waitForSelector("#pwdConfirmDialog[open]");
+  await ben.type("#pwdConfirmInput", PASSWORD);
+  await ben.keyboard.press("Enter");
+  await waitForText(ben, "#sendLog", "Sent");
+  await ben.waitForSelector("#sendStatusDialog:not([open])");
+  network.mine(10);
+  await ben.locator("#btnOpenSend").click();
+  await waitForText(ben, "#sendBalanceMax", "249 qUSD");
+  await askToPayContact(ben);
+  assert.equal(await ben.$("#confirmRepeatWarning:not([hidden])"), null);
+  await ben.click("#btnConfirmCancel");
 
   await ann.locator("#navWallet").click();
   await waitForText(ann, "#history .rowDetails", "Ben Paid by Ben");

@@ -9,6 +9,11 @@ export interface ContactRecord {
   alias: string;
   createdAt: number;
   updatedAt: number;
+  /**
+   * When another holder of a wallet last gave its name or its recipient, by this computer's clock. 0 where
+   * nobody knows who did, and missing where the user did.
+   */
+  changedByOthersAt?: number;
 }
 
 /** By name, and those without one last. */

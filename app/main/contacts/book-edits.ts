@@ -29,7 +29,8 @@ export function insertContact(
   const key = contactKey(fields);
   const stamp = origin?.stamp ?? stampAfter(book.deletedKeys[key]);
   const id = `c_${randomBytes(ID_BYTES).toString("hex")}`;
-  const contact = { id, ...fields, createdAt: stamp, updatedAt: stamp };
+  const contact: ContactRecord = { id, ...fields, createdAt: stamp, updatedAt: stamp };
+  if (origin) contact.changedByOthersAt = Date.now();
   book.contacts.push(contact);
   delete book.deletedKeys[key];
   queueForWallets(book, key, stamp, origin?.wallet);
@@ -46,7 +47,10 @@ export function rewriteContact(
   const formerKey = contactKey(contact);
   const key = contactKey(fields);
   const stamp = origin?.stamp ?? stampAfter(contact.updatedAt, book.deletedKeys[key]);
-  Object.assign(contact, fields, { updatedAt: stamp });
+  const changedByOthersAt = origin
+    ? dateForeignChange(contact, fields)
+    : dateAfterOwnChange(contact, fields);
+  Object.assign(contact, fields, { updatedAt: stamp, changedByOthersAt });
   if (key !== formerKey) deleteContact(book, formerKey, { stamp });
   delete book.deletedKeys[key];
   queueForWallets(book, key, stamp, origin?.wallet);
@@ -72,6 +76,19 @@ export function queueForWallet(
   stamp: number,
 ): void {
   (book.sync[wallet] ??= { dirty: {} }).dirty[key] = stamp;
+}
+
+/** A known address under a new name misleads as much as a new address under a known name. */
+function dateForeignChange(contact: ContactRecord, { name, address }: ContactFields) {
+  const isSame = contact.name === name && contact.address === address;
+  return isSame ? contact.changedByOthersAt : Date.now();
+}
+
+/** A new name, or the alias that was found for an address, doesn't mean that the user checked the recipient. */
+function dateAfterOwnChange(contact: ContactRecord, { address, alias }: ContactFields) {
+  const isSameRecipient =
+    (address && address === contact.address) || (alias && alias === contact.alias);
+  return isSameRecipient ? contact.changedByOthersAt : undefined;
 }
 
 function queueForWallets(book: ContactBook, key: string, stamp: number, except?: string): void {

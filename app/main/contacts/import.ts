@@ -10,6 +10,7 @@ import { findByKey, insertContact, isSameContact, rewriteContact } from "./book-
 import { changeBook, readBook, type ContactBook } from "./book-file.js";
 import { contactKey, readContactFields } from "./contact-fields.js";
 
+type ImportedContact = ContactFields & Pick<ContactRecord, "changedByOthersAt">;
 type Kind = Exclude<keyof ImportSummary, "total">;
 
 const MAX_FILE_BYTES = 1024 * 1024;
@@ -63,7 +64,7 @@ function compare(fields: ContactFields | null, known?: ContactRecord): Kind {
 }
 
 /** Null for an entry that can't be a contact, and for one that repeats another. */
-function readEntries(file: string): (ContactFields | null)[] {
+function readEntries(file: string): (ImportedContact | null)[] {
   const parsed = readJson(file);
   const { contacts } = (parsed ?? {}) as { contacts?: unknown };
   const entries: unknown = Array.isArray(parsed) ? parsed : contacts;
@@ -76,8 +77,15 @@ function readEntries(file: string): (ContactFields | null)[] {
     const key = fields && contactKey(fields);
     if (!key || seen.has(key)) return null;
     seen.add(key);
-    return fields;
+    const changedByOthersAt = dateForeignChange(entry as ImportedContact);
+    return changedByOthersAt === undefined ? fields : { ...fields, changedByOthersAt };
   });
+}
+
+/** Payments from before the import say nothing of a contact that came with the file. */
+function dateForeignChange({ changedByOthersAt: exported }: ImportedContact): number | undefined {
+  if (typeof exported !== "number") return undefined;
+  return exported && Date.now();
 }
 
 function readJson(file: string): unknown {

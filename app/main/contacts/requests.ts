@@ -25,7 +25,9 @@ handle("contacts:export", () =>
       filters: [{ name: "Contacts JSON", extensions: ["json"] }, ANY_FILE],
     });
     if (canceled || !filePath) return { ok: false, canceled: true };
-    const contacts = listContacts().map(({ name, address, alias }) => ({ name, address, alias }));
+    const contacts = listContacts().map(({ name, address, alias, changedByOthersAt }) => {
+      return { name, address, alias, changedByOthersAt };
+    });
     writeFileAtomic(filePath, JSON.stringify({ version: EXPORT_VERSION, contacts }, null, 2));
     return { ok: true, filePath, count: contacts.length };
   }),

@@ -4,6 +4,8 @@ import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { desktop, type Desktop } from "../../../app/shell/index.js";
+import { contactKey } from "../../../app/main/contacts/contact-fields.js";
+import { applyRemoteContacts } from "../../../app/main/contacts/store.js";
 import { request } from "../../support/request.js";
 
 const file = path.join(newFolder(), "contacts.json");
@@ -35,6 +37,23 @@ test("an exported book comes back whole", async () => {
   openBook();
   assert.deepEqual(await commit(false), { ok: true, added: 2, replaced: 0, skipped: 0 });
   assert.deepEqual(await listContacts(), book);
+});
+
+test("an export keeps what came from another holder, and no import passes it off as the user's", async () => {
+  openBook();
+  const entry = { name: "Alice", address: ALICE, alias: "" };
+  const key = contactKey(entry);
+  applyRemoteContacts([{ ...entry, key, updatedAt: 5, deleted: false }], "");
+  const isForeign = async () =>
+    Boolean((await request("contacts:list")).contacts[0]!.changedByOthersAt);
+  choose(file);
+  await request("contacts:export");
+  openBook();
+  await commit(false);
+  assert.ok(await isForeign());
+  writeFileSync(file, JSON.stringify([{ ...entry, name: "Alicia" }]));
+  assert.deepEqual(await commit(true), { ok: true, added: 0, replaced: 1, skipped: 0 });
+  assert.ok(await isForeign());
 });
 
 test("an import changes what the user knows of, and replaces nothing unasked", async () => {

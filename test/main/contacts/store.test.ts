@@ -198,6 +198,65 @@ test("a pulled contact goes on to the other wallets, and a later one back to its
   assert.deepEqual(takeDirtyBatch(source), [shared("Bob", { address: BOB })]);
 });
 
+test("a contact tells since when another holder's word counts for whom it pays", async (t) => {
+  let now = 1000;
+  t.mock.method(Date, "now", () => now);
+  const file = openBook();
+  const [wallet] = shareWith("/w/a.zan") as [string];
+  const find = async (name: string) =>
+    (await request("contacts:list")).contacts.find((contact) => contact.name === name)!;
+  const update = async (name: string, patch: object) =>
+    request("contacts:update", { id: (await find(name)).id, patch });
+  const pull = (name: string, fields: Parameters<typeof shared>[1]) => {
+    now += 1000;
+    // What a holder says of the origin is no part of a contact.
+    const cunning = { ...shared(name, { at: now, ...fields }), changedByOthersAt: undefined };
+    assert.equal(applyRemoteContacts([cunning], wallet), 1);
+  };
+  const check = async (name: string, changedAt?: number) =>
+    assert.equal((await find(name)).changedByOthersAt, changedAt);
+
+  await request("contacts:add", { name: "Alice", address: ALICE });
+  await check("Alice");
+  pull("Alice", { address: ALICE, alias: "al" });
+  await check("Alice");
+  // The name decides whom the user chooses.
+  pull("Bob", { address: ALICE, alias: "al" });
+  await check("Bob", 3000);
+  pull("Carol", { address: BOB, at: 5 });
+  await check("Carol", 4000);
+
+  now += 1000;
+  await update("Carol", { name: "Caroline", alias: "carol" });
+  await check("Caroline", 4000);
+  assert.doesNotMatch(JSON.stringify(takeDirtyBatch(wallet)), /changedByOthersAt/);
+  await update("Caroline", { address: formatAddress(Buffer.alloc(64, 3)), alias: "" });
+  await check("Caroline");
+
+  // Another holder completes a contact that had only its alias.
+  await request("contacts:add", { name: "Dave", alias: "dave" });
+  pull("Dave", { address: BOB, alias: "dave" });
+  await check("Dave", now);
+
+  // Read again from its file.
+  openBook();
+  await listContacts();
+  openBook(path.dirname(file));
+  await check("Bob", 3000);
+  await check("Caroline");
+
+  // A copy of the application that knows nothing of it writes the book.
+  const earlier = readFileSync(file, "utf8")
+    .replace('"version": 2', '"version": 1')
+    .replaceAll(/,\s+"changedByOthersAt": \d+/g, "");
+  const folder = newFolder();
+  writeFileSync(path.join(folder, "contacts.json"), earlier);
+  openBook(folder);
+  shareWith("/w/a.zan");
+  await check("Bob", 0);
+  await check("Caroline", 0);
+});
+
 test("a damaged book is copied before another takes its place", async () => {
   const alice = { id: "c_1", name: "Alice", address: ALICE, alias: "", createdAt: 1, updatedAt: 1 };
   for (const [text, rest] of [

@@ -1,7 +1,6 @@
 // The contact book as the page knows it. The main process keeps it, because the holders of a wallet can share
 // it.
 import { describeDamage, type ContactStore } from "../../lib/contacts/contact-store.js";
-import { shortenAddress, titleOf } from "../../lib/contacts/contact-texts.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { state } from "../state.js";
@@ -51,20 +50,6 @@ export async function loadContacts(): Promise<void> {
 
 export function findContactByAddress(address: string) {
   return address ? state.contacts.find((contact) => contact.address === address) : undefined;
-}
-
-/**
- * A warning for a payment to an alias that doesn't lead to the address of its contact, or "". Whoever else holds
- * one of the user's wallets can change a contact's alias, and the alias' owner moves it at will.
- */
-export function contactAddressWarning(recipient: { toRaw: string; aliasLabel: string }): string {
-  const { toRaw, aliasLabel } = recipient;
-  const contact = state.contacts.find(
-    ({ alias, address }) => `@${alias}` === aliasLabel && address && address !== toRaw,
-  );
-  if (!contact) return "";
-  const savedAs = `${titleOf(contact)} (${shortenAddress(contact.address)})`;
-  return `${aliasLabel} doesn't lead to the address that your contacts have for ${savedAs}. Ask whom you mean to pay before you send.`;
 }
 
 /** For every change that the main process has kept. */

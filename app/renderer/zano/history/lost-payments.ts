@@ -64,8 +64,8 @@ function couldBe({ recipient, notedAt }: NotedSend, transfer: Transfer): boolean
 }
 
 async function attach(send: NotedSend, txId: string): Promise<void> {
-  const { wallet, recipient, alias, note } = send;
+  const { wallet, recipient, alias, note, notedAt } = send;
   if (note && !getTxNote(txId)) await setTxNote(txId, note, wallet);
-  await recordSentRecipient(txId, { address: recipient, alias });
+  await recordSentRecipient(txId, { address: recipient, alias }, notedAt);
   await keepFoundSend(send, txId);
 }

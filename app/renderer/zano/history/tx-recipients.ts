@@ -10,7 +10,7 @@ export interface SentRecipient {
 }
 
 interface StoredRecipient extends SentRecipient {
-  /** When it was written down, in epoch milliseconds. */
+  /** When the user was asked to confirm the payment, in epoch milliseconds. */
   ts: number;
 }
 
@@ -23,11 +23,12 @@ const recipients = createKeptRecord<StoredRecipient>("zuderud_eviduv_tx_recipien
 export async function recordSentRecipient(
   txId: string,
   { address = "", alias = "" }: Partial<SentRecipient>,
+  ts: number,
 ): Promise<void> {
   const name = alias.replace(/^@/, "");
   if (!txId || !(address || name)) return;
   await recipients.change((entries) => {
-    entries.set(txId, { address, alias: name, ts: Date.now() });
+    entries.set(txId, { address, alias: name, ts });
     const newestFirst = [...entries].sort(([, one], [, other]) => other.ts - one.ts);
     for (const [oldest] of newestFirst.slice(MAX_ENTRIES)) entries.delete(oldest);
   });
@@ -35,4 +36,11 @@ export async function recordSentRecipient(
 
 export function getSentRecipient(txHash: string): SentRecipient | undefined {
   return recipients.read().get(txHash);
+}
+
+/** Whether the user has confirmed a payment to the recipient after `time`. The address decides, where there is one. */
+export function wasPaidSince({ address, alias }: SentRecipient, time: number): boolean {
+  return [...recipients.read().values()].some(
+    (paid) => paid.ts > time && (address ? paid.address === address : paid.alias === alias),
+  );
 }

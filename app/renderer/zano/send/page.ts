@@ -13,7 +13,7 @@ import {
   showSendStatus,
 } from "../../lib/send/send-status.js";
 import { $, setText } from "../../lib/ui/dom.js";
-import { contactAddressWarning } from "../contacts/contact-list.js";
+import { contactWarning } from "../contacts/contact-warning.js";
 import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { onSessionChange, state } from "../state.js";
 import { resolveAliasDebounced } from "./alias.js";
@@ -52,7 +52,7 @@ export function createSendPage({ repaintForm, afterSent, afterUnknown }: SendPag
     repeatWarningFor,
     showConfirmation(plan, warning) {
       paintConfirmation(plan);
-      paintRepeatSendWarning([contactAddressWarning(plan), warning].filter(Boolean).join(" "));
+      paintRepeatSendWarning([contactWarning(plan), warning].filter(Boolean).join(" "));
       setText($("sendLog"), "");
       openSendConfirmation();
     },

@@ -23,6 +23,8 @@ import { checkFunds } from "./funds.js";
 import { INVALID_ADDRESS_TEXT, OWN_ADDRESS_TEXT, SendRefusal } from "./refusals.js";
 
 export interface SendPlan {
+  /** In epoch milliseconds. The confirmation shows what was known then. */
+  plannedAt: number;
   /** The wallet that pays. */
   walletFile: string;
   /** The address that is paid: what was typed, or what the typed alias stands for. */
@@ -87,6 +89,7 @@ export function planSend({
   const reading = readSendAmount({ ...field, text: amount });
   if (!reading.ok) throw new SendRefusal(reading.message);
   return {
+    plannedAt: Date.now(),
     walletFile: state.currentWalletFile,
     ...recipient,
     assetId: field.assetId,

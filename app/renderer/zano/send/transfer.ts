@@ -97,12 +97,12 @@ async function transfer(plan: SendPlan, lastCheck: () => void): Promise<string> 
 
 /** The payment is out: a step that fails changes nothing about that. */
 async function keepRecord(
-  { note, walletFile }: SendPlan,
+  { note, walletFile, plannedAt }: SendPlan,
   { txId, toRaw, aliasLabel }: SentPayment,
 ): Promise<void> {
   const steps: Record<string, () => Promise<void>> = {
     "remember the recipient": () =>
-      recordSentRecipient(txId, { address: toRaw, alias: aliasLabel }),
+      recordSentRecipient(txId, { address: toRaw, alias: aliasLabel }, plannedAt),
     "save the note": () => setTxNote(txId, note, walletFile),
   };
   for (const [name, step] of Object.entries(steps)) {

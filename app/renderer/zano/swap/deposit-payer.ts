@@ -112,6 +112,7 @@ async function prepare(
 /** Only a deposit that this wallet can pay gets here. */
 function toPlan({ address, amountAtomic, asset }: DepositInstructions): SendPlan {
   return {
+    plannedAt: Date.now(),
     walletFile: state.currentWalletFile,
     toRaw: address,
     aliasLabel: "",

@@ -70,7 +70,7 @@ test("a payment that may be another one is given no recipient", async () => {
   ];
   for (const [reason, attempts, transfers] of cases) {
     await startWithKeptItems();
-    await recordSentRecipient("known", { address: friend });
+    await recordSentRecipient("known", { address: friend }, Date.now());
     for (const lost of attempts) await rememberUnknownSend(lost);
     await settleLostPayments({ transfers });
     assert.equal(getSentRecipient("a1"), undefined, reason);

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
-import { contactAddressWarning } from "../../../../app/renderer/zano/contacts/contact-list.js";
+import { contactWarning } from "../../../../app/renderer/zano/contacts/contact-warning.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
 import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
 import {
@@ -105,10 +105,50 @@ test("a contact whose alias leads elsewhere is paid only after a warning", () =>
   const bob = { id: "c_1", name: "Bob", alias: "marta", createdAt: 1, updatedAt: 1 };
   const warningWith = (address: string) => {
     state.contacts = [{ ...bob, address }];
-    return contactAddressWarning(plan({ address: "@marta" }));
+    return contactWarning(plan({ address: "@marta" }));
   };
   assert.match(warningWith(own), /^@marta doesn't lead to the address .* for Bob \(Zx/);
   assert.deepEqual([warningWith(friend), warningWith("")], ["", ""]);
+});
+
+test("a contact from another holder of a wallet is warned of until it was paid as it is", async (t) => {
+  const marta = {
+    id: "c_1",
+    name: "Marta",
+    address: friend,
+    alias: "",
+    createdAt: 1,
+    updatedAt: 1,
+  };
+  const warning = (typed?: Partial<TypedPayment>) => contactWarning(plan(typed));
+  state.contacts = [marta];
+  assert.equal(warning(), "");
+  // An earlier version has written the book.
+  state.contacts = [{ ...marta, changedByOthersAt: 0 }];
+  assert.match(warning(), /^Your contact “Marta” may have been added or changed on another/);
+  const changedAt = Date.now();
+  state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
+  assert.match(warning(), /^Your contact “Marta” was added or changed on another/);
+  assert.equal(warning({ address: integrated }), "");
+  // The address may be known as somebody else's, too.
+  state.resolvedAlias = { alias: "marta", address: friend };
+  const byAlias = { ...marta, id: "c_2", name: "Eve", address: "", alias: "marta" };
+  state.contacts = [marta, { ...byAlias, changedByOthersAt: changedAt }];
+  assert.match(warning({ address: "@marta" }), /“Eve”/);
+
+  state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
+  t.mock.method(Date, "now", () => changedAt + 1);
+  answers.transfer = "[SEND_OUTCOME_UNKNOWN] time-out";
+  await assert.rejects(send(plan(), isOpen));
+  assert.notEqual(warning(), "");
+  answers.transfer = { tx_hash: "ef" };
+  const confirmed = plan();
+  // Renamed after the user was asked.
+  state.contacts = [{ ...marta, name: "Nina", changedByOthersAt: changedAt + 2 }];
+  await send(confirmed, { ...isOpen, repeatConfirmed: true });
+  assert.match(warning(), /“Nina”/);
+  state.contacts = [{ ...marta, changedByOthersAt: changedAt }];
+  assert.equal(warning(), "");
 });
 
 test("a wrong address is refused before anything is confirmed", () => {

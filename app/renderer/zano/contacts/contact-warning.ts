@@ -1,0 +1,48 @@
+// What the user has to know of a contact before paying it. Other holders of the user's wallets can change the
+// contacts that they share, and with them whom the user pays.
+import { MAX_CONTACT_NAME_LENGTH } from "../../../bridge/limits.js";
+import type { ContactRecord } from "../../../bridge/records/contacts.js";
+import { shortenAddress, titleOf } from "../../lib/contacts/contact-texts.js";
+import { cleanForeignText } from "../history/tx-comment.js";
+import { wasPaidSince } from "../history/tx-recipients.js";
+import { state } from "../state.js";
+
+interface PaidRecipient {
+  /** The address that is paid. */
+  toRaw: string;
+  /** The recipient's alias with its at sign, or "". */
+  aliasLabel: string;
+}
+
+/** Returns a warning for the confirmation of a payment, or "". */
+export function contactWarning(recipient: PaidRecipient): string {
+  return describeMovedAlias(recipient) || describeForeignChange(recipient);
+}
+
+/** The alias' owner moves it at will, and another holder can give a contact another alias. */
+function describeMovedAlias({ toRaw, aliasLabel }: PaidRecipient): string {
+  const contact = state.contacts.find(
+    ({ alias, address }) => `@${alias}` === aliasLabel && address && address !== toRaw,
+  );
+  if (!contact) return "";
+  const savedAs = `${titleOf(contact)} (${shortenAddress(contact.address)})`;
+  return `${aliasLabel} doesn't lead to the address that your contacts have for ${savedAs}. Ask whom you mean to pay before you send.`;
+}
+
+/** Until the user has paid the contact as it is now. */
+function describeForeignChange({ toRaw, aliasLabel }: PaidRecipient): string {
+  const contact = state.contacts.find(
+    (entry) =>
+      (entry.address ? entry.address === toRaw : `@${entry.alias}` === aliasLabel) &&
+      isUnpaidSinceForeignChange(entry),
+  );
+  if (!contact) return "";
+  const name = cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);
+  const verb = contact.changedByOthersAt ? "was" : "may have been";
+  return `Your contact “${name}” ${verb} added or changed on another computer that holds one of your wallets. Ask whom you mean to pay whether this address is theirs before you send.`;
+}
+
+function isUnpaidSinceForeignChange(contact: ContactRecord): boolean {
+  const { changedByOthersAt } = contact;
+  return changedByOthersAt !== undefined && !wasPaidSince(contact, changedByOthersAt);
+}
