@@ -16,6 +16,9 @@ interface ChangeOrigin {
 
 const ID_BYTES = 8;
 
+/** The contacts of a book by their keys. A merge and an import look one up for each contact that they get. */
+const contactsByKey = new WeakMap<ContactBook, Map<string, ContactRecord>>();
+
 /** Whether the book may not hold both. */
 export function isSameContact(contact: ContactRecord, { address, alias }: ContactFields): boolean {
   return address ? contact.address === address : contact.alias === alias;
@@ -32,6 +35,7 @@ export function insertContact(
   const contact: ContactRecord = { id, ...fields, createdAt: stamp, updatedAt: stamp };
   if (origin) contact.changedByOthersAt = Date.now();
   book.contacts.push(contact);
+  indexOf(book).set(key, contact);
   delete book.deletedKeys[key];
   queueForWallets(book, key, stamp, origin?.wallet);
   return contact;
@@ -51,6 +55,8 @@ export function rewriteContact(
     ? dateForeignChange(contact, fields)
     : dateAfterOwnChange(contact, fields);
   Object.assign(contact, fields, { updatedAt: stamp, changedByOthersAt });
+  indexOf(book).delete(formerKey);
+  indexOf(book).set(key, contact);
   if (key !== formerKey) deleteContact(book, formerKey, { stamp });
   delete book.deletedKeys[key];
   queueForWallets(book, key, stamp, origin?.wallet);
@@ -60,13 +66,16 @@ export function rewriteContact(
 export function deleteContact(book: ContactBook, key: string, origin?: ChangeOrigin): void {
   const contact = findByKey(book, key);
   const stamp = origin?.stamp ?? stampAfter(contact?.updatedAt);
-  book.contacts = book.contacts.filter((other) => other !== contact);
+  if (contact) {
+    book.contacts = book.contacts.filter((other) => other !== contact);
+    indexOf(book).delete(key);
+  }
   book.deletedKeys[key] = stamp;
   queueForWallets(book, key, stamp, origin?.wallet);
 }
 
 export function findByKey(book: ContactBook, key: string): ContactRecord | undefined {
-  return book.contacts.find((contact) => contactKey(contact) === key);
+  return indexOf(book).get(key);
 }
 
 export function queueForWallet(
@@ -76,6 +85,14 @@ export function queueForWallet(
   stamp: number,
 ): void {
   (book.sync[wallet] ??= { dirty: {} }).dirty[key] = stamp;
+}
+
+function indexOf(book: ContactBook): Map<string, ContactRecord> {
+  const known = contactsByKey.get(book);
+  if (known) return known;
+  const index = new Map(book.contacts.map((contact) => [contactKey(contact), contact]));
+  contactsByKey.set(book, index);
+  return index;
 }
 
 /** A known address under a new name misleads as much as a new address under a known name. */

@@ -8,7 +8,7 @@ import {
   ZANO_ALIAS_RE,
 } from "../../bridge/zano-recipient.js";
 
-/** Kept, because a merge asks for the key of every contact with each record that it gets. */
+/** Kept, because every change of the book needs the keys of all its contacts. */
 const keysByIdentity = new Map<string, string>();
 
 /** Answers the fields as they are kept, or fails with a message for the user. */

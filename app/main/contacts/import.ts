@@ -13,8 +13,8 @@ import { contactKey, readContactFields } from "./contact-fields.js";
 type ImportedContact = ContactFields & Pick<ContactRecord, "changedByOthersAt">;
 type Kind = Exclude<keyof ImportSummary, "total">;
 
-const MAX_FILE_BYTES = 1024 * 1024;
-const MAX_ENTRIES = 1000;
+/** Room for 80,000 contacts with the longest names. Whatever is larger is no contact book. */
+const MAX_FILE_BYTES = 64 * 1024 * 1024;
 
 export function previewImport(file: string): ImportSummary {
   const summary = { news: 0, exacts: 0, conflicts: 0, invalid: 0, total: 0 };
@@ -70,7 +70,6 @@ function readEntries(file: string): (ImportedContact | null)[] {
   const entries: unknown = Array.isArray(parsed) ? parsed : contacts;
   if (!Array.isArray(entries))
     throw new Error("Not a contacts file — expected { contacts: [ … ] }.");
-  if (entries.length > MAX_ENTRIES) throw new Error(`Too many entries (max ${MAX_ENTRIES}).`);
   const seen = new Set<string>();
   return entries.map((entry) => {
     const fields = readContactFields(entry);

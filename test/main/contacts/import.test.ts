@@ -56,6 +56,22 @@ test("an export keeps what came from another holder, and no import passes it off
   assert.ok(await isForeign());
 });
 
+test("a book of thousands comes back whole, too", async () => {
+  openBook();
+  const contacts = Array.from({ length: 6000 }, (_, at) => {
+    return { name: "é".repeat(80), alias: `friend.${at}` };
+  });
+  writeFileSync(file, JSON.stringify(contacts));
+  choose(file);
+  await commit(false);
+  const book = await listContacts();
+  assert.equal(book.length, 6000);
+  await request("contacts:export");
+  openBook();
+  assert.deepEqual(await commit(false), { ok: true, added: 6000, replaced: 0, skipped: 0 });
+  assert.deepEqual(await listContacts(), book);
+});
+
 test("an import changes what the user knows of, and replaces nothing unasked", async () => {
   openBook();
   choose(file);
@@ -91,13 +107,10 @@ test("an import changes what the user knows of, and replaces nothing unasked", a
 
 test("a file that holds no contacts is refused", async () => {
   openBook();
-  const text = (length: number) => JSON.stringify([]).padEnd(length);
   const cases = [
-    [text(1024 * 1024), undefined],
-    [text(1024 * 1024 + 1), "That file is too large to be a contacts export."],
+    [" ".repeat(64 * 1024 * 1024 + 1), "That file is too large to be a contacts export."],
     ["{", "Couldn't read that file — it isn't valid JSON."],
     ["null", "Not a contacts file — expected { contacts: [ … ] }."],
-    [JSON.stringify(Array(1001).fill({ alias: "a" })), "Too many entries (max 1000)."],
   ] as const;
   choose(file);
   for (const [content, error] of cases) {

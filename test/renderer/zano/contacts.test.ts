@@ -174,3 +174,23 @@ test("a book that can't be read doesn't look empty", async () => {
   }, damaged);
   assert.match(await read(page, "#contactBookList .notice"), /kept as \/data\/contacts\.damaged-1/);
 });
+
+test("among thousands of contacts each can be reached, and few are drawn", async () => {
+  const friends = Array.from({ length: 3000 }, (_, at) => {
+    return { ...saved, id: `c_${at}`, name: at < 2999 ? `Friend ${at}` : "Zoe", alias: `f.${at}` };
+  });
+  const page = await open({ contactsList: listOf(...friends) });
+  const readRows = () =>
+    page.$$eval("#contactBookList .rowTitle", (rows) => rows.map((row) => row.textContent));
+  assert.equal((await readRows())[0], "Friend 0");
+  await page.$eval("#contactBookList li:last-child", (end) => end.scrollIntoView());
+  await page.waitForFunction(
+    () => document.querySelector("#contactBookList li:last-child .rowTitle")?.textContent === "Zoe",
+  );
+  assert.ok((await readRows()).length < 500);
+
+  await page.click(".contactPickerTrigger");
+  await page.keyboard.press("z");
+  await page.keyboard.press("Enter");
+  assert.equal(await read(page, "#sendAddress"), "@f.2999");
+});

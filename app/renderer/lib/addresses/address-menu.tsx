@@ -68,10 +68,13 @@ export function AddressMenu(props: AddressMenuProps) {
         aria-label={label}
         hidden={!isOpen}
       >
-        {options.map(({ typed, ...option }) => {
-          const text = typed ?? option.address;
-          return <Option {...option} isSelected={isSelected(text)} onChoose={() => choose(text)} />;
-        })}
+        {isOpen &&
+          options.map(({ typed, ...option }) => {
+            const text = typed ?? option.address;
+            return (
+              <Option {...option} isSelected={isSelected(text)} onChoose={() => choose(text)} />
+            );
+          })}
       </div>
     </>
   );
@@ -103,7 +106,7 @@ function Option(props: OptionProps) {
           {shortAddress}
         </span>
       </span>
-      <Icon of={Check} />
+      {isSelected && <Icon of={Check} />}
     </button>
   );
 }

@@ -5,6 +5,7 @@ import { AddressMenu } from "../addresses/address-menu.js";
 import { setAddressTip } from "../addresses/address-tip.js";
 import { IconButton } from "../ui/icon-button.js";
 import { Icon } from "../ui/icon.js";
+import { LongList } from "../ui/long-list.js";
 import type { Contact } from "./contact-store.js";
 import { explainTitle, initialOf, recipientOf, titleOf } from "./contact-texts.js";
 
@@ -39,6 +40,7 @@ interface ContactPickerProps {
 
 /** How long a second click deletes. */
 const ARMED_MS = 2600;
+const ROW_HEIGHT_PX = 64;
 
 export function ContactRows({ contacts, emptyText, notice, message, actions }: ContactRowsProps) {
   return (
@@ -58,11 +60,11 @@ export function ContactRows({ contacts, emptyText, notice, message, actions }: C
           <p>{emptyText}</p>
         </div>
       )}
-      <ul>
-        {contacts.map((contact) => (
-          <ContactRow key={contact.id} contact={contact} actions={actions} />
-        ))}
-      </ul>
+      <LongList
+        entries={contacts}
+        rowHeightPx={ROW_HEIGHT_PX}
+        drawRow={(contact) => <ContactRow key={contact.id} contact={contact} actions={actions} />}
+      />
     </>
   );
 }

@@ -45,10 +45,6 @@ test("the user's other wallets on the chain can be chosen with the keyboard", as
   const page = await open(known);
   await show(page, "ethereum");
   await show(page, "ethereum");
-  assert.deepEqual(await options(page), [
-    ["<b>Savings</b>", "0x529084…169EE7"],
-    ["0x222222…222222", "0x222222…222222"],
-  ]);
   await page.evaluate(() => {
     globalThis.events = [];
     for (const type of ["input", "keydown"]) {
@@ -67,6 +63,10 @@ test("the user's other wallets on the chain can be chosen with the keyboard", as
     field.value = field.value.toLowerCase();
   });
   await page.click(".walletAddrPickerTrigger");
+  assert.deepEqual(await options(page), [
+    ["<b>Savings</b>", "0x529084…169EE7"],
+    ["0x222222…222222", "0x222222…222222"],
+  ]);
   const selected = await page.$$eval("[role=option]", (rows) =>
     rows.map((row) => row.ariaSelected),
   );
@@ -85,7 +85,6 @@ test("without an address to offer there is no picker", async () => {
     await show(page, "ethereum");
     await show(page, answer === known ? "monero" : "ethereum");
     assert.equal(await page.$(".extDestAddressPicker"), null);
-    assert.deepEqual(await options(page), []);
   }
 });
 
@@ -104,5 +103,5 @@ test("only the latest state of the form counts, whichever answer comes last", as
   await show(page, "monero");
   await page.evaluate(() => answerNext());
   await show(page, "monero");
-  assert.deepEqual(await options(page), []);
+  assert.equal(await page.$(".extDestAddressPicker"), null);
 });
