@@ -26,7 +26,7 @@ export function isSameContact(contact: ContactRecord, { address, alias }: Contac
 
 export function insertContact(
   book: ContactBook,
-  fields: ContactFields,
+  fields: Omit<ContactRecord, "id" | "createdAt" | "updatedAt">,
   origin?: ChangeOrigin,
 ): ContactRecord {
   const key = contactKey(fields);

@@ -76,13 +76,13 @@ function readEntries(file: string): (ImportedContact | null)[] {
     const key = fields && contactKey(fields);
     if (!key || seen.has(key)) return null;
     seen.add(key);
-    const changedByOthersAt = dateForeignChange(entry as ImportedContact);
+    const changedByOthersAt = readForeignChange(entry as ImportedContact);
     return changedByOthersAt === undefined ? fields : { ...fields, changedByOthersAt };
   });
 }
 
 /** Payments from before the import say nothing of a contact that came with the file. */
-function dateForeignChange({ changedByOthersAt: exported }: ImportedContact): number | undefined {
+function readForeignChange({ changedByOthersAt: exported }: ImportedContact): number | undefined {
   if (typeof exported !== "number") return undefined;
   return exported && Date.now();
 }

@@ -210,7 +210,7 @@ test("a contact tells since when another holder's word counts for whom it pays",
   const pull = (name: string, fields: Parameters<typeof shared>[1]) => {
     now += 1000;
     // What a holder says of the origin is no part of a contact.
-    const cunning = { ...shared(name, { at: now, ...fields }), changedByOthersAt: undefined };
+    const cunning = { ...shared(name, { at: now, ...fields }), changedByOthersAt: 1 };
     assert.equal(applyRemoteContacts([cunning], wallet), 1);
   };
   const check = async (name: string, changedAt?: number) =>

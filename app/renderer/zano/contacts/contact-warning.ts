@@ -16,7 +16,8 @@ interface PaidRecipient {
 
 /** Returns a warning for the confirmation of a payment, or "". */
 export function contactWarning(recipient: PaidRecipient): string {
-  return describeMovedAlias(recipient) || describeForeignChange(recipient);
+  const foreignChanges = findForeignChanges(recipient).map(describeForeignChange);
+  return [describeMovedAlias(recipient), ...foreignChanges].filter(Boolean).join(" ");
 }
 
 /** The alias' owner moves it at will, and another holder can give a contact another alias. */
@@ -29,20 +30,17 @@ function describeMovedAlias({ toRaw, aliasLabel }: PaidRecipient): string {
   return `${aliasLabel} doesn't lead to the address that your contacts have for ${savedAs}. Ask whom you mean to pay before you send.`;
 }
 
-/** Until the user has paid the contact as it is now. */
-function describeForeignChange({ toRaw, aliasLabel }: PaidRecipient): string {
-  const contact = state.contacts.find(
-    (entry) =>
-      (entry.address ? entry.address === toRaw : `@${entry.alias}` === aliasLabel) &&
-      isUnpaidSinceForeignChange(entry),
-  );
-  if (!contact) return "";
+/** The recipient's contacts that the user hasn't paid since another holder gave or changed them. */
+function findForeignChanges({ toRaw, aliasLabel }: PaidRecipient): ContactRecord[] {
+  return state.contacts.filter((contact) => {
+    const { address, alias, changedByOthersAt } = contact;
+    const isPaid = address ? address === toRaw : `@${alias}` === aliasLabel;
+    return isPaid && changedByOthersAt !== undefined && !wasPaidSince(contact, changedByOthersAt);
+  });
+}
+
+function describeForeignChange(contact: ContactRecord): string {
   const name = cleanForeignText(titleOf(contact), MAX_CONTACT_NAME_LENGTH, 1);
   const verb = contact.changedByOthersAt ? "was" : "may have been";
   return `Your contact “${name}” ${verb} added or changed on another computer that holds one of your wallets. Ask whom you mean to pay whether this address is theirs before you send.`;
-}
-
-function isUnpaidSinceForeignChange(contact: ContactRecord): boolean {
-  const { changedByOthersAt } = contact;
-  return changedByOthersAt !== undefined && !wasPaidSince(contact, changedByOthersAt);
 }
