@@ -33,6 +33,11 @@ export interface GroupMember {
   verified: boolean;
   /** In epoch milliseconds. */
   addedAt: number;
+  /**
+   * What the group's file says of a wallet that was found in another place. It stays there until the password has
+   * opened the wallet in the new one.
+   */
+  saved?: GroupMember;
 }
 
 /** The key is the caller's, to be forgotten when the group is locked. */
@@ -51,7 +56,8 @@ export function saveGroupFile(
   { name, members }: { name: string; members: readonly GroupMember[] },
   password: string | FileKey,
 ): void {
-  saveEncryptedFile(GROUP_FILE, file, { members }, password, name.trim());
+  const content = { members: members.map((member) => member.saved ?? member) };
+  saveEncryptedFile(GROUP_FILE, file, content, password, name.trim());
 }
 
 /** The groups of a folder by their files' names, without those whose label can't be read. */

@@ -3,7 +3,7 @@
 import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
-import { isChain } from "../../bridge/networks.js";
+import { type Chain, isChain, NETWORKS } from "../../bridge/networks.js";
 import type {
   ActiveGroup,
   GroupListEntry,
@@ -32,6 +32,7 @@ import {
   requireGroupFileInside,
   saveGroupFile,
 } from "./group-file.js";
+import { findMovedWallets } from "./moved-wallets.js";
 
 interface GroupSession {
   file: string;
@@ -42,6 +43,7 @@ interface GroupSession {
 
 export interface GroupsManagerOptions {
   getGroupsDir: () => string;
+  getWalletsDir: (chain: Chain) => string;
   vault: Pick<ReturnType<typeof createSessionVault>, "cache" | "take" | "evict" | "clear">;
   /** Asks the wallet itself, which may take a minute. */
   checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>;
@@ -59,7 +61,8 @@ const DUPLICATE: GroupRefusal = {
 };
 
 /** No operation fails: each answers why it changed nothing. */
-export function createGroupsManager({ getGroupsDir, vault, checkPassword }: GroupsManagerOptions) {
+export function createGroupsManager(options: GroupsManagerOptions) {
+  const { getGroupsDir, getWalletsDir, vault, checkPassword } = options;
   let session: GroupSession | null = null;
 
   /** The only place where a group begins or ends, so that two are never in memory together. */
@@ -112,18 +115,57 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     });
   }
 
-  function unlock({ file: given, password }: { file: string; password: string }) {
-    return attempt(() => {
-      const file = requireGroupFileInside(getGroupsDir(), given);
-      installSession({ file, ...openGroupFile(file, password) });
-      return status();
-    });
+  function open(file: string, password: string): GroupSession {
+    const { members, ...group } = openGroupFile(file, password);
+    return { file, ...group, members: findMovedWallets(members, getWalletsDir) };
+  }
+
+  /** Null also for a damaged file, which must not keep the others closed. */
+  function tryToOpen(file: string, password: string): GroupSession | null {
+    try {
+      return open(file, password);
+    } catch {
+      return null;
+    }
+  }
+
+  async function begin(group: GroupSession): Promise<GroupStatus> {
+    installSession(group);
+    for (const member of group.members.filter(({ saved }) => saved)) {
+      const check = checkMoved(group, member);
+      // A wallet program takes seconds. Meanwhile its wallets can be opened, which tells the same.
+      if (!NETWORKS[member.chain].hasWalletProgram) await check;
+    }
+    return status();
+  }
+
+  async function checkMoved(group: GroupSession, member: GroupMember): Promise<void> {
+    const check = await checkPassword(member);
+    // The user may have opened the wallet meanwhile, or locked the group.
+    if (session !== group || !group.members.includes(member)) return;
+    if (check.status === "verified") updateMember(member);
+    if (check.status !== "bad-password") return;
+    vault.evict(member);
+    refuseMoved(member);
+  }
+
+  /** Called when the group's password doesn't open a wallet. One that was found by its name isn't the group's then. */
+  function refuseMoved(target: MemberTarget): void {
+    const member = session && findMember(session, target);
+    if (!member?.saved) return;
+    const { saved } = member;
+    session!.members = session!.members.map((each) => (each === member ? saved : each));
+  }
+
+  async function unlock({ file: given, password }: { file: string; password: string }) {
+    const group = attempt(() => open(requireGroupFileInside(getGroupsDir(), given), password));
+    return "reason" in group ? group : begin(group);
   }
 
   /** Prefers a group that the wallet is in, and among others the one used last. */
-  function unlockFor({ password, ...target }: MemberWallet, lastFile: string) {
-    return attempt(() => {
-      if (session) return refuse("active", "A group is unlocked already");
+  async function unlockFor({ password, ...target }: MemberWallet, lastFile: string) {
+    if (session) return refuse("active", "A group is unlocked already");
+    const group = attempt(() => {
       const files = listGroupFiles(getGroupsDir()).map(({ file }) => file);
       files.sort((one, other) => Number(other === lastFile) - Number(one === lastFile));
       let found: GroupSession | undefined;
@@ -138,10 +180,9 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
         if (found) forgetKey(group.key);
         else found = group;
       }
-      if (!found) return refuse(WRONG_PASSWORD_CODE);
-      installSession(found);
-      return status();
+      return found ?? refuse(WRONG_PASSWORD_CODE);
     });
+    return "reason" in group ? group : begin(group);
   }
 
   function lock(): { ok: true } {
@@ -195,10 +236,14 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     if (!isPassword(password)) return refuse("invalid-password");
     const member = findMember(group, target);
     if (!member) return refuse("not-member");
-    if (member.verified && member.password === password)
-      return { ok: true as const, updated: false };
+    const isKnown = member.password === password;
+    if (member.verified && isKnown) return { ok: true as const, updated: false };
+    if (member.saved && !isKnown) {
+      refuseMoved(member);
+      return refuse("not-member");
+    }
     return attempt(() => {
-      const updated = { ...member, password, verified: true };
+      const updated = { ...member, password, verified: true, saved: undefined };
       save(group, { members: group.members.map((each) => (each === member ? updated : each)) });
       vault.cache(updated);
       return { ok: true as const, updated: true };
@@ -318,6 +363,7 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
     lock,
     addMember,
     updateMember,
+    refuseMoved,
     findMemberPassword,
     checkOwnPassword,
     removeMember,
@@ -327,24 +373,18 @@ export function createGroupsManager({ getGroupsDir, vault, checkPassword }: Grou
   };
 }
 
-/** Null also for a damaged file, which must not keep the others closed. */
-function tryToOpen(file: string, password: string): GroupSession | null {
-  try {
-    return { file, ...openGroupFile(file, password) };
-  } catch {
-    return null;
-  }
-}
-
 function describe({ file, name, members }: GroupSession): ActiveGroup {
   return {
     ok: true,
     active: true,
     file,
     name,
-    members: members.map(({ password: _, ...member }) => ({
-      ...member,
-      exists: !isWalletMissing(member.walletFile),
+    members: members.map(({ chain, walletFile, verified, addedAt }) => ({
+      chain,
+      walletFile,
+      verified,
+      addedAt,
+      exists: !isWalletMissing(walletFile),
     })),
   };
 }

@@ -1,11 +1,12 @@
 // The application's one manager of wallet groups.
-import { getUserDataPaths } from "../config/config.js";
+import { getUserDataPaths, getWalletsDir } from "../config/config.js";
 import { checkWalletPassword } from "../wallets/engines.js";
 import * as sessionVault from "../wallets/session-vault.js";
 import { createGroupsManager } from "./groups-manager.js";
 
 export const groups = createGroupsManager({
   getGroupsDir: () => getUserDataPaths().groupsDir,
+  getWalletsDir,
   vault: sessionVault,
   checkPassword: checkWalletPassword,
 });

@@ -8,9 +8,9 @@ import { groups } from "./groups.js";
 handle("groups:list", groups.list);
 handle("groups:status", groups.status);
 handle("groups:create", (group) => remember(groups.create(group)));
-handle("groups:unlock", (group) => remember(groups.unlock(group)));
-handle("groups:unlockFor", (wallet) =>
-  remember(groups.unlockFor(wallet, getConfig().lastGroupFile)),
+handle("groups:unlock", async (group) => remember(await groups.unlock(group)));
+handle("groups:unlockFor", async (wallet) =>
+  remember(await groups.unlockFor(wallet, getConfig().lastGroupFile)),
 );
 handle("groups:lock", groups.lock);
 handle("groups:addMember", groups.addMember);

@@ -53,6 +53,9 @@ handle("wallet:clearAuthorization", () => {
 // Pages ask this after an unlock, so the user has typed the password.
 handle("session:cache", (entry) => sessionVault.cache({ ...entry, typed: true }));
 handle("session:take", (wallet) => sessionVault.take(wallet));
-handle("session:evict", (wallet) => sessionVault.evict(wallet));
+handle("session:evict", (wallet) => {
+  groups.refuseMoved(wallet);
+  return sessionVault.evict(wallet);
+});
 // Every lock of a page asks for it, and locks the group with the wallet.
 handle("session:clear", lockGroup);

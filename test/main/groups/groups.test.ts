@@ -13,6 +13,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/config/config.js";
 import "../../../app/main/ipc/index.js";
+import { openGroupFile, saveGroupFile } from "../../../app/main/groups/group-file.js";
 import { provideNetwork } from "../../../app/main/wallets/engines.js";
 import type { ActiveGroup, MemberWallet } from "../../../app/bridge/records/groups.js";
 import { request } from "../../support/request.js";
@@ -134,6 +135,75 @@ test("the user learns whether they could open a wallet without its group", async
   await request("groups:lock");
   const answer = await late;
   assert.equal("reason" in answer && answer.reason, "no-session");
+});
+
+/** A group as another computer has left it: its wallets lay in a folder that doesn't exist here. */
+function copyGroup(name: string, wallet: MemberWallet): string {
+  const file = path.join(groupsDir, `${name}.qwgroup`);
+  const members = [{ ...wallet, verified: true, addedAt: 1 }];
+  saveGroupFile(file, { name, members }, password);
+  return file;
+}
+
+const readMembers = (file: string) =>
+  openGroupFile(file, password).members.map((member) => [member.walletFile, member.password]);
+
+test("a group from another computer finds its wallets by name, if its passwords open them", async () => {
+  const { chain, walletFile, password: own } = await createBitcoinWallet("Moved");
+  const old = "C:\\Users\\me\\bitcoin-wallets\\Moved.btcw";
+  const stranger = copyGroup("Stranger", { chain, walletFile: old, password: "of another" });
+  const written = readFileSync(stranger, "utf8");
+  const missing = await request("groups:unlock", { file: stranger, password });
+  assert.ok(missing.ok && missing.active);
+  assert.deepEqual(missing.members, [
+    { chain, walletFile: old, verified: true, addedAt: 1, exists: false },
+  ]);
+  assert.equal((await request("session:take", { chain, walletFile })).ok, false);
+  assert.equal(readFileSync(stranger, "utf8"), written);
+
+  const file = copyGroup("Copied", { chain, walletFile: old, password: own });
+  const found = await request("groups:unlock", { file, password });
+  assert.ok(found.ok && found.active);
+  assert.deepEqual(found.members, [
+    { chain, walletFile, verified: true, addedAt: 1, exists: true },
+  ]);
+  assert.deepEqual(readMembers(file), [[walletFile, own]]);
+});
+
+test("a Monero wallet that a group finds by name is its own once the group's password has opened it", async () => {
+  const walletFile = path.join(getWalletsDir("monero"), "moved");
+  mkdirSync(path.dirname(walletFile), { recursive: true });
+  writeFileSync(`${walletFile}.keys`, "");
+  const old = "/home/me/monero-wallets/moved";
+  const wallet = { chain: "monero", walletFile, password: "a" } as const;
+  const file = copyGroup("Copied Monero", { ...wallet, walletFile: old });
+  const unlock = async () => {
+    const group = await request("groups:unlock", { file, password });
+    assert.ok(group.ok && group.active);
+    assert.deepEqual(await request("session:take", wallet), {
+      ok: true,
+      password: "a",
+      exact: true,
+    });
+    return group.members.map(({ verified, exists }) => [verified, exists]);
+  };
+  const isMissing = async () => {
+    const group = await request("groups:status");
+    return group.active && group.members.every((member) => member.walletFile === old);
+  };
+  assert.deepEqual(await unlock(), [[false, true]]);
+  // Whatever else changes in the group, the file keeps to what is proven.
+  assert.ok((await request("groups:rename", { name: "Copied Monero" })).ok);
+  await request("session:evict", wallet);
+  assert.ok(await isMissing());
+  await unlock();
+  await request("groups:updateMember", { ...wallet, password: "b" });
+  assert.ok(await isMissing());
+  assert.deepEqual(readMembers(file), [[old, "a"]]);
+
+  await unlock();
+  assert.ok((await request("groups:updateMember", wallet)).ok);
+  assert.deepEqual(readMembers(file), [[walletFile, "a"]]);
 });
 
 test("a wallet lands in no other group than the one that it was added to", async () => {

@@ -128,7 +128,7 @@ function MemberRow({ member, onOpen, onRemove }: MemberRowProps) {
         {!exists && (
           <span
             class="chip bad"
-            title="The wallet file was moved or deleted. Remove it here, or put the file back — the group itself is fine."
+            title="The wallet file was moved or deleted. Put it into the wallet folder of its network and unlock the group again, or remove the wallet here."
           >
             missing
           </span>
