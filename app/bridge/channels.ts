@@ -209,7 +209,7 @@ export interface RequestChannels {
     { currentPassword: string; newPassword: string },
     GroupStatus | GroupRefusal
   >;
-  /** The unlocked group needs no password. */
+  /** The unlocked group needs no password, and a damaged one has none. */
   "groups:delete": Request<{ file: string; password?: string }, { ok: true } | GroupRefusal>;
 
   "contacts:list": Request<void, ContactList>;

@@ -34,10 +34,19 @@ export interface GroupRefusal {
 /** A group as its file names it, which needs no password. */
 export interface GroupListEntry {
   file: string;
+  /** With a fault, the file's own name. */
   name: string;
-  updatedAt: number;
+  /** Unknown with a fault. */
+  updatedAt?: number;
   active: boolean;
+  fault?: GroupFault;
 }
+
+/**
+ * Why no password opens a group. "unreadable": the disk or the system refuses the file, which may be whole.
+ * "newer": a newer version of the application has written it.
+ */
+export type GroupFault = "damaged" | "unreadable" | "newer";
 
 export interface MemberTarget {
   chain: Chain;

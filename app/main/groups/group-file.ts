@@ -3,10 +3,10 @@
 import { readdirSync } from "node:fs";
 import path from "node:path";
 import { type Chain, isChain } from "../../bridge/networks.js";
+import type { GroupFault, GroupListEntry } from "../../bridge/records/groups.js";
 import {
   type FileKey,
   type FileKind,
-  type FileLabel,
   isFileOf,
   openEncryptedFile,
   readFileLabel,
@@ -24,6 +24,12 @@ export const GROUP_FILE: FileKind = {
 };
 
 export const MAX_PASSWORD_LENGTH = 1024;
+
+/** By the code of the error. With any other, the system refuses the file. */
+const FAULTS: Partial<Record<string, GroupFault>> = {
+  "bad-format": "damaged",
+  "bad-version": "newer",
+};
 
 export interface GroupMember {
   chain: Chain;
@@ -60,13 +66,25 @@ export function saveGroupFile(
   saveEncryptedFile(GROUP_FILE, file, content, password, name.trim());
 }
 
-/** The groups of a folder by their files' names, without those whose label can't be read. */
-export function listGroupFiles(folder: string): { file: string; label: FileLabel }[] {
-  return readNames(folder).flatMap((name) => {
-    const file = path.join(folder, name);
-    const label = readFileLabel(GROUP_FILE, file);
-    return label ? [{ file, label }] : [];
-  });
+type ListedGroup = Omit<GroupListEntry, "active">;
+
+/** The groups of a folder, in the order of their files' names. */
+export function listGroupFiles(folder: string): ListedGroup[] {
+  return readNames(folder)
+    .map((name) => readGroup(path.join(folder, name)))
+    .filter((group) => group !== null);
+}
+
+/** Null for a file that isn't there. */
+export function readGroup(file: string): ListedGroup | null {
+  try {
+    return { file, ...readFileLabel(GROUP_FILE, file) };
+  } catch (error) {
+    const { code } = error as Partial<WalletStoreError>;
+    if (code === "not-found") return null;
+    const name = path.basename(file).slice(0, -GROUP_FILE.extension.length);
+    return { file, name, fault: FAULTS[code!] ?? "unreadable" };
+  }
 }
 
 /** Nothing but a group's own file may ever be unlocked as one, or deleted. */

@@ -29,6 +29,7 @@ import {
   listGroupFiles,
   MAX_PASSWORD_LENGTH,
   openGroupFile,
+  readGroup,
   requireGroupFileInside,
   saveGroupFile,
 } from "./group-file.js";
@@ -89,11 +90,12 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   function list(): { ok: true; groups: GroupListEntry[] } {
-    const groups = listGroupFiles(getGroupsDir()).map(({ file, label }) => ({
-      file,
-      ...label,
-      active: file === session?.file,
-    }));
+    const groups = listGroupFiles(getGroupsDir()).map((group) =>
+      group.file === session?.file
+        ? // It is whole in memory, and its next change writes the file anew.
+          { ...group, name: session.name, fault: undefined, active: true }
+        : { ...group, active: false },
+    );
     return { ok: true, groups };
   }
 
@@ -338,12 +340,13 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     });
   }
 
-  /** The unlocked group needs no password. */
+  /** The unlocked group needs no password, and a damaged one has none. */
   function deleteGroup({ file: given, password = "" }: { file: string; password?: string }) {
     return attempt(() => {
       const file = requireGroupFileInside(getGroupsDir(), given);
       const isActive = file === session?.file;
-      if (!isActive) forgetKey(openGroupFile(file, password).key);
+      const isDamaged = readGroup(file)?.fault === "damaged";
+      if (!isActive && !isDamaged) forgetKey(openGroupFile(file, password).key);
       rmSync(file, { force: true });
       if (isActive) installSession(null);
       return { ok: true as const };

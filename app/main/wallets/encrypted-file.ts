@@ -183,13 +183,9 @@ export function openEncryptedFile(
   );
 }
 
-/** Undefined for a file that can't be read or was never labelled. */
-export function readFileLabel(kind: FileKind, file: string): FileLabel | undefined {
-  try {
-    return checkEnvelope(kind, readEnvelope(kind, file)).label;
-  } catch {
-    return undefined;
-  }
+/** For a kind whose files are labelled. Throws when no password can open the file. */
+export function readFileLabel(kind: FileKind, file: string): FileLabel {
+  return checkEnvelope(kind, readEnvelope(kind, file)).label!;
 }
 
 /** For a key that is about to be used more than once. */

@@ -1,12 +1,15 @@
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import {
+  chmodSync,
+  existsSync,
   linkSync,
   mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
   rmSync,
+  truncateSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
@@ -15,7 +18,7 @@ import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/co
 import "../../../app/main/ipc/index.js";
 import { openGroupFile, saveGroupFile } from "../../../app/main/groups/group-file.js";
 import { provideNetwork } from "../../../app/main/wallets/engines.js";
-import type { ActiveGroup, MemberWallet } from "../../../app/bridge/records/groups.js";
+import type { ActiveGroup, GroupFault, MemberWallet } from "../../../app/bridge/records/groups.js";
 import { request } from "../../support/request.js";
 
 provideNetwork("bitcoin", () => import("../../../app/main/bitcoin/requests/index.js"));
@@ -168,6 +171,15 @@ test("a group from another computer finds its wallets by name, if its passwords 
     { chain, walletFile, verified: true, addedAt: 1, exists: true },
   ]);
   assert.deepEqual(readMembers(file), [[walletFile, own]]);
+
+  // The master password is typed for the wallet itself, and a group without it was used last.
+  copyGroup("Copied", { chain, walletFile: old, password: own });
+  await createGroup("Used last");
+  await request("groups:lock");
+  const typed = await request("groups:unlockFor", { chain, walletFile, password });
+  assert.ok(typed.ok && typed.active && typed.file === file);
+  const known = await request("session:take", { chain, walletFile });
+  assert.ok(known.ok && known.exact && known.password === own);
 });
 
 test("a Monero wallet that a group finds by name is its own once the group's password has opened it", async () => {
@@ -271,6 +283,39 @@ test("a file that was tampered with doesn't open, and nothing but a group can be
   const { file: active } = await createGroup("Gone");
   assert.deepEqual(await request("groups:delete", { file: active }), { ok: true });
   assert.equal(getConfig().lastGroupFile, "");
+});
+
+test("a group that can't be opened stays in the list, and only a damaged one goes without a password", async () => {
+  const faults: [string, GroupFault, (file: string) => void][] = [
+    ["Cut off", "damaged", (file) => truncateSync(file, 100)],
+    [
+      "Later",
+      "newer",
+      (file) =>
+        writeFileSync(file, readFileSync(file, "utf8").replace('"version": 1', '"version": 2')),
+    ],
+    ["Forbidden", "unreadable", (file) => chmodSync(file, 0)],
+  ];
+  // The system lets root read everything.
+  const isRoot = process.getuid!() === 0;
+  const folders = [dataFolder, path.dirname(groupsDir), groupsDir];
+  if (isRoot) for (const folder of folders) chmodSync(folder, 0o755);
+  for (const [name, fault, spoil] of faults) {
+    const { file } = await createGroup(name);
+    spoil(file);
+    const find = async () => (await request("groups:list")).groups.find((it) => it.file === file);
+    // The unlocked group is whole in memory.
+    assert.equal((await find())!.fault, undefined);
+    await request("groups:lock");
+    if (isRoot && fault === "unreadable") process.seteuid!("nobody");
+    const listed = await find();
+    const isDeleted = (await request("groups:delete", { file })).ok;
+    if (isRoot) process.seteuid!(0);
+    assert.deepEqual(listed, { file, name, fault, active: false });
+    assert.equal(isDeleted, fault === "damaged");
+    assert.equal(existsSync(file), !isDeleted);
+    rmSync(file, { force: true });
+  }
 });
 
 test("groups that can't be read don't count as none", async () => {

@@ -1,7 +1,8 @@
 // The wallet groups on top of the launcher.
-import { LayoutGrid, Lock, Plus } from "lucide-static";
+import { LayoutGrid, Lock, Plus, TriangleAlert } from "lucide-static";
 import { CHAINS } from "../../../bridge/networks.js";
 import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import { FAULTS } from "../groups/group-faults.js";
 import { getActiveGroup } from "../groups/group-status.js";
 import { openGroupsDialog } from "../groups/groups-dialog.js";
 import { openGroupEntryWallet } from "../groups/open-group-wallet.js";
@@ -14,21 +15,33 @@ export function GroupsStrip({ groups }: { groups: readonly GroupListEntry[] }) {
         <Icon of={LayoutGrid} />
         Wallet Groups
       </h2>
-      {groups.map(({ file, name, active }) => (
-        <GroupTile
-          key={file}
-          icon={active ? LayoutGrid : Lock}
-          name={name}
-          text={active ? "Unlocked — open a wallet" : "One password unlocks all"}
-          title={file}
-          class={active ? "active" : ""}
-          onClick={() =>
-            active
-              ? void openUnlocked()
-              : openGroupsDialog({ view: "unlock", file, name, opensWallet: true })
-          }
-        />
-      ))}
+      {groups.map(({ file, name, active, fault }) =>
+        fault ? (
+          <GroupTile
+            key={file}
+            icon={TriangleAlert}
+            name={name}
+            text={FAULTS[fault].tag}
+            title={file}
+            class="faulty"
+            onClick={() => openGroupsDialog({ view: "fault", group: { file, name, fault } })}
+          />
+        ) : (
+          <GroupTile
+            key={file}
+            icon={active ? LayoutGrid : Lock}
+            name={name}
+            text={active ? "Unlocked — open a wallet" : "One password unlocks all"}
+            title={file}
+            class={active ? "active" : ""}
+            onClick={() =>
+              active
+                ? void openUnlocked()
+                : openGroupsDialog({ view: "unlock", file, name, opensWallet: true })
+            }
+          />
+        ),
+      )}
       <GroupTile
         icon={Plus}
         name="New group"

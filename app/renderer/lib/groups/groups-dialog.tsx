@@ -10,7 +10,9 @@ import { openGroupEntryWallet } from "./open-group-wallet.js";
 import { AddWalletView } from "./views/add-wallet-view.js";
 import { ChangePasswordView } from "./views/change-password-view.js";
 import { CreateView } from "./views/create-view.js";
+import { DeleteDamagedView } from "./views/delete-damaged-view.js";
 import { DeleteView } from "./views/delete-view.js";
+import { FaultView } from "./views/fault-view.js";
 import { GROUPS_DIALOG_ID, type GroupsView, type GroupsViewActions } from "./views/groups-view.js";
 import { ListView } from "./views/list-view.js";
 import { ManageView } from "./views/manage-view.js";
@@ -44,6 +46,10 @@ async function compose(view: GroupsView, actions: GroupsViewActions): Promise<VN
       return <CreateView {...actions} {...view} />;
     case "unlock":
       return <UnlockView {...actions} {...view} />;
+    case "fault":
+      return <FaultView {...actions} {...view} />;
+    case "deleteDamaged":
+      return <DeleteDamagedView {...actions} {...view} />;
     case "manage": {
       const group = await getActiveGroup();
       if (!group) return compose({ view: "list" }, actions);

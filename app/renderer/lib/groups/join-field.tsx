@@ -1,11 +1,12 @@
 // The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
-import { CircleMinus, LayoutGrid, Lock } from "lucide-static";
+import { CircleMinus, LayoutGrid, Lock, TriangleAlert } from "lucide-static";
 import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
 import { $, setText } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
 import { Icon } from "../ui/icon.js";
 import { addNewWallet } from "./add-new-wallet.js";
+import { FAULTS } from "./group-faults.js";
 import {
   getGroupsList,
   GROUPS_CHANGED_EVENT,
@@ -67,7 +68,7 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
 
   function show(): void {
     const chosen = findChosen();
-    const isLocked = chosen?.active === false;
+    const isLocked = chosen?.active === false && !chosen.fault;
     showDropdown(picker, [NO_GROUP, ...groups.map(toOption)], chosen?.file ?? NONE);
     masterInput.closest<HTMLElement>(".field")!.hidden = !isLocked;
     if (!isLocked) masterInput.value = "";
@@ -94,6 +95,11 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
     const group = findChosen();
     if (!group) return null;
     const { file, name } = group;
+    if (group.fault) {
+      // It may be gone by the next try.
+      void refresh();
+      throw new Error(`“${name}” can't be opened. Choose another group or none.`);
+    }
     const password = masterInput.value;
     // It may have been locked since the form has shown it.
     if (await isGroupUnlocked(file)) return group;
@@ -126,7 +132,8 @@ export function mountGroupJoinField(options: GroupJoinFieldOptions): GroupJoinCo
   picker.addEventListener("change", () => {
     picked = picker.dataset.value!;
     show();
-    if (findChosen()?.active === false) masterInput.focus();
+    // Nothing happens where it is hidden.
+    masterInput.focus();
   });
   // So that it is in its place before the form is first shown.
   void refresh();
@@ -163,18 +170,20 @@ function byName(one: GroupListEntry, other: GroupListEntry): number {
   return Number(other.active) - Number(one.active) || order;
 }
 
-function toOption({ file, name, active }: GroupListEntry): DropdownOption {
+function toOption({ file, name, active, fault }: GroupListEntry): DropdownOption {
   return {
     value: file,
     label: name,
-    icon: <Icon of={active ? LayoutGrid : Lock} />,
+    icon: <Icon of={fault ? TriangleAlert : active ? LayoutGrid : Lock} />,
     tag: active ? "Unlocked" : undefined,
+    badge: fault && <span class="chip warning">{FAULTS[fault].tag}</span>,
     title: file,
   };
 }
 
 /** What the choice does once the form is submitted. */
-function explain({ name, active }: GroupListEntry, unlocked?: GroupListEntry): string {
+function explain({ name, active, fault }: GroupListEntry, unlocked?: GroupListEntry): string {
+  if (fault) return FAULTS[fault].text;
   if (active) return `“${name}” is unlocked — this wallet joins it with the password set above.`;
   const text = `Unlocks “${name}” and adds this wallet to it.`;
   return unlocked ? `${text} “${unlocked.name}” will be locked.` : text;

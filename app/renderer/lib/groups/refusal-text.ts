@@ -1,5 +1,6 @@
 import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import type { GroupRefusal } from "../../../bridge/records/groups.js";
+import { FAULTS } from "./group-faults.js";
 
 const TEXTS: Readonly<Record<string, string>> = {
   [WRONG_PASSWORD_CODE]: "Wrong password.",
@@ -8,6 +9,8 @@ const TEXTS: Readonly<Record<string, string>> = {
   duplicate: "This wallet is already in the group.",
   "no-session": "The group is locked. Unlock it again.",
   "not-found": "The group file is missing.",
+  "bad-format": FAULTS.damaged.text,
+  "bad-version": FAULTS.newer.text,
   "verify-failed": "Couldn't verify the wallet password.",
 };
 

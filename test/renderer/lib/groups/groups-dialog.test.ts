@@ -160,6 +160,27 @@ test("groups that can't be read don't count as none", async () => {
   await sees("No groups yet.");
 });
 
+test("a group that can't be opened says why, and a damaged one is deleted after a question", async () => {
+  const faulty = (fault: string) => ({ ok: true, groups: [{ ...entry, fault }] });
+  await answerWith({ groupsList: faulty("unreadable") });
+  await open();
+  await click("Personal Can't be read Details");
+  await sees("can't be read at the moment, but it may be fine");
+  await sees(entry.file);
+  assert.equal(await page.$("#groupsDialog ::-p-text(Delete Group…)"), null);
+
+  await answerWith({ groupsList: faulty("damaged"), groupsDelete: { ok: true } });
+  await click("All Groups");
+  await click("Personal Damaged Details");
+  await sees("each still opens with its own password");
+  await click("Delete Group…");
+  await sees("Delete the damaged group Personal?");
+  assert.ok(!(await calls()).includes("groupsDelete"));
+  await answerWith({ groupsList: { ok: true, groups: [] } });
+  await click("Delete Group");
+  await sees("No groups yet.");
+});
+
 test("an unlock opens a wallet only while its dialog is open", async () => {
   const { file, name } = group;
   const unlock = { view: "unlock", file, name, opensWallet: true } as const;

@@ -99,6 +99,26 @@ test("nothing is written before the chosen group is unlocked, and then the walle
   );
 });
 
+test("a new wallet isn't made for a group that can't be opened", async () => {
+  const page = await openForm(null);
+  const groups = [{ ...FAMILY, fault: "damaged" }];
+  await set(page, { groupsList: { ok: true, groups } });
+  await page.evaluate(() => dispatchEvent(new Event("zuderud-eviduv:groups-changed")));
+  await page.waitForSelector("#createGroup .warning");
+  await page.click("#createGroup button");
+  await page.click(`#createGroup [data-value="${FAMILY.file}"]`);
+  assert.match(
+    await page.$eval("#createGroupHint", (hint) => hint.textContent),
+    /damaged and can't be opened/,
+  );
+  await page.click("#createPassword2");
+  await page.keyboard.press("Enter");
+  await page.waitForFunction(() =>
+    document.getElementById("createLog")!.textContent.includes("“Family” can't be opened."),
+  );
+  assert.deepEqual(await written(page), []);
+});
+
 test("a group that was locked meanwhile asks for its password, or the wallet says that it isn't in it", async () => {
   const page = await openForm(PERSONAL);
   await set(page, answers(null));

@@ -1,7 +1,18 @@
 import type { Chain } from "../../../../bridge/networks.js";
-import type { ActiveGroup, GroupMemberView } from "../../../../bridge/records/groups.js";
+import type {
+  ActiveGroup,
+  GroupFault,
+  GroupMemberView,
+} from "../../../../bridge/records/groups.js";
 
 export const GROUPS_DIALOG_ID = "groupsDialog";
+
+/** A group that no password opens. */
+export interface FaultyGroup {
+  file: string;
+  name: string;
+  fault: GroupFault;
+}
 
 /** What the dialog shows, with what came of the view before. */
 export type GroupsView =
@@ -14,6 +25,7 @@ export type GroupsView =
       /** Goes on to one of the group's wallets, and not to all of them. */
       opensWallet?: boolean;
     }
+  | { view: "fault" | "deleteDamaged"; group: FaultyGroup }
   | { view: "manage"; isNew?: boolean }
   | { view: "addWallet" | "rename" | "changePassword" | "delete"; group: ActiveGroup }
   | { view: "removeWallet"; group: ActiveGroup; wallet: GroupMemberView }

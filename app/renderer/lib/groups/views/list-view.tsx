@@ -2,6 +2,7 @@ import { LayoutGrid } from "lucide-static";
 import type { GroupListEntry } from "../../../../bridge/records/groups.js";
 import { DialogForm } from "../../ui/dialog.js";
 import { Icon } from "../../ui/icon.js";
+import { FAULTS } from "../group-faults.js";
 import { GROUPS_DIALOG_ID, type GroupsViewActions } from "./groups-view.js";
 
 interface ListViewProps extends GroupsViewActions {
@@ -26,22 +27,8 @@ export function ListView({ groups, show }: ListViewProps) {
     >
       {groups?.length ? (
         <ul class="card">
-          {groups.map(({ file, name, active }) => (
-            <li key={file}>
-              <button
-                class="row"
-                type="button"
-                title={file}
-                onClick={() =>
-                  void show(active ? { view: "manage" } : { view: "unlock", file, name })
-                }
-              >
-                <Icon of={LayoutGrid} />
-                <span class="rowTitle">{name}</span>
-                {active && <span class="chip accent">Unlocked</span>}
-                <span class="rowAction">{active ? "Manage" : "Unlock"}</span>
-              </button>
-            </li>
+          {groups.map((group) => (
+            <GroupRow key={group.file} group={group} show={show} />
           ))}
         </ul>
       ) : (
@@ -55,5 +42,28 @@ export function ListView({ groups, show }: ListViewProps) {
         </div>
       )}
     </DialogForm>
+  );
+}
+
+interface GroupRowProps extends Pick<GroupsViewActions, "show"> {
+  group: GroupListEntry;
+}
+
+function GroupRow({ group: { file, name, active, fault }, show }: GroupRowProps) {
+  function open(): void {
+    if (fault) void show({ view: "fault", group: { file, name, fault } });
+    else void show(active ? { view: "manage" } : { view: "unlock", file, name });
+  }
+
+  return (
+    <li>
+      <button class="row" type="button" title={file} onClick={open}>
+        <Icon of={LayoutGrid} />
+        <span class="rowTitle">{name}</span>
+        {active && <span class="chip accent">Unlocked</span>}
+        {fault && <span class="chip warning">{FAULTS[fault].tag}</span>}
+        <span class="rowAction">{fault ? "Details" : active ? "Manage" : "Unlock"}</span>
+      </button>
+    </li>
   );
 }
