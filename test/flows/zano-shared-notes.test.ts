@@ -1,8 +1,11 @@
 import assert from "node:assert/strict";
-import { copyFileSync } from "node:fs";
+import { copyFileSync, cpSync, readFileSync } from "node:fs";
+import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startNotesServer } from "../../peers/notes-server/index.js";
+import { freePort } from "../support/free-port.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import {
   PASSWORD,
   startOnWallet,
@@ -25,7 +28,7 @@ async function writeNote(page: Page, text: string): Promise<void> {
   if (!(await page.$("#history .rowDetails"))) await page.locator("#history .historyRow").click();
   await page.locator("#history [title='Edit private note']").click();
   await page.waitForSelector("#txNoteDialog[open]");
-  await page.type("#txNoteInput", text);
+  await page.locator("#txNoteInput").fill(text);
   await page.click("#btnTxNoteSave");
   await waitForText(page, "#history .historyRow .rowExplanation", text);
 }
@@ -112,4 +115,29 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   for (const text of ["Rent", "Paid", "Ann", "Ben", "Marta", friend.address, "deviceId"]) {
     assert.ok(!known.includes(text), text);
   }
+});
+
+test("a copy of the profile on another computer exchanges notes with the first one", async (t) => {
+  const server = await startNotesServer();
+  t.after(() => server.stop());
+  const application = await startZanoApplication(t, {
+    config: { zavarPartnerProxyBase: server.url },
+  });
+  const desktop = await openWallet(application);
+  await writeNote(desktop, "Rent for May");
+  await shareNotes(desktop, "Ann");
+
+  const dataFolder = temporaryFolder();
+  const filter = (file: string) => !/^(Browser|instance-.*)$/.test(path.basename(file));
+  cpSync(application.dataFolder, dataFolder, { recursive: true, filter });
+  const saved = path.join(dataFolder, "ZuderudEviduvDev/config.json");
+  const config = JSON.parse(readFileSync(saved, "utf8")) as object;
+  const { network, wallet } = application;
+  const laptop = await startOnWallet(t, network, wallet.file, {
+    config: { ...config, walletRpcBindPort: await freePort() },
+    dataFolder,
+  }).then(openWallet);
+  await writeNote(laptop, "Paid from the laptop");
+  await desktop.locator("#navWallet").click();
+  await waitForText(desktop, "#history .rowDetails", "Ann Paid from the laptop");
 });

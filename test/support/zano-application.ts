@@ -40,7 +40,10 @@ export async function startOnWallet(
   t: Pick<TestContext, "after">,
   network: Awaited<ReturnType<typeof startZanoNetwork>>,
   walletFile: string,
-  { config, ...options }: Pick<ApplicationOptions, "config" | "command" | "standIns"> = {},
+  {
+    config,
+    ...options
+  }: Pick<ApplicationOptions, "config" | "command" | "standIns" | "dataFolder"> = {},
 ): Promise<Application> {
   const settings = {
     selectedChain: "zano",

@@ -74,6 +74,7 @@ export interface DirectDepositAccount {
 export interface NotesSyncEntry {
   enabled: boolean;
   author: string;
+  /** What the device's id is made from: a copy of this file on another computer makes another id. */
   deviceId: string;
   /** Missing until the user has decided whether to share the contact book too. */
   contactsSync?: boolean;

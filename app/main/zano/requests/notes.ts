@@ -19,6 +19,7 @@ import {
   takeDirtyBatch,
 } from "../../contacts/store.js";
 import { handle } from "../../handle.js";
+import { getDeviceId } from "../../notes/device-id.js";
 import { NotesError } from "../../notes/error.js";
 import { hasKeys, storeKeys, watchForWipes, wipeKeys } from "../../notes/keys.js";
 import { isHex } from "../../notes/note-payload.js";
@@ -40,10 +41,11 @@ const NO_SESSION = "wallet is not the active session";
 /** When the notes of each wallet last came in. */
 const pulledAt = new Map<string, number>();
 
-handle("notes:status", ({ walletFile: given }) => {
+handle("notes:status", async ({ walletFile: given }) => {
   const walletFile = toText(given);
   if (!walletFile) return { ok: false, error: "missing walletFile" };
-  const { enabled, author, deviceId, contactsSync } = notesConfigEntry(walletFile);
+  const deviceId = await getDeviceId(walletFile);
+  const { enabled, author, contactsSync } = notesConfigEntry(walletFile);
   return {
     ok: true,
     enabled,
@@ -65,14 +67,13 @@ handle(
     if (!author) throw new Error("author name is required");
     requirePassword(walletFile, password);
     await deriveNotesKeys(walletFile, password);
-    const known = notesConfigEntry(walletFile).deviceId;
-    const deviceId = isHex(known, 16) ? known : randomBytes(8).toString("hex");
+    const deviceId = notesConfigEntry(walletFile).deviceId || randomBytes(8).toString("hex");
     const walletKey = walletKeyHash(walletFile);
     const isBookQueued = tryContacts(() => seedAllDirty(walletKey)) !== undefined;
     // Where the book can't be had now, the user is asked about it later.
     const contactsSync = isBookQueued || undefined;
     saveEntry(walletFile, { enabled: true, author, deviceId, contactsSync });
-    return { ok: true, author, deviceId, walletKey };
+    return { ok: true, author, deviceId: await getDeviceId(walletFile), walletKey };
   }),
 );
 
@@ -116,7 +117,8 @@ handle(
 handle(
   "notes:push",
   answering(async ({ walletFile: given, notes }) => {
-    const { walletFile, author, deviceId } = requireSharing(given);
+    const deviceId = await getDeviceId(toText(given));
+    const { walletFile, author } = requireSharing(given);
     if (!Array.isArray(notes) || notes.length < 1 || notes.length > MAX_RECORDS_PER_PUSH) {
       throw new Error(`notes must be an array of 1..${MAX_RECORDS_PER_PUSH}`);
     }

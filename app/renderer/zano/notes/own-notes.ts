@@ -1,6 +1,6 @@
 // The user's notes on the transactions of all Zano wallets. Each tells which wallet it was written under:
 // only that wallet's other holders may get it.
-import type { OwnNote } from "../../../bridge/records/notes.js";
+import type { OwnNote, SharedNote } from "../../../bridge/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { cleanNote, type TxNotes } from "../../lib/notes/tx-notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
@@ -70,6 +70,12 @@ export function getUnsentNotes(walletFile: string): OwnNote[] {
   return getNotesOf(walletFile)
     .filter(([, { isUnsent }]) => isUnsent)
     .map(([txHash, { note, updatedAt = 0 }]) => ({ txHash, note, updatedAt, deleted: !note }));
+}
+
+/** Also for a note that was sent under another id, which this computer or its copied profile had before. */
+export function isOwnNote({ txHash, note, updatedAt }: SharedNote): boolean {
+  const stored = notes.read().get(txHash);
+  return typeof stored === "object" && stored.updatedAt === updatedAt && stored.note === note;
 }
 
 /** A note that was changed since it was sent goes on waiting. */

@@ -3,6 +3,7 @@ import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
 import type { SharedNote } from "../../../bridge/records/notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 import { cleanForeignText } from "../history/tx-comment.js";
+import { isOwnNote } from "./own-notes.js";
 import { getNotesStatus } from "./status.js";
 
 export interface CoHolderNote {
@@ -16,10 +17,17 @@ export interface CoHolderNote {
 export interface ReadRecords {
   /** The server's count of changes up to which all has been read. */
   cursor: number;
+  /** This computer's id when it began to read. Notes under its own id are passed over. */
+  deviceId: string;
   /** Contacts were read, too. The main process keeps them. */
   hasContacts: boolean;
   /** By transaction, then by device. */
   notes: Record<string, Record<string, CoHolderNote>>;
+}
+
+interface OwnDevice {
+  walletKey: string;
+  deviceId: string;
 }
 
 const MAX_NOTE_LINES = 20;
@@ -44,18 +52,22 @@ export function getCoHolderNotes(txHash: string): CoHolderNote[] {
 /** Undefined until `startReading`. */
 export const getReadRecords = (walletKey: string) => wallets.read().get(walletKey);
 
-export const startReading = (walletKey: string) =>
-  wallets.change((all) => all.set(walletKey, { cursor: 0, hasContacts: false, notes: {} }));
+/** Reads everything from the start. What was read before stays, whether or not the server still has it. */
+export const startReading = ({ walletKey, deviceId }: OwnDevice) =>
+  wallets.change((all) => {
+    const notes = all.get(walletKey)?.notes ?? {};
+    all.set(walletKey, { cursor: 0, deviceId, hasContacts: false, notes });
+  });
 
 export const forgetReadRecords = (walletKey: string) =>
   wallets.change((all) => all.delete(walletKey));
 
 /**
- * Adds what was read after `before`, without the notes of this computer's own device. Answers whether there
- * is anything new to show.
+ * Adds what was read after `before`, without the user's own notes. Answers whether there is anything new to
+ * show.
  */
 export async function keepReadRecords(
-  { walletKey, deviceId: ownDevice }: { walletKey: string; deviceId: string },
+  { walletKey, deviceId: ownDevice }: OwnDevice,
   before: ReadRecords,
   read: { records: SharedNote[]; cursor: number; hasContacts: boolean },
 ): Promise<boolean> {
@@ -67,9 +79,11 @@ export async function keepReadRecords(
     // The wallet isn't shared any more, or is read anew.
     if (all.get(walletKey) !== before) return;
     const notes = { ...before.notes };
-    for (const { txHash, deviceId, updatedAt, author, note, deleted } of records) {
+    for (const record of records) {
+      const { txHash, deviceId, updatedAt, author, note, deleted } = record;
       const known = notes[txHash]?.[deviceId];
       if (deviceId === ownDevice || (known && known.updatedAt >= updatedAt)) continue;
+      if (isOwnNote(record)) continue;
       isAnyNew = true;
       notes[txHash] = {
         ...notes[txHash],
@@ -80,7 +94,7 @@ export async function keepReadRecords(
         },
       };
     }
-    all.set(walletKey, { cursor, hasContacts, notes });
+    all.set(walletKey, { ...before, cursor, hasContacts, notes });
   });
   return isAnyNew;
 }

@@ -64,7 +64,9 @@ function syncSoon(): void {
 }
 
 async function exchange(wallet: SharedWallet): Promise<void> {
-  const before = getReadRecords(wallet.walletKey) ?? (await begin(wallet));
+  const known = getReadRecords(wallet.walletKey);
+  // A profile that came from another computer has passed over the notes written there.
+  const before = known?.deviceId === wallet.deviceId ? known : await begin(wallet);
   if (!before) return;
   steps.tell("Downloading shared notes…");
   const news = await readOthers(wallet, before);
@@ -76,8 +78,12 @@ async function exchange(wallet: SharedWallet): Promise<void> {
   await sendContacts(wallet);
 }
 
-/** Queues what was written before the wallet was shared. The same file may have held another wallet then. */
-async function begin({ walletFile, walletKey, isShared }: SharedWallet) {
+/**
+ * Queues all notes of the wallet's own transactions, and reads everything from the start. The same file may
+ * have held another wallet before.
+ */
+async function begin(wallet: SharedWallet) {
+  const { walletFile, walletKey, isShared } = wallet;
   const noted = getNotedTransactions(walletFile);
   // Its history may lack what it will hold.
   if (noted.length && isWalletUnread()) return undefined;
@@ -85,7 +91,7 @@ async function begin({ walletFile, walletKey, isShared }: SharedWallet) {
   const own = await findInHistory(noted);
   if (!isShared()) return undefined;
   if (own.length) await queueNotes(own);
-  await startReading(walletKey);
+  await startReading(wallet);
   return getReadRecords(walletKey);
 }
 

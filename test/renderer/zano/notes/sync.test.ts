@@ -23,6 +23,7 @@ const hash = (digit: number) => String(digit).repeat(64);
 
 interface MainProcess {
   shared: Set<string>;
+  deviceId: string;
   keysReady: boolean;
   contactsSync: boolean;
   /** What a method answers in place of its own answer. */
@@ -47,7 +48,7 @@ const methods: Record<string, (request: never) => unknown> = {
     ok: true,
     enabled: main.shared.has(walletFile),
     author: "Ben",
-    deviceId: DEVICE,
+    deviceId: main.deviceId,
     keysReady: main.keysReady,
     walletKey: walletFile,
     contactsSync: main.contactsSync,
@@ -100,6 +101,7 @@ initNotesStatus();
 beforeEach(async () => {
   main = {
     shared: new Set([WALLET]),
+    deviceId: DEVICE,
     keysReady: true,
     contactsSync: false,
     refusals: {},
@@ -229,6 +231,29 @@ test("of each co-holder the last word counts, whatever order the records come in
   await endSharing();
   assert.deepEqual(read(2), []);
   assert.deepEqual(keptOnDisk.read("zuderud_eviduv_shared_notes"), {});
+});
+
+test("a profile from another computer reads the notes written there, and sends its own", async () => {
+  await setTxNote(hash(1), "Rent");
+  await syncNotes();
+  const [own] = main.pushed.flat();
+  main.records = [
+    { ...own!, deviceId: DEVICE, author: "Ben", seq: 1 },
+    fromAnn(2, { txHash: hash(2), deviceId: DEVICE, author: "Ben" }),
+    fromAnn(3, { txHash: hash(3) }),
+  ];
+  main.cursor = 3;
+  await syncNotes();
+  const read = () => [1, 2, 3].map((digit) => getCoHolderNotes(hash(digit))[0]?.note);
+  assert.deepEqual(read(), [undefined, undefined, "Note 3"]);
+
+  main.deviceId = "e0".repeat(8);
+  main.history = [hash(1)];
+  await syncNotes();
+  await syncNotes();
+  assert.deepEqual(read(), [undefined, "Note 2", "Note 3"]);
+  assert.deepEqual(main.pushed, [[own], [own]]);
+  assert.deepEqual(main.pulledFrom, [0, 0, 0, 3]);
 });
 
 test("nothing counts as read before it is kept, or after the wallet was left", async () => {

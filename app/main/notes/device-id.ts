@@ -1,0 +1,56 @@
+// Tells this computer's notes from those of the wallet's other holders. A profile can be copied to another
+// computer, so the id depends on where the profile lies. Two computers with one id would take each other's
+// notes for their own.
+import { execFile } from "node:child_process";
+import { createHash } from "node:crypto";
+import { readFileSync, statSync } from "node:fs";
+import os from "node:os";
+import { promisify } from "node:util";
+import { desktop } from "../../shell/index.js";
+import { notesConfigEntry } from "./sharing-entry.js";
+
+const ID_DIGITS = 16;
+const ANSWER_LIMIT_MS = 5000;
+
+/** What names an installed system, by platform. The user can change the computer's name, but not this. */
+const QUESTIONS: Partial<Record<NodeJS.Platform, [program: string, args: string[], id: RegExp]>> = {
+  darwin: ["ioreg", ["-rd1", "-c", "IOPlatformExpertDevice"], /"IOPlatformUUID" = "(.+)"/],
+  win32: [
+    "reg.exe",
+    ["query", "HKLM\\SOFTWARE\\Microsoft\\Cryptography", "/v", "MachineGuid", "/reg:64"],
+    /REG_SZ\s+(\S+)/,
+  ],
+};
+
+let system: Promise<string> | undefined;
+
+/** "" for a wallet that never shared its notes. */
+export async function getDeviceId(walletFile: string): Promise<string> {
+  system ??= nameSystem();
+  const systemName = await system;
+  const { deviceId: seed } = notesConfigEntry(walletFile);
+  return seed && makeDeviceId(seed, systemName, desktop.getFolder("userData"));
+}
+
+/**
+ * The same place always gives the same id, also to a profile that moves to and fro, and the id tells nothing
+ * about the place. A container may have no name of its system, and a cloned disk keeps the one it had.
+ */
+export function makeDeviceId(seed: string, system: string, folder: string): string {
+  const place = [system, os.cpus()[0]?.model, folder, statSync(folder).birthtimeMs];
+  const digest = createHash("sha256").update(JSON.stringify([seed, ...place]));
+  return digest.digest("hex").slice(0, ID_DIGITS);
+}
+
+/** Returns "" where the system has no name. */
+export async function nameSystem(platform = process.platform): Promise<string> {
+  try {
+    const question = QUESTIONS[platform];
+    if (!question) return readFileSync("/etc/machine-id", "utf8").trim();
+    const [program, args, id] = question;
+    const { stdout } = await promisify(execFile)(program, args, { timeout: ANSWER_LIMIT_MS });
+    return id.exec(stdout)?.[1] ?? "";
+  } catch {
+    return "";
+  }
+}
