@@ -245,9 +245,17 @@ export interface RequestChannels {
     { walletFile: string },
     { ok: true; pushed: number; remaining: number } | NotesFailure
   >;
+  /** Goes on from the cursor and the last record of the answer before. */
   "notes:pull": Request<
-    { walletFile: string; since: number },
-    { ok: true; records: SharedNote[]; cursor: number; contactsChanged: number } | NotesFailure
+    { walletFile: string; since: number; lastRecord: string },
+    | {
+        ok: true;
+        records: SharedNote[];
+        cursor: number;
+        lastRecord: string;
+        contactsChanged: number;
+      }
+    | NotesFailure
   >;
   /** Without a wallet the keys of all of them are forgotten. */
   "notes:lock": Request<{ walletFile?: string } | undefined, { ok: true }>;

@@ -71,6 +71,15 @@ export function createNotesServer() {
     return [200, { records, cursor: page.at(-1)?.seq ?? since, hasMore }];
   }
 
+  /** Returns a function that brings this state back, as after a damaged disk. Later records are lost. */
+  function backUp(): () => void {
+    const saved = structuredClone([...buckets]);
+    return () => {
+      buckets.clear();
+      for (const [bucketId, bucket] of structuredClone(saved)) buckets.set(bucketId, bucket);
+    };
+  }
+
   /** Answers whatever is asked under "/notes/". */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(request.url!, "http://localhost");
@@ -93,6 +102,7 @@ export function createNotesServer() {
     buckets,
     /** The methods and paths of all that was asked. */
     requests,
+    backUp,
     answer,
   };
 }

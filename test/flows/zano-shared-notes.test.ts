@@ -2,6 +2,7 @@ import assert from "node:assert/strict";
 import { copyFileSync, cpSync, readFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { startNotesServer } from "../../peers/notes-server/index.js";
 import { freePort } from "../support/free-port.js";
@@ -117,7 +118,7 @@ test("two holders of a wallet see each other's notes and contacts, and the serve
   }
 });
 
-test("a copy of the profile on another computer exchanges notes with the first one", async (t) => {
+test("neither a copied profile nor a server that lost its data costs a note", async (t) => {
   const server = await startNotesServer();
   t.after(() => server.stop());
   const application = await startZanoApplication(t, {
@@ -140,4 +141,10 @@ test("a copy of the profile on another computer exchanges notes with the first o
   await writeNote(laptop, "Paid from the laptop");
   await desktop.locator("#navWallet").click();
   await waitForText(desktop, "#history .rowDetails", "Ann Paid from the laptop");
+
+  server.buckets.clear();
+  await writeNote(desktop, "Rent for June");
+  await waitForText(laptop, "#history .rowDetails", "Ann Rent for June");
+  const [bucket] = server.buckets.values();
+  while (bucket!.records.size < 2) await sleep(100);
 });

@@ -33,11 +33,27 @@ export interface SharedNote extends OwnNote {
   seq: number;
 }
 
+export type NotesFailureCode =
+  /** Asked again too soon. */
+  | "throttled"
+  /** The server can't be reached, or has no time. */
+  | "network"
+  | "rate_limited"
+  | "server_error"
+  | "backoff"
+  /** The server answers and refuses. */
+  | "unavailable"
+  | "bucket_full"
+  | "bad_token"
+  | "bad_request"
+  /** The server has begun anew, or went back to an earlier state. */
+  | "records_lost";
+
 /**
  * `code` tells failures of the server apart. With `starting` the same request may succeed soon: the wallet
  * program has yet to answer, or the wallet was locked while its keys were made.
  */
 export interface NotesFailure extends Failure {
-  code?: string;
+  code?: NotesFailureCode;
   starting?: true;
 }

@@ -44,6 +44,9 @@ export function decryptRecord(
   }
 }
 
+/** Its IV, which no other record has, nor another version of the same one. */
+export const nameRecord = (blob: string) => blob.slice(0, (IV_BYTES / 3) * 4);
+
 /** The same identity always gets the same id, so that a change replaces the earlier record. */
 function encryptRecord(walletFile: string, identity: string, payload: object): NotesRecord {
   const { encKey } = requireKeys(walletFile);

@@ -1,18 +1,23 @@
 // Takes a wallet's records to the notes server and back.
 import { describeFetchFailure, fetchWhole } from "../../bridge/fetch-whole.js";
-import type { SharedNote } from "../../bridge/records/notes.js";
+import type { NotesFailureCode, SharedNote } from "../../bridge/records/notes.js";
 import { getProxyBase } from "../proxy-base.js";
 import { backoffRemainingMs, clearBackoff, growBackoff } from "./backoff.js";
 import type { ContactPayload } from "./contact-payload.js";
 import { NotesError } from "./error.js";
 import { requireKeys } from "./keys.js";
-import { decryptRecord, type NotesRecord } from "./records.js";
+import { decryptRecord, nameRecord, type NotesRecord } from "./records.js";
 
-interface PulledRecords {
+/** From where to go on the next time. */
+interface Position {
+  cursor: number;
+  /** Names the record at the cursor, by which the server's records are known again. "" at the start. */
+  lastRecord: string;
+}
+
+interface PulledRecords extends Position {
   notes: SharedNote[];
   contacts: ContactPayload[];
-  /** From where to go on the next time. */
-  cursor: number;
 }
 
 const PULL_PAGE_LIMIT = 100;
@@ -22,7 +27,7 @@ const HTTP_TIMEOUT_MS = 10_000;
 const MAX_REASON_CHARS = 200;
 
 /** What a retry can't change. */
-const REFUSALS: Partial<Record<number, string>> = {
+const REFUSALS: Partial<Record<number, NotesFailureCode>> = {
   403: "bad_token",
   404: "unavailable",
   409: "bucket_full",
@@ -34,24 +39,47 @@ export async function pushRecords(walletFile: string, records: NotesRecord[]): P
   return cursor;
 }
 
-/** Everything after `since`. When a page fails, the whole pull does. */
-export async function pullRecords(walletFile: string, since: number): Promise<PulledRecords> {
-  const pulled: PulledRecords = { notes: [], contacts: [], cursor: since };
+/** Everything after `before`. When a page fails, or the server has lost the last record, the whole pull does. */
+export async function pullRecords(walletFile: string, before: Position): Promise<PulledRecords> {
+  const pulled: PulledRecords = { notes: [], contacts: [], ...before };
+  let from = before.lastRecord ? before.cursor - 1 : before.cursor;
   for (let page = 0; page < MAX_PULL_PAGES; page++) {
-    const { hasMore, cursor, ...answer } = await ask(walletFile, { since: pulled.cursor });
-    const records = Array.isArray(answer.records) ? (answer.records as unknown[]) : [];
-    for (const record of records) {
-      const { seq, blob } = Object(record) as Record<string, unknown>;
+    const { hasMore, cursor, ...answer } = await ask(walletFile, { since: from });
+    const records = Array.isArray(answer.records) ? answer.records.map(readRecord) : [];
+    if (page === 0 && before.lastRecord) requireLastRecord(records, before);
+    for (const { seq, blob } of records) {
+      if (before.lastRecord && seq === before.cursor) continue;
+      pulled.lastRecord = nameRecord(blob);
       const payload = decryptRecord(walletFile, blob);
       if (payload && "kind" in payload) pulled.contacts.push(payload);
-      else if (payload) pulled.notes.push({ ...payload, seq: Number(seq) || 0 });
+      else if (payload) pulled.notes.push({ ...payload, seq });
     }
-    const hasMoved = cursor > pulled.cursor;
-    if (hasMoved) pulled.cursor = cursor;
+    const hasMoved = cursor > from;
+    if (hasMoved) pulled.cursor = from = cursor;
     // A server that promises more without getting any further would be asked in vain.
     if (hasMore !== true || !records.length || !hasMoved) break;
   }
   return pulled;
+}
+
+interface ServerRecord {
+  seq: number;
+  blob: string;
+}
+
+function readRecord(given: unknown): ServerRecord {
+  const { seq, blob } = Object(given) as Record<string, unknown>;
+  return { seq: Number(seq) || 0, blob: String(blob) };
+}
+
+/**
+ * A record stays at its count until a later version replaces it, which has a higher one. The counts alone say
+ * little: other holders may have filled a server that began anew.
+ */
+function requireLastRecord(records: ServerRecord[], { cursor, lastRecord }: Position): void {
+  const found = records.find(({ seq }) => seq === cursor);
+  if (found ? nameRecord(found.blob) === lastRecord : records.length > 0) return;
+  throw new NotesError("notes server has lost records", { code: "records_lost" });
 }
 
 interface ServerAnswer {
@@ -111,7 +139,7 @@ async function readAnswer(walletFile: string, response: Response): Promise<Serve
 }
 
 /** For failures that may pass. */
-function failAndWait(walletFile: string, problem: string, code: string): NotesError {
+function failAndWait(walletFile: string, problem: string, code: NotesFailureCode): NotesError {
   growBackoff(walletFile);
   return new NotesError(`notes server ${problem}`, { code });
 }

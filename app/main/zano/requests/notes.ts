@@ -148,14 +148,15 @@ handle(
 
 handle(
   "notes:pull",
-  answering(async ({ walletFile: given, since }) => {
+  answering(async ({ walletFile: given, since, lastRecord }) => {
     const { walletFile } = requireSharing(given);
     const wallet = normalizeWalletPath(walletFile);
     if (performance.now() - (pulledAt.get(wallet) ?? -Infinity) < NOTES_PULL_MIN_INTERVAL_MS) {
       throw new NotesError("throttled", { code: "throttled" });
     }
     const from = Number(since) > 0 && isFinite(since) ? Number(since) : 0;
-    const { notes, contacts, cursor } = await pullRecords(walletFile, from);
+    const before = { cursor: from, lastRecord: from ? toText(lastRecord) : "" };
+    const { notes, contacts, ...after } = await pullRecords(walletFile, before);
     pulledAt.set(wallet, performance.now());
     // Those that come in unshared are read again from the start when the user shares the book.
     const isShared = contacts.length > 0 && notesConfigEntry(walletFile).contactsSync;
@@ -166,7 +167,7 @@ handle(
       ok: true,
       records: notes,
       // What could not be merged has to come again.
-      cursor: contactsChanged === undefined ? from : cursor,
+      ...(contactsChanged === undefined ? before : after),
       contactsChanged: contactsChanged ?? 0,
     };
   }),

@@ -17,20 +17,21 @@ interface Reading {
   areContactsNew: boolean;
 }
 
-/** Answers null unless all has been read that there is. */
+/** Returns null unless all has been read that there is, and "lost" when the server has lost records. */
 export async function readOthers(
   wallet: SharedWallet,
   before: ReadRecords,
-): Promise<Reading | null> {
-  const { walletFile, contactsSync: hasContacts, isShared } = wallet;
-  // Contacts that came before they were wanted have been passed over.
-  const since = hasContacts && !before.hasContacts ? 0 : before.cursor;
-  const answer = await zano.notesPull({ walletFile, since });
-  if (!answer.ok) return skip("notes pull", answer);
+): Promise<Reading | "lost" | null> {
+  const { walletFile, isShared } = wallet;
+  const { cursor: since, lastRecord } = before;
+  const answer = await zano.notesPull({ walletFile, since, lastRecord });
+  if (!answer.ok) {
+    skip("notes pull", answer);
+    return answer.code === "records_lost" ? "lost" : null;
+  }
   if (!isShared()) return null;
-  const { records, cursor, contactsChanged } = answer;
-  const areNotesNew = await keepReadRecords(wallet, before, { records, cursor, hasContacts });
-  return { areNotesNew, areContactsNew: contactsChanged > 0 };
+  const areNotesNew = await keepReadRecords(wallet, before, answer);
+  return { areNotesNew, areContactsNew: answer.contactsChanged > 0 };
 }
 
 /** Tells how many of how many have been sent. */
@@ -49,6 +50,13 @@ export async function sendNotes(
     if (unsent.length > notes.length) await pause();
     if (!isShared()) return;
   }
+}
+
+/** The whole book, for a server that has lost it. */
+export async function queueContacts({ walletFile, contactsSync }: SharedWallet): Promise<void> {
+  if (!contactsSync) return;
+  const answer = await zano.notesSetContactsSync({ walletFile, enabled: true });
+  if (!answer.ok) skip("contact book", answer);
 }
 
 /**

@@ -4,6 +4,7 @@ import type { SharedNote } from "../../../bridge/records/notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { isOwnNote } from "./own-notes.js";
+import type { SharedWallet } from "./shared-wallet.js";
 import { getNotesStatus } from "./status.js";
 
 export interface CoHolderNote {
@@ -17,17 +18,14 @@ export interface CoHolderNote {
 export interface ReadRecords {
   /** The server's count of changes up to which all has been read. */
   cursor: number;
-  /** This computer's id when it began to read. Notes under its own id are passed over. */
+  /** The main process's name for the record at the cursor. */
+  lastRecord: string;
+  /** This computer's id, under which it has passed over all notes. */
   deviceId: string;
-  /** Contacts were read, too. The main process keeps them. */
+  /** Contacts were read, too, and not passed over. The main process keeps them. */
   hasContacts: boolean;
   /** By transaction, then by device. */
   notes: Record<string, Record<string, CoHolderNote>>;
-}
-
-interface OwnDevice {
-  walletKey: string;
-  deviceId: string;
 }
 
 const MAX_NOTE_LINES = 20;
@@ -52,11 +50,11 @@ export function getCoHolderNotes(txHash: string): CoHolderNote[] {
 /** Undefined until `startReading`. */
 export const getReadRecords = (walletKey: string) => wallets.read().get(walletKey);
 
-/** Reads everything from the start. What was read before stays, whether or not the server still has it. */
-export const startReading = ({ walletKey, deviceId }: OwnDevice) =>
+/** From the start. What was read before stays, whether or not the server still has it. */
+export const startReading = ({ walletKey, deviceId, contactsSync: hasContacts }: SharedWallet) =>
   wallets.change((all) => {
     const notes = all.get(walletKey)?.notes ?? {};
-    all.set(walletKey, { cursor: 0, deviceId, hasContacts: false, notes });
+    all.set(walletKey, { cursor: 0, lastRecord: "", deviceId, hasContacts, notes });
   });
 
 export const forgetReadRecords = (walletKey: string) =>
@@ -67,13 +65,12 @@ export const forgetReadRecords = (walletKey: string) =>
  * show.
  */
 export async function keepReadRecords(
-  { walletKey, deviceId: ownDevice }: OwnDevice,
+  { walletKey, deviceId: ownDevice }: SharedWallet,
   before: ReadRecords,
-  read: { records: SharedNote[]; cursor: number; hasContacts: boolean },
+  read: { records: SharedNote[]; cursor: number; lastRecord: string },
 ): Promise<boolean> {
-  const { records, cursor, hasContacts } = read;
-  const isSame = cursor === before.cursor && hasContacts === before.hasContacts;
-  if (isSame && !records.length) return false;
+  const { records, cursor, lastRecord } = read;
+  if (cursor === before.cursor && !records.length) return false;
   let isAnyNew = false;
   await wallets.change((all) => {
     // The wallet isn't shared any more, or is read anew.
@@ -94,7 +91,7 @@ export async function keepReadRecords(
         },
       };
     }
-    all.set(walletKey, { ...before, cursor, hasContacts, notes });
+    all.set(walletKey, { ...before, cursor, lastRecord, notes });
   });
   return isAnyNew;
 }

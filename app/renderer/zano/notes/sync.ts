@@ -8,9 +8,14 @@ import { findInHistory } from "../history/find-in-history.js";
 import { refreshHistory } from "../history/refresh.js";
 import { redrawHistory } from "../history/rows.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
-import { readOthers, sendContacts, sendNotes } from "./exchange.js";
+import { queueContacts, readOthers, sendContacts, sendNotes } from "./exchange.js";
 import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
-import { forgetReadRecords, getReadRecords, startReading } from "./shared-notes.js";
+import {
+  forgetReadRecords,
+  getReadRecords,
+  type ReadRecords,
+  startReading,
+} from "./shared-notes.js";
 import { openSharedWallet, type SharedWallet } from "./shared-wallet.js";
 import { getNotesStatus, initNotesStatus, onNotesStatusChanged } from "./status.js";
 
@@ -63,19 +68,27 @@ function syncSoon(): void {
   changeTimer = setTimeout(() => void syncNotes(), SYNC_AFTER_CHANGE_MS);
 }
 
-async function exchange(wallet: SharedWallet): Promise<void> {
-  const known = getReadRecords(wallet.walletKey);
-  // A profile that came from another computer has passed over the notes written there.
-  const before = known?.deviceId === wallet.deviceId ? known : await begin(wallet);
+async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<void> {
+  const known = isAnew ? undefined : getReadRecords(wallet.walletKey);
+  const before = known && isComplete(known, wallet) ? known : await begin(wallet);
   if (!before) return;
   steps.tell("Downloading shared notes…");
   const news = await readOthers(wallet, before);
+  if (news === "lost") {
+    await queueContacts(wallet);
+    return exchange(wallet, { isAnew: true });
+  }
   if (news?.areNotesNew && wallet.isShared()) showNewNotes();
   if (news?.areContactsNew) await loadContacts();
   await sendNotes(wallet, (sent, total) => steps.tell(`Uploading notes… ${sent}/${total}`));
   if (!news || !wallet.contactsSync || !wallet.isShared()) return;
   steps.tell("Syncing contact book…");
   await sendContacts(wallet);
+}
+
+/** Whether nothing that matters now was passed over in what was read. */
+function isComplete(read: ReadRecords, { deviceId, contactsSync }: SharedWallet): boolean {
+  return read.deviceId === deviceId && read.hasContacts === contactsSync;
 }
 
 /**

@@ -54,13 +54,16 @@ test("the holders of a wallet see each other's notes, and the server sees nothin
   const own = { ...note(1, "Paid by Ann"), note: "gone", deleted: true };
   await request("notes:push", { walletFile: other, notes: [own] });
   await request("notes:push", { walletFile: other, notes: [own] });
-  assert.deepEqual(await request("notes:pull", { walletFile: other, since: 0 }), {
+  const pulled = await request("notes:pull", { walletFile: other, since: 0, lastRecord: "" });
+  assert.ok(pulled.ok && pulled.lastRecord);
+  assert.deepEqual(pulled, {
     ok: true,
     records: [
       ...notes.map((sent, at) => ({ ...sent, author: "Ann", deviceId, seq: at + 1 })),
       { ...own, note: "", author: "Bob", deviceId: bob.deviceId, seq: 5 },
     ],
     cursor: 5,
+    lastRecord: pulled.lastRecord,
     contactsChanged: 0,
   });
 
@@ -84,7 +87,7 @@ test("contacts are shared the same way, and none is lost to a book that can't be
   const push = () => request("notes:pushContacts", { walletFile });
   const pull = async () => {
     page.pass(5_000);
-    const answer = await request("notes:pull", { walletFile, since: 0 });
+    const answer = await request("notes:pull", { walletFile, since: 0, lastRecord: "" });
     assert.ok(answer.ok, JSON.stringify(answer));
     return [answer.records.length, answer.cursor, answer.contactsChanged];
   };
@@ -180,7 +183,7 @@ test("what a server loses, changes or makes up costs no other note", async (t) =
   await enable("Ann");
   const push = () =>
     request("notes:push", { walletFile, notes: [1, 2, 3].map((digit) => note(digit, "Rent")) });
-  const pull = (since: number) => request("notes:pull", { walletFile, since });
+  const pull = (since: number) => request("notes:pull", { walletFile, since, lastRecord: "" });
 
   server.behaviour.losesReplies = true;
   assert.ok(!(await push()).ok);
@@ -208,6 +211,45 @@ test("what a server loses, changes or makes up costs no other note", async (t) =
     ok: false,
     error: "notes keys are not derived for this wallet",
   });
+});
+
+test("a server that has lost records is known by the last one, also when others filled it again", async (t) => {
+  const { wallet, server, enable, pass } = await prepareNotesPage(t);
+  const { walletFile } = wallet;
+  await enable("Ann");
+  const push = async (...digits: number[]) => {
+    const notes = digits.map((digit) => note(digit, "Rent"));
+    assert.ok((await request("notes:push", { walletFile, notes })).ok);
+  };
+  let position = { since: 0, lastRecord: "" };
+  const pull = async () => {
+    pass(5_000);
+    const answer = await request("notes:pull", { walletFile, ...position });
+    if (!answer.ok) return answer.code;
+    position = { since: answer.cursor, lastRecord: answer.lastRecord };
+    return answer.records.map(({ seq }) => seq);
+  };
+  await push(1, 2);
+  const restore = server.backUp();
+  await push(3, 4);
+  assert.deepEqual([await pull(), await pull()], [[1, 2, 3, 4], []]);
+
+  const losses: [loss: string, () => unknown][] = [
+    ["everything", () => server.buckets.clear()],
+    ["the last hour", restore],
+    ["everything, and has as much again", () => (server.buckets.clear(), push(1, 2, 3, 4))],
+    ["the last hour, and has more again", () => (restore(), push(5, 6, 7))],
+  ];
+  for (const [loss, lose] of losses) {
+    await lose();
+    assert.equal(await pull(), "records_lost", loss);
+  }
+
+  position = { since: 0, lastRecord: "" };
+  assert.deepEqual(await pull(), [1, 2, 3, 4, 5]);
+  // A newer version takes the last record's place.
+  await push(7);
+  assert.deepEqual([await pull(), await pull()], [[6], []]);
 });
 
 test("a wallet that was left while its keys were made gets none", async (t) => {

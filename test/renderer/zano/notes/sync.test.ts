@@ -36,6 +36,7 @@ interface MainProcess {
   pushed: OwnNote[][];
   records: SharedNote[];
   cursor: number;
+  lastRecord: string;
   /** Where each pull began. */
   pulledFrom: number[];
   history: string[];
@@ -66,15 +67,20 @@ const methods: Record<string, (request: never) => unknown> = {
     main.keysReady = true;
     return { ok: true };
   },
-  notesPull({ since }: { since: number }) {
+  notesPull({ since, lastRecord }: { since: number; lastRecord: string }) {
     main.pulledFrom.push(since);
+    if (since && lastRecord !== main.lastRecord) {
+      return { ok: false, error: "notes server has lost records", code: "records_lost" };
+    }
     const records = main.records.filter(({ seq }) => seq > since);
-    return { ok: true, records, cursor: main.cursor, contactsChanged: 0 };
+    const position = { cursor: main.cursor, lastRecord: main.lastRecord };
+    return { ok: true, records, ...position, contactsChanged: 0 };
   },
   notesPush({ notes }: { notes: OwnNote[] }) {
     main.pushed.push(notes);
     return { ok: true, cursor: 1 };
   },
+  notesSetContactsSync: () => ({ ok: true, contactsSync: true }),
   notesPushContacts: () => ({ ok: true, pushed: 0, remaining: 0 }),
   simplewalletState: () => ({ status: "running", walletHeight: 100 }),
   walletRpc({ method, params }: WalletRpcRequest) {
@@ -110,6 +116,7 @@ beforeEach(async () => {
     pushed: [],
     records: [],
     cursor: 0,
+    lastRecord: "first",
     pulledFrom: [],
     history: [],
   };
@@ -254,6 +261,44 @@ test("a profile from another computer reads the notes written there, and sends i
   assert.deepEqual(read(), [undefined, "Note 2", "Note 3"]);
   assert.deepEqual(main.pushed, [[own], [own]]);
   assert.deepEqual(main.pulledFrom, [0, 0, 0, 3]);
+});
+
+test("a server that has lost records gets all of the user's again, and none is forgotten here", async () => {
+  main.contactsSync = true;
+  main.history = [hash(1), hash(2)];
+  await setTxNote(hash(1), "Rent");
+  await setTxNote(hash(2), "Deleted");
+  await setTxNote(hash(2), "");
+  main.records = [fromAnn(1)];
+  main.cursor = 3;
+  await syncNotes();
+  main.calls = [];
+  await syncNotes();
+  assert.ok(!main.calls.includes("notesPush"));
+
+  // Filled again by others, up to the same count.
+  main.records = [fromAnn(3, { txHash: hash(2) })];
+  main.lastRecord = "second";
+  main.calls = [];
+  await syncNotes();
+  await syncNotes();
+  assert.deepEqual(
+    main.calls.filter((name) => name.startsWith("notes")),
+    [
+      "notesPull",
+      "notesSetContactsSync",
+      "notesPull",
+      "notesPush",
+      "notesPushContacts",
+      "notesPull",
+      "notesPushContacts",
+    ],
+  );
+  assert.deepEqual(main.pushed[1], main.pushed[0]);
+  assert.deepEqual(
+    [1, 2].map((digit) => getCoHolderNotes(hash(digit))[0]?.note),
+    ["Note 1", "Note 3"],
+  );
 });
 
 test("nothing counts as read before it is kept, or after the wallet was left", async () => {
