@@ -1,5 +1,5 @@
-// The three things that are exchanged with a wallet's other holders. What fails is logged, and is tried
-// again with the next round.
+// The three things that are exchanged with a wallet's other holders. Each returns what failed, which is logged
+// and tried again with the next round.
 import { MAX_RECORDS_PER_PUSH } from "../../../bridge/limits.js";
 import type { NotesFailure } from "../../../bridge/records/notes.js";
 import { createLogger } from "../../lib/logger.js";
@@ -13,43 +13,41 @@ const BATCH_PAUSE_MS = 3500;
 const log = createLogger("notes-sync");
 
 interface Reading {
+  ok: true;
   areNotesNew: boolean;
   areContactsNew: boolean;
 }
 
-/** Returns null unless all has been read that there is, and "lost" when the server has lost records. */
 export async function readOthers(
   wallet: SharedWallet,
   before: ReadRecords,
-): Promise<Reading | "lost" | null> {
+): Promise<Reading | NotesFailure> {
   const { walletFile, isShared } = wallet;
   const { cursor: since, lastRecord } = before;
   const answer = await zano.notesPull({ walletFile, since, lastRecord });
-  if (!answer.ok) {
-    skip("notes pull", answer);
-    return answer.code === "records_lost" ? "lost" : null;
-  }
-  if (!isShared()) return null;
+  if (!answer.ok) return skip("notes pull", answer);
+  if (!isShared()) return { ok: false, error: "the wallet was left" };
   const areNotesNew = await keepReadRecords(wallet, before, answer);
-  return { areNotesNew, areContactsNew: answer.contactsChanged > 0 };
+  return { ok: true, areNotesNew, areContactsNew: answer.contactsChanged > 0 };
 }
 
 /** Tells how many of how many have been sent. */
 export async function sendNotes(
   { walletFile, isShared }: SharedWallet,
   tell: (sent: number, total: number) => void,
-): Promise<void> {
+): Promise<NotesFailure | undefined> {
   for (let sent = 0, unsent; (unsent = getUnsentNotes(walletFile)).length;) {
     tell(sent, sent + unsent.length);
     const notes = unsent.slice(0, MAX_RECORDS_PER_PUSH);
     const answer = await zano.notesPush({ walletFile, notes });
-    if (!answer.ok) return void skip("notes push", answer);
+    if (!answer.ok) return skip("notes push", answer);
     // The server has them, whatever happened to the session.
     await noteSent(notes);
     sent += notes.length;
     if (unsent.length > notes.length) await pause();
-    if (!isShared()) return;
+    if (!isShared()) break;
   }
+  return undefined;
 }
 
 /** The whole book, for a server that has lost it. */
@@ -63,21 +61,26 @@ export async function queueContacts({ walletFile, contactsSync }: SharedWallet):
  * Only after all was read: a contact has one record for all holders, and an old copy would take the place
  * of a newer one.
  */
-export async function sendContacts({ walletFile, isShared }: SharedWallet): Promise<void> {
+export async function sendContacts({
+  walletFile,
+  isShared,
+}: SharedWallet): Promise<NotesFailure | undefined> {
   for (let remaining = Infinity; remaining > 0;) {
     const answer = await zano.notesPushContacts({ walletFile });
-    if (!answer.ok) return void skip("contacts push", answer);
-    if (answer.remaining >= remaining) return;
+    if (!answer.ok) return skip("contacts push", answer);
+    if (answer.remaining >= remaining) break;
     remaining = answer.remaining;
     if (remaining) await pause();
-    if (!isShared()) return;
+    if (!isShared()) break;
   }
+  return undefined;
 }
 
 const pause = () => new Promise((resolve) => setTimeout(resolve, BATCH_PAUSE_MS));
 
-function skip(what: string, { error, code }: NotesFailure): null {
+function skip(what: string, failure: NotesFailure): NotesFailure {
+  const { error, code } = failure;
   // Asked again too soon, which is nothing to worry about.
   if (code !== "throttled") log.warn(`${what} skipped:`, error || code);
-  return null;
+  return failure;
 }

@@ -7,6 +7,7 @@ import { refreshHistory } from "../history/refresh.js";
 import { currentWallet, isWalletOpen, onSessionChange } from "../state.js";
 import { onViewShown } from "../views.js";
 import { askForAuthor } from "./author-dialog.js";
+import { describeServer, onServerStateChanged } from "./server-state.js";
 import { endSharing, startSharing } from "./sharing.js";
 import { getNotesStatus, onNotesStatusChanged, refreshNotesStatus } from "./status.js";
 import { onSyncStep } from "./sync.js";
@@ -33,6 +34,7 @@ export function SharingCard() {
 export function initSharingCard(): void {
   getSwitch().addEventListener("change", () => void flip(getSwitch().checked));
   onNotesStatusChanged(paint);
+  onServerStateChanged(paint);
   onSyncStep((step) => {
     if (!change?.isOn) return;
     change.step = step;
@@ -65,7 +67,7 @@ function describe(): string {
   const status = getNotesStatus();
   if (!status?.enabled) return "";
   const shared = status.contactsSync ? "notes and contacts" : "notes";
-  return `Sharing ${shared} as “${status.author}”.`;
+  return `Sharing ${shared} as “${status.author}”. ${describeServer()}`.trim();
 }
 
 async function flip(isOn: boolean): Promise<void> {

@@ -10,6 +10,7 @@ import { redrawHistory } from "../history/rows.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { queueContacts, readOthers, sendContacts, sendNotes } from "./exchange.js";
 import { getNotedTransactions, onOwnNoteChanged, queueNotes } from "./own-notes.js";
+import { initServerState, noteExchange } from "./server-state.js";
 import {
   forgetReadRecords,
   getReadRecords,
@@ -43,6 +44,7 @@ export const syncNotes = coalesced(async () => {
 /** Called once at the start of the page. */
 export function initNotesSync(): void {
   initNotesStatus();
+  initServerState();
   onNotesStatusChanged(() => {
     const status = getNotesStatus();
     // They are of a wallet that had this file before.
@@ -74,16 +76,21 @@ async function exchange(wallet: SharedWallet, { isAnew = false } = {}): Promise<
   if (!before) return;
   steps.tell("Downloading shared notes…");
   const news = await readOthers(wallet, before);
-  if (news === "lost") {
+  if (!news.ok && news.code === "records_lost") {
+    noteExchange(news);
     await queueContacts(wallet);
     return exchange(wallet, { isAnew: true });
   }
-  if (news?.areNotesNew && wallet.isShared()) showNewNotes();
-  if (news?.areContactsNew) await loadContacts();
-  await sendNotes(wallet, (sent, total) => steps.tell(`Uploading notes… ${sent}/${total}`));
-  if (!news || !wallet.contactsSync || !wallet.isShared()) return;
-  steps.tell("Syncing contact book…");
-  await sendContacts(wallet);
+  if (news.ok && news.areNotesNew && wallet.isShared()) showNewNotes();
+  if (news.ok && news.areContactsNew) await loadContacts();
+  let failure = await sendNotes(wallet, (sent, total) =>
+    steps.tell(`Uploading notes… ${sent}/${total}`),
+  );
+  if (news.ok && wallet.contactsSync && wallet.isShared()) {
+    steps.tell("Syncing contact book…");
+    failure = (await sendContacts(wallet)) ?? failure;
+  }
+  if (wallet.isShared()) noteExchange(news.ok ? failure : news);
 }
 
 /** Whether nothing that matters now was passed over in what was read. */

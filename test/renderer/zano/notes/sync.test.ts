@@ -8,6 +8,10 @@ import {
   getUnsentNotes,
   setTxNote,
 } from "../../../../app/renderer/zano/notes/own-notes.js";
+import {
+  describeServer,
+  onServerStateChanged,
+} from "../../../../app/renderer/zano/notes/server-state.js";
 import { getCoHolderNotes } from "../../../../app/renderer/zano/notes/shared-notes.js";
 import { endSharing, startSharing } from "../../../../app/renderer/zano/notes/sharing.js";
 import { initNotesStatus } from "../../../../app/renderer/zano/notes/status.js";
@@ -299,6 +303,35 @@ test("a server that has lost records gets all of the user's again, and none is f
     [1, 2].map((digit) => getCoHolderNotes(hash(digit))[0]?.note),
     ["Note 1", "Note 3"],
   );
+});
+
+test("the user hears of a server that is silent, refuses or has lost data, until all is well", async () => {
+  const silent = { ok: false, error: "notes server 500", code: "server_error" };
+  const full = { ok: false, error: "notes server 409", code: "bucket_full" };
+  const cases: [refusals: MainProcess["refusals"], text: RegExp][] = [
+    [{}, /^$/],
+    [{ notesPull: silent, notesPush: silent }, /can’t be reached/],
+    [{ notesPull: { ok: false, error: "throttled", code: "throttled" } }, /can’t be reached/],
+    [{}, /^$/],
+    [{ notesPush: full }, /takes no changes/],
+    [{}, /^$/],
+  ];
+  for (const [refusals, text] of cases) {
+    await setTxNote(hash(1), `${getTxNote(hash(1))}.`);
+    main.refusals = refusals;
+    await syncNotes();
+    assert.match(describeServer(), text);
+  }
+  main.records = [fromAnn(1)];
+  main.cursor = 1;
+  await syncNotes();
+  main.lastRecord = "second";
+  const said: string[] = [];
+  onServerStateChanged(() => said.push(describeServer()));
+  await syncNotes();
+  assert.equal(said.length, 2);
+  assert.match(said[0]!, /has lost data/);
+  assert.equal(said[1], "");
 });
 
 test("nothing counts as read before it is kept, or after the wallet was left", async () => {

@@ -1,0 +1,50 @@
+// How the notes server took the last exchange of the open wallet.
+import type { NotesFailure, NotesFailureCode } from "../../../bridge/records/notes.js";
+import { createListeners } from "../../lib/listeners.js";
+import { onSessionChange } from "../state.js";
+
+type ServerState = "well" | "silent" | "refusing" | "emptied";
+
+const DESCRIPTIONS: Record<ServerState, string> = {
+  well: "",
+  silent: "The notes server can’t be reached right now. Changes wait until it answers.",
+  refusing:
+    "The notes server takes no changes from this wallet right now. They stay on this computer.",
+  emptied: "The notes server has lost data. Yours is being sent again.",
+};
+
+/** The other codes tell nothing about the server. */
+const STATES: Partial<Record<NotesFailureCode, ServerState>> = {
+  network: "silent",
+  rate_limited: "silent",
+  server_error: "silent",
+  backoff: "silent",
+  unavailable: "refusing",
+  bucket_full: "refusing",
+  bad_token: "refusing",
+  bad_request: "refusing",
+  records_lost: "emptied",
+};
+
+let state: ServerState = "well";
+const listeners = createListeners<[]>("notes-sync");
+
+export const onServerStateChanged = listeners.add;
+
+/** Returns "" while there is nothing that the user should know. */
+export const describeServer = () => DESCRIPTIONS[state];
+
+/** Called once at the start of the page. */
+export const initServerState = () => onSessionChange(() => setState("well"));
+
+/** Without a failure all went well. */
+export function noteExchange(failure?: NotesFailure): void {
+  if (!failure) return setState("well");
+  setState((failure.code && STATES[failure.code]) ?? state);
+}
+
+function setState(next: ServerState): void {
+  if (next === state) return;
+  state = next;
+  listeners.tell();
+}
