@@ -315,6 +315,8 @@ export interface RequestChannels {
     { ok: true; secret: string; public: string }
   >;
   "wallet:rpc": Request<WalletRpcRequest, { ok: true; data: JsonRpcReply } | Failure>;
+  /** Throws when the open wallet's node is away. */
+  "wallet:checkNode": Request<void, void>;
   "daemon:getinfo": Request<{ daemonAddress?: string } | undefined, NodeInfoAnswer>;
   "daemon:resolveAlias": Request<string, AliasAnswer>;
   "daemon:getAliasReward": Request<string, AliasRewardAnswer>;

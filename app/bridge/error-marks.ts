@@ -16,6 +16,10 @@ export const AUTHORIZATION_REQUIRED_ERROR =
 export const NODE_AWAY_ERROR =
   "no_connection_to_daemon: the Zano node is away, so nothing was sent";
 
+/** The wallet program was held up until the payment's access token had run out, and refused it then. */
+export const WALLET_BUSY_ERROR =
+  "wallet_busy: the wallet was busy for too long, so nothing was sent";
+
 /** A payment's answer got lost: it may have gone out, and nobody may call it failed. */
 export const SEND_OUTCOME_UNKNOWN_TOKEN = "[SEND_OUTCOME_UNKNOWN]";
 

@@ -69,6 +69,7 @@ export const methods = {
     walletShowSeed: ["wallet:showSeed", given],
     walletShowKeys: ["wallet:showKeys", given],
     walletRpc: ["wallet:rpc", given],
+    walletCheckNode: ["wallet:checkNode"],
     walletQr: ["wallet:qr", "text"],
 
     cameraAccess: ["camera:access"],

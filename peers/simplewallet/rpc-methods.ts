@@ -271,7 +271,7 @@ async function registerAlias(session: Session, params: Record<string, unknown>) 
   return { tx_id: transaction.hash };
 }
 
-function proposeSwap(session: Session, params: Record<string, unknown>) {
+async function proposeSwap(session: Session, params: Record<string, unknown>) {
   const destination_address = asText(params.destination_address);
   if (!splitAddress(destination_address)) throw wrongAddress();
   const proposal = params.proposal as SwapProposal["proposal"];
@@ -282,6 +282,7 @@ function proposeSwap(session: Session, params: Record<string, unknown>) {
     costs.set(assetId, (costs.get(assetId) ?? 0n) + readAmount(amount));
   }
   const coins = chooseCoins(session, costs);
+  await reachNode(session);
   const initiator = session.wallet.address;
   return {
     hex_raw_proposal: writeProposal({ initiator, destination_address, proposal, ...coins }),

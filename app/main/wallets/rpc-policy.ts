@@ -107,6 +107,12 @@ export function broadcastsTransaction(channel: WalletRpcChannel, method: string)
   return policyOf(channel).broadcasts.has(method);
 }
 
+/** Whether the method makes a transaction, which the wallet program can't do without its node. */
+export function makesTransaction(channel: WalletRpcChannel, method: string): boolean {
+  const { needsGrant, broadcasts } = policyOf(channel);
+  return needsGrant.has(method) || broadcasts.has(method);
+}
+
 /**
  * A port goes into the wallet program's address as it is, and text such as "1@other.example:80"
  * would name another machine there: only a number will do.

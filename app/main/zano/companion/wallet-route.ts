@@ -1,12 +1,12 @@
 // Everything else is the wallet program's to answer. Its secret changes at every start and the extension's
 // stays, so the proxy signs what it passes on.
 import type { IncomingHttpHeaders } from "node:http";
-import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { markSendOutcomeUnknown, WALLET_BUSY_ERROR } from "../../../bridge/error-marks.js";
 import { answeredError } from "../../request-errors.js";
 import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
-import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
-import { signCompanionToken } from "../program/access-token.js";
+import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-policy.js";
+import { REFUSED_TOKEN_STATUS, signCompanionToken } from "../program/access-token.js";
 import { checkNode, storeWallet } from "../program/index.js";
 import { type Answer, forward, JSON_TYPE, refuse } from "./answer.js";
 
@@ -56,8 +56,10 @@ export function createWalletRoute(options: WalletRouteOptions) {
     };
     const mayPay = broadcastsTransaction("wallet:rpc", method);
     try {
-      if (mayPay) await checkNode();
+      if (makesTransaction("wallet:rpc", method)) await checkNode();
       const answer = blankSecretKeys(await forward(url, body, headers, WALLET_LIMITS));
+      // The token was good when it left, and ran out while the wallet program was held up.
+      if (answer.status === REFUSED_TOKEN_STATUS) return refuse(502, -32000, WALLET_BUSY_ERROR);
       if (!mayPay) return answer;
       void storeWallet();
       return leavesOpen(answer) ? refuse(answer.status, -32000, OUTCOME_UNKNOWN_TEXT) : answer;

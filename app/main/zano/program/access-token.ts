@@ -3,6 +3,8 @@
 import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
 
 const TOKEN_LIFE_SECONDS = 60;
+/** The wallet program's answer to a token that it doesn't accept, or no longer. */
+export const REFUSED_TOKEN_STATUS = 401;
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 

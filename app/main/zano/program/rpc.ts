@@ -1,12 +1,17 @@
 // Calls to the wallet program, and to the node where the wallet can't tell its height.
-import { markSendOutcomeUnknown, NODE_AWAY_ERROR } from "../../../bridge/error-marks.js";
+import {
+  markSendOutcomeUnknown,
+  NODE_AWAY_ERROR,
+  WALLET_BUSY_ERROR,
+} from "../../../bridge/error-marks.js";
 import { fetchWhole } from "../../../bridge/fetch-whole.js";
 import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import { answeredError } from "../../request-errors.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError, replyWasLost } from "../../wallet-program/send-outcome.js";
-import { broadcastsTransaction } from "../../wallets/rpc-policy.js";
+import { broadcastsTransaction, makesTransaction } from "../../wallets/rpc-policy.js";
 import type { NodeInfo } from "../install/compatibility.js";
-import { signCompanionToken } from "./access-token.js";
+import { REFUSED_TOKEN_STATUS, signCompanionToken } from "./access-token.js";
 import {
   getActiveJwtSecret,
   getLastStartedDaemonAddress,
@@ -18,7 +23,6 @@ import {
 } from "./program.js";
 import { getSimplewalletState } from "./state.js";
 
-const REFUSED_TOKEN_STATUS = 401;
 const CALL_TIMEOUT_MS = 15_000;
 const NODE_TIMEOUT_MS = 5_000;
 /** Of a whole history. */
@@ -72,9 +76,9 @@ export function jsonRpcCall({
     }
     const limits = { timeoutMs, maxBytes: MAX_REPLY_BYTES, signal };
     const response = await fetchWhole(url, limits, { method: "POST", headers, body });
-    if (program?.rpcUrl === url && jwtSecret) {
-      noteSecretVerdict(program, jwtSecret, response.status === REFUSED_TOKEN_STATUS);
-    }
+    const isRefused = response.status === REFUSED_TOKEN_STATUS;
+    if (program?.rpcUrl === url && jwtSecret) noteSecretVerdict(program, jwtSecret, isRefused);
+    if (isRefused) throw answeredError(WALLET_BUSY_ERROR);
     return readJsonRpcReply(method, response.status, await response.text());
   });
 }
@@ -89,7 +93,7 @@ export async function walletRpcCall(
 ): Promise<JsonRpcReply> {
   const url = runningWalletRpcUrl();
   if (!url) throw neverSentError("No Zano wallet backend is running.");
-  if (!broadcastsTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });
+  if (!makesTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });
 
   const instance = getProcessInstance();
   await checkNode();
@@ -97,6 +101,7 @@ export async function walletRpcCall(
     throw neverSentError("The Zano wallet backend was started anew, so nothing was sent.");
   }
   lastCheck?.();
+  if (!broadcastsTransaction("wallet:rpc", call.method)) return jsonRpcCall({ ...call, url });
   try {
     const reply = await jsonRpcCall({ ...call, url });
     void storeWallet();
@@ -108,7 +113,10 @@ export async function walletRpcCall(
   }
 }
 
-/** To be awaited before every payment. Fails when the wallet's node is away. */
+/**
+ * To be awaited before every payment. Throws when the wallet's node is away: a silent one would hold the
+ * wallet program up for minutes.
+ */
 export async function checkNode(): Promise<void> {
   const node = getLastStartedDaemonAddress();
   const isAway = getSimplewalletState().daemonLinkDown || (node && !(await doesAnswer(node)));

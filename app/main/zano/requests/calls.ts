@@ -2,7 +2,7 @@
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";
-import { getSimplewalletState, walletRpcCall } from "../program/index.js";
+import { checkNode, getSimplewalletState, walletRpcCall } from "../program/index.js";
 
 handle("wallet:rpc", async ({ method, params, id, timeoutMs }) => {
   const refuse = () =>
@@ -24,6 +24,8 @@ handle("wallet:rpc", async ({ method, params, id, timeoutMs }) => {
     return { ok: false, error: describeFailure(error) };
   }
 });
+
+handle("wallet:checkNode", checkNode);
 
 function describeFailure(error: unknown): string {
   const { status, lastExitCode, stderrTail } = getSimplewalletState();

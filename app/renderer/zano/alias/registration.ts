@@ -3,6 +3,7 @@ import {
   AUTHORIZATION_REQUIRED_ERROR,
   isSendOutcomeUnknown,
   NODE_AWAY_ERROR,
+  WALLET_BUSY_ERROR,
 } from "../../../bridge/error-marks.js";
 import { createLogger } from "../../lib/logger.js";
 import { state } from "../state.js";
@@ -37,6 +38,7 @@ const NOT_NOTED_TEXT =
 const OWN_REFUSALS: Record<string, string> = {
   [AUTHORIZATION_REQUIRED_ERROR]: "Your password confirmation ran out. Nothing was sent.",
   [NODE_AWAY_ERROR]: "The Zano node is away. Nothing was sent.",
+  [WALLET_BUSY_ERROR]: "The wallet was busy for too long. Nothing was sent. Try again in a minute.",
 };
 /** What the wallet refuses. The first that fits counts, within one line. */
 const WORDINGS: [RegExp, text: string][] = [

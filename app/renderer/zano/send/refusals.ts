@@ -42,6 +42,10 @@ const WORDINGS: [RegExp, text: string][] = [
     "The wallet took so long that your password confirmation ran out. Nothing was sent. Send the payment again.",
   ],
   [
+    /^wallet_busy/,
+    "The wallet was busy for too long to take this payment. Nothing was sent. Send it again in a minute.",
+  ],
+  [
     /not_enough_outs|not enough (outputs|outs)/i,
     "The network couldn't find enough decoy outputs for this amount right now. Try again in a few minutes, or send a slightly different amount.",
   ],

@@ -45,6 +45,8 @@ export async function send(
       throw new SendRefusal(SESSION_ENDED_TEXT);
     }
   };
+  // A silent node holds up every call to the wallet program.
+  await zano.walletCheckNode();
   await checkRecipient(plan, checkSession);
   checkFunds(plan);
   const { toRaw, aliasLabel } = plan;

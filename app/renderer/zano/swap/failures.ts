@@ -16,6 +16,14 @@ const WALLET_WORDINGS: [words: RegExp, text: string][] = [
     /method not found|unknown method/i,
     "This wallet build does not expose ionic_swap_generate_proposal. Update simplewallet to a build that supports IONIC swaps.",
   ],
+  [
+    /^no_connection_to_daemon/,
+    "The Zano node is away, so nothing was swapped. Try again in a minute, or switch to a different node.",
+  ],
+  [
+    /^wallet_busy/,
+    "The wallet was busy for too long, so nothing was swapped. Try again in a minute.",
+  ],
   [/unlock|wallet is locked/i, "Wallet is locked. Unlock it and try again."],
   [
     /not synchronized|not synced|not ready/i,

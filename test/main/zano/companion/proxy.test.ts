@@ -107,7 +107,6 @@ test("the extension learns when a payment may have gone out", async (t) => {
     ["transfer", 200, "<html>", true],
     ["transfer", 0, "", true],
     ["transfer", 200, refusal("not enough money"), false],
-    ["transfer", 401, "", false],
     ["getbalance", 200, lostNode, false],
   ];
   for (const [method, status, reply, isUnknown] of cases) {
@@ -116,6 +115,12 @@ test("the extension learns when a payment may have gone out", async (t) => {
     if (isUnknown) assert.match(text, /"message":"\[SEND_OUTCOME_UNKNOWN\] .*may have gone out/);
     else assert.equal(text, reply);
   }
+  // The token ran out while the wallet was held up.
+  Object.assign(wallet, { status: 401, reply: "" });
+  assert.match(
+    (await call('{"method":"transfer"}')).text,
+    /busy for too long, so nothing was sent/,
+  );
 });
 
 test("the secret view key stays in the wallet, and the rest of the reply as it is", async (t) => {

@@ -4,6 +4,7 @@ import { once } from "node:events";
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { test } from "node:test";
+import { WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
 import { verifyCompanionToken } from "../../../../app/main/zano/program/access-token.js";
 import { jsonRpcCall } from "../../../../app/main/zano/program/index.js";
 import { replyWasLost } from "../../../../app/main/wallet-program/send-outcome.js";
@@ -30,7 +31,8 @@ test("a refusal, a lost reply and an answer are told apart", async (t) => {
     jsonRpcCall({ url, method: "transfer", jwtSecret, timeoutMs: reply[0] ? undefined : 100 });
 
   const cases: [typeof reply, message: string, isLost: boolean][] = [
-    [[401, ""], "HTTP 401: {}", false],
+    [[401, ""], WALLET_BUSY_ERROR, false],
+    [[500, ""], "HTTP 500: {}", false],
     [[200, '{"error":{"code":-7,"message":"not enough money"}}'], "not enough money", false],
     [[200, '{"error":{"code":-7}}'], '{"code":-7}', false],
     [[200, "<html>"], "transfer: the reply was not a JSON-RPC answer", true],

@@ -80,6 +80,9 @@ test("a payment whose node was lost is called failed only where none was sent", 
   const notSent = /^no_connection_to_daemon: [^\n]+ nothing was sent\n/;
   network.troubleNode("down");
   assert.match(await pay(), notSent);
+  await assert.rejects(request("wallet:checkNode"), /^Error: no_connection_to_daemon/);
+  const swap = await request("wallet:rpc", { method: "ionic_swap_generate_proposal" });
+  assert.match(swap.ok ? "" : swap.error, notSent);
   network.troubleNode();
   setSimplewalletState({ daemonLinkDown: true });
   assert.match(await pay(), notSent);

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 
 const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;
@@ -13,6 +14,7 @@ test("the wallet's refusal is put in words, and older errors in its output are n
     ["WALLET_RPC_ERROR_CODE_GENERIC_TRANSFER_ERROR: TX_IS_TOO_BIG", /too many small coins/],
     ["WALLET_RPC_ERROR_CODE_WRONG_ADDRESS", /valid Zano address/],
     ["not enough outs", /decoy outputs/],
+    [WALLET_BUSY_ERROR, /busy for too long/],
     ["authorization_required: this operation needs a fresh password confirmation", /ran out/],
     [`Daemon is busy${tail("not enough money, no connection to daemon")}`, /node is busy/],
     [`transfer failed${tail("not enough money")}`, /^Not enough unlocked funds/],

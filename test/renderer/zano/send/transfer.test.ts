@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
+import { NODE_AWAY_ERROR } from "../../../../app/bridge/error-marks.js";
 import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
 import { contactWarning } from "../../../../app/renderer/zano/contacts/contact-warning.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
@@ -27,10 +28,14 @@ const isOpen = { repeatConfirmed: false, sessionEnded: () => false };
 /** What the wallet program answers to each method; a text is an error. */
 let answers: Record<string, unknown>;
 let sent: unknown[];
+let isNodeThere: boolean;
 
 Object.assign(globalThis, {
   zano: {
     simplewalletState: async () => ({ status: "running" }),
+    async walletCheckNode() {
+      if (!isNodeThere) throw new Error(NODE_AWAY_ERROR);
+    },
     async walletRpc({ method, params }: WalletRpcRequest) {
       if (method === "transfer") sent.push(params);
       const answer = answers[method] ?? "refused";
@@ -48,6 +53,7 @@ function hold(assetId: string, unlockedAtomic: bigint): void {
 beforeEach(async () => {
   await startWithKeptItems();
   sent = [];
+  isNodeThere = true;
   setSessionPassword("secret");
   answers = {
     getaddress: { address: own },
@@ -187,6 +193,13 @@ test("what the wallet can't pay is refused without a try", async () => {
     hold(QUSD_ASSET_ID, 50_000n);
   }
   assert.deepEqual(sent, []);
+});
+
+test("a payment without its node is refused before the wallet is asked anything", async () => {
+  isNodeThere = false;
+  answers = {};
+  const failure = await send(plan(), isOpen).catch(describeSendFailure);
+  assert.match("message" in failure ? failure.message : "", /lost its connection to the Zano node/);
 });
 
 test("a payment for another session or wallet never leaves the page", async () => {

@@ -59,6 +59,7 @@ async function openSwaps({
         },
         zano: {
           simplewalletState: async () => ({ status: "running" }),
+          walletCheckNode: async () => {},
           onConfigChange() {},
           configGet: async () => ({ spendConfirm: given.spendConfirm }),
           keptRead: async () => ({}),

@@ -1,5 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
+import { NODE_AWAY_ERROR, WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { mapSwapError, SwapWalletError } from "../../../../app/renderer/zano/swap/failures.js";
 
@@ -13,6 +14,8 @@ test("a failure is worded by who failed, and at what", () => {
   const cases = [
     [fromWallet("WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: x"), "sign", /^Insufficient funds/],
     [fromWallet("authorization_required: x"), "sign", /^Wallet error: authorization_required: x$/],
+    [fromWallet(NODE_AWAY_ERROR), "sign", /^The Zano node is away/],
+    [fromWallet(WALLET_BUSY_ERROR), "sign", /^The wallet was busy/],
     [fromWallet(""), "sign", /no message returned/],
     [fromWallet("Method not found"), "sign", /^This wallet build does not expose/],
     [fromServer(403, "WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY"), "accept", /in server wallet/],
