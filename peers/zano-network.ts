@@ -23,7 +23,7 @@ export interface NetworkAsset {
   ticker: string;
   fullName: string;
   decimals: number;
-  /** Every wallet shows it without being asked to. */
+  /** On the list that wallet programs fetch unless told otherwise. */
   isListed?: boolean;
 }
 

@@ -2,7 +2,7 @@
 import { readSync } from "node:fs";
 import { ZANO_ASSET_ID } from "../zano-node/index.js";
 import { deriveKeys, writeSeed } from "./keys.js";
-import { formatAmount, listBalances, ownPart } from "./ledger.js";
+import { formatAmount, listBalances, ownPart, shownAssets } from "./ledger.js";
 import { print } from "./output.js";
 import { refresh, showAmount, type RefreshWatcher } from "./refresh.js";
 import { nameOf, type Session } from "./session.js";
@@ -83,7 +83,7 @@ export async function refreshAloud(session: Session): Promise<boolean> {
         const amount = showAmount(wallet, assetId, net < 0n ? -net : net).padEnd(15);
         const direction = (net < 0n ? "spent" : "received").padStart(8);
         const isZano = assetId === ZANO_ASSET_ID;
-        const ticker = isZano ? "ZANO" : (wallet.whitelist[assetId]?.ticker ?? "!UNKNOWN!");
+        const ticker = isZano ? "ZANO" : (shownAssets(wallet)[assetId]?.ticker ?? "!UNKNOWN!");
         print(`${" ".repeat(14)}${amount}${direction} ${ticker} \n`);
       }
     },

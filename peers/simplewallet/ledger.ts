@@ -100,11 +100,16 @@ export function describeTransaction(
   };
 }
 
-/** Only the assets that the wallet was told to show; ZANO always. */
+/** The assets beside ZANO whose balances the wallet tells. */
+export function shownAssets({ usesFetchedList, fetchedList, whitelist }: WalletState) {
+  return { ...(usesFetchedList && fetchedList), ...whitelist };
+}
+
+/** Only the assets on the wallet's lists; ZANO always. */
 export function listBalances(wallet: WalletState) {
   const unspent = unspentCoins(wallet);
   const waiting = wallet.pending.map((transaction) => ownPart(wallet, transaction));
-  const assets = Object.entries({ ...wallet.whitelist, [ZANO_ASSET_ID]: ZANO });
+  const assets = Object.entries({ ...shownAssets(wallet), [ZANO_ASSET_ID]: ZANO });
   return assets.flatMap(([asset_id, descriptor]) => {
     const coins = unspent.filter((coin) => coin.assetId === asset_id);
     const coming = waiting

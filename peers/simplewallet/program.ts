@@ -147,6 +147,7 @@ async function runServer(
 
 async function openWallet(file: string, password: string, options: Options): Promise<Session> {
   const wallet = await loadWallet(file, password);
+  wallet.usesFetchedList = !options["no-white-list"];
   const node = options["offline-mode"] ? undefined : await connectNode(wallet.address, options);
   return { file, password, wallet, node };
 }

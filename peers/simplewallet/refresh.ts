@@ -1,6 +1,6 @@
 // Reads new blocks. It takes its time, and the log tells how far it is.
 import { ZANO_ASSET_ID, type MinedTransaction } from "../zano-node/index.js";
-import { formatAmount, listCoins, ownPart, ZANO, type Coin } from "./ledger.js";
+import { formatAmount, listCoins, ownPart, shownAssets, ZANO, type Coin } from "./ledger.js";
 import { log } from "./output.js";
 import { nameOf, type Session } from "./session.js";
 import { labour, pause, scaled } from "./settings.js";
@@ -12,6 +12,8 @@ const PROGRESS_MS = 250;
 const PULL_TRIES = 9;
 const TRIES_BEFORE_PAUSE = 3;
 const RETRY_PAUSE_MS = 3000;
+const ASSET_LIST_HOST = "api.zano.org:443";
+const ASSET_LIST_TIMEOUT_MS = 5000;
 
 export interface RefreshWatcher {
   reached(height: number, target: number): void;
@@ -20,7 +22,7 @@ export interface RefreshWatcher {
 
 /** The asset's decimals, which are ZANO's for an asset that the wallet doesn't know. */
 export function showAmount(wallet: WalletState, assetId: string, amount: bigint): string {
-  return formatAmount(amount, wallet.whitelist[assetId]?.decimal_point ?? ZANO.decimal_point);
+  return formatAmount(amount, shownAssets(wallet)[assetId]?.decimal_point ?? ZANO.decimal_point);
 }
 
 /** Answers how many blocks were new, or undefined when the node can't be reached. */
@@ -30,7 +32,7 @@ export async function refresh(
 ): Promise<number | undefined> {
   const { wallet, node } = session;
   const { scanMs = 0, crashInScan } = await node!.behaviour();
-  Object.assign(wallet.whitelist, await node!.ask("listedAssets").catch(() => ({})));
+  await fetchAssetList(session, thread);
   await findStart(session, thread);
   const first = wallet.height;
   for (;;) {
@@ -62,6 +64,16 @@ export async function refresh(
   }
   log(`[W:${nameOf(wallet)}] Refresh done, blocks received: ${wallet.height - first}`, thread);
   return wallet.height - first;
+}
+
+async function fetchAssetList({ wallet, node }: Session, thread: string): Promise<void> {
+  if (!wallet.usesFetchedList) return;
+  log(`Connecting to ${ASSET_LIST_HOST}, cn_timeout: 5000, rv_timeout: 5000`, thread);
+  if ((await node!.behaviour()).silentAssetList) {
+    await pause(ASSET_LIST_TIMEOUT_MS);
+    return log(`invoke_request: cannot connect to ${ASSET_LIST_HOST}`, thread);
+  }
+  wallet.fetchedList = await node!.ask("listedAssets").catch(() => wallet.fetchedList);
 }
 
 /** A wallet that is younger than the chain leaves out what came before it. */

@@ -9,6 +9,7 @@ import {
   NO_ASSET,
   nowInSeconds,
   ZANO_ASSET_ID,
+  type AssetDescriptor,
   type Output,
   type Transaction,
 } from "../zano-node/index.js";
@@ -33,6 +34,8 @@ const SHORTEST_ALIAS = 6;
 const MAX_TRANSACTION_BYTES = 374_600;
 /** So long the program tries to reach its node before a payment. */
 const NODE_SEARCH_MS = 8500;
+/** A payment asks for the list of assets several times. */
+const ASSET_LIST_TRIES_MS = 21_300;
 
 const wrongAddress = (details = "") =>
   new RpcError(-2, `WALLET_RPC_ERROR_CODE_WRONG_ADDRESS${details}`);
@@ -80,10 +83,8 @@ export function walletMethods(session: Session): RpcMethods {
       return { payment_id: address.paymentId, standard_address: address.standard };
     },
     assets_whitelist_get: () => ({
-      local_whitelist: Object.entries(wallet.whitelist).map(([asset_id, asset]) => ({
-        asset_id,
-        ...asset,
-      })),
+      global_whitelist: listAssets(wallet.fetchedList),
+      local_whitelist: listAssets(wallet.whitelist),
     }),
     async assets_whitelist_add({ asset_id }) {
       const asset = await node!.ask("asset", asText(asset_id));
@@ -96,6 +97,9 @@ export function walletMethods(session: Session): RpcMethods {
     store: async () => ({ wallet_file_size: await storeWallet(session) }),
   };
 }
+
+const listAssets = (assets: Record<string, AssetDescriptor>) =>
+  Object.entries(assets).map(([asset_id, asset]) => ({ asset_id, ...asset }));
 
 function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] {
   const summary = createSummary();
@@ -229,7 +233,9 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
 }
 
 /** Coins that are chosen need others from the node to hide among. */
-async function reachNode({ node }: Session): Promise<void> {
+async function reachNode({ wallet, node }: Session): Promise<void> {
+  const { silentAssetList } = await node!.behaviour();
+  if (silentAssetList && wallet.usesFetchedList) await pause(ASSET_LIST_TRIES_MS);
   if (await node!.ask("height").catch(() => undefined)) return;
   await pause(NODE_SEARCH_MS);
   throw new RpcError(-4, refusals.noNode("7266"));

@@ -15,7 +15,6 @@ import { errorReport, failures } from "./texts.js";
 
 const IDLE_MS = 2000;
 const [MAIN, RPC] = ["[SRV_MAIN]", "[RPC0]"];
-const ASSET_LIST_HOST = "api.zano.org:443";
 const PAYING_METHODS = ["transfer", "register_alias"];
 
 const refused: Reply = { status: 401, type: "text/plain", text: "" };
@@ -62,8 +61,6 @@ export async function serveRpc(session: Session, options: Options, secret: Buffe
       await pause(IDLE_MS);
       await runInThread(async () => {
         log("wallet RPC idle: refreshing...", RPC);
-        log(`Connecting to ${ASSET_LIST_HOST}, cn_timeout: 5000, rv_timeout: 5000`, RPC);
-        log(`invoke_request: cannot connect to ${ASSET_LIST_HOST}`, RPC);
         const blocks = await refresh(session, { thread: RPC });
         if (blocks === undefined) log("no connection to the daemon", RPC);
         else log("wallet RPC idle: scanning tx pool...", RPC);

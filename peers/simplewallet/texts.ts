@@ -100,7 +100,7 @@ export const loaded = (name: string, file: string, size: number, wallet: WalletS
   `[W:${name}] (after loading: pending_key_images: 0, pki file elements: 0, tx_keys: ${Object.keys(wallet.recipients).length})`,
   "concise mode: on",
   "Initializing wallet...",
-  "[ASSET_WHITELISTING_MODE]: 1",
+  `[ASSET_WHITELISTING_MODE]: ${Number(wallet.usesFetchedList)}`,
   `[W:${name}] SOCKS5 tx relay disabled`,
   `[W:${name}] SOCKS5 block submit disabled`,
 ];

@@ -15,7 +15,12 @@ export interface WalletState {
   transactions: MinedTransaction[];
   /** Those that no block holds yet. */
   pending: Transaction[];
+  /** The assets that it was told to show. */
   whitelist: Record<string, AssetDescriptor>;
+  /** The list that it fetched last. */
+  fetchedList: Record<string, AssetDescriptor>;
+  /** Without it, what an earlier run has fetched stays in the file and isn't shown. */
+  usesFetchedList: boolean;
   /** Whom it paid, by transaction: the chain doesn't tell. */
   recipients: Record<string, { addresses: string[]; aliases: string[] }>;
 }
@@ -27,12 +32,19 @@ const nothingRead = () => ({
   transactions: [],
   pending: [],
   whitelist: {},
+  fetchedList: {},
   recipients: {},
 });
 
 /** `createdAt` is 0 for a wallet that may have coins in any block. */
 export function newWallet(createdAt = 0, secret: Buffer = randomBytes(16)): WalletState {
-  return { secret, address: deriveKeys(secret).address, createdAt, ...nothingRead() };
+  return {
+    secret,
+    address: deriveKeys(secret).address,
+    createdAt,
+    usesFetchedList: true,
+    ...nothingRead(),
+  };
 }
 
 /** Forgets everything but the keys, which also loses what the chain doesn't tell. */

@@ -14,6 +14,8 @@ export interface WalletBehaviour {
   scanMs?: number;
   /** Ends by a segmentation fault in the middle of the next look for new blocks. */
   crashInScan?: boolean;
+  /** The service with the list of assets takes connections and never answers. */
+  silentAssetList?: boolean;
   ignoreTerminate?: boolean;
   /** Needs this much longer to save the wallet. */
   saveMs?: number;

@@ -61,7 +61,7 @@ export const BLOCKS_PER_PULL = 4000;
 export const newHash = () => randomBytes(32).toString("hex");
 export const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
-/** Every wallet shows the `listed` assets without being asked to. */
+/** The `listed` assets are on the list that wallet programs fetch. */
 export function createChain(
   assets: Map<string, AssetDescriptor>,
   firstBlocks: number,

@@ -114,7 +114,12 @@ export const allowedHeaders = (body: string) => ({
 });
 
 /** Starts the program as a server, as the application does, and waits until its port is open. */
-export async function serve(network: ZanoNetwork, folder: string, wallet: CreatedWallet) {
+export async function serve(
+  network: ZanoNetwork,
+  folder: string,
+  wallet: CreatedWallet,
+  options: string[] = [],
+) {
   const port = await findFreePort();
   const args = [
     `--wallet-file=${wallet.file}`,
@@ -124,6 +129,7 @@ export async function serve(network: ZanoNetwork, folder: string, wallet: Create
     "--set-timeout=30000",
     "--log-level=2",
     `--jwt-secret=${SECRET}`,
+    ...options,
   ];
   const program = run(network, folder, args, `${wallet.password}\n`);
 

@@ -90,6 +90,38 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     }
   });
 
+  it("fetches a list of assets, whose silence delays payments, unless it is told not to", async () => {
+    const wallet = fundedWallet();
+    const { id } = network.assets.find(({ isListed }) => isListed)!;
+    network.fund(wallet.address, 5n, id);
+    network.mine();
+    for (const [options, tickers] of [
+      [[], ["BTCX", "ZANO"]],
+      // What was fetched before is still in the file.
+      [["--no-white-list"], ["ZANO"]],
+    ]) {
+      const server = await serve(network, folder, wallet, options);
+      await server.synced();
+      type Balances = { balances: { asset_info: { ticker: string } }[] };
+      const { balances } = await server.call<Balances>("getbalance");
+      assert.deepEqual(
+        balances.map(({ asset_info }) => asset_info.ticker),
+        tickers,
+      );
+      assert.ok((await server.call("assets_whitelist_get")).global_whitelist);
+      server.child.kill();
+      await server.ended;
+    }
+
+    network.misbehave(wallet.address, { silentAssetList: true });
+    const server = await serve(network, folder, wallet);
+    await server.synced();
+    const started = performance.now();
+    await server.call("transfer", payment);
+    assert.ok(performance.now() - started >= 21_000 / 50);
+    server.child.kill("SIGKILL");
+  });
+
   it("hears neither calls nor the terminate signal while it scans", async () => {
     const own = makeFolder(network);
     const wallet = fundedWallet();

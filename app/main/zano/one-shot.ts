@@ -9,7 +9,7 @@ import { commandThatOutlives, waitForLastWords } from "../wallet-program/child-p
 import { createCpuWatch } from "../wallet-program/cpu-time.js";
 import { createOutputTail } from "../wallet-program/output-tail.js";
 import { requireResolvedExe } from "./install/find-program.js";
-import { redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
+import { NO_ASSET_LIST_OPTION, redactWalletOutput, spawnSimplewalletEnv } from "./program/index.js";
 import { waitForStart } from "./start-in-turn.js";
 
 const COMMAND_TIMEOUT_MS = 60_000;
@@ -74,7 +74,7 @@ export async function runOneShot({
 }: OneShot): Promise<OneShotResult> {
   const program = requireResolvedExe();
   // It would go on for hours and keep its wallet file from the next start.
-  const command = commandThatOutlives(program, args, { saves: false });
+  const command = commandThatOutlives(program, [...args, NO_ASSET_LIST_OPTION], { saves: false });
   const child = spawn(...command, spawnSimplewalletEnv(program).opts);
   const kill = () => void child.kill("SIGKILL");
   process.once("exit", kill);

@@ -2,7 +2,12 @@
 import { endWithApplication } from "../../wallet-program/exit-hooks.js";
 import { getLiveProgram } from "./program.js";
 
-export { NODE_TIMEOUT_OPTION, spawnSimplewalletEnv, startSimplewallet } from "./start.js";
+export {
+  NO_ASSET_LIST_OPTION,
+  NODE_TIMEOUT_OPTION,
+  spawnSimplewalletEnv,
+  startSimplewallet,
+} from "./start.js";
 export {
   clearStartArgs,
   getActiveJwtSecret,

@@ -42,6 +42,12 @@ import { prepareWalletLog, walletLogBeside } from "./wallet-log.js";
 /** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
 export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
 
+/**
+ * The program's list of known assets comes from a single host. While that is silent, a payment takes 22 seconds,
+ * and everything else waits too. The page lists the assets that the wallet needs.
+ */
+export const NO_ASSET_LIST_OPTION = "--no-white-list";
+
 /** What is still in the pipes of a replaced program describes a wallet that is gone. */
 const isReplaced = (program: Program): boolean => getProgram() !== program;
 
@@ -182,6 +188,7 @@ function commandLine(launch: LaunchArguments): string[] {
     `--rpc-bind-port=${launch.rpcBindPort}`,
     `--daemon-address=${launch.daemonAddress}`,
     NODE_TIMEOUT_OPTION,
+    NO_ASSET_LIST_OPTION,
     // In its log at this level the program tells how far a scan has come.
     "--log-level=2",
     ...(launch.jwtSecret ? [`--jwt-secret=${launch.jwtSecret}`] : []),

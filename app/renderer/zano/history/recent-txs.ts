@@ -5,6 +5,9 @@ import { state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";
 import type { RecentTxs, Transfer } from "./transfer.js";
 
+/** The wallet program can't search, so the page reads everything. Larger batches would block other calls. */
+export const SEARCH_BATCH_SIZE = 100;
+
 const METHOD = "get_recent_txs_and_info3";
 /** Fails on some transfers, so it serves only for a program that doesn't know the other. */
 const OLDER_METHOD = "get_recent_txs_and_info2";

@@ -4,14 +4,17 @@ import { HISTORY_PAGE_SIZE } from "../constants.js";
 import { state, currentSession } from "../state.js";
 import { historyFiltersActive, matchesHistoryFilters } from "./filters.js";
 import { settleLostPayments } from "./lost-payments.js";
-import { fetchRecentTxs, getNextOffset, type BatchOptions } from "./recent-txs.js";
+import { listNamedAssets } from "./named-assets.js";
+import {
+  fetchRecentTxs,
+  getNextOffset,
+  SEARCH_BATCH_SIZE,
+  type BatchOptions,
+} from "./recent-txs.js";
 import { renderHistoryModels } from "./rows.js";
 import { processHistorySideEffects } from "./side-effects.js";
 import type { RecentTxs } from "./transfer.js";
 import { buildHistoryTxModel, type HistoryTxModel } from "./tx-model.js";
-
-/** The wallet program can't search, so the page reads everything. Larger batches would block other calls. */
-const SEARCH_BATCH_SIZE = 100;
 
 /** Where each page begins among all transfers, as far as that is known, and where nothing more follows. */
 let pages = { offsets: [0], end: Infinity };
@@ -135,11 +138,12 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
   }
 }
 
-/** The rows show what is known of a lost payment, so it is settled before they are made. */
+/** The rows show what is known of lost payments and of assets, so both are seen to before they are made. */
 async function readTransfers(options: BatchOptions): Promise<RecentTxs> {
   const isCurrent = currentSession();
   const answer = await fetchRecentTxs(options);
   if (isCurrent()) await settleLostPayments(answer);
+  if (isCurrent()) await listNamedAssets(answer);
   return answer;
 }
 

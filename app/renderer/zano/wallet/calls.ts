@@ -62,21 +62,18 @@ export async function walletRpc<Result = unknown>(
   return answer.data as JsonRpcReply<Result>;
 }
 
-type Whitelist = Partial<
-  Record<"global_whitelist" | "local_whitelist" | "own_assets", { asset_id?: string }[]>
->;
+type Whitelist = Partial<Record<"local_whitelist" | "own_assets", { asset_id?: string }[]>>;
 
 /**
- * The wallet shows no balance of an asset that is on none of its lists. Answers whether any of the assets is
- * new there, so that its balance is still to be read.
+ * The wallet program tells no balance of an asset that isn't on the wallet's own lists. A third list, which earlier
+ * runs have fetched and left in the wallet's file, no longer counts. Returns whether any of the assets is new there,
+ * so that its balance is still to be read.
  */
 export async function ensureAssetWhitelisted(...assetIds: string[]): Promise<boolean> {
   const isCurrent = currentSession();
   const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
-  const { global_whitelist = [], local_whitelist = [], own_assets = [] } = result ?? {};
-  const listed = new Set(
-    [...global_whitelist, ...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id),
-  );
+  const { local_whitelist = [], own_assets = [] } = result ?? {};
+  const listed = new Set([...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id));
   let isAnyNew = false;
   for (const asset_id of assetIds) {
     if (!isCurrent()) return false;

@@ -364,6 +364,23 @@ test("an older wallet program is asked in its own way, but not because of an old
   assert.equal(await methods(""), "2");
 });
 
+test("an asset that only an old payment names is put on the wallet's list", async () => {
+  const [old, rare] = ["0d".repeat(32), "0e".repeat(32)];
+  const transfers = makeTransfers(130);
+  transfers[0]!.subtransfers_by_pid![0]!.subtransfers![0]!.asset_id = rare;
+  transfers[125]!.subtransfers_by_pid![0]!.subtransfers![0]!.asset_id = old;
+  const page = await open(transfers);
+  await refresh(page, 0);
+  const listed = () =>
+    program.calls
+      .filter(({ method }) => method === "assets_whitelist_add")
+      .map(({ params }) => params.asset_id);
+  await page.waitForFunction(`(${String(listed)})().length === 2`);
+  // Once is enough.
+  await refresh(page, 0);
+  assert.deepEqual(await page.evaluate(listed), [rare, old]);
+});
+
 test("only income that is new lights the wallet up", async () => {
   const now = Math.floor(Date.now() / 1000);
   const payment = (tx_hash: string, timestamp: number) =>

@@ -217,6 +217,13 @@ test("an asset without known decimals has no figure anywhere", async () => {
   assert.equal(await page.$eval("#sidebarLockedBadge", (badge) => badge.getAttribute("title")), "");
 });
 
+test("an asset that borrows the name of a known one isn't shown", async () => {
+  const page = await open();
+  const fake = { asset_id: "e1", ticker: "QUSD", decimal_point: 4 };
+  await receive(page, [{ asset_info: fake, total: 50_000 }]);
+  assert.equal(await page.evaluate(() => zanoPage.state.assetsById.has("e1")), false);
+});
+
 test("balances that come after a change of wallet are nobody's", async () => {
   const page = await open();
   const shown = await page.evaluate(async () => {

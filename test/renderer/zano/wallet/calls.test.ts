@@ -61,8 +61,13 @@ test("a refusal reaches the caller whole, and is judged without what follows it"
   assert.equal(failureText(refusal), "Daemon busy");
 });
 
-test("only an asset that is on none of the lists is added", async () => {
-  answer = { ok: true, data: { result: { own_assets: [{ asset_id: QUSD_ASSET_ID }] } } };
+test("only an asset that isn't on the wallet's own lists is added", async () => {
+  const lists = {
+    own_assets: [{ asset_id: QUSD_ASSET_ID }],
+    // Fetched by an earlier run.
+    global_whitelist: [{ asset_id: "ee" }],
+  };
+  answer = { ok: true, data: { result: lists } };
   assert.equal(await ensureAssetWhitelisted(QUSD_ASSET_ID), false);
   assert.equal(sent.length, 1);
   // The node doesn't know it, so there is no balance to be read.

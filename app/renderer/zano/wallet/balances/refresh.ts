@@ -1,5 +1,10 @@
 // Reads the balances from the wallet program.
-import { KNOWN_ASSETS, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import {
+  KNOWN_ASSETS,
+  ZANO_ASSET_ID,
+  ZANO_ASSETS,
+  type ZanoAsset,
+} from "../../../../bridge/zano-assets.js";
 import { currentRun, isWalletUnread } from "../../backend/program-state.js";
 import { state, currentSession } from "../../state.js";
 import { ensureAssetWhitelisted, walletRpc } from "../calls.js";
@@ -19,8 +24,8 @@ interface WalletBalance {
 
 const OFFERED = BALANCE_TILES.map(({ id }) => id).filter((id) => id !== ZANO_ASSET_ID);
 
-/** Whether the wallet's lists have been seen to by now. */
-let areAssetsListed = () => false;
+/** The assets that the wallet's list has been seen to hold, in one run of the wallet program. */
+let listed = { isCurrent: () => false, assetIds: new Set<string>() };
 
 export async function refreshBalance(): Promise<void> {
   const isCurrent = currentSession();
@@ -30,23 +35,29 @@ export async function refreshBalance(): Promise<void> {
   populateBalanceMaps(result?.balances ?? []);
   renderHeaderBalance();
   dispatchEvent(new Event("zuderud-eviduv:balances-updated"));
-  void showUnlistedAssets();
+  void listAssets(OFFERED);
 }
 
 /**
- * The wallet program leaves out what is on none of its lists, which a rescan empties. Once in each of its
- * runs is enough.
+ * The wallet program leaves out what isn't on the wallet's list, which a rescan empties. Once in each of its
+ * runs is enough. Never throws.
  */
-async function showUnlistedAssets(): Promise<void> {
-  const missing = OFFERED.filter((assetId) => !state.balancesById.has(assetId));
-  if (!missing.length || areAssetsListed()) return;
-  const [isCurrent, isSameRun] = [currentSession(), currentRun()];
-  areAssetsListed = () => isCurrent() && isSameRun();
+export async function listAssets(assetIds: string[]): Promise<void> {
+  if (!listed.isCurrent()) {
+    const [isSameSession, isSameRun] = [currentSession(), currentRun()];
+    listed = { isCurrent: () => isSameSession() && isSameRun(), assetIds: new Set() };
+  }
+  const { assetIds: known } = listed;
+  const missing = [...new Set(assetIds)].filter(
+    (assetId) => !state.balancesById.has(assetId) && !known.has(assetId),
+  );
+  if (!missing.length) return;
+  for (const assetId of missing) known.add(assetId);
   try {
     if (await ensureAssetWhitelisted(...missing)) await refreshBalance();
   } catch {
     // The next refresh tries again.
-    areAssetsListed = () => false;
+    for (const assetId of missing) known.delete(assetId);
   }
 }
 
@@ -62,12 +73,19 @@ function populateBalanceMaps(balances: WalletBalance[]): void {
   state.lastZanoTotalAtomic = zano?.totalAtomic ?? null;
 }
 
+/** Anyone can make an asset, name it like a valuable one and send it to strangers. */
+function isImitation(assetId: string, ticker: string): boolean {
+  const isNamesake = (asset: ZanoAsset) => asset.ticker.toLowerCase() === ticker.toLowerCase();
+  return !ZANO_ASSETS.some(({ id }) => id === assetId) && ZANO_ASSETS.some(isNamesake);
+}
+
 function addBalance(balance: WalletBalance): void {
   const { asset_info: assetInfo = {} } = balance;
   const assetId = assetInfo.asset_id;
   if (!assetId) return;
   const known = KNOWN_ASSETS[assetId];
   const ticker = assetInfo.ticker || known?.ticker || "ASSET";
+  if (isImitation(assetId, ticker)) return;
   const reported = assetInfo.decimal_point;
   // A faulty node must never shift a known asset's amounts.
   const decimalPoint = known?.decimalPoint ?? reported;

@@ -1,0 +1,48 @@
+// Puts the assets that the history names on the wallet's list. Without that, the wallet program tells neither their
+// balances nor their names and decimals.
+import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { currentRun, isWalletUnread } from "../backend/program-state.js";
+import { currentSession } from "../state.js";
+import { listAssets } from "../wallet/balances/refresh.js";
+import { fetchRecentTxs, getNextOffset, SEARCH_BATCH_SIZE } from "./recent-txs.js";
+import { getTransferSubtransfers, type RecentTxs } from "./transfer.js";
+
+/** Whether the whole history has been read for assets, in this run of the wallet program. */
+let isSearched = () => false;
+
+/** Takes an answer about the open wallet. Never throws: the next answer gives another chance. */
+export async function listNamedAssets(answer: RecentTxs): Promise<void> {
+  // During its first scan, the wallet program has no time for this.
+  if (isWalletUnread()) return;
+  await listAssets(getNamedAssets(answer));
+  const { transfers = [], total_transfers = Infinity } = answer;
+  if (total_transfers > transfers.length && !isSearched()) void searchHistory();
+}
+
+/** An old payment may have brought an asset that no recent one names. */
+async function searchHistory(): Promise<void> {
+  const [isSameSession, isSameRun] = [currentSession(), currentRun()];
+  const isCurrent = () => isSameSession() && isSameRun();
+  isSearched = isCurrent;
+  try {
+    let offset = 0;
+    for (;;) {
+      // Only ZANO is mined.
+      const batch = { offset, count: SEARCH_BATCH_SIZE, withMined: false };
+      const answer = await fetchRecentTxs(batch);
+      if (!isCurrent()) return;
+      await listAssets(getNamedAssets(answer));
+      offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
+      if (!answer.transfers?.length || offset >= (answer.total_transfers ?? Infinity)) return;
+    }
+  } catch {
+    isSearched = () => false;
+  }
+}
+
+function getNamedAssets({ transfers = [] }: RecentTxs): string[] {
+  return transfers
+    .flatMap(getTransferSubtransfers)
+    .map(({ assetId }) => assetId)
+    .filter((assetId) => assetId && assetId !== ZANO_ASSET_ID);
+}
