@@ -184,7 +184,7 @@ export function createSyncMonitor(program: Program) {
       const evidence = await witnesses.hear(() => stopped);
       if (!evidence) return;
       const picture = look(evidence);
-      if (picture.wallet) noteReadHeight(program.launch.walletFile, picture.wallet);
+      noteReadHeight(program.launch.walletFile, picture);
       const verdicts = [report, judgeScan, judgeHealth, judgeLink, judgeSyncing, judgeStatus];
       const patches = verdicts.map((judge) => judge(picture));
       setSimplewalletState(Object.assign({}, ...patches) as Patch);
@@ -227,11 +227,16 @@ export function startSyncMonitor(program: Program): void {
   monitor.start();
 }
 
-function noteReadHeight(walletFile: string, height: number): void {
+function noteReadHeight(walletFile: string, { wallet, node }: Picture): void {
+  if (!wallet) return;
   const before = readHeights.get(walletFile) ?? 0;
-  readHeights.set(walletFile, height);
-  if (height >= before - LOST_BLOCKS) return;
-  console.warn(`[sw] the wallet fell from block ${before} to ${height}: it needs a rescan`);
+  const isLost = (height: number) => height < before - LOST_BLOCKS;
+  // A program that dies before it saves also sets the wallet back, but then the node still has the blocks. Its height
+  // may be some seconds old, so the wallet's earlier one stays until this is certain.
+  if (isLost(wallet) && !(node && isLost(node))) return;
+  readHeights.set(walletFile, wallet);
+  if (!isLost(wallet)) return;
+  console.warn(`[sw] the wallet fell from block ${before} to ${wallet}: it needs a rescan`);
   markOwedRescan();
 }
 

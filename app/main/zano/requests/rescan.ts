@@ -5,7 +5,7 @@ import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";
 import { spendConfirmRequired } from "../../wallets/password-records.js";
-import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { findPendingFullScan, markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { hasGrant } from "../../wallets/wallet-session.js";
 import { pages } from "../../window/pages.js";
@@ -56,8 +56,12 @@ async function rescan(
       "The wallet backend is still running. Close and reopen the wallet, then try the rescan again.",
     );
   }
+  const wallet = { chain: "zano", walletFile } as const;
+  const markScan = () => markPendingFullScan({ ...wallet, startedAt: Date.now() });
+  // A wallet that has lost blocks needs a rescan until one succeeds.
+  const isRescanNeeded = findPendingFullScan(wallet)?.startedAt === 0;
   // An interrupted scan is still owed after a restart.
-  markPendingFullScan({ chain: "zano", walletFile, startedAt: Date.now() });
+  if (!isRescanNeeded) markScan();
   const result = await runOneShot({
     args: [
       `--wallet-file=${walletFile}`,
@@ -70,7 +74,10 @@ async function rescan(
     onOutput: createProgressReport(),
   });
   // The program ends with a failure's exit code here.
-  if (/resync completed/i.test(result.printed)) return result.redacted;
+  if (/resync completed/i.test(result.printed)) {
+    if (isRescanNeeded) markScan();
+    return result.redacted;
+  }
   if (result.timedOut) {
     throw new Error(
       "Rescan stopped responding (no progress for 10 minutes). The node may be unreachable — try a different node in Settings.",

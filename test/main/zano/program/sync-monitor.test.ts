@@ -163,6 +163,22 @@ test("a wallet that falls back to a much shorter chain needs a rescan, also afte
   assert.deepEqual(findPendingFullScan(wallet), { ...wallet, startedAt: 0 });
 });
 
+test("a wallet whose program died with unsaved blocks needs no rescan", async (t) => {
+  const { stub, monitor } = await watch(t);
+  await monitor.tick();
+  stub.wallet = 800;
+  const next = createSyncMonitor(stub.program);
+  t.after(() => next.stop());
+  await next.tick();
+  const wallet = { chain: "zano", walletFile: stub.program.launch.walletFile } as const;
+  assert.equal(findPendingFullScan(wallet), null);
+
+  // The node's own fall is only seen when it is asked again.
+  Object.assign(stub, { wallet: 300, node: 300 });
+  for (let i = 0; i < 3; i++) await next.tick();
+  assert.equal(findPendingFullScan(wallet)?.startedAt, 0);
+});
+
 test("failing connections after the scan call for a restart", async (t) => {
   const { stub, monitor } = await watch(t);
   stub.wallet = "broken";

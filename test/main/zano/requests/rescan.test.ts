@@ -5,7 +5,10 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { RescanProgress } from "../../../../app/bridge/records/zano.js";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { init } from "../../../../app/main/ipc/index.js";
-import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";
+import {
+  findPendingFullScan,
+  markPendingFullScan,
+} from "../../../../app/main/wallets/pending-full-scans.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 import { request } from "../../../support/request.js";
 
@@ -23,14 +26,18 @@ test("a rescan takes the place of the open wallet's program", async (t) => {
   await confirm();
   // Longer than the pause between two reports.
   network.misbehave(wallet.address, { scanMs: 1500 });
+  const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
+  markPendingFullScan(owed);
   const rescan = request("wallet:rescan", wallet);
   while ((await status()) === "running") await sleep(5);
   await assert.rejects(request("simplewallet:start", wallet), /^Error: This wallet is being resc/);
   assert.match((await rescan).output, /resync completed/);
   assert.equal(await status(), "stopped");
-  assert.ok(findPendingFullScan({ chain: "zano", ...wallet })?.startedAt);
-  const [channel, progress] = send.mock.calls.at(-1)!.arguments as [string, RescanProgress];
-  assert.equal(channel, "wallet:rescanProgress");
+  assert.ok(findPendingFullScan(owed)?.startedAt);
+  const reports = send.mock.calls.filter(
+    ({ arguments: [channel] }) => channel === "wallet:rescanProgress",
+  );
+  const progress = reports.at(-1)!.arguments[1] as RescanProgress;
   assert.equal(progress.target, network.height());
   assert.ok(progress.transferCount > 0 && progress.pct! > 90 && progress.pct! <= 99);
   assert.ok((await request("simplewallet:start", wallet)).ok);
@@ -39,6 +46,8 @@ test("a rescan takes the place of the open wallet's program", async (t) => {
 test("a rescan that fails says why", async (t) => {
   const { wallet } = await prepareZanoPage(t);
   setConfig({ spendConfirm: false });
+  const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
+  markPendingFullScan(owed);
   for (const password of ["invalid", "password"]) {
     await assert.rejects(request("wallet:rescan", { ...wallet, password }), {
       message: "Could not open the wallet for rescanning. Check your password and try again.",
@@ -47,4 +56,5 @@ test("a rescan that fails says why", async (t) => {
   await assert.rejects(request("wallet:rescan", { ...wallet, daemonAddress: "127.0.0.1:1" }), {
     message: "The rescan did not finish. Check that the node is reachable, then try again.",
   });
+  assert.deepEqual(findPendingFullScan(owed), owed);
 });
