@@ -29,6 +29,8 @@ export interface Program {
   readonly isListening: () => Promise<boolean>;
   readonly stdout: OutputTail;
   readonly stderr: OutputTail;
+  /** Marks the wallet's lines in a log that the programs of other wallets may write to as well. */
+  walletName?: string;
   /** The wallet is catching up with the chain. */
   syncing: boolean;
   /** The secret of the command line, until the program has accepted the one that replaced it. */

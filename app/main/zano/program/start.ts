@@ -37,7 +37,7 @@ import { stopForRestart } from "./stop.js";
 import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
 import { newProgress, parseSyncProgress, type SyncProgress } from "./sync-progress.js";
 import { cancelResumeProbe } from "./wake.js";
-import { prepareWalletLog, walletLogBeside } from "./wallet-log.js";
+import { findWalletName, prepareWalletLog, walletLogBeside } from "./wallet-log.js";
 
 /** The program's own five seconds lose large batches of blocks, and it asks for them again for ever. */
 export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
@@ -196,7 +196,7 @@ function commandLine(launch: LaunchArguments): string[] {
 }
 
 function listen(program: Program): void {
-  const { child, stdout, stderr, instance } = program;
+  const { child, launch, stdout, stderr, instance } = program;
   const wholeLines = createLineReader();
   let progress: SyncProgress | undefined;
 
@@ -207,6 +207,7 @@ function listen(program: Program): void {
     if (scanMarkers(lines).syncing) program.syncing = true;
     // Printed right after the wallet was decrypted, long before its first scan ends.
     if (stdout.raw().includes("Loaded wallet file ")) notePasswordAccepted(instance);
+    program.walletName ??= findWalletName(stdout.raw(), launch.walletFile);
     const { targetHeight, ...parsed } = parseSyncProgress(lines, progress);
     progress = parsed;
     const record = getSimplewalletState();
@@ -231,7 +232,7 @@ function listen(program: Program): void {
 
   function hearFailure(error: Error): void {
     // A signal that could not be sent is told here too, and ends nothing.
-    if (!isReplaced(program) && !isAlive(child)) noteLaunchFailure(program.launch, error);
+    if (!isReplaced(program) && !isAlive(child)) noteLaunchFailure(launch, error);
   }
 
   child.stdout?.setEncoding("utf8").on("data", guard("stdout", hearOutput));

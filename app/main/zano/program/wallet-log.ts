@@ -37,18 +37,21 @@ function limitWalletLog(file: string, size: number): boolean {
 }
 
 /**
- * Answers what was appended since the last call; what is there already is of earlier programs. A log that
- * has grown too large is emptied right after it was read, when nothing in it is news.
+ * Answers what was appended since the last call; what is there already is of earlier programs, and comes
+ * first where they are asked for. A log that has grown too large is emptied right after it was read, when
+ * nothing in it is news.
  */
-export function createLogReader(file: string): () => string {
-  let offset = sizeOf(file);
+export function createLogReader(file: string, { withEarlier = false } = {}): () => string {
+  let offset = withEarlier ? 0 : sizeOf(file);
+  let cap = withEarlier ? MAX_LOG_BYTES : WALLET_LOG_READ_CAP;
   return () => {
     try {
       const size = sizeOf(file);
       // A shorter file is a new one.
       if (size < offset) offset = 0;
       if (size === offset) return "";
-      const start = Math.max(offset, size - WALLET_LOG_READ_CAP);
+      const start = Math.max(offset, size - cap);
+      cap = WALLET_LOG_READ_CAP;
       offset = size;
       const text = readText(file, start, size);
       if (limitWalletLog(file, size)) offset = 0;
@@ -57,6 +60,24 @@ export function createLogReader(file: string): () => string {
       return "";
     }
   };
+}
+
+/** What the program calls a wallet in its output. */
+export const walletNameOf = (address: string): string => address.slice(0, 6);
+
+/** The name of the wallet that was opened from this file, once the output tells of it. */
+export function findWalletName(output: string, walletFile: string): string | undefined {
+  const openings = output.matchAll(/\[W:(\w+)\] Loaded wallet file (.+) with public address /g);
+  return Array.from(openings).findLast(([, , file]) => file === walletFile)?.[1];
+}
+
+/** Leaves out what the programs of other wallets have written to the same log. */
+export function ownLines(text: string, walletName: string | undefined): string {
+  const isOwn = (line: string) => {
+    const name = /\[W:(\w+)\]/.exec(line)?.[1];
+    return !name || name === walletName;
+  };
+  return text.split("\n").filter(isOwn).join("\n");
 }
 
 function sizeOf(file: string): number {

@@ -9,7 +9,7 @@ import { fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
 import { countRefreshPasses, scanMarkers } from "./signs.js";
 import { getSimplewalletState } from "./state.js";
 import { parseSyncProgress, type SyncProgress } from "./sync-progress.js";
-import { createLogReader, walletLogBeside } from "./wallet-log.js";
+import { createLogReader, findWalletName, ownLines, walletLogBeside } from "./wallet-log.js";
 
 const WALLET_PROBE_TIMEOUT_MS = 10_000;
 /** The node is asked on every third tick, and on each while it or the wallet fails to answer. */
@@ -106,7 +106,9 @@ export function createWitnesses(program: Program) {
   }
 
   function hearLog(): Pick<Evidence, "logActive" | "refreshPasses"> {
-    const text = wholeLines(readLog());
+    const news = wholeLines(readLog());
+    program.walletName ??= findWalletName(news, launch.walletFile);
+    const text = ownLines(news, program.walletName);
     const { syncing, fullScan } = scanMarkers(text);
     if (syncing) program.syncing = true;
     if (fullScan) markSelfDeclaredFullScan();

@@ -47,6 +47,10 @@ test("the log speaks for a wallet that doesn't answer", async (t) => {
   stub.wallet = "broken";
   const transfer = "native coins, transfer #0, amount: 0.5 (hidden), with tx: ab, at height";
   stub.log(
+    `[W:Zx] Loaded wallet file ${stub.program.launch.walletFile} with public address Zx12, file_size: 9`,
+    // The program of another wallet, left by an earlier run of the application.
+    `[RPC0][W:Zy] Received ${transfer} 900`,
+    "[RPC0][W:Zy] [PULL BLOCKS] 1 --> 950",
     "[RPC0][W:Zx] Wallet is getting fully resynced due to a lost block",
     `[RPC0][W:Zx] Received ${transfer} 300`,
     `[RPC0][W:Zx] Spent ${transfer} 310`,
