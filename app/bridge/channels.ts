@@ -286,6 +286,8 @@ export interface RequestChannels {
   "simplewallet:chooseExe": Request<void, { path?: string }>;
   "simplewallet:start": Request<SimplewalletStartOptions, SimplewalletStartAnswer>;
   "simplewallet:stop": Request<void, { ok: true }>;
+  /** Kills the program of the last session that a start waits for. */
+  "simplewallet:endLeftRun": Request<void, { ok: true }>;
   "simplewallet:state": Request<void, SimplewalletState>;
   "wallet:prewarm": Request<{ walletFile?: string; simplewalletExePath?: string }, { ok: true }>;
   "wallet:suggestNewWalletPath": Request<string, string>;

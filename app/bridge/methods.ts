@@ -58,6 +58,7 @@ export const methods = {
     simplewalletChooseExe: ["simplewallet:chooseExe"],
     simplewalletStart: ["simplewallet:start", given],
     simplewalletStop: ["simplewallet:stop"],
+    simplewalletEndLeftRun: ["simplewallet:endLeftRun"],
     simplewalletState: ["simplewallet:state"],
     suggestNewWalletPath: ["wallet:suggestNewWalletPath", given],
     walletFileExists: ["wallet:fileExists", given],

@@ -9,6 +9,14 @@ export interface SyncPreviewTx {
   height: number;
 }
 
+/** A wallet program of the last session that still works on the wallet. */
+export interface LeftRun {
+  /** How far it has read the chain; null while nothing tells. */
+  height: number | null;
+  /** The node's height. */
+  target: number | null;
+}
+
 /** What the managed Zano wallet program is doing. */
 export interface SimplewalletState extends WalletProgramState {
   /** The running program has shown that its password opened the wallet. */
@@ -27,6 +35,8 @@ export interface SimplewalletState extends WalletProgramState {
   walletFile?: string;
   /** The node that the program was started with; the configuration may name another by now. */
   daemonAddress?: string;
+  /** What a start waits for, unless that only saves. */
+  leftRun?: LeftRun | null;
   rpcUrl?: string;
   reusedExisting?: boolean;
 }

@@ -20,35 +20,47 @@ interface Process {
 interface Waiting {
   /** Its name, by which a run that works on wallets is known. */
   firstArgument: string;
+  /** Whether to wait for a run, judged by its command line. Without it, every run is waited for. */
+  isAwaited?: (command: string) => boolean;
   /** Called when there is something to wait for. */
   onWait?: () => void;
   isCancelled: () => boolean;
+  /** Whether the user would rather lose what the runs haven't saved than wait on. */
+  isGivenUp?: () => boolean;
   idleLimitMs?: number;
 }
 
-/** Lets every such run of `program` save and end; settles when none is left, or when cancelled. */
-export async function endLeftPrograms(program: string, waiting: Waiting): Promise<void> {
-  const left = await findLeft(program, waiting.firstArgument);
-  if (!left.length) return;
-  waiting.onWait?.();
-  await Promise.all(left.map((process) => endLeft(program, process, waiting)));
+/**
+ * Tells every such run of `program` to save and end, and settles when those that are waited for have ended, or
+ * when cancelled. Returns the process ids of the others.
+ */
+export async function endLeftPrograms(program: string, waiting: Waiting): Promise<number[]> {
+  const { firstArgument, isAwaited = () => true, onWait } = waiting;
+  const left = await findLeft(program, firstArgument);
+  // A run without a port saves nothing before its end, which may be hours away.
+  for (const { pid, command } of left) {
+    signal(pid, command.includes(" --rpc-bind-port=") ? "SIGTERM" : "SIGKILL");
+  }
+  const awaited = left.filter(({ command }) => isAwaited(command));
+  if (awaited.length) onWait?.();
+  await Promise.all(awaited.map(({ pid }) => waitForEnd(program, pid, waiting)));
+  return left.filter((process) => !awaited.includes(process)).map(({ pid }) => pid);
 }
 
 /** Looks again before each signal, because the system gives the number of an ended process away. */
-async function endLeft(
+async function waitForEnd(
   program: string,
-  { pid, command }: Process,
-  { firstArgument, isCancelled, idleLimitMs = IDLE_LIMIT_MS }: Waiting,
+  pid: number,
+  { firstArgument, isCancelled, isGivenUp, idleLimitMs = IDLE_LIMIT_MS }: Waiting,
 ): Promise<void> {
   const isLeft = async () =>
     (await findLeft(program, firstArgument)).some((process) => process.pid === pid);
   const hasWorked = createCpuWatch(pid);
-  // Any other run saves nothing before its end, which may be hours away.
-  signal(pid, command.includes(" --rpc-bind-port=") ? "SIGTERM" : "SIGKILL");
   await hasWorked();
   let deadline = performance.now() + idleLimitMs;
   while (!isCancelled() && (await isLeft())) {
-    if (performance.now() > deadline) {
+    if (isGivenUp?.()) signal(pid, "SIGKILL");
+    else if (performance.now() > deadline) {
       if (await hasWorked()) deadline = performance.now() + idleLimitMs;
       else if (await isLeft()) signal(pid, "SIGKILL");
     }

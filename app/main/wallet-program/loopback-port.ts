@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import net from "node:net";
 import { setTimeout as sleep } from "node:timers/promises";
 
@@ -24,4 +25,13 @@ export async function staysPortOpen(host: string, port: number): Promise<boolean
     if (!(await isPortOpen(host, port))) return false;
   }
   return true;
+}
+
+export async function findFreePort(host: string): Promise<number> {
+  const server = net.createServer().listen(0, host);
+  await once(server, "listening");
+  const { port } = server.address() as net.AddressInfo;
+  server.close();
+  await once(server, "close");
+  return port;
 }

@@ -4,10 +4,9 @@ import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
 } from "../../bridge/records/zano.js";
-import { getConfig, getUserDataPaths } from "../config/config.js";
-import { endLeftPrograms } from "../wallet-program/left-behind.js";
-import { isPortOpen, staysPortOpen } from "../wallet-program/loopback-port.js";
-import { describePortInUse } from "../wallet-program/port-owner.js";
+import { getConfig } from "../config/config.js";
+import { findFreePort, isPortOpen, staysPortOpen } from "../wallet-program/loopback-port.js";
+import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.js";
 import { walletRpcUrl } from "../wallet-program/started-program.js";
 import { recordKnownWalletAddress } from "../wallets/known-wallets.js";
 import { validateLoopbackBindIp, validateRpcPort } from "../wallets/validators.js";
@@ -19,6 +18,7 @@ import { generateCompanionSecret } from "./program/access-token.js";
 import {
   clearStartArgs,
   getLastStartedDaemonAddress,
+  getLaunch,
   getSimplewalletState,
   isManagedProcessRunning,
   isStopRequested,
@@ -27,6 +27,7 @@ import {
   setSimplewalletState,
   startSimplewallet,
   stopSimplewallet,
+  waitForLeftRuns,
   waitForWalletRpcReady,
   walletRpcCall,
 } from "./program/index.js";
@@ -48,6 +49,9 @@ interface StartControl {
 }
 
 type Launch = Omit<LaunchArguments, "simplewalletExePath">;
+
+/** Where the running program was to listen. It has another port when that one was taken by a left program. */
+let wantedRpcUrl = "";
 
 export const stoppedAnswer = (): SimplewalletStartAnswer => ({
   ok: false,
@@ -72,20 +76,18 @@ export async function startZanoWallet(
   { isCancelled, noteLaunched }: StartControl,
 ): Promise<SimplewalletStartAnswer> {
   const launch = completeRequest(request);
-  const { rpcBindIp, rpcBindPort, daemonAddress, walletFile } = launch;
+  const { daemonAddress, walletFile } = launch;
   const opening = findOpening(launch);
-  const wasPortOpen = await isPortOpen(rpcBindIp, rpcBindPort);
-  if (wasPortOpen && (await canReuse(launch, opening))) {
+  if (await canReuse(launch, opening)) {
     clearGrants();
-    return announceRunning(launch, runningWalletRpcUrl()!, true);
+    return announceRunning(runningWalletRpcUrl()!, true);
   }
 
   await stopOwnProgram();
-  await waitForLeftPrograms(isCancelled);
+  const left = await waitForLeftRuns(launch, isCancelled);
   if (isCancelled()) return stoppedAnswer();
-  if (wasPortOpen && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
-    throw new Error(await describePortInUse(rpcBindPort));
-  }
+  wantedRpcUrl = rpcUrlOf(launch);
+  launch.rpcBindPort = await choosePort(launch, left);
   await checkNode(daemonAddress);
   if (isCancelled()) return stoppedAnswer();
 
@@ -96,7 +98,7 @@ export async function startZanoWallet(
   if (ready.busy) console.log("[ipc] the Zano wallet is busy scanning; taken as ready");
   clearStartArgs();
   recordKnownWalletAddress({ chain: "zano", walletFile, address: ready.address });
-  return announceRunning(launch, ready.url, false);
+  return announceRunning(ready.url, false);
 }
 
 function completeRequest(request: SimplewalletStartOptions & Wallet): Launch {
@@ -118,10 +120,13 @@ async function canReuse(launch: Launch, opening: { instance: number } | null): P
   const isSame = () =>
     opening !== null &&
     opening.instance === current("zano")?.instance &&
-    runningWalletRpcUrl() === walletRpcUrl(launch.rpcBindIp, launch.rpcBindPort) &&
+    isManagedProcessRunning() &&
+    wantedRpcUrl === rpcUrlOf(launch) &&
     getLastStartedDaemonAddress() === launch.daemonAddress;
   return isSame() && (await isAnswering()) && isSame();
 }
+
+const rpcUrlOf = ({ rpcBindIp, rpcBindPort }: Launch) => walletRpcUrl(rpcBindIp, rpcBindPort);
 
 async function isAnswering(): Promise<boolean> {
   try {
@@ -135,12 +140,11 @@ async function isAnswering(): Promise<boolean> {
 }
 
 async function announceRunning(
-  launch: Launch,
   rpcUrl: string,
   reusedExisting: boolean,
 ): Promise<SimplewalletStartAnswer> {
   setSimplewalletState({ status: "running", rpcUrl, reusedExisting });
-  await syncCompanionProxy(launch);
+  await syncCompanionProxy(getLaunch()!);
   if (isStopRequested()) return stoppedAnswer();
   const answer = { ok: true as const, state: getSimplewalletState(), rpcUrl };
   return reusedExisting ? { ...answer, reusedExisting } : answer;
@@ -152,17 +156,14 @@ async function stopOwnProgram(): Promise<void> {
   if (!exited) throw new Error("The wallet backend did not stop, so it was not started again.");
 }
 
-/** A program that saves after the last quit has what that run read of the chain. */
-async function waitForLeftPrograms(isCancelled: () => boolean): Promise<void> {
-  let hasWaited = false;
-  const onWait = () => {
-    hasWaited = true;
-    // The unlock prompt words it for the user.
-    setSimplewalletState({ passwordVerified: false, stdoutTail: "Still saving wallet...\n" });
-  };
-  const program = getUserDataPaths().simplewalletRuntimePath;
-  await endLeftPrograms(program, { firstArgument: "--wallet-file=", isCancelled, onWait });
-  if (hasWaited) setSimplewalletState({ stdoutTail: "" });
+/** The user's own, unless a program that was left on another wallet holds it, which it may do for hours. */
+async function choosePort({ rpcBindIp, rpcBindPort }: Launch, left: number[]): Promise<number> {
+  const holders = await Promise.all(left.map((pid) => isListeningOn(rpcBindPort, pid)));
+  if (holders.includes(true)) return findFreePort(rpcBindIp);
+  if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
+    throw new Error(await describePortInUse(rpcBindPort));
+  }
+  return rpcBindPort;
 }
 
 async function checkNode(node: string): Promise<void> {

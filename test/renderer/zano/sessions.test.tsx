@@ -341,6 +341,46 @@ test("while another wallet's program still runs, its news isn't taken for this w
   assert.equal((await look()).shows, "walletView");
 });
 
+test("a scan left from last time is told, and ended only when the user says so", async () => {
+  const waiting = { status: "stopped", passwordVerified: false };
+  await set({ answers: { simplewalletEndLeftRun: { ok: true } }, held: ["simplewalletStart"] });
+  await submit("first password");
+  await called("simplewalletStart");
+  const remedy = "The wallet opens when that is done. Until then you can cancel and open another.";
+  for (const [leftRun, hint] of [
+    [
+      { height: null, target: 3_000_000 },
+      "The wallet program from last time still works on this wallet, and doesn't tell how far it is.",
+    ],
+    [
+      { height: 1_234_567, target: null },
+      "The scan from last time is still running, at block 1,234,567.",
+    ],
+    [
+      { height: 1_234_567, target: 3_000_000 },
+      "The scan from last time is still running, at block 1,234,567 of 3,000,000.",
+    ],
+  ]) {
+    await push({ ...waiting, leftRun });
+    assert.equal((await look()).hint, `${hint as string} ${remedy}`);
+  }
+
+  // The scan ends while the user thinks about it.
+  await page.click("#btnEndLeftRun");
+  await page.waitForSelector("#endLeftRunDialog[open]");
+  await push({ ...waiting, leftRun: null });
+  await page.waitForSelector("#endLeftRunDialog:not([open])");
+  assert.ok(await page.$("#btnEndLeftRun[hidden]"));
+  assert.deepEqual(await calls("simplewalletEndLeftRun"), []);
+
+  await push({ ...waiting, leftRun: { height: 5, target: 9 } });
+  await page.click("#btnEndLeftRun");
+  await page.click("#endLeftRunDialog [value='yes']");
+  await called("simplewalletEndLeftRun");
+  await page.click("#btnUnlockCancel");
+  assert.ok(await page.$("#btnEndLeftRun[hidden]"));
+});
+
 test("the seed shows only to who has just confirmed the warning", async () => {
   const seed = "voyage ".repeat(25).trim();
   const secrets = { output: seed };

@@ -11,6 +11,7 @@ export {
 export {
   clearStartArgs,
   getActiveJwtSecret,
+  getLaunch,
   getLastStartedDaemonAddress,
   getLastStartedWalletFile,
   getProcessInstance,
@@ -22,6 +23,7 @@ export {
   type ProcessEvent,
   runningWalletRpcUrl,
 } from "./program.js";
+export { endLeftRun, waitForLeftRuns } from "./left-run.js";
 export { type Readiness, waitForWalletRpcReady } from "./readiness.js";
 export { redactWalletOutput } from "./redact.js";
 export { checkNode, jsonRpcCall, storeWallet, walletRpcCall, type WalletRpcCall } from "./rpc.js";

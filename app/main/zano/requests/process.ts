@@ -15,7 +15,7 @@ import {
   resolveSimplewalletExePath,
   simplewalletExeCandidates,
 } from "../install/find-program.js";
-import { getSimplewalletState, onProcessEvent } from "../program/index.js";
+import { endLeftRun, getSimplewalletState, onProcessEvent } from "../program/index.js";
 import { startInTurn } from "../start-in-turn.js";
 
 const PREWARM_BYTES = 8 * 1024 * 1024;
@@ -33,6 +33,11 @@ handle("simplewallet:stop", () => {
   // The program may save for long; the page learns of its end from the state.
   void engine.close();
   wipeKeys();
+  return { ok: true };
+});
+
+handle("simplewallet:endLeftRun", () => {
+  endLeftRun();
   return { ok: true };
 });
 

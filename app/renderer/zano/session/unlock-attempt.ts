@@ -12,6 +12,7 @@ import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
 import { PAYMENT_OUT_TEXT } from "./close-question.js";
+import { describeLeftRun, offerToEndLeftRun } from "./left-run.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";
 import { checkProgram } from "./missing-program.js";
@@ -164,8 +165,10 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   let isNewRun = false;
   const silence = setTimeout(() => showMessage("Initializing…"), SILENT_START_MS);
   const showWait = (record: SimplewalletState) => {
-    const wait = describeWait(record);
-    if (!wait || signal.aborted) return false;
+    if (signal.aborted) return false;
+    offerToEndLeftRun(Boolean(record.leftRun));
+    const wait = record.leftRun ? describeLeftRun(record.leftRun) : describeWait(record);
+    if (!wait) return false;
     clearTimeout(silence);
     showMessage(wait);
     return true;
@@ -186,6 +189,7 @@ function followStart(signal: AbortSignal, onPasswordTaken: () => void): void {
   signal.addEventListener("abort", () => {
     clearTimeout(silence);
     unsubscribe();
+    offerToEndLeftRun(false);
   });
 }
 

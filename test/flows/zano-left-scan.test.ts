@@ -1,0 +1,74 @@
+import assert from "node:assert/strict";
+import path from "node:path";
+import { test } from "node:test";
+import type { Page } from "puppeteer-core";
+import type { CreatedWallet } from "../../peers/zano-network.js";
+import { startFocusedApplication } from "../support/application.js";
+import { lastFirst } from "../support/last-first.js";
+import {
+  PASSWORD,
+  startZanoApplication,
+  unlock,
+  unlocked,
+  waitForText,
+} from "../support/zano-application.js";
+import { pickWallet } from "../support/wallet-chooser.js";
+
+/** The port that the wallet program listens on, and the one of the settings. */
+const readPorts = (page: Page) =>
+  page.evaluate(async () => {
+    const { rpcUrl } = await zano.simplewalletState();
+    return [Number(new URL(rpcUrl!).port), (await zano.configGet()).walletRpcBindPort];
+  });
+
+test("a scan that outlasts a quit holds up its own wallet only, until it is done or ended", async (context) => {
+  const t = lastFirst(context);
+  const first = await startZanoApplication(t, { config: { lastWalletPath: "" } });
+  const { network, dataFolder } = first;
+  const { walletsDir } = await first.page.evaluate(() => zano.getPaths());
+  const [wallet, other] = ["scanned", "other"].map((name) =>
+    network.createWallet(path.join(walletsDir, `${name}.zan`), PASSWORD),
+  ) as [CreatedWallet, CreatedWallet];
+  await first.page.reload();
+  await pickWallet(first.page, wallet.file);
+  await unlock(first.page);
+  await unlocked(first.page);
+  await first.quit();
+
+  // Between two runs, so that the program meets the blocks and its slowness at once.
+  network.misbehave(wallet.address, { scanMs: 600_000 });
+  network.mine(300_000);
+  const start = () => startFocusedApplication(t, { dataFolder, env: network.env });
+  const second = await start();
+  await unlock(second.page);
+  await second.page.waitForFunction(async () => {
+    const { isScanning, syncHeight } = await zano.simplewalletState();
+    // Only for a scan that it knows of does the application wait long enough to leave the program alone.
+    return isScanning && syncHeight! > 5000;
+  });
+  await second.quit();
+
+  const { page } = await start();
+  await unlock(page);
+  await waitForText(page, "#unlockHint", "The scan from last time is still running, at block ");
+  await page.click("#btnUnlockCancel");
+  await page.waitForSelector("#btnUnlock:enabled");
+  await page.click("#btnUnlockCancel");
+  await pickWallet(page, other.file);
+  await unlock(page);
+  await unlocked(page);
+  await page.waitForFunction(async () => (await zano.simplewalletState()).status === "running");
+  const [port, usersPort] = await readPorts(page);
+  assert.notEqual(port, usersPort);
+  const answer = await page.evaluate(() => zano.walletRpc({ method: "getaddress" }));
+  assert.deepEqual(answer.ok && answer.data.result, { address: other.address });
+
+  await pickWallet(page, wallet.file);
+  network.misbehave(wallet.address);
+  await unlock(page);
+  await page.locator("#btnEndLeftRun").click();
+  await page.locator("#endLeftRunDialog [value='yes']").click();
+  await unlocked(page);
+  await page.waitForFunction(async () => (await zano.simplewalletState()).status === "running");
+  assert.deepEqual(await readPorts(page), [usersPort, usersPort]);
+});
