@@ -1,5 +1,6 @@
 // How far the endpoints of a wallet have followed the chain. One that is stuck answers as readily as any other,
 // only its answers are old.
+import { newestAgreed } from "../../newest-agreed.js";
 
 /** Healthy endpoints are a block or two apart, and a slow one needs a moment for each block. */
 const MAX_BLOCKS_APART = 5;
@@ -87,8 +88,7 @@ function isValid({ at }: Pick<Height, "at">): boolean {
   return Math.abs(Date.now() - at) < HEIGHT_VALID_MS;
 }
 
-/** The newest block that two endpoints know of: a single one can claim any height. */
+/** The newest block that two endpoints know of. */
 export function agreedHeight(heights: readonly number[]): number | undefined {
-  const newestFirst = heights.toSorted((one, other) => other - one);
-  return newestFirst.find((height, at) => height - newestFirst[at + 1]! <= MAX_BLOCKS_APART);
+  return newestAgreed(heights, MAX_BLOCKS_APART);
 }

@@ -1,8 +1,9 @@
+import { newestAgreed } from "../../newest-agreed.js";
 import { asRecord } from "../read-values.js";
 import type { HostAnswer } from "./read-node.js";
 
 /** Nodes get a block, which comes every 12 seconds, a moment apart. */
-const MAX_SECONDS_APART = 60;
+const MAX_APART_MS = 60_000;
 /** One node could otherwise keep a deposit valid for days. */
 const MAX_LONE_ERROR_MS = 3_600_000;
 
@@ -15,9 +16,8 @@ export function readChainTime(blocks: readonly HostAnswer[]): number {
   const byHost = new Map(blocks.map(({ host, answer }) => [host, answer]));
   const times = [...byHost.values()]
     .map((block) => Number(asRecord(block).timestamp ?? NaN) * 1000)
-    .filter((time) => time > 0)
-    .sort((one, other) => other - one);
-  const agreed = times.find((time, at) => time - times[at + 1]! <= MAX_SECONDS_APART * 1000);
+    .filter((time) => time > 0);
+  const agreed = newestAgreed(times, MAX_APART_MS);
   if (agreed !== undefined) return agreed;
   const errorOf = (time: number) => Math.abs(time - now);
   const [nearest = now] = times.sort((one, other) => errorOf(one) - errorOf(other));
