@@ -2,10 +2,10 @@
 // it. Each endpoint is asked by itself, so that every answer can be put down to one. That an endpoint takes
 // the bytes, or says that it knows them, proves nothing: some do so for what they have refused. Only the
 // transaction itself, shown by an endpoint that is up to date, does.
+import { redactEndpoint } from "../../redact-endpoint.js";
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
 import { offlineError } from "../rpc/offline-error.js";
-import { redactEndpoint } from "../rpc/redact-endpoint.js";
 import { gatherUntil } from "./gather-until.js";
 import { endpointKey, isDeadline, sameHash } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";

@@ -1,5 +1,5 @@
 // Which endpoint the open wallet asks first.
-import { redactEndpoint } from "../rpc/redact-endpoint.js";
+import { redactEndpoint } from "../../redact-endpoint.js";
 import { scheduleRefresh } from "./refresh.js";
 import { type EthereumSession, getSession, isOpen, updateState } from "./session.js";
 

@@ -1,6 +1,7 @@
 // Opens a wallet: decrypts its file, then keeps it in step with the network until it is closed.
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AccountView, EthereumNetwork } from "../../../bridge/records/ethereum.js";
+import { redactEndpoint } from "../../redact-endpoint.js";
 import { type FileKey, forgetKey } from "../../wallets/encrypted-file.js";
 import { createHeldPlans } from "../../wallets/held-plans.js";
 import { ensureAccounts } from "../accounts/account-list.js";
@@ -8,7 +9,6 @@ import { walletFromMnemonic } from "../keys.js";
 import type { EthereumWalletPayload } from "../model.js";
 import { chainIdFor } from "../rpc/endpoints.js";
 import { RpcManager } from "../rpc/manager.js";
-import { redactEndpoint } from "../rpc/redact-endpoint.js";
 import { openWalletFile } from "../store.js";
 import { publicAccounts, publicBalance } from "./balance-views.js";
 import { close } from "./close.js";

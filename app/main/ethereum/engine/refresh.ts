@@ -1,7 +1,7 @@
 // Keeps what the page sees of the open wallet in step with the chain.
 import type { BalanceSnapshot } from "../../../bridge/records/ethereum.js";
+import { redactEndpoint } from "../../redact-endpoint.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
-import { redactEndpoint } from "../rpc/redact-endpoint.js";
 import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";
 import { settleUnconfirmed } from "./follow-up.js";
 import {

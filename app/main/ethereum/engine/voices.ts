@@ -1,8 +1,8 @@
 // Any endpoint can be broken or lie, so what could make the user pay twice, or pay the wrong address, needs a
 // second one that says the same. Several addresses of one host are one voice.
+import { redactEndpoint } from "../../redact-endpoint.js";
 import type { RpcRequest } from "../model.js";
 import type { RpcManager } from "../rpc/manager.js";
-import { redactEndpoint } from "../rpc/redact-endpoint.js";
 import { ASK_TIMEOUT_MS } from "./broadcast.js";
 import { gatherUntil } from "./gather-until.js";
 import type { EthereumSession } from "./session.js";

@@ -1,7 +1,7 @@
 // Which endpoints answer for the right chain, and how fast.
+import { redactEndpoint } from "../../redact-endpoint.js";
 import { hexToBigInt } from "../amounts.js";
 import { type ClientOptions, RpcClient, TransportError } from "./client.js";
-import { redactEndpoint } from "./redact-endpoint.js";
 
 export interface ProbeResult {
   url: string;

@@ -2,6 +2,7 @@
 // can't tell, the wallet's own endpoints are asked.
 import { describeFetchFailure, fetchWhole } from "../../../bridge/fetch-whole.js";
 import { getConfig } from "../../config/config.js";
+import { redactEndpoint } from "../../redact-endpoint.js";
 import { withTimeLimit } from "../../time-limit.js";
 import { readFeePerGasWei } from "../fee-per-gas.js";
 import { asRecord, asText } from "../read-values.js";
@@ -138,13 +139,12 @@ export async function askEveryNode(
       answer: own!.requestTo(url, method, params, { timeoutMs }),
     })),
   ];
-  const answers = asked.map(async ({ url, answer }) => {
-    const host = URL.canParse(url) ? new URL(url).host : url;
-    return withTimeLimit(answer, timeoutMs).then(
-      (answer) => [{ host, answer }],
+  const answers = asked.map(({ url, answer }) =>
+    withTimeLimit(answer, timeoutMs).then(
+      (answer) => [{ host: redactEndpoint(url), answer }],
       () => [],
-    );
-  });
+    ),
+  );
   return (await Promise.all(answers)).flat();
 }
 

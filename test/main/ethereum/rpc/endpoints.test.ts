@@ -5,7 +5,7 @@ import { ETHEREUM_ENDPOINTS } from "../../../../app/bridge/build-settings.js";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { ethereumRpcEndpointsFor } from "../../../../app/main/ethereum/rpc/endpoints.js";
 import { createPremiumEndpoints } from "../../../../app/main/ethereum/rpc/premium.js";
-import { redactEndpoint } from "../../../../app/main/ethereum/rpc/redact-endpoint.js";
+import { redactEndpoint } from "../../../../app/main/redact-endpoint.js";
 import { startProxy } from "../../../support/ethereum-proxy.js";
 
 const none = { mainnet: [], sepolia: [] };
