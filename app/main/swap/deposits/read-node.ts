@@ -112,8 +112,10 @@ export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}
       return readFeePerGasWei(block, tip);
     },
     async chainTime() {
-      const latest = ["eth_getBlockByNumber", ["latest", false], TIME_LIMIT_MS] as const;
-      return readChainTime(await askEveryNode({ getUrl, ethRpc }, ownEndpoints?.(), ...latest));
+      const latest = ["eth_getBlockByNumber", ["latest", false]] as const;
+      const readNode = { url: getUrl(), answer: ethRpc(...latest) };
+      const own = ownEndpoints?.();
+      return readChainTime(await gatherAnswers(readNode, own, ...latest, TIME_LIMIT_MS));
     },
   };
 }
@@ -124,22 +126,25 @@ export interface HostAnswer {
   answer: unknown;
 }
 
-/** What the read node and each of the wallet's own endpoints say, without those that fail or take too long. */
-export async function askEveryNode(
-  node: Pick<ReadNode, "getUrl" | "ethRpc">,
+/** The answer may still be on its way. */
+export interface NodeAnswer {
+  url: string;
+  answer: Promise<unknown>;
+}
+
+/** Asks the wallet's own endpoints what the read node was asked. Leaves out those that fail or take too long. */
+export async function gatherAnswers(
+  readNode: NodeAnswer,
   own: OwnEndpoints | undefined,
   method: string,
   params: readonly unknown[],
   timeoutMs: number,
 ): Promise<HostAnswer[]> {
-  const asked = [
-    { url: node.getUrl(), answer: node.ethRpc(method, params) },
-    ...(own?.endpoints ?? []).map((url) => ({
-      url,
-      answer: own!.requestTo(url, method, params, { timeoutMs }),
-    })),
-  ];
-  const answers = asked.map(({ url, answer }) =>
+  const ownAnswers = (own?.endpoints ?? []).map((url) => ({
+    url,
+    answer: own!.requestTo(url, method, params, { timeoutMs }),
+  }));
+  const answers = [readNode, ...ownAnswers].map(({ url, answer }) =>
     withTimeLimit(answer, timeoutMs).then(
       (answer) => [{ host: redactEndpoint(url), answer }],
       () => [],

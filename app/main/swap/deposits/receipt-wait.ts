@@ -3,7 +3,13 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { isRecord } from "../read-values.js";
 import { DepositError } from "./deposit-error.js";
-import { askEveryNode, type HostAnswer, type OwnEndpoints, type ReadNode } from "./read-node.js";
+import {
+  gatherAnswers,
+  type HostAnswer,
+  type NodeAnswer,
+  type OwnEndpoints,
+  type ReadNode,
+} from "./read-node.js";
 import type { GivenUpFate } from "./signer.js";
 
 const RECEIPT = "eth_getTransactionReceipt";
@@ -23,22 +29,21 @@ export interface ReceiptWaitOptions {
 export type WaitForReceipt = (hash: string, options?: ReceiptWaitOptions) => Promise<void>;
 
 type Receipt = Record<string, unknown>;
+type Node = Pick<ReadNode, "getUrl" | "ethRpc">;
 
-export function createReceiptWait(
-  node: Pick<ReadNode, "getUrl" | "ask" | "ethRpc">,
-  ownEndpoints: () => OwnEndpoints,
-): WaitForReceipt {
+export function createReceiptWait(node: Node, ownEndpoints: () => OwnEndpoints): WaitForReceipt {
   return async function waitForReceipt(hash, options = {}) {
     const { timeoutMs = 15 * 60_000, intervalMs = 4_000, what = "transaction" } = options;
     const deadline = performance.now() + timeoutMs;
     let doubts = 0;
     while (doubts < MAX_DOUBTS) {
       if (options.shouldAbort?.()) throw cancelled();
-      const receipt = await node.ask(RECEIPT, [hash]).catch(() => null);
+      const own = ownEndpoints();
+      const { receipt, fromReadNode } = await readReceipt(node, own, hash);
       if (isMined(receipt)) {
         if (!hasFailed(receipt)) return;
         const isCertain =
-          what !== "deposit" || (await isFailureAgreed(node, ownEndpoints(), hash, receipt));
+          what !== "deposit" || (await isFailureAgreed(fromReadNode, own, hash, receipt));
         if (isCertain) throw reverted(what);
         doubts += 1;
       } else {
@@ -54,17 +59,26 @@ export function createReceiptWait(
 
 /** For a deposit that isn't waited for any more. Null unless it is certain that it failed. */
 export async function findDepositRevert(
-  node: Pick<ReadNode, "getUrl" | "ask" | "ethRpc">,
+  node: Node,
   own: OwnEndpoints,
   hash: string,
 ): Promise<DepositError | null> {
-  const receipt = await node.ask(RECEIPT, [hash]).catch(() => null);
+  const { receipt, fromReadNode } = await readReceipt(node, own, hash);
   if (!isMined(receipt) || !hasFailed(receipt)) return null;
-  return (await isFailureAgreed(node, own, hash, receipt)) ? reverted("deposit") : null;
+  return (await isFailureAgreed(fromReadNode, own, hash, receipt)) ? reverted("deposit") : null;
 }
 
 export function cancelled(): DepositError {
   return new DepositError("CANCELLED", "The deposit was cancelled.");
+}
+
+/** The wallet's own endpoints are asked only where the read node can't tell. */
+async function readReceipt(node: Node, own: OwnEndpoints, hash: string) {
+  const fromReadNode: NodeAnswer = { url: node.getUrl(), answer: node.ethRpc(RECEIPT, [hash]) };
+  const receipt = await fromReadNode.answer
+    .catch(() => own.request(RECEIPT, [hash]))
+    .catch(() => null);
+  return { receipt, fromReadNode };
 }
 
 /**
@@ -72,12 +86,12 @@ export function cancelled(): DepositError {
  * bridge's node can also be one of the wallet's own endpoints.
  */
 async function isFailureAgreed(
-  node: Pick<ReadNode, "getUrl" | "ethRpc">,
+  fromReadNode: NodeAnswer,
   own: OwnEndpoints,
   hash: string,
   receipt: Receipt,
 ): Promise<boolean> {
-  const answers = await askEveryNode(node, own, RECEIPT, [hash], DOUBT_TIMEOUT_MS);
+  const answers = await gatherAnswers(fromReadNode, own, RECEIPT, [hash], DOUBT_TIMEOUT_MS);
   const mined = answers.filter(({ answer }) => isMined(answer));
   const isSameFailure = ({ answer }: HostAnswer) =>
     isMined(answer) && hasFailed(answer) && isSameBlock(answer, receipt);

@@ -25,8 +25,7 @@ async function outcome(
       return typeof answer === "function" ? (answer as () => unknown)() : answer;
     },
   };
-  const ask = async () => receipt;
-  const node = { getUrl: () => nodeUrl, ask, ethRpc: ask };
+  const node = { getUrl: () => nodeUrl, ethRpc: async () => receipt };
   const wait = createReceiptWait(node, () => ownEndpoints);
   const limits = { timeoutMs: 0, intervalMs: 1 };
   return wait(HASH, { ...limits, ...options }).then(
