@@ -1,5 +1,13 @@
 // One endpoint that lies, and blocks that are replaced, on a real node.
-import { ethereum, ETHER, newPayee, openFunded, openWallet, until } from "./support.js";
+import {
+  endpointPair,
+  ethereum,
+  ETHER,
+  newPayee,
+  openFunded,
+  openWallet,
+  until,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { settleUnconfirmed } from "../../../../app/main/ethereum/engine/follow-up.js";
@@ -12,10 +20,7 @@ import {
 import { getEthereumState, requireSession } from "../../../../app/main/ethereum/engine/session.js";
 import { ENS_REGISTRY } from "../../../../app/main/ethereum/ens.js";
 
-const [liar, honest] = ethereum.endpoints as [
-  (typeof ethereum.endpoints)[number],
-  (typeof ethereum.endpoints)[number],
-];
+const [liar, honest] = endpointPair;
 const AMOUNT = ETHER / 100n;
 
 async function pay(toAddress: string) {

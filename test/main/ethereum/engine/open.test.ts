@@ -1,4 +1,14 @@
-import { DAI, ETHER, ethereum, newFile, openWallet, PASSWORD, until, USDT } from "./support.js";
+import {
+  DAI,
+  endpointPair,
+  ETHER,
+  ethereum,
+  newFile,
+  openWallet,
+  PASSWORD,
+  until,
+  USDT,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
@@ -160,18 +170,18 @@ test("a wallet that is closed while it looks for an endpoint leaves nothing open
 
 test("an open wallet takes up newer endpoints", async () => {
   const { file } = ethereum.createWallet(newFile(), PASSWORD);
-  const [old, newer] = ethereum.endpoints;
-  old!.behaviour.fails = { status: 401 };
-  let list = [old!.url];
+  const [old, newer] = endpointPair;
+  old.behaviour.fails = { status: 401 };
+  let list = [old.url];
   openWallet(file, {
     endpointsFor: () => list,
     renewEndpoints: async () => {
       await until(({ lastError }) => lastError);
-      list = [newer!.url];
+      list = [newer.url];
     },
   });
   const { endpoint, lastError } = await until(({ status }) => status === "running");
-  assert.deepEqual([`http://${endpoint}`, lastError], [newer!.url, null]);
+  assert.deepEqual([`http://${endpoint}`, lastError], [newer.url, null]);
 });
 
 test("a restored wallet finds its accounts, a new one doesn't look for any", async () => {

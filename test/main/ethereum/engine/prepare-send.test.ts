@@ -1,5 +1,6 @@
 import {
   DAI,
+  endpointPair,
   ETHER,
   ethereum,
   newFile,
@@ -120,18 +121,18 @@ test("a payment that can't be made is refused with its reason", async () => {
 test("only a failed run says that a payment would fail, not a gateway that is busy", async () => {
   await openFunded({ usdt: 10n });
   const request = { toAddress: newPayee(), amountAtomic: "10", tokenAddress: USDT.address };
-  const [first, second] = ethereum.endpoints;
+  const [first, second] = endpointPair;
   const busy = { error: "over rate limit", code: -32016 };
   const reverted = { error: "execution reverted: paused", code: 3, data: "0x" };
-  first!.behaviour.failing = { eth_estimateGas: busy };
-  second!.behaviour.failing = { eth_estimateGas: busy };
+  first.behaviour.failing = { eth_estimateGas: busy };
+  second.behaviour.failing = { eth_estimateGas: busy };
   assert.equal((await prepareSend(request)).gasLimit, "120000");
-  second!.behaviour.failing = { eth_estimateGas: reverted };
+  second.behaviour.failing = { eth_estimateGas: reverted };
   await assert.rejects(prepareSend(request), {
     code: "estimate-reverted",
     message: "This transaction would fail on-chain: execution reverted: paused",
   });
-  second!.behaviour.failing = {};
+  second.behaviour.failing = {};
   const { gasLimit } = await prepareSend(request);
   assert.ok(BigInt(gasLimit) > 25_000n && BigInt(gasLimit) < 100_000n, gasLimit);
 });

@@ -1,4 +1,13 @@
-import { ETHER, ethereum, newFile, newPayee, openWallet, PASSWORD, until } from "./support.js";
+import {
+  endpointPair,
+  ETHER,
+  ethereum,
+  newFile,
+  newPayee,
+  openWallet,
+  PASSWORD,
+  until,
+} from "./support.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
@@ -12,10 +21,7 @@ import {
 import { POLL_INTERVAL_MS } from "../../../../app/main/ethereum/engine/session.js";
 import { loadWallet } from "../../../../app/main/ethereum/store.js";
 
-const [stuck, good] = ethereum.endpoints as [
-  (typeof ethereum.endpoints)[number],
-  (typeof ethereum.endpoints)[number],
-];
+const [stuck, good] = endpointPair;
 
 /** The endpoint that answers faster gets no more blocks. */
 async function stopFirstEndpoint(): Promise<void> {

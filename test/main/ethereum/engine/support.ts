@@ -14,6 +14,8 @@ export const PASSWORD = "correct horse";
 export const ETHER = 10n ** 18n;
 
 export const ethereum = await startEthereum({ endpoints: 2 });
+type Endpoint = (typeof ethereum.endpoints)[number];
+export const endpointPair = ethereum.endpoints as [Endpoint, Endpoint];
 export const { USDT, DAI } = ethereum.tokens;
 export const TOKENS: EthereumToken[] = [USDT, DAI];
 afterEach(() => {

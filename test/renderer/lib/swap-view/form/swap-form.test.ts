@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { afterEach, beforeEach, test } from "node:test";
+import { afterEach, beforeEach, test, type TestContext } from "node:test";
 import { exchanges } from "../../../../support/swap-exchanges.js";
 import type { SwapFormFigures } from "../../../../../app/renderer/lib/swap-view/form/figures.js";
 import type { InnerSwaps } from "../../../../../app/renderer/lib/swap-view/form/inner-swaps.js";
@@ -29,6 +29,17 @@ const rows = ({ quotes }: SwapFormFigures) =>
   quotes.rows
     .map(({ provider, amount, isSelected }) => `${isSelected ? "*" : ""}${provider} ${amount}`)
     .join(", ");
+
+/** A form that could start a swap of 0.1 BTC. */
+async function openWithQuotes(t: TestContext) {
+  let now = 0;
+  t.mock.method(performance, "now", () => now);
+  const form = openForm();
+  form.actions.typePayout({ address: ZANO_ADDRESS });
+  form.actions.typeAmount("send", "0.1");
+  await form.until(hasQuotes);
+  return { form, letQuotesAge: () => void (now += 60_001) };
+}
 
 beforeEach(() => {
   asked.length = 0;
@@ -183,18 +194,13 @@ test(
   "a quote that has aged is asked for again, and starts no swap that pays less",
   TIMEOUT,
   async (t) => {
-    let now = 0;
-    t.mock.method(performance, "now", () => now);
-    const form = openForm();
-    form.actions.typePayout({ address: ZANO_ADDRESS });
-    form.actions.typeAmount("send", "0.1");
-    await form.until(hasQuotes);
+    const { form, letQuotesAge } = await openWithQuotes(t);
     const quote = (amountTo: number) => {
       const row = { provider: "exolix", ok: true, amountFrom: 0.1, amountTo, rateType: "fixed" };
       exchanges.behaviour.answers[EXCHANGES] = { status: 200, json: { quotes: [row] } };
     };
     const press = async () => {
-      now += 60_001;
+      letQuotesAge();
       form.actions.start();
       assert.equal(form.getFigures().isHeld, true);
       return form.until(({ isHeld }) => !isHeld);
@@ -227,15 +233,10 @@ test(
   "a quote that has aged is renewed without waiting for a silent service",
   TIMEOUT,
   async (t) => {
-    let now = 0;
-    t.mock.method(performance, "now", () => now);
-    const form = openForm();
-    form.actions.typePayout({ address: ZANO_ADDRESS });
-    form.actions.typeAmount("send", "0.1");
-    await form.until(hasQuotes);
+    const { form, letQuotesAge } = await openWithQuotes(t);
     form.actions.selectQuote("dazodadorozur");
 
-    now += 60_001;
+    letQuotesAge();
     hold(EXCHANGES);
     form.actions.start();
     await form.until(({ isHeld }) => !isHeld);
