@@ -18,6 +18,8 @@ import { createOrderCard } from "./order/order-card.js";
 import { OrderView, ResultView } from "./order/order-view.js";
 import type { SwapPage } from "./page.js";
 
+const REPAINT_INTERVAL_MS = 60_000;
+
 const log = createLogger("swap");
 
 export interface StartedSwapView {
@@ -88,6 +90,7 @@ export function startSwapView(
         walletFile={page.wallet.getFile()}
         entries={store.history.list()}
         hasInnerSwaps={page.inner !== undefined}
+        hasFailed={page.payer.hasFailed}
         onOpen={(orderId) => void openOrder(orderId)}
       />
     );
@@ -137,6 +140,8 @@ export function startSwapView(
     paint();
   }
 
+  // The time to pay an order in the history runs out without any news of it.
+  setInterval(paint, REPAINT_INTERVAL_MS);
   const started = start();
   return {
     async fill(swap) {

@@ -89,6 +89,7 @@ function describePhase(order: SwapOrder, phase: string): StatusText {
       if (isPaid) {
         return wait(`Deposit sent. Waiting for confirmations${count > 0 ? ` (${count})` : ""}`);
       }
+      if (order.depositSeenAt) return wait("Deposit seen. Waiting for confirmations");
       if (isPayTimeOver(order)) return wait("Looking for a deposit that was sent in time");
       break;
     case "confirming":

@@ -38,10 +38,20 @@ export function showOrder(address: string, qrText = address): void {
   render(<OrderView figures={figures} actions={actions} />, document.body);
 }
 
-export function showHistory(entries: SwapHistoryEntry[], walletFile = ""): void {
-  const open = (orderId: string) => void openedOrders.push(orderId);
+/** The network has turned down the transaction `failedTxId`. */
+export function showHistory(
+  entries: SwapHistoryEntry[],
+  walletFile = "",
+  failedTxId?: string,
+): void {
   const history = (
-    <SwapHistory walletFile={walletFile} entries={entries} hasInnerSwaps={false} onOpen={open} />
+    <SwapHistory
+      walletFile={walletFile}
+      entries={entries}
+      hasInnerSwaps={false}
+      hasFailed={(txId) => txId === failedTxId}
+      onOpen={(orderId) => void openedOrders.push(orderId)}
+    />
   );
   render(history, document.body);
 }

@@ -25,6 +25,7 @@ test("the line goes by the provider's word and by what this wallet has paid", ()
     ],
     [{ ...paid, status: "confirming" }, "Confirming on chain…", SHORT],
     [{ direction: "in", payTxId: HASH }, "Waiting for deposit…"],
+    [{ direction: "in", depositSeenAt: 5 }, "Deposit seen. Waiting for confirmations…"],
     [{ direction: "through", status: "sending" }, "Sending to your destination…"],
     [{ direction: "in", status: "sending" }, "Sending to your wallet…"],
     [{ status: "partly-paid" }, "Waiting for deposit…"],

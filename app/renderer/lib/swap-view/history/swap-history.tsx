@@ -5,6 +5,7 @@ import { createLogger } from "../../logger.js";
 import { currentChain } from "../../page/current-chain.js";
 import type { SwapHistoryEntry } from "../../swap/history-entry.js";
 import { Icon } from "../../ui/icon.js";
+import type { DepositPayer } from "../page.js";
 import { describeEntry, SwapRow, type SwapRowFigures } from "./swap-row.js";
 
 export interface SwapHistoryProps {
@@ -14,6 +15,7 @@ export interface SwapHistoryProps {
   entries: readonly SwapHistoryEntry[];
   /** The page has swaps within its own network, too. */
   hasInnerSwaps: boolean;
+  hasFailed?: DepositPayer["hasFailed"];
   /** Puts an order that is still open back on the card. */
   onOpen: (orderId: string) => void;
 }
@@ -23,12 +25,13 @@ const COLLAPSED_ROWS = 10;
 const log = createLogger("swap");
 
 /** The swaps that were made on this page, with any of its network's wallets. */
-export function SwapHistory({ walletFile, entries, hasInnerSwaps, onOpen }: SwapHistoryProps) {
+export function SwapHistory(props: SwapHistoryProps) {
+  const { walletFile, entries, hasInnerSwaps, hasFailed, onOpen } = props;
   const [isExpanded, setExpanded] = useState(false);
   const [openId, setOpenId] = useState("");
   const rows = entries
     .slice(0, isExpanded ? undefined : COLLAPSED_ROWS)
-    .flatMap((entry) => describeSafely(entry, walletFile));
+    .flatMap((entry) => describeSafely(entry, walletFile, hasFailed));
   return (
     <>
       <header class="cardHeader">
@@ -71,11 +74,11 @@ export function SwapHistory({ walletFile, entries, hasInnerSwaps, onOpen }: Swap
 }
 
 /** One entry that can't be shown takes no other with it. */
-function describeSafely(entry: SwapHistoryEntry, walletFile: string): SwapRowFigures[] {
+function describeSafely(...given: Parameters<typeof describeEntry>): SwapRowFigures[] {
   try {
-    return [describeEntry(entry, walletFile)];
+    return [describeEntry(...given)];
   } catch (error) {
-    log.warn(`swap history row skipped: ${entry.id}`, error);
+    log.warn(`swap history row skipped: ${given[0].id}`, error);
     return [];
   }
 }

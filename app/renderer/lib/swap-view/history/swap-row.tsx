@@ -4,10 +4,14 @@ import { dayTimeText } from "../../amounts/time-text.js";
 import { Detail } from "../../history/tx-details.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../swap/history-entry.js";
 import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swap/history-links.js";
-import { findOtherWallet } from "../../swap/order/payability.js";
+import { recordedDeposit } from "../../swap/order/deposit.js";
+import type { SwapOrder } from "../../swap/order/order.js";
+import { findOtherWallet, isPayTimeOver } from "../../swap/order/payability.js";
+import { depositPaymentState, usablePayTxId } from "../../swap/order/payment-state.js";
 import { providerName } from "../../swap/provider-names.js";
 import { mapProviderStatus } from "../../swap/provider-status.js";
 import { Icon } from "../../ui/icon.js";
+import type { DepositPayer } from "../page.js";
 
 export interface SwapRowFigures {
   id: string;
@@ -31,6 +35,8 @@ interface SwapRowProps {
 }
 
 const DOTS = { warning: "warn is-static", bad: "bad" };
+const NOT_CONFIRMED = "Not confirmed";
+const DEPOSIT_FAILED = "Deposit failed";
 const STATUS_LABELS = new Map([
   ["success", "Complete"],
   ["failed", "Failed"],
@@ -40,14 +46,23 @@ const STATUS_LABELS = new Map([
   ["confirming", "Confirming"],
   ["exchanging", "Exchanging"],
   ["sending", "Sending"],
-  [UNKNOWN_STATUS, "Not confirmed"],
+  [UNKNOWN_STATUS, NOT_CONFIRMED],
 ]);
 
 /** Whoever has another wallet open than the one at `openFile` is told which wallet a swap is of. */
-export function describeEntry(entry: SwapHistoryEntry, openFile: string): SwapRowFigures {
+export function describeEntry(
+  entry: SwapHistoryEntry,
+  openFile: string,
+  hasFailed: DepositPayer["hasFailed"],
+): SwapRowFigures {
   const { id, orderId, fromText, toText, status, ts, provider, envelope } = entry;
   const { terminal, ok } = mapProviderStatus(status);
   const otherWallet = openFile && findOtherWallet(entry, openFile);
+  const label =
+    status === "waiting" && envelope
+      ? describeWaiting(envelope, hasFailed)
+      : (STATUS_LABELS.get(status) ?? "In progress");
+  const doubt = orderId ? "the deposit may have been sent" : "may have gone through";
   const sides = [fromText, toText].map((text) => prettySwapAmountText(text) || "—");
   return {
     id,
@@ -57,14 +72,27 @@ export function describeEntry(entry: SwapHistoryEntry, openFile: string): SwapRo
       dayTimeText(ts || Date.now()),
       providerName(provider),
       ...(otherWallet ? [`wallet "${otherWallet}"`] : []),
-      ...(status === UNKNOWN_STATUS ? ["may have gone through"] : []),
+      ...(label === NOT_CONFIRMED ? [doubt] : []),
     ].join(" · "),
-    status: STATUS_LABELS.get(status) ?? "In progress",
-    tone: !terminal ? "warning" : ok ? undefined : "bad",
+    status: label,
+    tone: !ok || label === DEPOSIT_FAILED ? "bad" : terminal ? undefined : "warning",
     // What this wallet alone gave up is asked about once more.
     isUnderWay: orderId !== "" && (!terminal || envelope?.expiredLocally !== undefined),
     links: swapHistoryLinks(entry),
   };
+}
+
+/** A provider also waits for a deposit that is on its way, or that must not be paid any more. */
+function describeWaiting(order: SwapOrder, hasFailed: DepositPayer["hasFailed"]): string {
+  if (order.depositSeenAt) return "Deposit seen";
+  if (hasFailed?.(usablePayTxId(order))) return DEPOSIT_FAILED;
+  const payment = depositPaymentState(order);
+  // The wallet that signs a bridge deposit names an error also where it can't tell what became of it.
+  if (payment === "unknown" || order.signError) return NOT_CONFIRMED;
+  if (payment === "sent") return "Deposit sent";
+  if (isPayTimeOver(order)) return "Too late to pay";
+  const { address, sealed } = recordedDeposit(order);
+  return order.depositConflict || (address && !sealed) ? "Don't pay" : "Waiting";
 }
 
 export function SwapRow({ row, isOpen, onToggle, onOpenOrder }: SwapRowProps) {

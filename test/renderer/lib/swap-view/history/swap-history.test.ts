@@ -5,7 +5,9 @@ import {
   UNKNOWN_STATUS,
   type SwapHistoryEntry,
 } from "../../../../../app/renderer/lib/swap/history-entry.js";
+import type { SwapOrder } from "../../../../../app/renderer/lib/swap/order/order.js";
 import { loadModule, openPage } from "../../../../support/renderer.js";
+import { sampleOrder } from "../../swap/sample-order.js";
 import type * as orderPage from "../order-page.js";
 
 declare const orders: typeof orderPage;
@@ -107,6 +109,50 @@ test("a swap of another wallet than the open one names it, and one without an an
     ['wallet "holidays"', "Not confirmed"],
     ["", "Complete"],
   ]);
+});
+
+test("an order that its provider waits for says whether it was paid, and whether it still may be", async () => {
+  const startedAt = Date.now();
+  const deposit = sampleOrder().deposit!;
+  const failedTxId = "cd".repeat(32);
+  const ended = { ...deposit, expiresAt: startedAt - 1 };
+  const unknown = { state: "unknown", at: 0 } as const;
+  const doubt = "Not confirmed: the deposit may have been sent";
+  const bridge = { route: "bridge", txId: "dep:1", deposit: undefined, envelope: {} };
+  const cases: [changes: Partial<SwapOrder>, told: string][] = [
+    [{}, "Waiting"],
+    [{ direction: "in" }, "Waiting"],
+    [{ deposit: ended }, "Too late to pay"],
+    [{ direction: "in", deposit: ended }, "Too late to pay"],
+    [{ direction: "in", deposit: ended, depositSeenAt: 5 }, "Deposit seen"],
+    [{ depositConflict: { at: 0, fields: [] } }, "Don't pay"],
+    [{ deposit: undefined }, "Don't pay"],
+    [{ payTxId: HASH, deposit: ended }, "Deposit sent"],
+    [{ payTxId: failedTxId }, "Deposit failed"],
+    [{ payment: unknown, deposit: ended }, doubt],
+    [bridge, "Waiting"],
+    [{ ...bridge, payTxId: HASH }, "Deposit sent"],
+    [{ ...bridge, payTxId: HASH, signError: "Its result is not known yet." }, doubt],
+  ];
+  const entries = cases.map(([changes], at) =>
+    makeEntry(String(at), {
+      status: "waiting",
+      envelope: sampleOrder({ startedAt, ...changes }),
+    }),
+  );
+  const { page } = await openHistory([]);
+  await page.evaluate((...given) => orders.showHistory(...given), entries, "", failedTxId);
+  await page.click("#btnSwapHistoryToggle");
+  const told = await page.$$eval("#swapHistoryList > li", (rows) =>
+    rows.map((row) => {
+      const doubt = /the deposit may.*/.exec(row.querySelector(".rowExplanation")!.textContent);
+      return [row.querySelector(".chip")!.textContent, ...(doubt ?? [])].join(": ");
+    }),
+  );
+  assert.deepEqual(
+    told,
+    cases.map(([, expected]) => expected),
+  );
 });
 
 test("only secure links are there, and they open in the user's browser", async () => {
