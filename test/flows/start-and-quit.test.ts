@@ -13,11 +13,11 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import { ZANO_EXPLORER_URL } from "../../app/bridge/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 import { type Application, startApplication } from "../support/application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 
 const MAIN = "app/main/main.js";
 
@@ -113,7 +113,7 @@ test("a launch during the shutdown starts the application again after it", async
   assert.equal(await app.quit(), 0);
 
   const startedAgain = path.join(app.userDataFolder, "started-again");
-  for (let i = 0; i < 1000 && !existsSync(startedAgain); i++) await delay(20);
+  await until("the second start has ended", () => existsSync(startedAgain));
   assert.deepEqual(
     readCrashLog(app).map(({ source, meta }) => [source, meta.outcome]),
     [
@@ -182,8 +182,7 @@ test("a start gets over what a power failure left of the browser", { skip }, asy
   const dumps = path.join(app.userDataFolder, "Browser/Crash Dumps/pending");
   const countDumps = () =>
     existsSync(dumps) ? readdirSync(dumps).filter((name) => name.endsWith(".dmp")).length : 0;
-  for (let i = 0; i < 500 && !countDumps(); i++) await delay(20);
-  assert.notEqual(countDumps(), 0);
+  await until("the browser has written a dump", () => countDumps() > 0);
   const files = readdirSync(home, { recursive: true, encoding: "utf8" });
   assert.deepEqual(
     files.filter((name) => /crash|\.dmp$/i.test(name)),

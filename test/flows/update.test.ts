@@ -10,7 +10,6 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import path from "node:path";
 import { test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Answer, RequestChannel } from "../../app/bridge/channels.js";
 import type { UpdaterStatus } from "../../app/bridge/records/application.js";
 import {
@@ -21,6 +20,7 @@ import {
 } from "../../app/main/updater/release.js";
 import { createFolders } from "../../app/shell/folders.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 
 const OLD = "1.0.0";
 const NEW = "1.0.1";
@@ -59,16 +59,6 @@ interface Started {
 const { packageApplication } = (await import(
   new URL("../../scripts/package.mjs", import.meta.url).href
 )) as { packageApplication: (options: object) => Promise<string> };
-
-/** A busy machine takes its time to unpack a whole application. */
-const WAIT_LIMIT_MS = 120_000;
-
-/** Waits for something that the application tells nobody about. */
-async function until(what: string, isSo: () => boolean | Promise<boolean>): Promise<void> {
-  for (const deadline = Date.now() + WAIT_LIMIT_MS; !(await isSo()); await delay(50)) {
-    assert.ok(Date.now() < deadline, `Waited in vain: ${what}`);
-  }
-}
 
 async function ask<C extends RequestChannel>({ port }: Started, channel: C): Promise<Answer<C>> {
   const response = await fetch(`http://127.0.0.1:${port}/${channel}`);

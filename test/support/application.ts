@@ -7,11 +7,9 @@ import path from "node:path";
 import type { TestContext } from "node:test";
 import { setTimeout as delay } from "node:timers/promises";
 import { type Browser, connect, type Page, TargetType } from "puppeteer-core";
+import { WAIT_LIMIT_MS } from "./until.js";
 
-const START_LIMIT_MS = 30_000;
 const END_LIMIT_MS = 15_000;
-/** For a busy machine; on others nothing comes near it. */
-const WAIT_LIMIT_MS = 60_000;
 const REMOVAL_TRIES = 300;
 const REACH_STAND_INS = new URL("../../peers/reach-stand-ins.mjs", import.meta.url).href;
 
@@ -46,7 +44,7 @@ export interface Application {
 
 /** Waits until `read` answers something, while the process lives. */
 async function waitFor<T>(child: ChildProcess, read: () => T | undefined): Promise<T> {
-  const deadline = Date.now() + START_LIMIT_MS;
+  const deadline = Date.now() + WAIT_LIMIT_MS;
   while (child.exitCode === null && Date.now() < deadline) {
     const value = read();
     if (value !== undefined) return value;
@@ -143,6 +141,7 @@ export async function startApplication(
     // The window opens on an empty page in the profile.
     const target = await browser.waitForTarget(
       (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
+      { timeout: WAIT_LIMIT_MS },
     );
     const page = (await target.page())!;
     page.setDefaultTimeout(WAIT_LIMIT_MS);

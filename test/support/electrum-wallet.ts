@@ -9,9 +9,9 @@ import { promisify } from "node:util";
 import type { ServerAddress } from "../../app/bridge/records/configuration.js";
 import type { Purpose } from "../../app/main/bitcoin/model.js";
 import { freePort } from "./free-port.js";
+import { WAIT_LIMIT_MS } from "./until.js";
 
 const PROGRAM = "/usr/bin/electrum";
-const START_TIMEOUT_MS = 30_000;
 const SCRIPT_TYPES: Record<Purpose, string> = { 84: "p2wpkh", 49: "p2wpkh-p2sh", 44: "standard" };
 /** Electrum takes such a phrase only in its own window, so its code is asked for the account's key. */
 const ACCOUNT_KEY = `
@@ -109,7 +109,7 @@ async function startDaemon({ host, port }: ServerAddress) {
 }
 
 async function untilAnswering(request: Request): Promise<void> {
-  for (const deadline = Date.now() + START_TIMEOUT_MS; ; await wait(50)) {
+  for (const deadline = Date.now() + WAIT_LIMIT_MS; ; await wait(50)) {
     try {
       return void (await request("version"));
     } catch (error) {
