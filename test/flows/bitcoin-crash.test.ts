@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { lastFirst } from "../support/last-first.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -36,7 +36,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   await first.page.click("#btnWalletSend");
   electrum.behaviour.broadcast = { takes: true, then: "silence" };
   await pay(first.page, friend!.address, "0.0005");
-  while (electrum.mempool().length === 0) await delay(5);
+  await until("the server has the payment", () => electrum.mempool().length > 0);
   await first.crash();
   const { txid, feeSat } = electrum.mempool()[0]!;
 

@@ -1,9 +1,9 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitUntilSent } from "../support/send-form.js";
+import { until } from "../support/until.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -11,10 +11,7 @@ const PASSWORD = "correct horse";
 async function send(page: Page, address: string, amount: string): Promise<void> {
   await page.click("#btnWalletSend");
   await pay(page, address, amount);
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.keyboard.press("Escape");
-  await page.waitForSelector("#saveRecipientDialog[open]");
-  await page.keyboard.press("Escape");
+  await waitUntilSent(page);
   await page.click("#navAccount");
 }
 
@@ -39,13 +36,13 @@ test("a payment that the network forgot is sent again by itself, or given up by 
   await waitForText(page, "#historyList", "In mempool");
   const [lost] = network.mempool();
   network.drop(lost!.txid);
-  while (network.mempool().length === 0) await delay(5);
+  await until("the payment is sent again", () => network.mempool().length > 0);
 
   network.behaviour.broadcast = { takes: false, then: { refuse: "mempool min fee not met" } };
   network.drop(lost!.txid);
   await waitForText(page, "#historyList", "Not accepted by the network");
   await page.locator("#historyList .rowNotice button").click();
-  await page.click('#giveUpConfirmDialog [value="give-up"]');
+  await page.locator('#giveUpConfirmDialog [value="give-up"]').click();
   await waitForText(page, "#historyList", "Payment given up");
   await page.locator("#historyList .rowNotice button").click();
   await page.waitForFunction(() => !document.querySelector("#historyList .rowNotice"));

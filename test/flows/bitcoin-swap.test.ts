@@ -1,7 +1,6 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
@@ -9,6 +8,7 @@ import { formatAddress } from "../../peers/zano-address.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
 import { lastFirst } from "../support/last-first.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -66,7 +66,7 @@ test("a swap whose deposit went out as the application died is found again, and 
   await preparePayment(page);
   electrum.behaviour.broadcast = { takes: true, then: "silence" };
   await page.keyboard.press("Enter");
-  while (electrum.mempool().length === 0) await delay(5);
+  await until("the server has the payment", () => electrum.mempool().length > 0);
   await crash();
   delete electrum.behaviour.broadcast;
   const [order] = exchanges.orders.values();

@@ -1,7 +1,6 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { STABLECOIN_SITE_URL } from "../../app/bridge/build-settings.js";
 import { addBridge } from "../../peers/ethereum/bridge.js";
@@ -10,6 +9,7 @@ import { startStablecoinBridge } from "../../peers/stablecoin-bridge/index.js";
 import { formatAddress } from "../../peers/zano-address.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 import {
   startZanoApplication,
   unlock,
@@ -101,7 +101,7 @@ async function dieWhileDepositing(t: TestContext) {
   // Only what is on the disk is in the history.
   await waitForText(page, "#swapHistoryList", "200 USDC → 199.6 qUSD");
   const countSent = () => ethereum.rpc("eth_getTransactionCount", wallet.address, "pending");
-  while (Number(await countSent()) < 2) await delay(5);
+  await until("the deposit is sent", async () => Number(await countSent()) === 2);
   await crash();
   for (const { behaviour } of endpoints) delete behaviour.broadcast;
   return { ...standIns, start };

@@ -1,5 +1,4 @@
 // Thirty wallets on four networks, and the ways to each of them.
-import assert from "node:assert/strict";
 import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
@@ -33,8 +32,13 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
       files.find((file) => path.parse(file).name === name)!,
     );
 
-  await page.waitForSelector(".launcherNetworks");
-  assert.equal((await page.$$("#welcomeWalletList li")).length, 30);
+  const listed = (count: number) =>
+    page.waitForFunction(
+      (wanted) => document.querySelectorAll("#welcomeWalletList li").length === wanted,
+      {},
+      count,
+    );
+  await listed(30);
   rmSync(fileOf("ethereum 1"));
   await page.locator("#welcomeWalletList ::-p-text(ethereum 1)").click();
   await waitForText(page, "#walletGoneDialog", "“ethereum 1” is no longer at");
@@ -46,9 +50,7 @@ test("one wallet among thirty opens by one click, and one that is gone says so",
   await page.locator(".walletMenu ::-p-text(zano 7)").click();
   await waitForText(page, "#walletGoneDialog", "“zano 7” is no longer at");
   await page.keyboard.press("Enter");
-  await page.waitForFunction(
-    () => document.querySelectorAll("#welcomeWalletList li").length === 28,
-  );
+  await listed(28);
 
   await pickWallet(page, fileOf("ethereum 2"));
   await page.waitForSelector("html[data-chain=ethereum] #unlockOverlay:not(.hidden)");

@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
 import { lastFirst } from "../support/last-first.js";
 import { pay } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -36,7 +36,7 @@ test("a payment whose reply got lost before a crash is found again, and not repe
   const [{ behaviour, received }] = ethereum.endpoints as [(typeof ethereum.endpoints)[0]];
   behaviour.broadcast = { takes: true, then: "hangs" };
   await pay(first.page, SHOP, "0.25");
-  while (received.length === 0) await delay(5);
+  await until("an endpoint has the payment", () => received.length > 0);
   await first.crash();
   behaviour.broadcast = undefined;
 

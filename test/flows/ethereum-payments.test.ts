@@ -1,12 +1,11 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
-import type { Page } from "puppeteer-core";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 import { unlock, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -32,13 +31,6 @@ async function openWallet(t: TestContext, config: object = {}) {
   await waitForText(page, "#sidebarAccountCard", "3 ETH");
   await page.click("#btnOpenSend");
   return { page, ethereum, wallet };
-}
-
-async function waitUntilSent(page: Page): Promise<void> {
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.keyboard.press("Escape");
-  await page.waitForSelector("#saveRecipientDialog[open]");
-  await page.keyboard.press("Escape");
 }
 
 test("ether and a token go out with a password, and settle", async (t) => {
@@ -80,8 +72,8 @@ test("three payments in a row arrive, though the network forgot the first one", 
 
   await page.click("#navLock");
   await unlock(page, PASSWORD);
-  while (Number(await ethereum.rpc("eth_getTransactionCount", wallet.address, "pending")) < 3)
-    await delay(50);
+  const countSent = () => ethereum.rpc("eth_getTransactionCount", wallet.address, "pending");
+  await until("the first payment is sent again", async () => Number(await countSent()) === 3);
   await ethereum.mine();
   assert.equal(await ethereum.balanceOf(SHOP), (6n * ETHER) / 10n);
   await page.locator("#btnRefresh").click();

@@ -1,7 +1,6 @@
 // Monero's real wallet program on a private chain, which the tests share: each goes on where the last one ended.
 import assert from "node:assert/strict";
 import { after, before, beforeEach, test } from "node:test";
-import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import {
   moneroIsMissing,
@@ -11,16 +10,15 @@ import {
 } from "../../peers/monero/index.js";
 import { WALLETS } from "../../peers/monero/ready-chain.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
-import { pay } from "../support/send-form.js";
+import { pay, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
+import { until } from "../support/until.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 import { openWalletForm } from "../support/wallet-chooser.js";
 
 const PASSWORD = "correct horse";
 const BLOCKS = "/getblocks.bin";
 const PAYMENT = "/sendrawtransaction";
-/** For a busy machine. */
-const WAIT_LIMIT_MS = 60_000;
 
 let monero: MoneroNetwork;
 
@@ -34,11 +32,6 @@ beforeEach(async () => {
     delete monero.endpoint.behaviour[trouble];
   await monero.endpoint.reopen();
 });
-
-async function until(isSo: () => boolean): Promise<void> {
-  for (const deadline = Date.now() + WAIT_LIMIT_MS; !isSo(); await delay(5))
-    assert.ok(Date.now() < deadline, "The application never asked the node for it");
-}
 
 async function fill(page: Page, fields: Record<string, string>): Promise<void> {
   for (const [id, text] of Object.entries(fields)) await page.locator(`#${id}`).fill(text);
@@ -54,14 +47,6 @@ async function restore(page: Page, name: "alice" | "bob"): Promise<void> {
   });
   await page.click("#btnRestoreConfirm");
   await page.waitForSelector("#accountView:not(.hidden)");
-}
-
-async function waitUntilSent(page: Page): Promise<void> {
-  await waitForText(page, "#sendStatusTitle", "Transaction sent");
-  await page.keyboard.press("Escape");
-  await page.waitForSelector("#saveRecipientDialog[open]");
-  await page.keyboard.press("Escape");
-  await page.waitForSelector("#saveRecipientDialog:not([open])");
 }
 
 test(
@@ -137,7 +122,7 @@ test(
     behaviour.payments = { takes: true, then: "resets" };
     await page.click("#btnOpenSend");
     await pay(page, WALLETS.bob.address, "2.5");
-    await until(() => requests[PAYMENT]! > before);
+    await until("the node has the payment", () => requests[PAYMENT]! > before);
     behaviour.payments = undefined;
     await waitUntilSent(page);
     await page.click("#navWallet");
@@ -160,7 +145,7 @@ test(
     const first = await startMoneroApplication(t, { monero, dataFolder });
     await first.page.locator("#btnWelcomeRestore").click();
     await restore(first.page, "alice");
-    await until(() => countReplies() >= before + 5);
+    await until("some blocks were read", () => countReplies() >= before + 5);
     behaviour.failing = { [BLOCKS]: "hangs" };
     assert.equal(await first.quit(), 0);
 

@@ -1,4 +1,3 @@
-import assert from "node:assert/strict";
 import { test } from "node:test";
 import {
   PASSWORD,
@@ -17,13 +16,14 @@ test("an alias whose registration nobody confirmed is the wallet's as soon as th
   await page.locator("#btnRegisterAlias").click();
   await page.type("#aliasRegInput", "Marta-1");
   await waitForText(page, "#aliasRegStatus", "@marta-1 is available");
-  await page.click("#btnAliasRegContinue");
+  await page.locator("#btnAliasRegContinue").click();
   network.misbehave(wallet.address, { cutTransfer: "paid" });
-  await page.click("#btnAliasRegSubmit");
-  await page.type("#pwdConfirmInput", `${PASSWORD}\n`);
+  await page.locator("#btnAliasRegSubmit").click();
+  await page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await page.keyboard.press("Enter");
   await waitForText(page, "#aliasRegisterDialog", "Registration not confirmed");
   await page.keyboard.press("Enter");
-  await page.click("#btnRegisterAlias");
+  await page.locator("#btnRegisterAlias").click();
   await waitForText(page, "#aliasRegisterDialog", "An earlier registration of @marta-1");
   await page.keyboard.press("Escape");
 
@@ -34,5 +34,5 @@ test("an alias whose registration nobody confirmed is the wallet's as soon as th
   await waitForText(page, "#history .row", "Alias registration");
   await page.click("#navSettings");
   await waitForText(page, "#settingsAliasRow", "Share @marta-1 with friends");
-  assert.equal(await page.$eval("#sidebarWalletName", (name) => name.textContent), "@marta-1");
+  await waitForText(page, "#sidebarWalletName", "@marta-1");
 });

@@ -28,7 +28,7 @@ test("a wallet tells its address long before it has caught up with the network",
   // The program answers for two seconds before its scan, and not again until that has ended.
   const { page, network, wallet } = await startZanoApplication(t, { speed: 1 });
   network.mine(5000);
-  network.misbehave(wallet.address, { scanMs: 120_000 });
+  network.misbehave(wallet.address, { scanMs: 10 * 60_000 });
   await unlock(page);
   await unlocked(page);
   await page.locator("#btnWalletReceive").click();
@@ -64,5 +64,5 @@ test("a locked page tells when its node dies and when it comes back", async (t) 
   await waitForText(page, "#sidebarSyncDetail", "Node ready");
   await page.click("#btnUnlock");
   await waitForText(page, ".balanceCard", "ZANO40");
-  assert.equal(await page.$eval("#unlockOverlay", (prompt) => prompt.checkVisibility()), false);
+  await unlocked(page);
 });

@@ -73,6 +73,7 @@ test("a wallet from its first word to its return from the seed", async (t) => {
   assert.match(JSON.stringify(payment), /authorization_required/);
 
   await page.click("#navLock");
+  await prompt(page);
   await page.click("#btnUnlockCancel");
   await view(page, "welcome");
   await openWalletForm(page, "restore");

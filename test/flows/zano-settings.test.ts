@@ -89,8 +89,9 @@ test("settings change the running wallet", async (t) => {
   await page.click("#walletSettingsTab");
   network.misbehave(wallet.address, { scanMs: 2000 });
   await page.click("#btnSettingsRescanWallet");
-  await page.click("#btnConfirmRescan");
-  await page.type("#pwdConfirmInput", `${PASSWORD}\n`);
+  await page.locator("#btnConfirmRescan").click();
+  await page.locator("#pwdConfirmInput").fill(PASSWORD);
+  await page.keyboard.press("Enter");
   await waitForText(page, "#rescanProgressText", "Scanning — ");
   network.misbehave(wallet.address);
   await page.waitForSelector("#btnRescanCancel:enabled");

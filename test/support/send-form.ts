@@ -1,4 +1,5 @@
 import type { Page } from "puppeteer-core";
+import { waitForText } from "./zano-application.js";
 
 /** Fills the open Send form and confirms what it comes to. */
 export async function pay(page: Page, address: string, amount: string): Promise<void> {
@@ -7,4 +8,13 @@ export async function pay(page: Page, address: string, amount: string): Promise<
   await page.click("#btnSend");
   await page.waitForSelector("#sendConfirmDialog[open]");
   await page.click("#btnConfirmSend");
+}
+
+/** Leaves the recipient out of the contacts. */
+export async function waitUntilSent(page: Page): Promise<void> {
+  await waitForText(page, "#sendStatusTitle", "Transaction sent");
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("#saveRecipientDialog[open]");
+  await page.keyboard.press("Escape");
+  await page.waitForSelector("#saveRecipientDialog:not([open])");
 }
