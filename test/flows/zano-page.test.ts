@@ -25,8 +25,9 @@ test("an unlocked wallet shows its balances, and gets its program back when that
 });
 
 test("a wallet tells its address long before it has caught up with the network", async (t) => {
-  // The program answers for two seconds before its scan, and not again until that has ended.
-  const { page, network, wallet } = await startZanoApplication(t, { speed: 1 });
+  // The program answers for two seconds before its scan, and not again until that has ended. At this speed they are
+  // ten, since a busy machine needs more than two to ask.
+  const { page, network, wallet } = await startZanoApplication(t, { speed: 0.2 });
   network.mine(5000);
   network.misbehave(wallet.address, { scanMs: 10 * 60_000 });
   await unlock(page);
