@@ -4,8 +4,6 @@ import type { KeptKey } from "../../../bridge/kept-items.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
-/** In UTF-16 units, as a text field counts. */
-
 const ID_BYTES = 8;
 
 /** What the user gives for a contact. */

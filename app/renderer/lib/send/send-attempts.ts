@@ -27,6 +27,8 @@ export interface NotedSend extends SendAttempt {
   notedAt: number;
   /** The transaction, once it was found in the history. It still waits for a block. */
   txId?: string;
+  /** The user has been warned of it and has paid again. It is only still looked for in the history. */
+  isRepeated?: boolean;
 }
 
 type StoredSend = Omit<NotedSend, keyof Recipient>;
@@ -47,7 +49,7 @@ const unknownSends = createKeptRecord<StoredSend[]>("zuderud_eviduv_unknown_send
 
 /**
  * Lets `pay` make a payment that stays noted until it is known to have gone out or to have been refused.
- * One that has gone out ends the earlier notes too: the user has been warned of those, and went on.
+ * One that has gone out ends the warnings of the earlier ones too: the user has seen those, and went on.
  */
 export async function payNoted<Result>(
   attempt: SendAttempt,
@@ -60,7 +62,9 @@ export async function payNoted<Result>(
   }
   try {
     const result = await pay();
-    await change(attempt, () => []).catch(logLeftover);
+    await change(attempt, (sends) =>
+      withoutLatest(sends, attempt.amount).map((send) => ({ ...send, isRepeated: true })),
+    ).catch(logLeftover);
     return result;
   } catch (error) {
     if (!isSendOutcomeUnknown(error)) await forgetUnknownSend(attempt).catch(logLeftover);
@@ -111,11 +115,7 @@ export function findWaitingSends(payment: Recipient): string[] {
 
 /** For a payment that was refused, or found to have gone out. */
 export function forgetUnknownSend({ amount, ...payment }: SendAttempt): Promise<void> {
-  return change(payment, (sends) => {
-    // The latest: an earlier one of the same amount may still be found.
-    const index = sends.findLastIndex((send) => send.amount === amount && !send.txId);
-    return sends.filter((_, at) => at !== index);
-  });
+  return change(payment, (sends) => withoutLatest(sends, amount));
 }
 
 /** `recipient` is whom the user knows: a name, or else the address. */
@@ -145,7 +145,15 @@ export function paintRepeatSendWarning(text: string): void {
 
 function findSends(payment: Recipient, isWanted: (send: StoredSend) => boolean): string[] {
   const sends = unknownSends.read().get(keyOf(payment)) ?? [];
-  return sends.filter((send) => isRecent(send) && isWanted(send)).map(({ amount }) => amount);
+  return sends
+    .filter((send) => isRecent(send) && !send.isRepeated && isWanted(send))
+    .map(({ amount }) => amount);
+}
+
+/** An earlier one of the same amount may still be found. */
+function withoutLatest(sends: StoredSend[], amount: string): StoredSend[] {
+  const index = sends.findLastIndex((send) => send.amount === amount && !send.txId);
+  return sends.filter((_, at) => at !== index);
 }
 
 function change(payment: Recipient, edit: (sends: StoredSend[]) => StoredSend[]): Promise<void> {

@@ -9,8 +9,9 @@ import {
   type NotedSend,
 } from "../../lib/send/send-attempts.js";
 import { getTxNote, setTxNote } from "../notes/own-notes.js";
-import { state } from "../state.js";
+import { currentSession, onSessionChange, state } from "../state.js";
 import { SWAP_RECIPIENT } from "../swap/swap-attempt.js";
+import { readHistory } from "./recent-txs.js";
 import type { RecentTxs, Transfer } from "./transfer.js";
 import { buildHistoryTxModel } from "./tx-model.js";
 import { getSentRecipient, recordSentRecipient } from "./tx-recipients.js";
@@ -20,17 +21,23 @@ const CLOCK_TOLERANCE_MS = 10 * 60_000;
 
 const log = createLogger("wallet");
 
-/** Takes an answer about the open wallet. Never fails: the next answer gives another chance. */
-export async function settleLostPayments(answer: RecentTxs): Promise<void> {
-  // A payment under way is among the transfers before it has its answer.
-  if (state.sendInProgress) return;
-  const { transfers = [] } = answer;
-  const sends = listNotedSends(state.currentWalletFile).filter(
-    ({ recipient }) => recipient !== SWAP_RECIPIENT,
-  );
+/** The transfers that were looked through in this session, by hash. None is missing between the first and the last. */
+let seen = new Map<string, Transfer>();
+
+onSessionChange(() => (seen = new Map()));
+
+/** Takes the newest transfers of the open wallet. Never fails: the next answer gives another chance. */
+export async function settleLostPayments(newest: RecentTxs): Promise<void> {
+  if (!listLostPayments().length) return;
+  const isCurrent = currentSession();
   try {
-    for (const send of sends) {
-      const txId = send.txId ?? findPayment(send, sends, answer);
+    const transfers = await readBack(newest.transfers ?? []);
+    // A payment under way is among the transfers before it has its answer.
+    if (!isCurrent() || state.sendInProgress) return;
+    const sends = listLostPayments();
+    const found = sends.map((send) => send.txId ?? findPayment(send, sends, transfers));
+    for (const [index, txId] of found.entries()) {
+      const send = sends[index]!;
       if (!txId) continue;
       if (!send.txId) await attach(send, txId);
       const isInBlock = transfers.some(({ tx_hash, height }) => tx_hash === txId && height);
@@ -41,26 +48,56 @@ export async function settleLostPayments(answer: RecentTxs): Promise<void> {
   }
 }
 
-/** Certain only when a single transfer can be the payment, and no other lost payment can be that transfer. */
-function findPayment(send: NotedSend, sends: NotedSend[], answer: RecentTxs): string | undefined {
-  const isAlike = ({ assetId, amount, txId }: NotedSend) =>
-    !txId && assetId === send.assetId && amount === send.amount;
-  if (sends.filter(isAlike).length > 1) return undefined;
-  const candidates = (answer.transfers ?? []).filter((transfer) => {
-    if (!couldBe(send, transfer)) return false;
-    const { type, amountText, assetIds } = buildHistoryTxModel(transfer, answer);
-    return type === "sent" && amountText === send.amount && assetIds.includes(send.assetId);
-  });
-  return candidates.length === 1 ? candidates[0]!.tx_hash : undefined;
+/** A swap is looked for by what it brought. */
+const listLostPayments = () =>
+  listNotedSends(state.currentWalletFile).filter(({ recipient }) => recipient !== SWAP_RECIPIENT);
+
+/** Adds what came before the newest transfers, back to the oldest lost payment or to what was seen already. */
+async function readBack(newest: Transfer[]): Promise<Transfer[]> {
+  const oldest = Math.min(...listLostPayments().map(({ notedAt }) => notedAt));
+  const isOldEnough = ({ tx_hash = "", height, timestamp = 0 }: Transfer) =>
+    height && (seen.get(tx_hash)?.height || timestamp * 1000 < oldest - CLOCK_TOLERANCE_MS);
+  const read = [...newest];
+  if (!newest.some(isOldEnough)) {
+    for await (const transfers of readHistory({ withMined: false })) {
+      read.push(...transfers);
+      if (transfers.some(isOldEnough)) break;
+    }
+  }
+  for (const transfer of read) if (transfer.tx_hash) seen.set(transfer.tx_hash, transfer);
+  return [...seen.values()];
 }
 
-function couldBe({ recipient, notedAt }: NotedSend, transfer: Transfer): boolean {
+/**
+ * Certain only when no other transfer can be the payment, and no payment to another recipient can be the transfer.
+ * Equal payments to one recipient are told apart by their order.
+ */
+function findPayment(
+  send: NotedSend,
+  sends: NotedSend[],
+  transfers: Transfer[],
+): string | undefined {
+  const alike = sends.filter(
+    ({ assetId, amount, txId }) => !txId && assetId === send.assetId && amount === send.amount,
+  );
+  if (alike.some(({ recipient }) => recipient !== send.recipient)) return undefined;
+  const candidates = transfers
+    .filter((transfer) => alike.some((other) => couldBe(other, transfer)))
+    .sort((one, other) => other.timestamp! - one.timestamp!);
+  if (candidates.length > alike.length) return undefined;
+  const newestFirst = alike.toSorted((one, other) => other.notedAt - one.notedAt);
+  return candidates[newestFirst.indexOf(send)]?.tx_hash;
+}
+
+function couldBe(send: NotedSend, transfer: Transfer): boolean {
   const { tx_hash, timestamp = 0, is_failed, remote_addresses } = transfer;
   if (!tx_hash || is_failed || getSentRecipient(tx_hash)) return false;
-  if (timestamp * 1000 < notedAt - CLOCK_TOLERANCE_MS) return false;
+  if (timestamp * 1000 < send.notedAt - CLOCK_TOLERANCE_MS) return false;
   // Of an integrated address the program lists only the plain one.
-  const listed = STANDARD_ZANO_ADDRESS_RE.test(recipient) && remote_addresses?.[0];
-  return !listed || listed === recipient;
+  const listed = STANDARD_ZANO_ADDRESS_RE.test(send.recipient) && remote_addresses?.[0];
+  if (listed && listed !== send.recipient) return false;
+  const { type, amountText, assetIds } = buildHistoryTxModel(transfer, {});
+  return type === "sent" && amountText === send.amount && assetIds.includes(send.assetId);
 }
 
 async function attach(send: NotedSend, txId: string): Promise<void> {

@@ -1,7 +1,7 @@
 // Asks the wallet program for transfers, newest first.
 import { createLogger } from "../../lib/logger.js";
 import { HISTORY_PAGE_SIZE } from "../constants.js";
-import { state } from "../state.js";
+import { currentSession, state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";
 import type { RecentTxs, Transfer } from "./transfer.js";
 
@@ -47,6 +47,23 @@ export async function fetchRecentTxs(options: BatchOptions): Promise<RecentTxs> 
     log.warn(`${METHOD} unavailable on this binary — falling back to v2`);
     methodInUse = OLDER_METHOD;
     return fetchRecentTxs(options);
+  }
+}
+
+/**
+ * The open wallet's transfers in batches, from the newest to the oldest. Throws when the wallet program doesn't
+ * answer, and when the wallet is left meanwhile.
+ */
+export async function* readHistory({ withMined }: Pick<BatchOptions, "withMined">) {
+  const isCurrent = currentSession();
+  for (let offset = 0, total = Infinity; offset < total;) {
+    const answer = await fetchRecentTxs({ offset, count: SEARCH_BATCH_SIZE, withMined });
+    if (!isCurrent()) throw new Error("The wallet was left");
+    const { transfers = [], total_transfers } = answer;
+    if (!transfers.length) return;
+    yield transfers;
+    offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
+    total = total_transfers ?? total;
   }
 }
 

@@ -53,7 +53,10 @@ async function refreshFilteredHistory(page: number, isWanted: () => boolean): Pr
   }
 }
 
-/** Reads until the page is full, or to the oldest transfer, and shows meanwhile what has been found. */
+/**
+ * The wallet program can't search, so this reads until the page is full, or to the oldest transfer. It shows
+ * meanwhile what has been found.
+ */
 async function searchHistory(page: number, isWanted: () => boolean): Promise<void> {
   const start = page * HISTORY_PAGE_SIZE;
   const end = start + HISTORY_PAGE_SIZE;
@@ -142,7 +145,7 @@ async function refreshPlainHistory(page: number, isWanted: () => boolean): Promi
 async function readTransfers(options: BatchOptions): Promise<RecentTxs> {
   const isCurrent = currentSession();
   const answer = await fetchRecentTxs(options);
-  if (isCurrent()) await settleLostPayments(answer);
+  if (isCurrent() && options.offset === 0) await settleLostPayments(answer);
   if (isCurrent()) await listNamedAssets(answer);
   return answer;
 }

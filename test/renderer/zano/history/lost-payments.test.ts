@@ -4,6 +4,7 @@ import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets
 import {
   findUnknownSends,
   findWaitingSends,
+  payNoted,
   rememberUnknownSend,
 } from "../../../../app/renderer/lib/send/send-attempts.js";
 import { settleLostPayments } from "../../../../app/renderer/zano/history/lost-payments.js";
@@ -13,7 +14,7 @@ import {
   recordSentRecipient,
 } from "../../../../app/renderer/zano/history/tx-recipients.js";
 import { getTxNote } from "../../../../app/renderer/zano/notes/own-notes.js";
-import { state } from "../../../../app/renderer/zano/state.js";
+import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { SWAP_RECIPIENT } from "../../../../app/renderer/zano/swap/swap-attempt.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { startWithKeptItems } from "../../../support/kept-items.js";
@@ -33,24 +34,86 @@ const transfer = (tx_hash: string, more: Transfer = {}): Transfer => ({
   ...more,
 });
 
-beforeEach(async () => {
+/** All of the wallet's transfers, the newest first. */
+let history: Transfer[] = [];
+
+/** What the history's first page brings. */
+const settle = (transfers: Transfer[]) => {
+  history = transfers;
+  return settleLostPayments({ transfers: transfers.slice(0, 10) });
+};
+
+async function startPage(): Promise<void> {
   await startWithKeptItems();
+  Object.assign(zano, {
+    simplewalletState: async () => ({ status: "running" }),
+    async walletRpc({ params }: { params: { offset: number; count: number } }) {
+      const { offset, count } = params;
+      const transfers = history.slice(offset, offset + count);
+      const result = { transfers, total_transfers: history.length };
+      return { ok: true, data: { result } };
+    },
+  });
   state.currentWalletFile = payment.wallet;
-});
+  setSessionPassword("right one");
+}
+
+beforeEach(startPage);
 
 test("a lost payment gets its recipient and its note back, and is settled by a block", async () => {
   await rememberUnknownSend(attempt);
-  await settleLostPayments({ transfers: [transfer("a1", { remote_addresses: [friend] })] });
+  await settle([transfer("a1", { remote_addresses: [friend] })]);
   const { address, alias } = getSentRecipient("a1")!;
   assert.deepEqual([address, alias, getTxNote("a1")], [exchange, "exchange", "rent"]);
   assert.deepEqual([findUnknownSends(payment), findWaitingSends(payment)], [[], ["7 qUSD"]]);
 
   // The next one of the same amount is another payment.
   await rememberUnknownSend({ ...attempt, note: "food" });
-  await settleLostPayments({ transfers: [transfer("b2"), transfer("a1", { height: 5 })] });
+  await settle([transfer("b2"), transfer("a1", { height: 5 })]);
   assert.deepEqual([getTxNote("a1"), getTxNote("b2")], ["rent", "food"]);
   assert.deepEqual([findUnknownSends(payment), findWaitingSends(payment)], [[], ["7 qUSD"]]);
-  await settleLostPayments({ transfers: [transfer("b2", { height: 6 })] });
+  await settle([transfer("b2", { height: 6 }), transfer("a1", { height: 5 })]);
+  assert.deepEqual(findWaitingSends(payment), []);
+});
+
+test("a payment is found behind all that came after it", async () => {
+  const received = { subtransfers: [{ asset_id: QUSD_ASSET_ID, amount: 1, is_income: true }] };
+  const later = Array.from({ length: 150 }, (_, index) =>
+    transfer(`later-${index}`, { height: 9, ...received }),
+  );
+  await rememberUnknownSend(attempt);
+  await settle([transfer("a1")]);
+  await settle([...later, transfer("a1", { height: 8 })]);
+  assert.deepEqual([getTxNote("a1"), findWaitingSends(payment)], ["rent", []]);
+
+  // After a quit.
+  await rememberUnknownSend({ ...attempt, note: "food" });
+  setSessionPassword("right one");
+  await settle([...later, transfer("b2", { height: 8 }), transfer("a1", { height: 8 })]);
+  assert.deepEqual([getTxNote("b2"), findUnknownSends(payment)], ["food", []]);
+});
+
+test("equal payments to one recipient are found by their order", async (t) => {
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() });
+  const transfers: Transfer[] = [];
+  for (const note of ["May", "June", "July"]) {
+    await rememberUnknownSend({ ...attempt, note });
+    transfers.unshift(transfer(note));
+    t.mock.timers.setTime(Date.now() + 60_000);
+  }
+  // The first one never went out.
+  await settle(transfers.slice(0, 2));
+  assert.deepEqual([getTxNote("June"), getTxNote("July")], ["June", "July"]);
+  assert.deepEqual(findUnknownSends(payment), ["7 qUSD"]);
+});
+
+test("a payment that was repeated before it was found is still given its note", async () => {
+  await rememberUnknownSend(attempt);
+  await payNoted({ ...attempt, note: "again" }, async () => {});
+  await recordSentRecipient("b2", { address: exchange }, Date.now());
+  assert.deepEqual(findUnknownSends(payment), []);
+  await settle([transfer("b2"), transfer("a1")]);
+  assert.equal(getTxNote("a1"), "rent");
   assert.deepEqual(findWaitingSends(payment), []);
 });
 
@@ -69,10 +132,10 @@ test("a payment that may be another one is given no recipient", async () => {
     ["two lost payments", [attempt, toFriend], [transfer("a1")]],
   ];
   for (const [reason, attempts, transfers] of cases) {
-    await startWithKeptItems();
+    await startPage();
     await recordSentRecipient("known", { address: friend }, Date.now());
     for (const lost of attempts) await rememberUnknownSend(lost);
-    await settleLostPayments({ transfers });
+    await settle(transfers);
     assert.equal(getSentRecipient("a1"), undefined, reason);
     for (const lost of attempts) assert.deepEqual(findUnknownSends(lost), [lost.amount], reason);
   }
