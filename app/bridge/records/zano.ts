@@ -21,6 +21,8 @@ export interface LeftRun {
 export interface SimplewalletState extends WalletProgramState {
   /** The running program has shown that its password opened the wallet. */
   passwordVerified?: boolean;
+  /** The wallet's address, known once the program has read the wallet file. */
+  walletAddress?: string;
   /** 0 is an answer (an empty local chain); null is none since the launch. */
   walletHeight?: number | null;
   transfersCount?: number | null;

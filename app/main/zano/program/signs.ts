@@ -36,6 +36,11 @@ export function scanMarkers(text: string | null | undefined): {
   return { syncing: fullScan || SYNC_MARKERS.some((marker) => lower.includes(marker)), fullScan };
 }
 
+/** The program prints the wallet's address right after it has read the wallet file. */
+export function readLoadedAddress(lines: string): string | undefined {
+  return /Loaded wallet file .* with public address (\w+)/.exec(lines)?.[1];
+}
+
 /** The Zano wallet ends every pass with this line, also the empty ones at the tip of the chain. */
 export function countRefreshPasses(text: string): number {
   return text.match(/Refresh done, blocks received: \d+/g)?.length ?? 0;

@@ -31,7 +31,7 @@ import {
 } from "./program.js";
 import { redactWalletOutput } from "./redact.js";
 import { replaceSecret } from "./replace-secret.js";
-import { scanMarkers } from "./signs.js";
+import { readLoadedAddress, scanMarkers } from "./signs.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopForRestart } from "./stop.js";
 import { startSyncMonitor, stopSyncMonitor } from "./sync-monitor.js";
@@ -113,6 +113,7 @@ function launchState({ walletFile, daemonAddress }: LaunchArguments): Partial<Si
     lastExitCode: null,
     isSyncing: false,
     passwordVerified: false,
+    walletAddress: undefined,
     walletHeight: null,
     transfersCount: null,
     syncHeight: null,
@@ -212,6 +213,7 @@ function listen(program: Program): void {
     progress = parsed;
     const record = getSimplewalletState();
     setSimplewalletState({
+      walletAddress: readLoadedAddress(lines) ?? record.walletAddress,
       stdoutTail: stdout.shown(),
       // The last words may come when the program is gone.
       isSyncing: program.syncing && isAlive(child),

@@ -65,6 +65,7 @@ export function initReceive(): void {
     switchView("receive");
     void loadReceiveAddress(receive);
   });
+  addEventListener("zuderud-eviduv:address-ready", () => receive.showAddress(state.walletAddress));
   void offerDirectDeposit(receive);
 }
 

@@ -1,10 +1,9 @@
 // The address of the open wallet.
-import { state, currentSession } from "../state.js";
+import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
+import { state, currentSession, isUnlocked } from "../state.js";
 import { failureText, walletRpc } from "./calls.js";
 
 export interface AddressOptions {
-  /** Asks the wallet program although the address is known. */
-  force?: boolean;
   /** After the first attempt. */
   retries?: number;
   /** Before the first retry; each one waits that much longer than the one before. */
@@ -20,16 +19,15 @@ let shared: Lookup | null = null;
 
 /** The known address, or else the wallet program's answer, which all who ask meanwhile share. */
 export async function showBaseAddress({
-  force = false,
   retries = 6,
   delayMs = 250,
 }: AddressOptions = {}): Promise<string> {
-  if (!force && state.walletAddress) return state.walletAddress;
+  if (state.walletAddress) return state.walletAddress;
   // A lookup of the wallet before would answer with that wallet's address.
-  if (!force && shared?.isCurrent()) return shared.address;
+  if (shared?.isCurrent()) return shared.address;
   const isCurrent = currentSession();
   const lookup = { isCurrent, address: lookUp(isCurrent, retries, delayMs) };
-  if (!force) shared = lookup;
+  shared = lookup;
   try {
     return await lookup.address;
   } finally {
@@ -51,11 +49,23 @@ async function lookUp(isCurrent: () => boolean, retries: number, delayMs: number
 }
 
 async function askAddress(isCurrent: () => boolean): Promise<string> {
-  const { result } = await walletRpc<{ address?: string }>("getaddress");
+  const address = (await readLoadedAddress()) ?? (await askProgram());
   if (!isCurrent()) throw new Error("The wallet was locked or changed meanwhile.");
-  if (!result?.address) throw new Error("getaddress returned no address");
-  state.walletAddress = result.address;
-  const detail = { address: result.address };
-  dispatchEvent(new CustomEvent("zuderud-eviduv:address-ready", { detail }));
-  return result.address;
+  if (!address) throw new Error("getaddress returned no address");
+  state.walletAddress = address;
+  dispatchEvent(new CustomEvent("zuderud-eviduv:address-ready", { detail: { address } }));
+  return address;
+}
+
+/** The program answers no call while it scans or looks for its node, which can take hours. */
+async function readLoadedAddress(): Promise<string | undefined> {
+  // What is pushed to the page can be a moment older.
+  const program = await zano.simplewalletState().catch(() => null);
+  const isOwn = isSameWalletFile(program?.walletFile ?? "", state.currentWalletFile);
+  return isOwn && isUnlocked() ? program?.walletAddress : undefined;
+}
+
+async function askProgram(): Promise<string | undefined> {
+  const { result } = await walletRpc<{ address?: string }>("getaddress");
+  return result?.address;
 }

@@ -3,6 +3,7 @@ import { test } from "node:test";
 import {
   countRefreshPasses,
   createDeafRpcDetector,
+  readLoadedAddress,
   scanMarkers,
   shouldPromoteToRunning,
 } from "../../../../app/main/zano/program/signs.js";
@@ -41,4 +42,12 @@ test("an answer promotes a living program, unless it is on its way out", () => {
   );
   assert.deepEqual(promoted, ["stopped", "starting"]);
   assert.equal(shouldPromoteToRunning({ ...alive, procAlive: false, status: "stopped" }), false);
+});
+
+test("the address is the one at the end of the line, whatever the wallet file is called", () => {
+  const line = (file: string) =>
+    `[W:ZxCGg3] Loaded wallet file ${file} with public address ZxCGg3nSKL8E, file_size: 138388\n`;
+  assert.equal(readLoadedAddress(line("/w/my wallet.zan")), "ZxCGg3nSKL8E");
+  assert.equal(readLoadedAddress(line("/w/x with public address ZxOther, .zan")), "ZxCGg3nSKL8E");
+  assert.equal(readLoadedAddress("Loading wallet...\n"), undefined);
 });

@@ -3,6 +3,7 @@ import { beforeEach, test } from "node:test";
 import { setSessionPassword, state } from "../../../../app/renderer/zano/state.js";
 import { showBaseAddress } from "../../../../app/renderer/zano/wallet/address.js";
 
+let program = {};
 /** What the wallet program of the moment answers, after a turn. */
 let answers: unknown[] = [];
 let calls = 0;
@@ -12,6 +13,7 @@ Object.assign(globalThis, {
   zano: {
     simplewalletState: async () => ({
       status: answers[0] === "stopped" ? answers.shift() : "running",
+      ...program,
     }),
     async walletRpc() {
       calls += 1;
@@ -29,16 +31,24 @@ beforeEach(() => {
   Object.assign(state, { walletAddress: "", currentWalletFile: "/w/a.zan" });
   setSessionPassword("secret");
   announced.length = calls = 0;
+  program = {};
 });
 
-test("all who ask share one answer, and only force asks again", async () => {
+test("all who ask share one answer", async () => {
   answers = [address("ZxA")];
   const found = await Promise.all([showBaseAddress(), showBaseAddress(), showBaseAddress()]);
   assert.deepEqual([found, calls, announced], [["ZxA", "ZxA", "ZxA"], 1, [{ address: "ZxA" }]]);
   await showBaseAddress();
   assert.equal(calls, 1);
-  await showBaseAddress({ force: true });
-  assert.deepEqual([calls, announced.length], [2, 2]);
+});
+
+test("a program that only scans has told the address of its own wallet", async () => {
+  answers = [address("ZxA")];
+  program = { status: "starting", walletFile: "/w/b.zan", walletAddress: "ZxB" };
+  await assert.rejects(showBaseAddress({ retries: 0 }), /not running/);
+  state.currentWalletFile = "/w/b.zan";
+  assert.equal(await showBaseAddress(), "ZxB");
+  assert.equal(calls, 0);
 });
 
 test("a wallet program that isn't ready is asked again, any other failure counts", async () => {
