@@ -32,6 +32,12 @@ export function renderHistoryModels(models: HistoryTxModel[], progress = { isSea
   showTransactions(models);
 }
 
+/** Until its first matches are there, a new search leaves the rows, but not what was said of the last one. */
+export function noteNewSearch(): void {
+  isSearching = true;
+  redrawHistory();
+}
+
 function getEmptyText(): string {
   // An owner who finds nothing here must not think that all is lost.
   if (!state.historyInitialized || isWalletUnread()) {
