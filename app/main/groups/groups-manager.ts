@@ -164,9 +164,16 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     return "reason" in group ? group : begin(group);
   }
 
-  /** Prefers a group that the wallet is in, and among others the one used last. */
+  /**
+   * Prefers a group that the wallet is in, and among others the one used last. An unlocked group gives way only to
+   * one that the wallet is in.
+   */
   async function unlockFor({ password, ...target }: MemberWallet, lastFile: string) {
-    if (session) return refuse("active", "A group is unlocked already");
+    // Kept passwords come here too, and an automatic unlock needn't wait for the search.
+    const member = session && findMember(session, target);
+    if (member?.password === password) return refuse("active", "A group is unlocked already");
+    // After an attempt that another reason than the password has stopped.
+    if (findMemberPassword({ password, ...target })) return status();
     const group = attempt(() => {
       const files = listGroupFiles(getGroupsDir()).map(({ file }) => file);
       files.sort((one, other) => Number(other === lastFile) - Number(one === lastFile));
@@ -179,7 +186,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
           found = group;
           break;
         }
-        if (found) forgetKey(group.key);
+        if (found || session) forgetKey(group.key);
         else found = group;
       }
       return found ?? refuse(WRONG_PASSWORD_CODE);

@@ -79,8 +79,18 @@ test("what is typed for a wallet unlocks the group that the wallet is in, whiche
   assert.equal(await unlockFor(password, "/in/no/group.btcw"), last);
   assert.equal(await unlockFor(password), file);
   assert.equal(getConfig().lastGroupFile, file);
-  const again = await request("groups:unlockFor", { ...wallet, password });
-  assert.equal("reason" in again && again.reason, "active");
+
+  // While a group is unlocked.
+  const unlockAgainFor = async (typed: string, walletFile = wallet.walletFile) => {
+    await request("groups:unlockFor", { ...wallet, walletFile, password: typed });
+    const status = await request("groups:status");
+    return status.ok && status.active && status.file;
+  };
+  assert.equal(await unlockAgainFor(password), file);
+  assert.equal(await unlockAgainFor(password, "/in/no/group.btcw"), file);
+  await request("groups:unlock", { file: last, password });
+  assert.equal(await unlockAgainFor("a guess"), last);
+  assert.equal(await unlockAgainFor(password), file);
 });
 
 test("a Monero wallet's password counts as proven once it has opened the wallet", async () => {
