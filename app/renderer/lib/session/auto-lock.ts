@@ -55,5 +55,8 @@ export function initAutoLock(options: AutoLockOptions): void {
     if (canLock() && isTimeOver()) await lock();
   }
   // After a failed question or a failed lock the next tick tries again.
-  setInterval(() => void tick().catch(() => {}), TICK_MS);
+  const tryTick = () => void tick().catch(() => {});
+  // The computer may fall asleep before the first interval is over.
+  tryTick();
+  setInterval(tryTick, TICK_MS);
 }

@@ -72,14 +72,16 @@ test("without an open wallet the passwords that are kept for others go after the
 
 test("a clock that is set back puts the lock off by no more than the minutes set", async (t) => {
   t.mock.timers.setTime(12 * 60 * MINUTE_MS);
+  // It can't be told from a sleep.
   input("keydown");
+  page.locks = 0;
   t.mock.timers.setTime(MINUTE_MS);
   await idleFor(5 * MINUTE_MS + 15_000);
   assert.equal(page.locks, 1);
 });
 
-test("the first input after a night of sleep locks at once", async (t) => {
-  await idleFor(MINUTE_MS);
+test("the first input after a night of sleep locks at once, also on a page that has only just started", async (t) => {
+  await setImmediate();
   t.mock.timers.setTime(8 * 60 * MINUTE_MS);
   input("mousemove");
   assert.equal(page.locks, 1);
