@@ -2,6 +2,7 @@
 // is noted before it leaves, so that the next start knows of one that a crash or a power failure cut off.
 import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { createLogger } from "../logger.js";
+import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 import { $, setText } from "../ui/dom.js";
 
@@ -43,9 +44,13 @@ const KEPT_CHARS = 6;
 const NOT_NOTED_TEXT =
   "Nothing was sent. A payment is noted on this computer's disk before it goes out, so that a crash can't make you pay twice, and that failed. Make sure that the disk has free space, restart the application and send again.";
 
+const UNREAD_TEXT =
+  "Nothing was sent. A payment is noted on this computer's disk before it goes out, and the file for that can't be read. Make sure that no other program uses it, restart the application and send again.";
+const STORAGE_KEY = "zuderud_eviduv_unknown_sends";
+
 const log = createLogger("send");
 /** The oldest first, by wallet, recipient and asset. */
-const unknownSends = createKeptRecord<StoredSend[]>("zuderud_eviduv_unknown_sends");
+const unknownSends = createKeptRecord<StoredSend[]>(STORAGE_KEY);
 
 /**
  * Lets `pay` make a payment that stays noted until it is known to have gone out or to have been refused.
@@ -58,7 +63,7 @@ export async function payNoted<Result>(
   try {
     await rememberUnknownSend(attempt);
   } catch (error) {
-    throw new Error(NOT_NOTED_TEXT, { cause: error });
+    throw new Error(isUnread(STORAGE_KEY) ? UNREAD_TEXT : NOT_NOTED_TEXT, { cause: error });
   }
   try {
     const result = await pay();

@@ -60,7 +60,12 @@ test("a payment that can't be noted stays here", async () => {
   keptOnDisk.isFull = true;
   let isPaid = false;
   const paying = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
-  await assert.rejects(paying, /^Error: Nothing was sent/);
+  await assert.rejects(paying, /^Error: Nothing was sent.* free space/);
+  keptOnDisk.items.set("zuderud_eviduv_unknown_sends", "{}");
+  keptOnDisk.unread.add("zuderud_eviduv_unknown_sends");
+  await loadKeptItems();
+  const payingUnread = payNoted({ ...payment, amount: "5 qUSD" }, async () => (isPaid = true));
+  await assert.rejects(payingUnread, /^Error: Nothing was sent.* can't be read/);
   assert.equal(isPaid, false);
 });
 
