@@ -77,6 +77,18 @@ test("a refused change of page leaves no veil, now or on the next page", async (
   assert.deepEqual(seen, ["pageLeaving", "", 0, [["openChain", "ethereum", "/wallets/main.ethw"]]]);
 });
 
+test("the veil has the colour of the window below it", async () => {
+  for (const theme of ["dark", "light"]) {
+    const page = await openPage("bitcoin/index.html", { storage: { "qw.theme.pref": theme } });
+    const [veil, ground] = await page.evaluate(() =>
+      ["::after", null].map(
+        (part) => getComputedStyle(document.documentElement, part).backgroundColor,
+      ),
+    );
+    assert.equal(veil, ground, theme);
+  }
+});
+
 test("a half-filled swap is honoured by its chain for five minutes", async () => {
   const page = await open({ answers: { openChain: { ok: true } } });
   const readAfter = (ms: number, reader: "ethereum" | "bitcoin") =>
