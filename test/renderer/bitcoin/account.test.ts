@@ -247,6 +247,27 @@ test("a long history comes in pages, and the user's page stays", async () => {
   assert.equal(await page.$eval("#historyPager", (pager) => (pager as HTMLElement).hidden), true);
 });
 
+test("another page of the history shows from its start, and the keyboard stays in the pager", async () => {
+  const items = Array.from({ length: 120 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
+  const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
+  await page.$eval("#accountView", (view) => view.classList.remove("hidden"));
+  const look = () =>
+    page.evaluate(() => {
+      const topOf = (selector: string) =>
+        document.querySelector(selector)!.getBoundingClientRect().top;
+      const isAtStart = Math.abs(topOf("#historyList") - topOf("main")) < 100;
+      return [isAtStart, document.activeElement!.textContent];
+    });
+  await page.focus("#btnHistoryNext");
+  for (const focused of ["→", "3"]) {
+    await page.keyboard.press("Enter");
+    assert.deepEqual(await look(), [true, focused]);
+    await page.$eval("#historyPager", (pager) => pager.scrollIntoView());
+    await page.evaluate(() => account.renderWallet());
+    assert.deepEqual(await look(), [false, focused]);
+  }
+});
+
 test("an answer about one wallet is not shown in the next", async () => {
   const page = await open(RUNNING);
   const code = () => page.$eval("#receiveQr .qrImg", (image) => image.getAttribute("src"));

@@ -12,6 +12,9 @@ const PAGE_SIZE = 50;
 /** Pages that can be reached directly on each side of the current one. */
 const NEIGHBOURS = 2;
 
+/** The user has asked for another page, which isn't drawn yet. */
+let isTurning = false;
+
 export function Pager() {
   return (
     <nav id="historyPager" class="pager" aria-label="History pages">
@@ -42,11 +45,15 @@ export function Pager() {
 
 /** Called once at the start of a page. */
 export function initPager({ getPage, showPage }: PagerOptions): void {
-  $("btnHistoryPrev").addEventListener("click", () => showPage(Math.max(0, getPage() - 1)));
-  $("btnHistoryNext").addEventListener("click", () => showPage(getPage() + 1));
+  const turnTo = (page: number) => {
+    isTurning = true;
+    showPage(page);
+  };
+  $("btnHistoryPrev").addEventListener("click", () => turnTo(Math.max(0, getPage() - 1)));
+  $("btnHistoryNext").addEventListener("click", () => turnTo(getPage() + 1));
   $("historyPageNums").addEventListener("click", ({ target }) => {
-    const { page } = (target as HTMLElement).dataset;
-    if (page) showPage(Number(page));
+    const { dataset, ariaCurrent } = target as HTMLElement;
+    if (dataset.page && !ariaCurrent) turnTo(Number(dataset.page));
   });
 }
 
@@ -73,12 +80,14 @@ export function initPagedHistory<Row>(showRows: (rows: Row[]) => void): (rows: R
   };
 }
 
-/** Without `pageCount` the pages end with the next one, if there is one. */
+/** Called after the page's rows are drawn. Without `pageCount` the pages end with the next one, if there is one. */
 export function updateHistoryPager(
   page: number,
   hasNext: boolean,
   pageCount = page + (hasNext ? 2 : 1),
 ): void {
+  const pager = $("historyPager");
+  const hadFocus = pager.contains(document.activeElement);
   $<HTMLButtonElement>("btnHistoryPrev").disabled = page === 0;
   $<HTMLButtonElement>("btnHistoryNext").disabled = !hasNext;
 
@@ -92,10 +101,23 @@ export function updateHistoryPager(
       data-page={index}
       data-busy-disable
       aria-current={index === page ? "page" : undefined}
-      disabled={index === page}
+      aria-disabled={index === page}
     >
       {index + 1}
     </button>
   ));
   render(buttons, $("historyPageNums"));
+
+  // An arrow that leads nowhere any more can't keep the focus.
+  if (hadFocus && !pager.querySelector(":focus:enabled")) {
+    pager.querySelector<HTMLElement>("[aria-current]")!.focus({ preventScroll: true });
+  }
+  if (isTurning) showStart(pager.closest(".card")!);
+  isTurning = false;
+}
+
+/** The pager is below the rows, so the start of a long history is out of sight when the user turns its pages. */
+function showStart(history: Element): void {
+  const { top } = history.closest("main")!.getBoundingClientRect();
+  if (history.getBoundingClientRect().top < top) history.scrollIntoView();
 }
