@@ -1,4 +1,5 @@
 // The contact book of the Zano wallets, and what of it the other holders of a wallet have yet to get.
+import { compareNames } from "../../bridge/compare-names.js";
 import { MAX_RECORDS_PER_PUSH } from "../../bridge/limits.js";
 import type { ContactFields, ContactRecord } from "../../bridge/records/contacts.js";
 import {
@@ -15,10 +16,9 @@ import { mergeContact, type SharedContact } from "./merge.js";
 
 /** By name, and those without one last. */
 export function listContacts(): ContactRecord[] {
-  const sortText = ({ name, address, alias }: ContactRecord) =>
-    (name || address || alias).toLowerCase();
+  const sortText = ({ name, address, alias }: ContactRecord) => name || address || alias;
   return readBook().contacts.toSorted(
-    (a, b) => Number(!a.name) - Number(!b.name) || sortText(a).localeCompare(sortText(b)),
+    (a, b) => Number(!a.name) - Number(!b.name) || compareNames(sortText(a), sortText(b)),
   );
 }
 

@@ -2,6 +2,7 @@
 // Nowhere else does a wallet's password reach the disk.
 import { readdirSync } from "node:fs";
 import path from "node:path";
+import { compareNames } from "../../bridge/compare-names.js";
 import { type Chain, isChain } from "../../bridge/networks.js";
 import type { GroupFault, GroupListEntry } from "../../bridge/records/groups.js";
 import {
@@ -68,11 +69,12 @@ export function saveGroupFile(
 
 type ListedGroup = Omit<GroupListEntry, "active">;
 
-/** The groups of a folder, in the order of their files' names. */
+/** The groups of a folder, by name. */
 export function listGroupFiles(folder: string): ListedGroup[] {
   return readNames(folder)
     .map((name) => readGroup(path.join(folder, name)))
-    .filter((group) => group !== null);
+    .filter((group) => group !== null)
+    .sort((a, b) => compareNames(a.name, b.name));
 }
 
 /** Null for a file that isn't there. */
@@ -100,8 +102,7 @@ function readNames(folder: string): string[] {
   try {
     return readdirSync(folder, { withFileTypes: true })
       .filter((entry) => entry.isFile() && isFileOf(GROUP_FILE, entry.name))
-      .map(({ name }) => name)
-      .sort((a, b) => a.localeCompare(b));
+      .map(({ name }) => name);
   } catch (error) {
     // Without a group there is no folder. In one that can't be read there may be some.
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];

@@ -1,6 +1,7 @@
 // The wallets of each chain that the user can choose from.
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
+import { compareNames } from "../../bridge/compare-names.js";
 import { type Chain, NETWORKS } from "../../bridge/networks.js";
 import type { WalletEntry } from "../../bridge/records/application.js";
 import { getConfig, getWalletsDir } from "../config/config.js";
@@ -26,7 +27,9 @@ function listFamilies(folder: string): WalletEntry[] {
     .map((name) => (files.includes(`${name}.keys`) ? name : name.replace(/\.new$/, "")))
     .map((name) => name.replace(/\.keys$/i, "").replace(/\.address\.txt$/i, ""))
     .filter((name) => name && !name.startsWith("."));
-  return [...new Set(names)].sort().map((name) => ({ name, walletFile: path.join(folder, name) }));
+  return [...new Set(names)]
+    .sort(compareNames)
+    .map((name) => ({ name, walletFile: path.join(folder, name) }));
 }
 
 function readFileNames(folder: string): string[] {
@@ -62,5 +65,5 @@ function listFiles(folder: string, extension: string, lastWalletPath: string): W
       return { name, walletFile };
     })
     .filter(({ name }) => name && !name.startsWith("."))
-    .sort((a, b) => a.name.localeCompare(b.name));
+    .sort((a, b) => compareNames(a.name, b.name));
 }

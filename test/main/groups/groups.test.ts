@@ -336,3 +336,11 @@ test("groups that can't be read don't count as none", async () => {
   rmSync(groupsDir);
   renameSync(`${groupsDir}-kept`, groupsDir);
 });
+
+test("groups are listed by their names, also by new ones", async () => {
+  for (const name of ["Trip 10", "Trip 2", "Trip"]) await createGroup(name);
+  await request("groups:rename", { name: "Trip 11" });
+  const { groups } = await request("groups:list");
+  const trips = groups.map(({ name }) => name).filter((name) => name.startsWith("Trip"));
+  assert.deepEqual(trips, ["Trip 2", "Trip 10", "Trip 11"]);
+});

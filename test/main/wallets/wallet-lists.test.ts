@@ -45,11 +45,20 @@ test("Bitcoin and Ethereum wallets have their own format, wherever they lie", ()
 test("the files of a Monero wallet are one wallet", () => {
   assert.deepEqual(listWallets("monero"), []);
   createFiles(moneroWalletsDir, "w", "w.keys", "w.address.txt", "b.KEYS", "Z", ".x.keys");
-  assert.deepEqual(namesOf(listWallets("monero")), ["Z", "b", "w"]);
-  assert.equal(listWallets("monero")[2]?.walletFile, path.join(moneroWalletsDir, "w"));
+  assert.deepEqual(namesOf(listWallets("monero")), ["b", "w", "Z"]);
+  assert.equal(listWallets("monero")[1]?.walletFile, path.join(moneroWalletsDir, "w"));
 
   // Interrupted saves leave such files.
   createFiles(moneroWalletsDir, "w.new", "w.keys.new", "first save.keys.new");
   createFiles(moneroWalletsDir, "so named.new", "so named.new.keys");
-  assert.deepEqual(namesOf(listWallets("monero")), ["Z", "b", "first save", "so named.new", "w"]);
+  assert.deepEqual(namesOf(listWallets("monero")), ["b", "first save", "so named.new", "w", "Z"]);
+});
+
+test("numbers in names count as numbers", () => {
+  createFiles(getUserDataPaths().ethereumWalletsDir, "Trip 10.ethw", "trip 2.ethw", "Trip.ethw");
+  createFiles(moneroWalletsDir, "Trip 10.keys", "trip 2.keys", "Trip.keys");
+  for (const chain of ["ethereum", "monero"] as const) {
+    const trips = namesOf(listWallets(chain)).filter((name) => /trip/i.test(name));
+    assert.deepEqual(trips, ["Trip", "trip 2", "Trip 10"], chain);
+  }
 });

@@ -1,6 +1,7 @@
 // The wallets of the unlocked group, on top of the switcher: one click leads from one to the next.
 import { LayoutGrid } from "lucide-static";
 import { useState } from "preact/hooks";
+import { compareNames } from "../../../bridge/compare-names.js";
 import { CHAINS } from "../../../bridge/networks.js";
 import type { ActiveGroup, GroupMemberView } from "../../../bridge/records/groups.js";
 import { lockGroup, memberKey } from "../groups/group-status.js";
@@ -26,7 +27,7 @@ export function GroupBanner(props: GroupBannerProps) {
     .sort(
       (a, b) =>
         CHAINS.indexOf(a.member.chain) - CHAINS.indexOf(b.member.chain) ||
-        a.label.localeCompare(b.label, undefined, { sensitivity: "base" }),
+        compareNames(a.label, b.label),
     );
 
   async function lock(): Promise<void> {

@@ -1,5 +1,6 @@
 // The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
 import { CircleMinus, LayoutGrid, Lock, TriangleAlert } from "lucide-static";
+import { compareNames } from "../../../bridge/compare-names.js";
 import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
 import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
 import { $, setText } from "../ui/dom.js";
@@ -166,8 +167,7 @@ export async function joinNewWalletToGroup(
 
 /** The unlocked one first. */
 function byName(one: GroupListEntry, other: GroupListEntry): number {
-  const order = one.name.localeCompare(other.name, undefined, { sensitivity: "base" });
-  return Number(other.active) - Number(one.active) || order;
+  return Number(other.active) - Number(one.active) || compareNames(one.name, other.name);
 }
 
 function toOption({ file, name, active, fault }: GroupListEntry): DropdownOption {

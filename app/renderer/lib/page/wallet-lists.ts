@@ -1,3 +1,4 @@
+import { compareNames } from "../../../bridge/compare-names.js";
 import { CHAINS } from "../../../bridge/networks.js";
 import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
 import { isSameWalletFile } from "./same-wallet-file.js";
@@ -15,7 +16,5 @@ export function hasNoWallets(lists: WalletLists): boolean {
 /** By name, behind the one that the user is most likely to look for. */
 export function sortWallets(wallets: readonly WalletEntry[], firstFile: string): WalletEntry[] {
   const rank = ({ walletFile }: WalletEntry) => Number(!isSameWalletFile(walletFile, firstFile));
-  return wallets.toSorted(
-    (a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name, undefined, { sensitivity: "base" }),
-  );
+  return wallets.toSorted((a, b) => rank(a) - rank(b) || compareNames(a.name, b.name));
 }
