@@ -26,7 +26,7 @@ export function isAccountIndex(index: number): boolean {
 /** Answers the normalized phrase; fails with what is wrong with it. */
 export function assertBip39Mnemonic(phrase: string | null | undefined): string {
   const words = normalizeMnemonic(phrase);
-  const fault = findLengthFault(words) ?? findCountFault(words) ?? findWordsFault(words);
+  const fault = findLengthFault(words) ?? findWordsFault(words);
   if (fault) throw new Error(fault);
   return words;
 }
@@ -47,11 +47,6 @@ export function addressesFromMnemonic(
   for (const index of indexes) derivationPathAt(index);
   const chain = deriveNode(phrase, passphrase, CHAIN_PATH).wipePrivateData();
   return indexes.map((index) => addr.fromPublicKey(chain.deriveChild(index).publicKey!));
-}
-
-function findCountFault(words: string): string | null {
-  const count = words.split(" ").length;
-  return count % 3 ? `A BIP39 phrase has 12, 15, 18, 21 or 24 words, got ${count}` : null;
 }
 
 function deriveNode(phrase: string, passphrase: string, path: string): HDKey {

@@ -4,6 +4,7 @@ import { pbkdf2Sync } from "node:crypto";
 import * as bip39 from "@scure/bip39";
 import { wordlist } from "@scure/bip39/wordlists/english.js";
 import type { SeedForDisplay } from "../../bridge/records/phrase-wallet.js";
+import { describeUnlistedWords } from "./unlisted-words.js";
 
 /** Lower-case words with single blanks between them. */
 export function normalizeMnemonic(phrase: string | null | undefined): string {
@@ -24,8 +25,15 @@ export function findLengthFault(phrase: string): string | null {
 
 /** What is wrong with the words of a normalized phrase, as a sentence; null for a good one. */
 export function findWordsFault(phrase: string): string | null {
-  const isValid = bip39.validateMnemonic(phrase, wordlist);
-  return isValid ? null : "Not a valid BIP39 recovery phrase (checksum failed)";
+  if (bip39.validateMnemonic(phrase, wordlist)) return null;
+  const words = phrase.split(" ");
+  if (words.length % 3) {
+    return `A BIP39 phrase has 12, 15, 18, 21 or 24 words, got ${words.length}`;
+  }
+  return (
+    describeUnlistedWords(words, (word) => wordlist.includes(word)) ??
+    "Not a valid BIP39 recovery phrase (checksum failed)"
+  );
 }
 
 /** The passphrase is never shown. */

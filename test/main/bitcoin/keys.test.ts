@@ -116,7 +116,11 @@ test("a phrase is told apart from an Electrum seed and from a wrong one", () => 
     ["zoo ".repeat(11), "Expected 12–24 words, got 11"],
     ["zoo ".repeat(25), "Expected 12–24 words, got 25"],
     ["abandon ".repeat(12), "Not a valid BIP39 recovery phrase (checksum failed)"],
-    ["abandon ".repeat(13), "Not a valid BIP39 recovery phrase (checksum failed)"],
+    ["abandon ".repeat(13), "A BIP39 phrase has 12, 15, 18, 21 or 24 words, got 13"],
+    [
+      `${"abandon ".repeat(11)}abuot`,
+      "Word 12 (“abuot”) isn't on the English word list. Check its spelling.",
+    ],
   ] as const;
   for (const [phrase, reason] of invalid) {
     assert.deepEqual(classifyMnemonic(phrase), { kind: "invalid", reason });

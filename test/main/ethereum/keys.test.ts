@@ -50,7 +50,14 @@ test("a phrase to restore is taken as typed, or told what is wrong with it", () 
     ["abandon ".repeat(25), "Expected 12–24 words, got 25"],
     ["abandon ".repeat(13), "A BIP39 phrase has 12, 15, 18, 21 or 24 words, got 13"],
     ["abandon ".repeat(12), wrongSum],
-    [ZERO_PHRASE.replace("about", "abouts"), wrongSum],
+    [
+      ZERO_PHRASE.replace("about", "abuot"),
+      "Word 12 (“abuot”) isn't on the English word list. Check its spelling.",
+    ],
+    [
+      ZERO_PHRASE.replace("abandon", "abandn").replace("about", "ab0ut"),
+      "Words 1 (“abandn”) and 12 (“ab0ut”) aren't on the English word list. Check their spelling.",
+    ],
   ] as const;
   for (const [phrase, message] of refused) {
     assert.throws(() => assertBip39Mnemonic(phrase), { message });

@@ -339,7 +339,6 @@ test("a phrase is restored as it is meant, and leaves the form with its view", a
   const cases: [typed: string, problem: string][] = [
     ["", "Enter your recovery phrase."],
     ["zoo ".repeat(13), "A Bitcoin recovery phrase has 12, 15, 18, 21, or 24 words (got 13)."],
-    ["zo0 ".repeat(12), "Seed words must contain only letters."],
   ];
   for (const [typed, problem] of cases) {
     await page.$eval("#restoreSeed", (field) => void ((field as HTMLTextAreaElement).value = ""));
@@ -348,7 +347,7 @@ test("a phrase is restored as it is meant, and leaves the form with its view", a
     assert.equal(await page.$eval("#restoreLog", (log) => log.textContent), problem);
   }
   await page.$eval("#restoreSeed", (field) => {
-    (field as HTMLTextAreaElement).value = `  ${"Zoo \n".repeat(11)} WRONG`;
+    (field as HTMLTextAreaElement).value = `  ${"1. Zoo \n".repeat(11)} 12. WRONG`;
   });
   await page.click("#btnRestoreConfirm");
   await page.waitForSelector("#accountView:not(.hidden)");

@@ -1,8 +1,10 @@
 import type { Argument } from "../../../bridge/channels.js";
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
+import { describeUnlistedWords } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
+import { isEnglishSeedWord } from "./english-seed-words.js";
 import { loadMoneroWallet } from "./loaded-wallet.js";
 import { moneroWalletPathForName, readNewWalletName } from "./wallet-files.js";
 
@@ -36,7 +38,7 @@ export async function restoreMoneroWallet(
         method,
         params,
         timeoutMs: RESTORE_TIMEOUT_MS,
-      }).catch(explainRefusal);
+      }).catch((error: Error) => explainRefusal(error, seed));
       markPendingFullScan({
         chain: "monero",
         walletFile: moneroWalletPathForName(filename),
@@ -50,10 +52,18 @@ export async function restoreMoneroWallet(
   });
 }
 
-function explainRefusal(error: Error): never {
+function explainRefusal(error: Error, seed: string): never {
   if (!WRONG_WORDS.test(error.message)) throw error;
-  const text = "These words are no valid seed phrase. Check the spelling and the order.";
+  const text =
+    nameMisspelledWords(seed.split(" ")) ??
+    "These words are no valid seed phrase. Check the spelling and the order.";
   throw new Error(text, { cause: error });
+}
+
+/** Null also for a phrase that seems to be in another language. */
+function nameMisspelledWords(words: string[]): string | null {
+  const isEnglish = words.filter(isEnglishSeedWord).length > words.length / 2;
+  return isEnglish ? describeUnlistedWords(words, isEnglishSeedWord) : null;
 }
 
 /** The program knows the words of every language with their accents, and apart by plain blanks only. */

@@ -3,10 +3,16 @@ import { NewWalletForm } from "../session/new-wallet-form.js";
 import { Choice } from "../ui/choice.js";
 import { TextField } from "../ui/fields.js";
 
-/** Each view, and those of its fields that hold a secret. */
+/** Each view, and what holds a secret there. The log may name a word of the phrase. */
 export const NEW_WALLET_SECRETS = {
   addWallet: ["createPassword", "createPassword2", "createPassphrase"],
-  restoreWallet: ["restoreSeed", "restorePassphrase", "restorePassword", "restorePassword2"],
+  restoreWallet: [
+    "restoreSeed",
+    "restorePassphrase",
+    "restorePassword",
+    "restorePassword2",
+    "restoreLog",
+  ],
 } as const;
 
 const LENGTHS = [

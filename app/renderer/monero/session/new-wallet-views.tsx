@@ -2,10 +2,10 @@
 import { NewWalletForm } from "../../lib/session/new-wallet-form.js";
 import { TextField } from "../../lib/ui/fields.js";
 
-/** Each view, and those of its fields that hold a secret. */
+/** Each view, and what holds a secret there. The log may name a word of the seed phrase. */
 export const NEW_WALLET_SECRETS = {
   addWallet: ["createPassword", "createPassword2"],
-  restoreWallet: ["restoreSeed", "restorePassword", "restorePassword2"],
+  restoreWallet: ["restoreSeed", "restorePassword", "restorePassword2", "restoreLog"],
 } as const;
 
 export function CreateWalletView() {

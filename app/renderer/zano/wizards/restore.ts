@@ -1,6 +1,7 @@
 // A wallet from its seed. Its history has to be read from the whole chain, which goes on behind the
 // wallet view.
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
+import { readTypedWords } from "../../lib/seed/typed-words.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { pickFastestNode } from "../backend/nodes.js";
@@ -22,9 +23,10 @@ export function initRestoreWallet(form: WalletForm): void {
 }
 
 async function restoreWallet(form: WalletForm): Promise<void> {
-  const seedPhrase = readSeed();
+  const seedWords = readTypedWords(read("restoreSeedPhrase"));
+  const seedPhrase = seedWords.join(" ");
   const seedPassphrase = read("restoreSeedPassphrase");
-  const input = form.read(findSeedProblem(seedPhrase));
+  const input = form.read(findSeedProblem(seedWords.length));
   if (!input) return;
   const { password } = input;
   let result: string | undefined;
@@ -52,18 +54,8 @@ async function restoreWallet(form: WalletForm): Promise<void> {
   $<HTMLDialogElement>("restoreResultDialog").showModal();
 }
 
-/** Also for a seed that was copied with commas or line breaks. */
-function readSeed(): string {
-  return read("restoreSeedPhrase")
-    .replace(/[^\w\s]/g, " ")
-    .trim()
-    .replace(/\s+/g, " ")
-    .toLowerCase();
-}
-
-function findSeedProblem(seed: string): string {
-  if (!seed) return "Enter your seed phrase.";
-  const count = seed.split(" ").length;
+function findSeedProblem(count: number): string {
+  if (!count) return "Enter your seed phrase.";
   if (SEED_LENGTHS.includes(count)) return "";
   return `Seed phrase must be 25 or 26 words. You entered ${count} words.`;
 }

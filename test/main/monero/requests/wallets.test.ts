@@ -34,6 +34,11 @@ test("whatever is asked for next, the wallet before it is closed", { skip }, asy
     ["a taken name", () => restore(bob.seed, { filename: "bob" }), /already exists/i],
     ["a wrong seed", () => restore(`${bob.seed} gourmet`), /no valid seed phrase/],
     [
+      "a misspelled word among words cut to their first letters",
+      () => restore(bob.seed.replace(/\w+/g, (word) => word.slice(0, 4)).replace("gamb", "gmab")),
+      /^Word 5 \(“gmab”\) isn't on the English word list/,
+    ],
+    [
       "a block to come",
       () => restore(bob.seed, { restoreHeight: 3_000_000 }),
       /above the last block/,

@@ -1,0 +1,13 @@
+const list = new Intl.ListFormat("en");
+
+/** Names the words of a phrase that the English list doesn't have, as a sentence; null when it has them all. */
+export function describeUnlistedWords(
+  words: readonly string[],
+  isListed: (word: string) => boolean,
+): string | null {
+  const unlisted = words.flatMap((word, at) => (isListed(word) ? [] : `${at + 1} (“${word}”)`));
+  if (!unlisted.length) return null;
+  return unlisted.length === 1
+    ? `Word ${unlisted[0]} isn't on the English word list. Check its spelling.`
+    : `Words ${list.format(unlisted)} aren't on the English word list. Check their spelling.`;
+}
