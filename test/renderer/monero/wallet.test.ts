@@ -70,7 +70,10 @@ const textsOf = (page: Page, selector: string) =>
     elements.map((element) => (element as HTMLElement).innerText.replace(/\s+/g, " ").trim()),
   );
 const sidebarOf = (page: Page) =>
-  textsOf(page, "#sidebarWalletName, #sidebarBalanceAmount, #sidebarBalanceSub");
+  textsOf(
+    page,
+    ".accountLine > span:not(.balanceBadge), #sidebarBalanceAmount, #sidebarBalanceSub",
+  );
 const valueOf = (page: Page, selector: string) =>
   page.$eval(selector, (field) => (field as HTMLInputElement).value);
 const callsOf = (page: Page, method: string) =>
@@ -88,7 +91,7 @@ const clickAccount = (page: Page, index: number) =>
 
 test("a wallet is shown as the program tells of it, and what it doesn't tell is no zero", async () => {
   const page = await open({ get_accounts: AWAY, get_transfers: AWAY }, { storage: PRICE });
-  assert.deepEqual(await sidebarOf(page), ["savings", "—", "Waiting for sync…"]);
+  assert.deepEqual(await sidebarOf(page), ["Wallet", "savings", "—", "Waiting for sync…"]);
   assert.deepEqual(await textsOf(page, "#balances .amount"), ["—", "—"]);
   assert.equal(await valueOf(page, "#receiveAddress"), "");
 
@@ -101,7 +104,7 @@ test("a wallet is shown as the program tells of it, and what it doesn't tell is 
     HISTORY,
   );
   const value = "≈ $28,040,395.93";
-  assert.deepEqual(await sidebarOf(page), ["Primary account", "140201.9797", value]);
+  assert.deepEqual(await sidebarOf(page), ["Primary account", "savings", "140201.9797", value]);
   assert.deepEqual(await textsOf(page, "#balances .amount"), ["140203.9797 XMR", "70102.9898 XMR"]);
   assert.deepEqual(await textsOf(page, "#accountsList .row"), [
     "#0 Primary account 4A1b .. 2xyz 140201.9797 XMR",
@@ -125,7 +128,7 @@ test("a wallet is shown as the program tells of it, and what it doesn't tell is 
     moneroPage.state.program = { status: "running", isScanning: true, scanIsFullScan: true };
     moneroPage.renderBalanceFigures();
   });
-  assert.deepEqual(await sidebarOf(page), ["Primary account", "—", "Waiting for sync…"]);
+  assert.deepEqual(await sidebarOf(page), ["Primary account", "savings", "—", "Waiting for sync…"]);
   assert.deepEqual(await textsOf(page, "#accountsList .rowEnd"), ["—", "—"]);
   assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[0]);
   await page.evaluate(() => {
@@ -143,7 +146,7 @@ test("an answer for another account or session is dropped", async () => {
   void page.evaluate(() => void moneroPage.renderWallet());
   await clickAccount(page, 1);
   assert.equal(await valueOf(page, "#receiveAddress"), ADDRESSES[1]);
-  assert.deepEqual((await sidebarOf(page)).slice(0, 2), ["savings", "2"]);
+  assert.deepEqual((await sidebarOf(page)).slice(0, 3), ["Account #1", "savings", "2"]);
   assert.deepEqual(await textsOf(page, "#historyList .historyRow"), []);
   await release(page, "get_transfers");
   assert.deepEqual(await textsOf(page, "#historyList .historyRow"), []);

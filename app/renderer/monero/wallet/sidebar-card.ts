@@ -1,21 +1,20 @@
-// The card of the open wallet in the sidebar: the active account and what it holds.
+// The card of the open wallet in the sidebar, with what its active account holds.
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { $, setText } from "../../lib/ui/dom.js";
+import { accountDisplayLabel } from "../accounts/accounts.js";
 import { describeUsd, formatXmr } from "../amounts.js";
 import { getXmrPriceUsd } from "../price.js";
 import { getActiveAccount, getBalance, state } from "../state.js";
 import { computeLockedSummary } from "./locked-funds.js";
 
 export function updateSidebarAccountCard(): void {
-  const { activeAccountIndex, currentWalletFile } = state;
+  const { accounts, currentWalletFile } = state;
   const balance = getBalance();
+  const account = accounts.length > 1 ? getActiveAccount() : null;
+  setText($("sidebarAccountIndexLabel"), account ? accountDisplayLabel(account) : "Wallet");
   const name = $("sidebarWalletName");
-  setText($("sidebarAccountIndexLabel"), `Account #${activeAccountIndex}`);
-  setText(
-    name,
-    getActiveAccount()?.label.trim() || walletNameFromPath(currentWalletFile, "monero"),
-  );
+  setText(name, currentWalletFile && walletNameFromPath(currentWalletFile, "monero"));
   name.title = currentWalletFile;
   setText($("sidebarBalanceAmount"), balance ? formatXmr(balance.balanceAtomic) : "—");
   setText($("sidebarBalanceSub"), sidebarSubText());
