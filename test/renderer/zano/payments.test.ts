@@ -254,8 +254,13 @@ test("the code holds the payment link, or the address, and never another wallet'
   );
 
   await retype(page, "recvRequestAmount", "25,5");
+  await page.waitForFunction(
+    () => document.querySelector("#recvQrCaption")!.textContent === "Scan to pay 25.5 qUSD",
+  );
+  assert.match((await read(page, "recvRequestLink"))[0]!, /amount=25\.5&/);
+  await retype(page, "recvRequestAmount", "1,000");
   await page.waitForSelector("#recvRequestError", { visible: true });
-  assert.match((await read(page, "recvRequestError"))[0]!, /only digits and a dot/);
+  assert.match((await read(page, "recvRequestError"))[0]!, /comma can mean thousands or decimals/);
   await retype(page, "recvRequestAmount", "25.00001");
   await page.waitForFunction(() =>
     document.querySelector("#recvRequestError")!.textContent.includes("at most 4 decimal places"),

@@ -27,7 +27,7 @@ let showAddress: (address: string) => void = () => {};
 export function initReceive(): void {
   ({ showAddress } = createReceive({
     fields: REQUEST_FIELDS,
-    readRequest: (address) => readDescribedRequest(BIP21, address),
+    readRequest: (address, amount) => readDescribedRequest(BIP21, address, amount),
     scheme: BIP21.scheme,
     onSessionChange,
   }));

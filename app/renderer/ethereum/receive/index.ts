@@ -1,7 +1,6 @@
 // The Receive view: the active account's address, and a link for whoever is to pay it a certain amount.
-import { readAmount, withDecimalPoint } from "../../lib/amounts/currency.js";
+import { readAmount } from "../../lib/amounts/currency.js";
 import { createReceive } from "../../lib/receive/receive.js";
-import { $ } from "../../lib/ui/dom.js";
 import { ETH_DECIMALS } from "../amounts.js";
 import { getChainId, MAINNET_ID } from "../chain-id.js";
 import { currentSession, onSessionChange, state } from "../state.js";
@@ -11,11 +10,11 @@ let showAddress: (address: string) => void = () => {};
 export function initReceive(): void {
   ({ showAddress } = createReceive({
     fields: ["recvRequestAmount"],
-    readRequest(address) {
-      const amount = withDecimalPoint($<HTMLInputElement>("recvRequestAmount").value);
-      const link = buildEip681Uri(address, amount, getChainId());
-      return { link, amount, ticker: "ETH", decimalPoint: ETH_DECIMALS };
-    },
+    readRequest: (address, amount) => ({
+      link: buildEip681Uri(address, amount, getChainId()),
+      ticker: "ETH",
+      decimalPoint: ETH_DECIMALS,
+    }),
     onSessionChange,
   }));
   onSessionChange(() => Object.assign(state, { receiveAddress: "", receivePath: "" }));

@@ -5,6 +5,7 @@
 const DEFAULT_DECIMALS = 12;
 export const AMOUNT_FORMAT_TEXT =
   "Write the amount using only digits and a dot for decimals, for example 1.5.";
+export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
 const CENTS_FORMAT = new Intl.NumberFormat("en-US", {
   minimumFractionDigits: 2,
   maximumFractionDigits: 2,
@@ -74,7 +75,7 @@ export function readAmount(
   const amount = text.trim();
   if (!amount) return refuse("empty", "Enter an amount.");
   if (!AMOUNT.test(amount)) {
-    return refuse("format", AMOUNT_FORMAT_TEXT);
+    return refuse("format", amount.includes(",") ? COMMA_TEXT : AMOUNT_FORMAT_TEXT);
   }
   const [, fraction = ""] = amount.split(".");
   if (fraction.length > decimalPoint) {

@@ -15,7 +15,7 @@ export interface PaymentLinkForm {
 
 export interface DescribedRequest {
   address: string;
-  /** In coins, as typed. */
+  /** In coins. */
   amount: string;
   name: string;
   description: string;
@@ -58,13 +58,16 @@ export function RequestFields({ ticker }: Pick<PaymentLinkForm, "ticker">) {
   );
 }
 
-export function readDescribedRequest(form: PaymentLinkForm, address: string): PaymentRequest {
+export function readDescribedRequest(
+  form: PaymentLinkForm,
+  address: string,
+  amount: string,
+): PaymentRequest {
   const read = (id: (typeof REQUEST_FIELDS)[number]) => $<HTMLInputElement>(id).value;
-  const amount = read("recvRequestAmount");
   const name = read("recvRequestName");
   const description = read("recvRequestDescription");
   const link = buildPaymentLink(form, { address, amount, name, description });
-  return { link, amount, ticker: form.ticker };
+  return { link, ticker: form.ticker };
 }
 
 /** Answers "" where nothing is asked for: the address alone says as much. */

@@ -1,6 +1,11 @@
 // What every Receive view has: the wallet's address, and a link for whoever is to pay it a certain amount.
 import type { ComponentChildren } from "preact";
-import { atomicToDisplayString, parseAmountToAtomic, readAmount } from "../amounts/currency.js";
+import {
+  atomicToDisplayString,
+  parseAmountToAtomic,
+  readAmount,
+  withDecimalPoint,
+} from "../amounts/currency.js";
 import { groupThousands } from "../send/send-amount.js";
 import { Card } from "../ui/card.js";
 import { $, copyText, setText } from "../ui/dom.js";
@@ -40,8 +45,6 @@ interface RequestCardProps {
 export interface PaymentRequest {
   /** Empty where there is nothing to ask for. */
   link: string;
-  /** As typed. */
-  amount: string;
   ticker: string;
   /** Given where the link holds the amount exactly as typed, so that one with more decimals has no link. */
   decimalPoint?: number;
@@ -57,8 +60,11 @@ export interface ReceiveOptions {
   ids?: ReceiveIds;
   /** The ids of the fields in which the request is typed. */
   fields: readonly string[];
-  /** Reads what is asked for, and builds the link that pays it to this address. */
-  readRequest: (address: string) => PaymentRequest;
+  /**
+   * Reads what is asked for besides the amount, and builds the link that pays it to this address. The amount is in
+   * coins, as typed but for a decimal comma, which links don't know.
+   */
+  readRequest: (address: string, amount: string) => PaymentRequest;
   /** Stands before the address in a code without a link, where scanners expect it: "bitcoin:". */
   scheme?: string;
   /** The most that the caption shows of an amount. */
@@ -141,6 +147,7 @@ export function createReceive({
   onSessionChange,
 }: ReceiveOptions) {
   const addressField = $<HTMLInputElement>(ids.address);
+  const amountField = $<HTMLInputElement>("recvRequestAmount");
   const linkField = $<HTMLInputElement>("recvRequestLink");
   const copyLink = $<HTMLButtonElement>("btnCopyRequestLink");
   const requestError = $("recvRequestError");
@@ -169,7 +176,8 @@ export function createReceive({
   /** The code always holds what the view shows: the link, or without one the address. */
   function refresh(): void {
     addressField.value = other?.address ?? address;
-    const { link, amount, ticker, decimalPoint } = readRequest(address);
+    const amount = withDecimalPoint(amountField.value);
+    const { link, ticker, decimalPoint } = readRequest(address, amount);
     linkField.value = link;
     copyLink.disabled = !link;
     const reading = readAmount(amount, decimalPoint, ticker);

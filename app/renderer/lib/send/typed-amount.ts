@@ -1,5 +1,5 @@
 // The amount as it was typed, and what it comes to in the asset's smallest unit.
-import { AMOUNT_FORMAT_TEXT, withDecimalPoint } from "../amounts/currency.js";
+import { AMOUNT_FORMAT_TEXT, COMMA_TEXT, withDecimalPoint } from "../amounts/currency.js";
 import { FormProblem } from "./form-problem.js";
 import { readSendAmount, type AmountReading } from "./send-amount.js";
 
@@ -24,7 +24,6 @@ export interface AmountAsset {
 /** Dollars don't buy anything finer, and an amount with more decimals is hard to check. */
 const MAX_CONVERTED_DECIMALS = 8;
 const ZERO_TEXT = "Enter an amount greater than zero.";
-export const COMMA_TEXT = `A comma can mean thousands or decimals. ${AMOUNT_FORMAT_TEXT}`;
 
 export function toAtomic({ text, usdMode }: TypedAmount, asset: AmountAsset): AmountReading {
   const { ticker, decimalPoint, recentPriceUsd: priceUsd, isPriceDoubted } = asset;

@@ -24,7 +24,7 @@ export const MONERO_LINK: PaymentLinkForm = {
 export function initReceive(): void {
   const { showAddress } = createReceive({
     fields: REQUEST_FIELDS,
-    readRequest: (address) => readDescribedRequest(MONERO_LINK, address),
+    readRequest: (address, amount) => readDescribedRequest(MONERO_LINK, address, amount),
     scheme: MONERO_LINK.scheme,
     captionDecimals: XMR.decimalPoint,
     onSessionChange,

@@ -20,7 +20,6 @@ interface PaymentLink {
   to: string;
   /** Its ticker. */
   asset?: string;
-  /** As typed. */
   amount: string;
 }
 
@@ -76,11 +75,10 @@ async function offerDirectDeposit({ showOther }: Receive): Promise<void> {
   wireDirectDeposit();
 }
 
-function readRequest(to: string): PaymentRequest {
+function readRequest(to: string, amount: string): PaymentRequest {
   const asset = $("recvRequestAsset").dataset.value!;
-  const amount = $<HTMLInputElement>("recvRequestAmount").value;
   const link = buildPaymentLink({ to, asset, amount });
-  return { link, amount, ticker: asset, decimalPoint: findDecimals(asset) };
+  return { link, ticker: asset, decimalPoint: findDecimals(asset) };
 }
 
 function findDecimals(asset: string): number | undefined {

@@ -63,9 +63,14 @@ test("a form's amount goes out as typed or is refused with the reason", () => {
   const cases: [Parameters<typeof readAmount>, reason: string, message: string][] = [
     [["  "], "empty", "Enter an amount."],
     [
-      ["1,5"],
+      ["1.5.2"],
       "format",
       "Write the amount using only digits and a dot for decimals, for example 1.5.",
+    ],
+    [
+      ["1,000"],
+      "format",
+      "A comma can mean thousands or decimals. Write the amount using only digits and a dot for decimals, for example 1.5.",
     ],
     [["1.00001", 4, "qUSD"], "decimals", "qUSD amounts can have at most 4 decimal places."],
     [["1.25", 1], "decimals", "This amount can have at most 1 decimal place."],

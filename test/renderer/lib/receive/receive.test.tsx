@@ -33,13 +33,12 @@ beforeEach(async () => {
     globalThis.answerQr = {};
     const walletQr = (text: string) => new Promise((resolve) => (answerQr[text] = resolve));
     Object.assign(globalThis, { zano: { walletQr } });
-    const read = (id: string) => document.querySelector<HTMLInputElement>(`#${id}`)!.value;
     globalThis.receive = receiving.createReceive({
       fields: ["recvRequestAmount", "recvRequestName"],
-      readRequest(address) {
-        const amount = read("recvRequestAmount");
-        const request = amount + read("recvRequestName");
-        return { link: request && `bitcoin:${address}?${request}`, amount, ticker: "BTC" };
+      readRequest(address, amount) {
+        const name = document.querySelector<HTMLInputElement>("#recvRequestName")!.value;
+        const request = amount + name;
+        return { link: request && `bitcoin:${address}?${request}`, ticker: "BTC" };
       },
       scheme: "bitcoin:",
       onSessionChange() {},
@@ -80,6 +79,8 @@ test("the caption names what is asked for, and only that", async () => {
     ["", "John", "Scan to send BTC"],
     ["1234.123456789", "", "Scan to pay 1,234.12345679 BTC"],
     ["0.000000001", "John", "Scan to pay 0 BTC"],
+    ["0,5", "", "Scan to pay 0.5 BTC"],
+    ["1,000", "", "Scan to send BTC"],
   ] as const;
   for (const [amount, name, caption] of cases) {
     const shown = await page.evaluate(

@@ -2,11 +2,11 @@
 import {
   AMOUNT_FORMAT_TEXT,
   atomicToDisplayString,
+  COMMA_TEXT,
   parseAmountToAtomic,
   withDecimalPoint,
 } from "../../amounts/currency.js";
 import { readSendAmount, toCents } from "../../send/send-amount.js";
-import { COMMA_TEXT } from "../../send/typed-amount.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { FIELD_DECIMALS } from "../../swap/spendable.js";
 
