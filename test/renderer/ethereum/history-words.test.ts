@@ -107,4 +107,6 @@ test("details name the other side, and the fee only where this account paid it",
     (change) => describeRow({ ...SENT, ...change }, []).time,
   );
   assert.deepEqual(times, [`Block ${(19_000_000).toLocaleString()}`, "—", "Pending"]);
+  const { time } = describeRow({ ...SENT, timestamp: Date.UTC(2024, 5, 15) / 1000 }, []);
+  assert.match(time, /\b2024\b.*\d:\d\d/);
 });

@@ -1,6 +1,7 @@
 // How the history tells of one transaction.
 import { NETWORKS } from "../../../bridge/networks.js";
 import type { EthereumHistoryRow, TokenBalance } from "../../../bridge/records/ethereum.js";
+import { dateText } from "../../lib/amounts/time-text.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { formatEth, formatUnitsAtomic } from "../amounts.js";
@@ -28,13 +29,6 @@ const ENDED = {
   stopped: { status: "Sending stopped", tone: "warning" },
   failed: { status: "Failed", tone: "bad" },
 } as const;
-
-const time = new Intl.DateTimeFormat(undefined, {
-  month: "short",
-  day: "numeric",
-  hour: "2-digit",
-  minute: "2-digit",
-});
 
 /** The tokens are those that the wallet follows. */
 export function describeRow(row: EthereumHistoryRow, tokens: readonly TokenBalance[]): RowWords {
@@ -107,6 +101,6 @@ function confirmationLabel({
 
 function historyWhenText({ status, timestamp, blockNumber }: EthereumHistoryRow): string {
   if (status === "pending") return "Pending";
-  if (timestamp) return time.format(timestamp * 1000);
+  if (timestamp) return dateText(timestamp * 1000);
   return blockNumber > 0 ? `Block ${blockNumber.toLocaleString("en-US")}` : "—";
 }

@@ -20,11 +20,6 @@ export function dayText(moment: number): string {
   return day.format(moment);
 }
 
-/** The same with its time, where several are of one day. */
-export function dayTimeText(moment: number): string {
-  return `${day.format(moment)}, ${time.format(moment)}`;
-}
-
 export function dateText(moment: number): string {
   return `${date.format(moment)}, ${time.format(moment)}`;
 }

@@ -60,7 +60,7 @@ function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {
       status={model.statusText}
       tone={TONES[model.statusLabel]}
       amount={<span title={model.amountText}>{describeAmount(model)}</span>}
-      time={model.dateShort}
+      time={model.date}
       {...opening}
     >
       <TxDetails model={model} advanced={advanced} onNoteSaved={redrawHistory} />

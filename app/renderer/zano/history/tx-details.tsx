@@ -19,7 +19,7 @@ interface TxDetailsProps {
 }
 
 export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
-  const { hasCounterparty, feeText, dateLong, swapId, txHash, explorerUrl } = model;
+  const { hasCounterparty, feeText, date, swapId, txHash, explorerUrl } = model;
   const counterparty = {
     label: "Counterparty",
     value: <TippedAddress address={model.counterpartyAddress}>{model.counterparty}</TippedAddress>,
@@ -30,7 +30,7 @@ export function TxDetails({ model, advanced, onNoteSaved }: TxDetailsProps) {
         rows={[
           ...(hasCounterparty ? [counterparty] : []),
           { label: "Fee", value: feeText },
-          { label: "Date", value: dateLong || "—" },
+          { label: "Date", value: date || "—" },
         ]}
       />
       <NoteDetail txId={txHash} notes={txNotes} onSave={onNoteSaved} />

@@ -3,7 +3,7 @@ import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../bridge/zano
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUsd } from "../../lib/amounts/number-text.js";
-import { dayText } from "../../lib/amounts/time-text.js";
+import { dateText } from "../../lib/amounts/time-text.js";
 import { resolveSwapRef, type SwapRef } from "../../lib/swap/tx-swaps.js";
 import { CONFIRMATION_THRESHOLD, EXPLORER_TX_URL, FEE_ATOMIC } from "../constants.js";
 import { findContactByAddress } from "../contacts/contact-list.js";
@@ -43,8 +43,8 @@ export interface HistoryTxModel {
   swapFromText: string;
   swapToText: string;
   feeText: string;
-  dateShort: string;
-  dateLong: string;
+  /** With its time; "" where the wallet program knows none. */
+  date: string;
   statusLabel: "Failed" | "Pending" | "Confirmed";
   statusText: string;
   counterparty: string;
@@ -66,20 +66,6 @@ export interface HistoryTxModel {
   searchTextBase: string;
   searchText: string;
 }
-
-const shortTime = new Intl.DateTimeFormat(undefined, {
-  hour: "numeric",
-  minute: "2-digit",
-  hour12: true,
-});
-const longDate = new Intl.DateTimeFormat(undefined, {
-  year: "numeric",
-  month: "long",
-  day: "numeric",
-  hour: "numeric",
-  minute: "2-digit",
-  hour12: true,
-});
 
 const formatLegs = (legs: Leg[]) => legs.map(formatLeg).join(" + ");
 
@@ -118,7 +104,7 @@ export function buildHistoryTxModel(transfer: Transfer, answer: RecentTxs): Hist
     swapToText: "",
     ...describeAmounts(transfer, legs, chainType),
     ...payout,
-    ...formatHistoryDate(transfer.timestamp),
+    date: formatHistoryDate(transfer.timestamp),
     ...getStatus(transfer, answer),
     counterparty: label || "Unknown",
     hasCounterparty: !!label,
@@ -233,13 +219,9 @@ function takeOffFee(legs: Leg[], fee: bigint): Leg[] {
   return legs.map((leg) => (leg === payer ? { ...leg, amount: BigInt(leg.amount) - fee } : leg));
 }
 
-function formatHistoryDate(timestamp = 0): { dateShort: string; dateLong: string } {
-  const date = new Date(timestamp * 1000);
-  if (!timestamp || Number.isNaN(date.getTime())) return { dateShort: "", dateLong: "" };
-  return {
-    dateShort: `${dayText(date.getTime())} • ${shortTime.format(date)}`,
-    dateLong: longDate.format(date),
-  };
+function formatHistoryDate(timestamp = 0): string {
+  const moment = timestamp * 1000;
+  return timestamp && !Number.isNaN(new Date(moment).getTime()) ? dateText(moment) : "";
 }
 
 function getStatus(transfer: Transfer, answer: RecentTxs) {

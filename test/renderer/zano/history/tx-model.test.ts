@@ -37,7 +37,7 @@ test("what the real wallet program answers is read right", () => {
     const { result } = JSON.parse(recordings[name]!.reply) as { result: RecentTxs };
     return result.transfers!.map((transfer) => {
       const built = buildHistoryTxModel(transfer, result);
-      assert.match(built.dateShort, /\d.* • .*\d/);
+      assert.match(built.date, /\b20\d\d\b.*\d:\d\d/);
       return pick(built, "typeLabel", "amountText", "feeText", "statusText", "counterparty");
     });
   };

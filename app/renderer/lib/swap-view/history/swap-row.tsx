@@ -1,6 +1,6 @@
 // A swap in the history: a button that opens its order while that is under way, and its transactions afterwards.
 import { ChevronDown, ChevronRight } from "lucide-static";
-import { dayTimeText } from "../../amounts/time-text.js";
+import { dateText } from "../../amounts/time-text.js";
 import { Detail } from "../../history/tx-details.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../swap/history-entry.js";
 import { prettySwapAmountText, swapHistoryLinks, type SwapLink } from "../../swap/history-links.js";
@@ -69,7 +69,7 @@ export function describeEntry(
     orderId,
     title: sides.join(" → "),
     explanation: [
-      dayTimeText(ts || Date.now()),
+      dateText(ts || Date.now()),
       providerName(provider),
       ...(otherWallet ? [`wallet "${otherWallet}"`] : []),
       ...(label === NOT_CONFIRMED ? [doubt] : []),
