@@ -94,11 +94,18 @@ test("what the confirmation shows is paid to the last digit", async () => {
   const page = await openSend({ unlocked: "20000000000000000" });
   await page.type("#sendNote", " Rent ");
   await preview(page, "12345.678901234567");
-  const ids = ["confirmAmount", "confirmUsdValue", "confirmAddress", "confirmNote"];
+  const ids = [
+    "confirmAmount",
+    "confirmUsdValue",
+    "confirmAddress",
+    "confirmWallet",
+    "confirmNote",
+  ];
   assert.deepEqual(await Promise.all(ids.map((id) => text(page, id))), [
     "12,345.678901234567 XMR",
     "≈ $2,469,135.78 · 1 XMR = $200.00",
     ADDRESS,
+    "savings",
     "Rent",
   ]);
   assert.deepEqual(await findAccessibilityFaults(page), []);

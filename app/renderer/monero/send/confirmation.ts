@@ -1,9 +1,11 @@
 // The payment in full, for a last look.
 import { withRate } from "../../lib/amounts/number-text.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
+import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { describeUsd } from "../amounts.js";
 import { getXmrPriceUsd } from "../price.js";
+import { state } from "../state.js";
 import { confirmAmountText, type Payment } from "./payment.js";
 
 export function paintConfirmation({ address, amountAtomic, note }: Payment): void {
@@ -14,6 +16,7 @@ export function paintConfirmation({ address, amountAtomic, note }: Payment): voi
   const price = getXmrPriceUsd();
   setText($("confirmUsdValue"), withRate(describeUsd(amountAtomic, price), "XMR", price));
   setText($("confirmAddress"), address);
+  setText($("confirmWallet"), walletNameFromPath(state.currentWalletFile, "monero"));
   setText($("confirmNote"), note);
   $("confirmNoteField").hidden = !note;
 }

@@ -11,7 +11,6 @@ import { View } from "../../lib/ui/view.js";
 import { FEE_TEXT } from "../constants.js";
 
 const ADDRESS_FORMS = "4… or 8…";
-/** Only the wallet program knows the fee, once it has built the payment. */
 
 export function SendView() {
   return (
@@ -41,7 +40,12 @@ export function SendView() {
 export function SendDialogs() {
   return (
     <>
-      <SendConfirmDialog rows={[{ label: "Network fee", value: FEE_TEXT }]} />
+      <SendConfirmDialog
+        rows={[
+          { label: "From", id: "confirmWallet" },
+          { label: "Network fee", value: FEE_TEXT },
+        ]}
+      />
       <SendStatusDialog network="Monero" />
       <ContactDialog
         addressLabel="Monero address"
