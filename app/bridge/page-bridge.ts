@@ -22,18 +22,6 @@ export function connect(host: PageHost): void {
     }
   }
 
-  function reportThrown(kind: string, thrown: unknown, details?: object): void {
-    post("crash:report", () => {
-      const { message, stack } = Object(thrown) as Partial<Error>;
-      return {
-        kind,
-        message: message ? String(message) : toText(thrown),
-        stack: stack ? String(stack) : null,
-        ...details,
-      };
-    });
-  }
-
   async function request(channel: string, values: unknown[]): Promise<unknown> {
     try {
       return await host.request(channel, ...values);
@@ -49,7 +37,10 @@ export function connect(host: PageHost): void {
         callback?.(payload);
       } catch (error) {
         console.error(`${label}:`, error);
-        reportThrown("callback-threw", error, { label });
+        post("crash:report", () => {
+          const { message, stack } = Object(error) as Partial<Error>;
+          return { kind: "callback-threw", message: message || String(error), stack, label };
+        });
       }
     });
   }
@@ -66,14 +57,6 @@ export function connect(host: PageHost): void {
     return (...values) => request(method[0], toArgument(method, values));
   }
 
-  addEventListener("error", (event) => {
-    const { message, filename = "", lineno = 0, colno = 0 } = event;
-    const place = { filename, lineno, colno };
-    reportThrown("window.error", event.error, message ? { message, ...place } : place);
-  });
-  addEventListener("unhandledrejection", ({ reason }) =>
-    reportThrown("unhandledrejection", reason),
-  );
   for (const [object, table] of Object.entries(methods)) {
     const bridge: Record<string, unknown> = {};
     for (const [name, method] of Object.entries<Method>(table)) {
@@ -81,10 +64,6 @@ export function connect(host: PageHost): void {
     }
     Object.assign(globalThis, { [object]: bridge });
   }
-}
-
-function toText(thrown: unknown = "(unknown)"): string {
-  return String(thrown);
 }
 
 /** The argument that a request carries, if any. */

@@ -41,6 +41,19 @@ export interface WindowEvents {
   unresponsive: [];
   /** The page script could not be installed. */
   "page-script-failed": [error: Error];
+  "page-error": [error: PageError];
+}
+
+/** What a script of a page threw, or a rejection that it didn't handle. */
+export interface PageError {
+  kind: "window.error" | "unhandledrejection";
+  message: string;
+  stack: string | null;
+  filename: string;
+  lineno: number;
+  colno: number;
+  /** The address of the frame, or null when the frame is gone. */
+  frameUrl: string | null;
 }
 
 export type Theme = "dark" | "light";

@@ -1,7 +1,8 @@
 // The main process's end of the road: which frame asks, its answer, and the pushes to a page.
 import { randomBytes } from "node:crypto";
 import type { AppWindow } from "./browser.js";
-import type { RequestRegistry } from "./desktop.js";
+import type { PageError, RequestRegistry } from "./desktop.js";
+import { readPageError } from "./page-error.js";
 import { installPageHabits } from "./page-habits.js";
 import {
   createPageTransport,
@@ -19,6 +20,7 @@ interface PageEvents {
   unresponsive: () => void;
   minimized: (value: boolean) => void;
   windowRefused: (url: string) => void;
+  threw: (error: PageError) => void;
 }
 
 export function servePages(
@@ -49,10 +51,14 @@ export function servePages(
       });
   }
 
+  function getFrameUrl(contextId = 0): string | null {
+    return frameUrls.get(contexts.get(contextId)?.frameId ?? "") ?? null;
+  }
+
   async function answer(contextId: number, { id, channel, args }: PageRequest): Promise<void> {
     const context = contexts.get(contextId);
     if (!context) return;
-    const frameUrl = frameUrls.get(context.frameId) ?? null;
+    const frameUrl = getFrameUrl(contextId);
     try {
       const value = await requests.answer(channel, { frameUrl }, ...Array.from(args));
       deliver(context.uniqueId, { id, value });
@@ -74,6 +80,12 @@ export function servePages(
     contexts.delete(executionContextId),
   );
   page.on("Runtime.executionContextsCleared", () => contexts.clear());
+  page.on("Runtime.exceptionThrown", ({ exceptionDetails }) =>
+    events.threw({
+      ...readPageError(exceptionDetails),
+      frameUrl: getFrameUrl(exceptionDetails.executionContextId),
+    }),
+  );
   page.on("Runtime.bindingCalled", ({ payload, executionContextId }) => {
     const message = JSON.parse(payload) as PageMessage;
     if ("scriptFailure" in message) events.scriptFailed(new Error(message.scriptFailure));

@@ -59,6 +59,7 @@ export function createWindow(
       unresponsive: () => !isDestroyed && events.emit("unresponsive"),
       minimized: (value) => (isMinimized = value),
       windowRefused: (url) => context.getPageRules().newWindowRefused(url),
+      threw: (error) => events.emit("page-error", error),
     });
     const frame = createWindowFrame(appWindow, options);
     appWindow.page.on("Inspector.targetCrashed", () =>

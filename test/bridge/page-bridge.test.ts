@@ -49,14 +49,7 @@ before(async () => {
     globalName: "pageBridge",
     write: false,
   });
-  writeFileSync(
-    pageFile,
-    `<script>
-      Promise.reject();
-      Promise.reject(new Error("late"));
-      throw new TypeError("first script");
-    </script>`,
-  );
+  writeFileSync(pageFile, "");
   browser = await puppeteer.launch({
     executablePath: "/usr/bin/chromium",
     args: process.getuid?.() === 0 ? ["--no-sandbox"] : [],
@@ -139,28 +132,4 @@ test("every subscription gets every push until it ends, whatever another one doe
     message: "broken view",
     label: "onBitcoinState",
   });
-});
-
-test("errors of the page are reported from its first script on", async () => {
-  const reports = (await page.evaluate(() => testHost.sent)) as [string, Record<string, unknown>][];
-  const [first, ...rejections] = reports.map(([, report]) => report);
-  assert.match(String(first?.stack), /TypeError: first script/);
-  assert.deepEqual(
-    { ...first, stack: "" },
-    {
-      kind: "window.error",
-      message: "Uncaught TypeError: first script",
-      filename: pageUrl,
-      lineno: 4,
-      colno: 13,
-      stack: "",
-    },
-  );
-  assert.deepEqual(
-    rejections.map(({ kind, message }) => [kind, message]),
-    [
-      ["unhandledrejection", "(unknown)"],
-      ["unhandledrejection", "late"],
-    ],
-  );
 });

@@ -13,6 +13,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
+import { pathToFileURL } from "node:url";
 import { ZANO_EXPLORER_URL } from "../../app/bridge/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 import { type Application, startApplication } from "../support/application.js";
@@ -23,7 +24,7 @@ const MAIN = "app/main/main.js";
 
 interface Entry {
   source: string;
-  error: { message: string } | null;
+  error: { message: string; [field: string]: unknown } | null;
   meta: Record<string, unknown>;
 }
 
@@ -82,6 +83,47 @@ test("a module that fails to load costs only its own feature", async (t) => {
     ["require-failed", "broken on purpose", { label: "updater", mod: "./updater" }],
   );
   assert.equal(quit?.source, "quit-trace");
+});
+
+test("the crash log has what a page threw and where, but no secret and no flood", async (t) => {
+  const copy = copyApplication();
+  const script = path.join(copy, "app/renderer/start/get-started.js");
+  const seed = "Legal winner thank year wave sausage worth useful legal winner thank yellow";
+  writeFileSync(
+    script,
+    `setTimeout(function start() { throw new TypeError("no such wallet"); });
+    Promise.reject(new Error("nobody listens"));
+    Promise.reject("not a phrase: ${seed}");
+    setTimeout(() => JSON.parse("hunter2"));
+    for (let round = 1; round <= 1000; round++) {
+      setTimeout(() => { throw new Error("failed in round " + round); });
+    }
+    setTimeout(() => { document.title = "done"; }, 100);`,
+  );
+  const app = await startApplication(t, { command: [path.join(copy, MAIN)] });
+  await app.page.waitForFunction(() => document.title === "done");
+  await app.quit();
+
+  const entries = readCrashLog(app).filter(({ source }) => source === "renderer");
+  const [inLoop, single] = [true, false].map((isInLoop) =>
+    entries.filter(({ error }) => error!.message.includes("in round") === isInLoop),
+  );
+  assert.deepEqual(single!.map(({ error }) => [error!.kind, error!.message]).sort(), [
+    ["unhandledrejection", "Uncaught (in promise) Error: nobody listens"],
+    ["unhandledrejection", "Uncaught (in promise) not a phrase: [redacted]"],
+    ["window.error", "Uncaught SyntaxError: Unexpected token [redacted] is not valid JSON"],
+    ["window.error", "Uncaught TypeError: no such wallet"],
+  ]);
+  const thrown = single!.find(({ error }) => error!.message.endsWith("no such wallet"))!;
+  const { filename, lineno, stack } = thrown.error!;
+  assert.deepEqual([filename, lineno], [pathToFileURL(script).href, 1]);
+  assert.match(String(stack), /\n {4}at start \(file:.*get-started\.js:1:\d+\)/);
+  assert.match(String(thrown.meta.senderFrameUrl), /get-started\.html$/);
+  assert.deepEqual(
+    inLoop!.map(({ meta }) => meta.count),
+    [undefined, 2, 4, 8, 16, 32, 64, 128, 256, 512],
+  );
+  assert.doesNotMatch(JSON.stringify(entries) + app.output, /sausage|hunter2/i);
 });
 
 test("a launch during the shutdown starts the application again after it", async (t) => {

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { startFixture, until } from "./fixture/index.js";
 
 test("a page's only road to the main process", async (t) => {
-  const { page, request } = await startFixture(t);
+  const { page, request, getEvents } = await startFixture(t);
 
   await t.test("values cross both ways, and absent ones stay absent", async () => {
     const answers = await page.evaluate(async () => {
@@ -74,6 +74,20 @@ test("a page's only road to the main process", async (t) => {
     await Promise.all(numbers.map((number) => request("window", "send", "push", number)));
     await until(async () => (await page.evaluate(() => window.pushes.length)) === numbers.length);
     assert.deepEqual(await page.evaluate(() => window.pushes), numbers);
+  });
+
+  await t.test("what a script without a file throws is told as well", async () => {
+    await page.evaluate(
+      `[new Error("two\\nlines"), "text", null, { password: "hunter2" }].forEach((thrown) => {
+        Promise.reject(thrown);
+      })`,
+    );
+    const getErrors = () => getEvents().filter(([name]) => name === "window page-error");
+    await until(() => getErrors().length === 4);
+    assert.deepEqual(
+      getErrors().map(([, message]) => message),
+      ["Error: two\nlines", "text", "null", "Object"].map((end) => `Uncaught (in promise) ${end}`),
+    );
   });
 
   await t.test("the page's scripts find nothing else of it", async () => {

@@ -6,20 +6,27 @@ import { desktop, type DesktopWindow } from "../../shell/index.js";
 import { handle } from "../handle.js";
 import { PAGE_BRIDGE } from "../window/app-pages.js";
 import { describeError, type ErrorRecord } from "./error-record.js";
+import { createFailureCounter } from "./failure-counter.js";
 import { openLogFile } from "./log-file.js";
 import { toScrubbedJson } from "./scrub.js";
 import { getUnreportedComponent } from "./unreported.js";
 import { createUploader } from "./upload.js";
 
 const sessionId = randomBytes(8).toString("hex");
+const countFailure = createFailureCounter();
 const uploader = createUploader(`ZuderudEviduv/${desktop.appVersion}`);
 let log: ReturnType<typeof openLogFile> | undefined;
 
-/** Keeps a failure. */
+/**
+ * Keeps a failure. One that comes again and again is kept the first time, the second, the fourth, the eighth
+ * and so on, with its count: a loop would push everything else out of the log.
+ */
 export function report(source: string, error: unknown, meta: object = {}): void {
   const record = describeError(error);
+  const count = countFailure(source, record);
+  if (!isPowerOfTwo(count)) return;
   console.error(`[crash-reporter] ${source}: ${record.message}`);
-  const entry = toEntry(source, record, meta);
+  const entry = toEntry(source, record, count > 1 ? { ...meta, count } : meta);
   log?.append(entry);
   uploader.queue(entry);
 }
@@ -59,9 +66,16 @@ export function attachWindow(window: DesktopWindow): void {
     report("render-process-gone", `renderer gone: ${details.reason}`, { details });
   });
   window.on("unresponsive", () => report("unresponsive", "renderer event loop unresponsive"));
+  window.on("page-error", ({ frameUrl, ...error }) => {
+    report("renderer", error, { senderFrameUrl: frameUrl });
+  });
   window.on("page-script-failed", (error) => {
     report("page-bridge-failed", error, { pageBridge: PAGE_BRIDGE });
   });
+}
+
+function isPowerOfTwo(count: number): boolean {
+  return Number.isInteger(Math.log2(count));
 }
 
 function toEntry(source: string, error: ErrorRecord | null, meta: object): string {

@@ -4,7 +4,9 @@ const SECRET_SHAPES = [
   // Private keys and access secrets. Transaction ids look the same and go with them.
   /[0-9a-f]{64,}/gi,
   // Seed phrases have 12 words or more. A sentence hardly ever goes so far without a short word.
-  /\b[a-z]{3,12}(?:[\s",]+[a-z]{3,12}){11,}\b/g,
+  /\b[a-z]{3,12}(?:[\s",]+[a-z]{3,12}){11,}\b/gi,
+  // What JSON.parse couldn't read, be it a typed password or a program's reply.
+  /(?<=Unexpected token ).+?(?= is not valid JSON)/gs,
 ];
 const SECRET_FIELDS = /pass(word|phrase)|secret|seed|mnemonic|private_?key/i;
 
