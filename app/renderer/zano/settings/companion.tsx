@@ -23,9 +23,10 @@ interface PasswordQuestion {
   locked: string;
 }
 
+const WHILE_LOCKED = "It can pay even while the wallet is locked, unless Hard lock is on.";
 const TURN_ON: PasswordQuestion = {
   title: "Turn on Zano Companion",
-  hint: "Enter your wallet password to let the Zano Companion extension connect to this wallet.",
+  hint: `Enter your wallet password to let the Zano Companion extension pay from this wallet and from every Zano wallet you open later. ${WHILE_LOCKED}`,
   locked: "Unlock the wallet to turn on Zano Companion.",
 };
 const COPY_SECRET: PasswordQuestion = {
@@ -46,7 +47,7 @@ export function CompanionCard() {
       <SwitchRow
         id="companionToggle"
         title="Zano Companion"
-        text="Let the Zano Companion browser extension use the open wallet."
+        text={`Let the Zano Companion browser extension use every Zano wallet you open, and pay from it. ${WHILE_LOCKED}`}
         noteId="companionNote"
         isHeldWhileBusy
       />
