@@ -278,6 +278,7 @@ export interface RequestChannels {
     { name: string; enabled: boolean },
     { name: string; enabled: boolean; requiresRestart: true }
   >;
+  "plugin:revealFolder": Request<void, void>;
   /** The only channel with several arguments: a plug-in's channel, then whatever it takes. */
   "plugin:invoke": Request<unknown, unknown>;
 

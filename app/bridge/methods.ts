@@ -256,6 +256,7 @@ export const methods = {
     list: ["plugin:list"],
     listAll: ["plugin:listAll"],
     setEnabled: ["plugin:setEnabled", "name", "enabled"],
+    revealFolder: ["plugin:revealFolder"],
     invoke: { plugin: "" },
   },
 

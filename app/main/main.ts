@@ -9,7 +9,6 @@ import { callIf, loadModules, modules, safeInit } from "./application/modules.js
 import { cleanupSteps, wipeAtExit } from "./application/quit-steps.js";
 import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
-import { withTimeLimit } from "./time-limit.js";
 import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
   guardIpc,
@@ -22,8 +21,6 @@ import { macMenuTemplate } from "./window/mac-menu.js";
 import { readMainLook } from "./window/main-look.js";
 import { install as installPermissions } from "./window/permissions.js";
 import { openClosingPanel, showSplash } from "./window/splash.js";
-
-const PLUGINS_START_LIMIT_MS = 10_000;
 
 let mainWindow: DesktopWindow | undefined;
 
@@ -83,11 +80,8 @@ async function start(): Promise<void> {
   if (desktop.isPackaged) showSplash(window);
   connectPlugins();
   const { plugins } = modules;
-  // Awaited, because the pages call what plug-ins register; not for ever, because one may hang.
-  await safeInit(
-    "plugins",
-    plugins && (() => withTimeLimit(plugins.init(), PLUGINS_START_LIMIT_MS)),
-  );
+  // Awaited, because the pages call what plug-ins register.
+  await safeInit("plugins", plugins?.init);
   initEngines((engine) => void safeInit(engine.label, () => engine.init(window)));
   for (const label of ["ipc", "updater"] as const) {
     const module = modules[label];

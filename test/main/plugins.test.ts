@@ -3,6 +3,7 @@ import assert from "node:assert/strict";
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
+import { setImmediate as turn } from "node:timers/promises";
 import { pathToFileURL } from "node:url";
 import { setConfig } from "../../app/main/config/config.js";
 import type { ZanoBackend } from "../../app/main/plugins/context.js";
@@ -42,7 +43,7 @@ function createLoader(
   }
   setConfig({ enabledPlugins: Object.keys(plugins) });
   t.after(() => {
-    for (const action of ["invoke", "list", "listAll", "setEnabled"]) {
+    for (const action of ["invoke", "list", "listAll", "setEnabled", "revealFolder"]) {
       desktop.requests.removeHandler(`plugin:${action}`);
     }
   });
@@ -173,6 +174,40 @@ test("a plug-in that never finishes loading can be turned off", async (t) => {
   await request("plugin:setEnabled", { name: "stuck", enabled: false });
   const [stuck] = await request("plugin:listAll");
   assert.equal(stuck?.enabled, false);
+});
+
+test("a plug-in that is not ready in time doesn't keep the others waiting, and may come late", async (t) => {
+  t.mock.timers.enable({ apis: ["setTimeout"] });
+  const slow = { begin() {}, finish() {} };
+  Object.assign(globalThis, { slow });
+  t.after(() => Reflect.deleteProperty(globalThis, "slow"));
+  const begun = new Promise<void>((resolve) => (slow.begin = resolve));
+  const starting = startLoader(t, {
+    "a-slow": {
+      register: `
+        slow.begin();
+        await new Promise((resolve) => (slow.finish = resolve));
+        context.ipc.handle("ping", () => "late");`,
+    },
+    "b-same": { manifest: { ipcNamespace: "a-slow" } },
+    "c-quick": { register: `context.ipc.handle("ping", () => "pong");` },
+  });
+  await begun;
+  t.mock.timers.tick(5000);
+  await starting;
+  assert.equal(await invoke("c-quick:ping"), "pong");
+  const readErrors = async () =>
+    (await request("plugin:listAll")).map(({ loaded, loadError }) => [loaded, loadError]);
+  const others = [
+    [false, 'duplicate ipcNamespace "a-slow"'],
+    [true, null],
+  ];
+  assert.deepEqual(await readErrors(), [[false, "it was not ready after 5 seconds"], ...others]);
+
+  slow.finish();
+  await turn();
+  assert.equal(await invoke("a-slow:ping"), "late");
+  assert.deepEqual(await readErrors(), [[true, null], ...others]);
 });
 
 test("a plug-in calls the running Zano wallet and hears when it starts and stops", async (t) => {

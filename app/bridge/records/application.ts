@@ -16,6 +16,8 @@ export interface AppPaths {
   moneroRuntimePath: string;
   bitcoinWalletsDir: string;
   ethereumWalletsDir: string;
+  /** Holds one folder a plug-in. */
+  pluginsDir: string;
   /** The chains whose page this build has; `app:openChain` refuses the others. */
   availableChains: Chain[];
 }

@@ -5,6 +5,7 @@ import { getUserDataPaths } from "../config/config.js";
 import { lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";
 import { wipeKeys } from "../notes/keys.js";
+import { PLUGINS_DIR } from "../plugins/folder.js";
 import { closeWalletOf, loadNetwork } from "../wallets/engines.js";
 import { listWallets } from "../wallets/wallet-lists.js";
 import * as walletSession from "../wallets/wallet-session.js";
@@ -24,6 +25,7 @@ handle("app:getPaths", () => {
     moneroRuntimePath: paths.moneroRuntimePath,
     bitcoinWalletsDir: paths.bitcoinWalletsDir,
     ethereumWalletsDir: paths.ethereumWalletsDir,
+    pluginsDir: PLUGINS_DIR,
     availableChains: pages.getAvailableChains(),
   };
 });

@@ -1,11 +1,12 @@
 import { existsSync } from "node:fs";
-import { readdir } from "node:fs/promises";
+import { mkdir, readdir } from "node:fs/promises";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import type { DiscoveredPlugin, PluginEntry } from "../../bridge/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";
+import { withTimeLimit } from "../time-limit.js";
 import { semverCompare } from "../updater/semver-compare.js";
 import {
   createPluginContext,
@@ -19,6 +20,9 @@ import { createWalletStateBus } from "./wallet-state-bus.js";
 type Shutdown = () => unknown;
 type Register = (context: PluginContext) => unknown;
 
+/** The start waits no longer than this for each plug-in. */
+const LOAD_LIMIT_MS = 5000;
+
 export interface PluginLoaderSources {
   /** Holds one folder a plug-in. */
   folder: string;
@@ -26,7 +30,8 @@ export interface PluginLoaderSources {
 }
 
 export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSources) {
-  const namespaces = new Set<string>();
+  /** The name of the plug-in that has each namespace. */
+  const namespaces = new Map<string, string>();
   const handlers = new Map<string, PluginHandler>();
   const manifests: PluginEntry[] = [];
   const loadFailures = new Map<string, { error: string; phase: string }>();
@@ -57,21 +62,15 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
     const { name, version, ipcNamespace } = manifest;
     const pluginRoot = path.join(folder, name);
     const renderer = manifest.renderer ? path.join(pluginRoot, manifest.renderer) : null;
-    namespaces.add(ipcNamespace);
-    try {
-      const context = createPluginContext({
-        manifest,
-        pluginRoot,
-        zano: getZanoBackend(),
-        handle: (channel, handler) => addHandler(ipcNamespace, channel, handler),
-        onWalletState: bus.on,
-      });
-      const shutdown = findShutdown(await registerPlugin(context));
-      if (shutdown) pluginShutdowns.set(name, shutdown);
-    } catch (error) {
-      forget(ipcNamespace);
-      throw error;
-    }
+    const context = createPluginContext({
+      manifest,
+      pluginRoot,
+      zano: getZanoBackend(),
+      handle: (channel, handler) => addHandler(ipcNamespace, channel, handler),
+      onWalletState: bus.on,
+    });
+    const shutdown = findShutdown(await registerPlugin(context));
+    if (shutdown) pluginShutdowns.set(name, shutdown);
     manifests.push({
       name,
       version,
@@ -91,6 +90,7 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
       if (namespaces.has(ipcNamespace)) {
         throw new Error(`duplicate ipcNamespace "${ipcNamespace}"`);
       }
+      namespaces.set(ipcNamespace, name);
       phase = "version-check";
       if (minWalletVersion && semverCompare(desktop.appVersion, minWalletVersion) < 0) {
         throw new Error(`requires wallet >= ${minWalletVersion}, found ${desktop.appVersion}`);
@@ -108,10 +108,17 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
       if (typeof registerPlugin !== "function") throw new Error("does not export register()");
       phase = "register";
       await register(manifest, registerPlugin);
+      // It may have come late.
+      loadFailures.delete(name);
     } catch (error) {
-      loadFailures.set(name, { error: toError(error).message, phase });
-      console.error(`[plugin:loader] failed to load "${name}" (${phase}):`, error);
+      if (namespaces.get(ipcNamespace) === name) forget(ipcNamespace);
+      noteFailure(name, phase, error);
     }
+  }
+
+  function noteFailure(name: string, phase: string, error: unknown): void {
+    loadFailures.set(name, { error: toError(error).message, phase });
+    console.error(`[plugin:loader] failed to load "${name}" (${phase}):`, error);
   }
 
   async function invoke(channel: unknown, ...args: unknown[]): Promise<unknown> {
@@ -159,6 +166,10 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
       Promise.all((await discoverPlugins(folder)).map(describe)),
     );
     handle("plugin:setEnabled", setEnabled);
+    handle("plugin:revealFolder", async () => {
+      await mkdir(folder, { recursive: true });
+      await desktop.openFolder(folder);
+    });
   }
 
   /** Loads the plug-ins that the user enabled. */
@@ -170,7 +181,11 @@ export function createPluginLoader({ folder, getZanoBackend }: PluginLoaderSourc
     const found = await discoverPlugins(folder);
     console.info(`[plugin:loader] found ${found.length} plugin(s)`);
     for (const manifest of found) {
-      if (enabledPlugins().includes(manifest.name)) await load(manifest);
+      if (!enabledPlugins().includes(manifest.name)) continue;
+      await withTimeLimit(load(manifest), LOAD_LIMIT_MS).catch(() => {
+        const seconds = LOAD_LIMIT_MS / 1000;
+        noteFailure(manifest.name, "time-limit", `it was not ready after ${seconds} seconds`);
+      });
     }
   }
 

@@ -65,7 +65,7 @@ export function SelectRow({ id, title, children, ...row }: ControlRowProps) {
 interface ActionRowProps {
   id: string;
   title: string;
-  text: string;
+  text: ComponentChildren;
   /** A tag behind the title, which hides while it is empty. */
   tagId?: string;
   /** Of the line that says why the action failed: see `sayInRow`. */

@@ -12,7 +12,7 @@ import { onViewShown, setSettingsActiveTab, switchView } from "../views.js";
 import { initBackendControls, showProgram } from "./backend-controls.js";
 import { initCompanion, loadCompanionState } from "./companion.js";
 import { initNetwork, probeNodes, showNetwork } from "./network.js";
-import { initPluginsList, renderPluginsList } from "./plugins.js";
+import { initPlugins, renderPluginsList } from "./plugins.js";
 import { initSecurity, showSecurity } from "./security.js";
 import { initWalletFiles } from "./wallet-files.js";
 
@@ -32,7 +32,7 @@ export function initSettings(): void {
   initBackendControls();
   initWalletFiles();
   initSharingCard();
-  initPluginsList();
+  initPlugins();
   initCompanion();
 
   for (const id of ["navSettings", "btnWelcomeSettings"]) {

@@ -2,8 +2,10 @@
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
 import type { DiscoveredPlugin } from "../../../bridge/records/application.js";
+import { revealFolder } from "../../lib/settings/reveal-folder.js";
+import { ActionRow } from "../../lib/settings/settings.js";
 import type { ScanLoss } from "../../lib/sync/scan-loss.js";
-import { $ } from "../../lib/ui/dom.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { Icon } from "../../lib/ui/icon.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
 import { mayCloseWallet } from "../session/close-question.js";
@@ -28,11 +30,36 @@ let changing = "";
 let outcome: Outcome | undefined;
 
 export function PluginsTab() {
-  return <div id="pluginsList" class="card" />;
+  return (
+    <>
+      <div id="pluginsList" class="card" />
+      <div class="card">
+        <ActionRow
+          id="btnRevealPluginsFolder"
+          title="Reveal plugins folder"
+          text={
+            <>
+              To add a plugin, put its folder into{" "}
+              <span id="pluginsFolder">the plugins folder</span>. The list above shows it the next
+              time you open Settings.
+            </>
+          }
+          noteId="pluginsFolderNote"
+        />
+      </div>
+    </>
+  );
 }
 
-/** So that the tab shows its list at once when it is opened for the first time. */
-export function initPluginsList(): void {
+export function initPlugins(): void {
+  $("btnRevealPluginsFolder").addEventListener("click", () =>
+    revealFolder(plugins.revealFolder, "pluginsFolderNote"),
+  );
+  zano.getPaths().then(
+    ({ pluginsDir }) => setText($("pluginsFolder"), pluginsDir),
+    () => {},
+  );
+  // So that the tab shows its list at once when it is opened for the first time.
   setTimeout(() => void load().catch(() => {}), PRELOAD_DELAY_MS);
 }
 
