@@ -17,6 +17,8 @@ import type { Configuration, ConfigurationChange } from "../../bridge/records/co
 import { desktop } from "../../shell/index.js";
 import { findInterruptedWrites, writeFileAtomic } from "../atomic-file.js";
 import { isRpcPort } from "../wallets/rpc-policy.js";
+import { normalizeWalletPath } from "../wallets/wallet-path.js";
+import { followCopiedWallets } from "./copied-wallets.js";
 import { readSettings } from "./saved-settings.js";
 
 const APP_SUPPORT_DIR_NAME = "Zuderud Eviduv";
@@ -307,5 +309,14 @@ function copyFirstWalletFolder(folders: string[], walletsDir: string): void {
     .map((entry) => entry.name);
   // Once the default wallet is there the folder counts as copied, so it comes last.
   names.sort((a, b) => Number(a === "wallet.zan") - Number(b === "wallet.zan"));
-  for (const name of names) copyFile(path.join(source, name), path.join(walletsDir, name));
+  const copies = new Map<string, string>();
+  try {
+    for (const name of names) {
+      const [original, copy] = [source, walletsDir].map((folder) => path.join(folder, name));
+      copyFile(original!, copy!);
+      copies.set(normalizeWalletPath(original!), copy!);
+    }
+  } finally {
+    if (copies.size) setConfig(followCopiedWallets(getConfig(), copies));
+  }
 }

@@ -292,3 +292,48 @@ test("wallets and settings of the former names are taken over", () => {
   assert.equal(readFileSync(path.join(walletsDir, "wallet.zan"), "utf8"), "old wallet.zan");
   assert.equal(getConfig().daemonAddress, "new.example:10500");
 });
+
+test("settings follow the wallets that were copied, and name the others where they are", (t) => {
+  const { walletsDir } = getUserDataPaths();
+  const former = path.join(profile, "wallets");
+  for (const folder of [former, walletsDir]) {
+    rmSync(folder, { recursive: true, force: true });
+    mkdirSync(folder, { recursive: true });
+  }
+  t.after(() => rmSync(walletsDir, { recursive: true }));
+  for (const name of ["savings.zan", "taken.zan", "wallet.zan"]) {
+    writeFileSync(path.join(former, name), name);
+  }
+  writeFileSync(path.join(walletsDir, "taken.zan"), "another wallet");
+  const [old, copy] = [former, walletsDir].map((folder) => path.join(folder, "savings.zan"));
+  const taken = path.join(former, "taken.zan");
+  const sharing = { enabled: true, author: "Ann", deviceId: "id", updatedAt: 1 };
+  const known = [old, taken, "/elsewhere/savings.zan"].map((walletFile) => ({
+    chain: "zano",
+    name: "",
+    address: "Zx",
+    walletFile,
+    updatedAt: 1,
+  }));
+  save({
+    lastWalletPath: old,
+    knownWalletAddresses: known,
+    pendingFullScan: { chain: "zano", walletFile: old, startedAt: 5 },
+    notesSync: { [old!]: sharing, [taken]: sharing },
+  });
+  tryMigrateFromOldAppName();
+
+  const config = getConfig();
+  assert.equal(config.lastWalletPath, copy);
+  assert.deepEqual(
+    config.knownWalletAddresses.map(({ walletFile }) => walletFile),
+    [copy, taken, "/elsewhere/savings.zan"],
+  );
+  const scan = { chain: "zano", walletFile: copy, startedAt: 5 };
+  assert.deepEqual(config.pendingFullScan, { [`zano:${copy}`]: scan });
+  assert.deepEqual(config.notesSync, {
+    [old!]: { ...sharing, enabled: false },
+    [copy!]: sharing,
+    [taken]: sharing,
+  });
+});

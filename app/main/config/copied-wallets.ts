@@ -1,0 +1,36 @@
+import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+import { normalizeWalletPath, walletIdentity } from "../wallets/wallet-path.js";
+
+/** Lets the settings name the copies of Zano wallets. `copies` has each new path by the old one, normalized. */
+export function followCopiedWallets(
+  config: Readonly<Configuration>,
+  copies: ReadonlyMap<string, string>,
+): ConfigurationChange {
+  const follow = (walletFile: string) => copies.get(normalizeWalletPath(walletFile)) ?? walletFile;
+  const change = {
+    lastWalletPath: follow(config.lastWalletPath),
+    knownWalletAddresses: config.knownWalletAddresses.map((known) => ({
+      ...known,
+      walletFile: follow(known.walletFile),
+    })),
+    pendingFullScan: {} as Configuration["pendingFullScan"],
+    notesSync: {} as Configuration["notesSync"],
+  };
+  for (const [original, walletFile] of copies) {
+    const identity = walletIdentity({ chain: "zano", walletFile: original });
+    const scan = config.pendingFullScan[identity];
+    if (scan) {
+      change.pendingFullScan[identity] = null;
+      change.pendingFullScan[walletIdentity({ chain: "zano", walletFile })] = {
+        ...scan,
+        walletFile,
+      };
+    }
+    const sharing = config.notesSync[original];
+    if (sharing) {
+      change.notesSync[original] = { ...sharing, enabled: false };
+      change.notesSync[normalizeWalletPath(walletFile)] = sharing;
+    }
+  }
+  return change;
+}
