@@ -309,7 +309,7 @@ function PiecesSample() {
         text="Exporting seed and keys. This can take a few seconds."
       />
       <div class="card">
-        <p class="hint emptyState">No transactions (or not synced yet).</p>
+        <p class="hint emptyState">No transactions yet.</p>
       </div>
     </View>
   );

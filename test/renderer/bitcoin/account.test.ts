@@ -114,7 +114,7 @@ test("the pill says how the connection stands", async () => {
       { server: null },
       "bad",
       "Offline — reconnecting…",
-      "Connection lost — retrying automatically",
+      "Connection lost. Check your internet connection — retrying automatically",
     ],
     [
       { status: "stopped", walletFile: null, lastError: "The wallet could not update." },
@@ -227,6 +227,23 @@ test("history and address are read anew only when they can have changed", async 
   assert.match(await textOf(page, "#historyList"), /Received BTC/);
 });
 
+test("a history without rows is called empty only when the wallet has been read", async () => {
+  const page = await open({}, { answers: { history: { ok: true, items: [] } } });
+  const shown = () => textsOf(page, "#historyList li, #sidebarBalanceSub");
+  assert.deepEqual(await shown(), [
+    "Checking balance…",
+    "This wallet has not been fully read yet. Its transactions will appear here.",
+  ]);
+  await push(page, { lastError: "No server has answered" });
+  const [balance, history] = await shown();
+  assert.equal(balance, "Balance not known yet");
+  assert.match(history!, /Check your internet connection/);
+
+  await push(page, { status: "scanning", scanning: true, server: SERVER, lastError: null });
+  await push(page, { ...RUNNING, scanning: false });
+  await page.waitForSelector("#historyList ::-p-text(No transactions yet.)");
+});
+
 test("a long history comes in pages, and the user's page stays", async () => {
   const items = Array.from({ length: 101 }, (_, index) => ({ ...RECEIVED, txid: `${index}` }));
   const page = await open(RUNNING, { answers: { history: { ok: true, items } } });
@@ -287,7 +304,7 @@ test("an answer about one wallet is not shown in the next", async () => {
     },
     [RECEIVED],
   );
-  assert.match(await textOf(page, "#historyList"), /No transactions/);
+  assert.match(await textOf(page, "#historyList"), /has not been fully read yet/);
   const shown = await page.$eval("#receiveAddress", (field) => (field as HTMLInputElement).value);
   assert.deepEqual([shown, await code()], ["", null]);
 });

@@ -232,6 +232,16 @@ test("a history that can't be had is not an empty one", async () => {
     }, answer);
     assert.ok((await shown())[0]!.startsWith(text), text);
   }
+  await page.evaluate(
+    (answer) => {
+      engine.answers.history = answer;
+      return wallet.renderWallet();
+    },
+    { ...historyOf(), unavailable: true },
+  );
+  await push(page, { lastError: "No endpoint answered" });
+  assert.match((await shown())[0]!, /Check your internet connection/);
+  assert.deepEqual(await sidebarOf(page), ["—", "Balance not known yet"]);
 });
 
 test("a token is hidden or removed, and stays when that fails", async () => {

@@ -50,6 +50,19 @@ test("the sidebar says no more than the program's reports prove", async () => {
   }
 });
 
+test("a history without rows is called empty only when the wallet has been read", async () => {
+  const page = await openUnlockedPage();
+  const history = () => page.$eval("#historyList", (list) => list.textContent);
+  for (const [change, text] of [
+    [{ walletHeight: 10, daemonHeight: 3000 }, /has not been fully read yet/],
+    [{ nodeUnreachable: true }, /Check your internet connection/],
+    [{ ...CAUGHT_UP, nodeUnreachable: false }, /^No transactions yet\.$/],
+  ] as const) {
+    await push(page, change);
+    assert.match(await history(), text);
+  }
+});
+
 test("the end of a scan shows the wallet anew, and settles what a restore owed", async () => {
   const pendingFullScan = { own: { chain: "monero", walletFile: WALLET, startedAt: 1 } };
   const page = await openUnlockedPage({

@@ -12,6 +12,7 @@ import { describeUsd, formatBtc, toSatBig } from "../amounts.js";
 import { isOfCurrentWallet } from "../current-record.js";
 import { getBtcPriceUsd } from "../price.js";
 import { state, type WalletFigures } from "../state.js";
+import { isOffline } from "./connection.js";
 
 const UNKNOWN: WalletFigures = {
   confirmedSat: 0n,
@@ -66,7 +67,8 @@ function setFigures(figures: WalletFigures): void {
 }
 
 function sidebarSubText(isKnown: boolean): string {
-  if (!isKnown) return "Checking balance…";
+  if (!isKnown)
+    return isOffline(state.lastBtcState) ? "Balance not known yet" : "Checking balance…";
   return (
     describeUsd(state.totalSat, getBtcPriceUsd()) ||
     `Confirmed: ${formatBtc(state.confirmedSat)} BTC`

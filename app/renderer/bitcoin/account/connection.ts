@@ -28,6 +28,11 @@ export function renderConnectionRow(record: BitcoinState | null): void {
   setText(badge, network);
 }
 
+/** The wallet has no server, and looks for one. */
+export function isOffline(record: BitcoinState | null): boolean {
+  return record !== null && describeConnection(record)?.tone === "bad";
+}
+
 function describeConnection(record: BitcoinState): ConnectionPill | null {
   const { status, server, tipHeight, lastError } = record;
   switch (status) {
@@ -43,7 +48,7 @@ function describeConnection(record: BitcoinState): ConnectionPill | null {
       if (!server) {
         return {
           ...CONNECTION_PHASES.reconnecting,
-          title: "Connection lost — retrying automatically",
+          title: "Connection lost. Check your internet connection — retrying automatically",
         };
       }
       // Connected, but not up to date.

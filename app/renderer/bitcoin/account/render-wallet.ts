@@ -10,7 +10,7 @@ import { $ } from "../../lib/ui/dom.js";
 import { runSingleFlight } from "../../lib/ui/single-flight.js";
 import { isOfCurrentWallet } from "../current-record.js";
 import { forgetRowActions } from "../history/row-actions.js";
-import { initHistory, refreshHistory, renderHistory } from "../history/rows.js";
+import { forgetHistory, initHistory, redrawHistory, refreshHistory } from "../history/rows.js";
 import { keepBtcPriceRecent, loadBtcPrice, onPriceChange } from "../price.js";
 import { forgetAddress, loadAddress } from "../receive/index.js";
 import { currentSession, isUnlocked, onSessionChange, state } from "../state.js";
@@ -73,7 +73,8 @@ function applyBtcState(record: BitcoinState): boolean {
   renderSyncIndicator(record);
   renderConnectionRow(record);
   showRecordsNotice(record.recordsNotice);
-  applyBalanceFromState(record);
+  if (!applyBalanceFromState(record)) renderBalanceFigures();
+  redrawHistory();
   recordListeners.tell(record);
   return (wasScanning && !isScanInProgress()) || historyBasis !== basisBefore;
 }
@@ -86,9 +87,8 @@ function isScanInProgress(): boolean {
 /** Nothing of one session is seen in the next. */
 function forgetWallet(): void {
   state.lastBtcState = null;
-  state.history = [];
   forgetRowActions();
-  renderHistory([]);
+  forgetHistory();
   forgetAddress();
   showRecordsNotice(null);
   renderConnectionRow(null);

@@ -6,6 +6,7 @@ import type {
   BitcoinNetwork,
   PendingHistoryRow,
 } from "../../../bridge/records/bitcoin.js";
+import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { initPagedHistory } from "../../lib/history/pager.js";
@@ -18,8 +19,10 @@ import {
 } from "../../lib/history/tx-details.js";
 import { initTxNoteDialog } from "../../lib/notes/tx-note-dialog.js";
 import { Summary } from "../../lib/ui/summary.js";
+import { isBalanceKnown } from "../account/balances.js";
+import { isOffline } from "../account/connection.js";
 import { formatBtc, toSatBig } from "../amounts.js";
-import { currentSession, onSessionChange, state } from "../state.js";
+import { type BitcoinPageState, currentSession, onSessionChange, state } from "../state.js";
 import { txNotes } from "../tx-notes.js";
 import {
   isPendingSendRow,
@@ -40,11 +43,18 @@ const EXPLORER_FOLDERS: Readonly<Partial<Record<BitcoinNetwork, string>>> = {
   signet: "/signet",
 };
 
+/** The rows come from a wallet whose addresses have all been read. */
+let isComplete = false;
+
 const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
   Row,
-  getEmptyText: () => "No transactions (or still checking the balance).",
+  getEmptyText() {
+    if (isComplete) return EMPTY_TEXTS.none;
+    return isOffline(state.lastBtcState) ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
+  },
 });
+export { redraw as redrawHistory };
 
 let showHistory = showTransactions;
 
@@ -53,16 +63,23 @@ export function initHistory(): void {
   initTxNoteDialog(onSessionChange);
 }
 
-export function renderHistory(rows: (BitcoinHistoryRow | PendingHistoryRow)[]): void {
+export function forgetHistory(): void {
+  isComplete = false;
+  renderHistory([]);
+}
+
+function renderHistory(rows: BitcoinPageState["history"]): void {
+  state.history = rows;
   showHistory(rows.map((row) => ({ ...row, key: row.txid })));
 }
 
 /** Also after something has changed that the rows read by themselves. */
 export async function refreshHistory(): Promise<void> {
   const isCurrent = currentSession();
+  const isRead = isBalanceKnown();
   const { items } = await bitcoin.history();
   if (!isCurrent()) return;
-  state.history = items;
+  isComplete = isRead;
   renderHistory(items);
 }
 

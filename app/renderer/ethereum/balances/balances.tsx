@@ -88,7 +88,10 @@ function renderBalanceFigures(): void {
 
 function balanceHeadline(): Headline {
   const { balanceWei, lastEthState } = state;
-  if (balanceWei === null) return { lead: "—", sub: "Checking balance…" };
+  if (balanceWei === null) {
+    const isOffline = Boolean(lastEthState?.lastError);
+    return { lead: "—", sub: isOffline ? "Balance not known yet" : "Checking balance…" };
+  }
   const { total, hasMarketPriced, isComplete } = computePortfolioUsdTotal();
   const isRead = state.tokens.every(({ balanceAtomic }) => balanceAtomic !== null);
   if (!isComplete && total === 0) {

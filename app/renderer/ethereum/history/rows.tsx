@@ -2,6 +2,7 @@
 import { ETHEREUM_EXPLORER_URL } from "../../../bridge/build-settings.js";
 import type { EthereumHistory, EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
+import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { initPagedHistory } from "../../lib/history/pager.js";
@@ -27,6 +28,7 @@ type Transaction = EthereumHistoryRow & { key: string };
 /** How much of the history the last answer had. Null before the first one. */
 type Coverage = Pick<EthereumHistory, "unavailable" | "degraded"> | null;
 
+/** Only the history's own service is away. */
 const UNAVAILABLE_TEXT =
   "Transaction history is temporarily unavailable. Your balance and sends are unaffected — history will return automatically.";
 
@@ -42,8 +44,9 @@ const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
   Row,
   getEmptyText() {
-    if (!coverage) return "Loading transactions…";
-    return coverage.unavailable ? UNAVAILABLE_TEXT : "No transactions yet.";
+    if (coverage && !coverage.unavailable) return EMPTY_TEXTS.none;
+    if (state.lastEthState?.lastError) return EMPTY_TEXTS.offline;
+    return coverage ? UNAVAILABLE_TEXT : "Loading transactions…";
   },
 });
 

@@ -1,4 +1,5 @@
 // Draws the history of the active account.
+import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { initPagedHistory } from "../../lib/history/pager.js";
@@ -13,30 +14,38 @@ import { Summary } from "../../lib/ui/summary.js";
 import { onAccountChange } from "../accounts/accounts.js";
 import { EXPLORER_TX_URL } from "../constants.js";
 import { getAddress, type MoneroTransfer, onSessionChange, state } from "../state.js";
+import { isCaughtUp } from "../sync/is-caught-up.js";
 import { txNotes } from "../tx-notes.js";
 import { onHistoryChange } from "./load-history.js";
 import { describeRow, isIncoming } from "./row-words.js";
 
 type Transaction = MoneroTransfer & { key: string };
 
+/** The wallet program has listed the active account's transfers. */
+let isListed = false;
+
 const { showTransactions, redraw } = createHistoryList<Transaction>({
   listId: "historyList",
   Row,
-  getEmptyText: () => "No transactions (or not synced yet).",
+  getEmptyText() {
+    if (isListed && isCaughtUp(state.program)) return EMPTY_TEXTS.none;
+    return state.program.nodeUnreachable ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
+  },
 });
+export { redraw as redrawHistory };
 
 let showHistory = showTransactions;
 
 export function initHistory(): void {
   showHistory = initPagedHistory(showTransactions);
   initTxNoteDialog(onSessionChange);
-  for (const onChange of [onHistoryChange, onAccountChange, onSessionChange]) {
-    onChange(renderHistory);
-  }
-  renderHistory();
+  onHistoryChange(() => renderHistory(true));
+  for (const onChange of [onAccountChange, onSessionChange]) onChange(() => renderHistory(false));
+  renderHistory(false);
 }
 
-function renderHistory(): void {
+function renderHistory(isAnswer: boolean): void {
+  isListed = isAnswer;
   showHistory(withKeys(state.history));
 }
 

@@ -6,10 +6,15 @@ import { $ } from "../../lib/ui/dom.js";
 import { renderBalanceFigures } from "../accounts/accounts.js";
 import { getSyncProblem, isRefreshInFlight, onSyncChange } from "../backend/refresh.js";
 import { noteProgramReport, retrySyncNow } from "../backend/restart.js";
-import { KNOWN_NODES, TOLERANCE_BLOCKS } from "../constants.js";
+import { KNOWN_NODES } from "../constants.js";
+import { redrawHistory } from "../history/rows.js";
 import { finishPendingFullScan } from "../rescan.js";
 import { isUnlocked, onSessionChange, state } from "../state.js";
 import { renderWallet, updateWallet } from "../wallet/render-wallet.js";
+import { isCaughtUp } from "./is-caught-up.js";
+
+/** The wallet program's words, which come before the node counts as unreachable. */
+const NO_NODE = /no connection to daemon/i;
 
 /** While no wallet is open, the program's own state says nothing of one. */
 let lockedPhase: "connecting" | "offline" = "offline";
@@ -53,6 +58,7 @@ function handleReport(program: MoneroState): void {
   noteProgramReport(program);
   if (!isUnlocked()) return;
   renderBalanceFigures();
+  redrawHistory();
   if (isScanInProgress()) return;
   void showReadWallet(wasScanning);
   // New blocks may hold a payment, and confirm those before.
@@ -92,15 +98,14 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   if (program.status !== "running") return record;
   if (program.nodeUnreachable) return { ...record, nodeProbe: "unreachable" };
   const { walletHeight, daemonHeight } = program;
-  const isCaughtUp =
-    walletHeight && daemonHeight && walletHeight >= daemonHeight - TOLERANCE_BLOCKS;
   // The page knows of its own refresh before the program has told that it scans.
-  if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp)) {
+  if (program.isScanning || (isRefreshInFlight() && walletHeight && !isCaughtUp(program))) {
     return { ...record, isScanning: true };
   }
   // The main process has new blocks read too, and may have succeeded since.
   const hasAll = walletHeight && daemonHeight && walletHeight >= daemonHeight;
   const syncProblem = hasAll ? "" : getSyncProblem();
+  if (NO_NODE.test(syncProblem)) return { ...record, nodeProbe: "unreachable" };
   // Silence doesn't mean that the wallet is up to date.
   if (!walletHeight && !syncProblem) return { ...record, status: "starting" };
   return { ...record, syncProblem };

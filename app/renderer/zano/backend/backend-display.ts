@@ -13,7 +13,7 @@ import { setConnectionStatus, setStatus } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { streamBackendOutput } from "./backend-log.js";
 import { nodeLabelOf, startDaemonPreflight, stopDaemonPreflight } from "./preflight.js";
-import { isWalletUnread, noteProgramState } from "./program-state.js";
+import { isNodeSilent, isWalletUnread, noteProgramState } from "./program-state.js";
 import { noteReadHeight } from "./read-height.js";
 import { finishPendingFullScan, isRescanNeeded } from "./rescan.js";
 import { getStartProblem, keepProgramRunning } from "./restart.js";
@@ -54,6 +54,7 @@ function handleBackendState(backend: SimplewalletState): void {
   const before = last;
   last = backend;
   const wasUnread = isWalletUnread();
+  const wasNodeSilent = isNodeSilent();
   noteProgramState(backend);
   const { status } = backend;
   const hasStopped = status === "stopped" && before.status !== "stopped";
@@ -75,6 +76,7 @@ function handleBackendState(backend: SimplewalletState): void {
   streamBackendOutput(backend);
   if (hasStopped) explainEnd(backend);
   keepProgramRunning(backend);
+  if (isNodeSilent() !== wasNodeSilent) redrawHistory();
   DISPLAYS[status](backend, Boolean(before.isScanning && !backend.isScanning));
   if (isWalletUnread() !== wasUnread) void showReadWallet();
   // What stands behind the buttons is the program, not its connection.
@@ -109,6 +111,11 @@ function showLinkDown(backend: SimplewalletState): void {
   paintDetails(backend);
   if (isLinkDownLogged) return;
   isLinkDownLogged = true;
+  if (!backend.daemonHeight) {
+    return tell(
+      "The Zano node doesn't answer. Check your internet connection; the wallet keeps trying.",
+    );
+  }
   const [wallet, network] = [backend.walletHeight, backend.daemonHeight].map((height) =>
     (height ?? 0).toLocaleString("en-US"),
   );

@@ -28,6 +28,9 @@ export function isWalletUnread(): boolean {
   return last !== undefined && (last.walletHeight === null || beganEmpty || isFullScan(last));
 }
 
+/** The wallet program can't reach its node. */
+export const isNodeSilent = (): boolean => last?.daemonLinkDown === true;
+
 /** Answers whether the program still is the one that runs now. */
 export function currentRun(): () => boolean {
   const own = runs;

@@ -1,9 +1,10 @@
 // Draws the history, one row a transfer.
+import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { signAmount } from "../../lib/history/row-texts.js";
 import { $ } from "../../lib/ui/dom.js";
-import { isWalletUnread } from "../backend/program-state.js";
+import { isNodeSilent, isWalletUnread } from "../backend/program-state.js";
 import { state } from "../state.js";
 import { historyFiltersActive } from "./filters.js";
 import { TxDetails } from "./tx-details.js";
@@ -39,14 +40,11 @@ export function noteNewSearch(): void {
 }
 
 function getEmptyText(): string {
-  // An owner who finds nothing here must not think that all is lost.
   if (!state.historyInitialized || isWalletUnread()) {
-    return "This wallet is still being read. Its transactions will appear here.";
+    return isNodeSilent() ? EMPTY_TEXTS.offline : EMPTY_TEXTS.unread;
   }
   if (isSearching) return "No matches so far.";
-  return historyFiltersActive()
-    ? "No transactions match your filters."
-    : "No transactions (or not synced yet).";
+  return historyFiltersActive() ? "No transactions match your filters." : EMPTY_TEXTS.none;
 }
 
 function Row({ transaction, opening, advanced }: RowProps<HistoryTxModel>) {

@@ -11,7 +11,7 @@ const CONFIG = {
   theme: "dark",
   monero: {},
 };
-const UNREAD = "This wallet is still being read. Its transactions will appear here.";
+const UNREAD = "This wallet has not been fully read yet. Its transactions will appear here.";
 const running: SimplewalletState = { status: "running", walletHeight: 1500, daemonHeight: 2000 };
 
 /** The whole page, with a wallet that the fields of `backend` describe. */
@@ -157,6 +157,18 @@ test("a wallet that reads the chain shows how far it is and what it has found", 
   // While it gives way to another wallet's.
   await push(page, { status: "stopping", syncPreviewTxs: [found(100)] });
   assert.deepEqual(await rows(), [UNREAD]);
+});
+
+test("the history of a wallet that was never read says whether anything answers", async () => {
+  const page = await openUnlocked();
+  const emptyText = () => text(page, "history");
+  await push(page, { status: "starting", walletHeight: null });
+  assert.equal(await emptyText(), UNREAD);
+  await push(page, { status: "running", walletHeight: null, daemonLinkDown: true });
+  assert.match(await emptyText(), /no connection.+Check your internet connection/);
+  assert.equal(await status(page), "Offline: Node not reachable");
+  await push(page, { status: "running", walletHeight: null, daemonHeight: 2000 });
+  assert.equal(await emptyText(), UNREAD);
 });
 
 test("a lost node is told once, and holds back what needs it", async () => {

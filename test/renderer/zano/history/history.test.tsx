@@ -342,7 +342,7 @@ test("an answer that nobody waits for any more is dropped", async () => {
       return zanoHistory.state.walletHeight;
     });
     assert.equal(height, null, name);
-    assert.match((await look(page)).rows, /^This wallet is still being read/, name);
+    assert.match((await look(page)).rows, /^This wallet has not been fully read/, name);
   }
 });
 
