@@ -192,9 +192,9 @@ function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
   return {
     headline: "Offline",
     detail,
-    hint: "Cannot reach the node. The app keeps retrying — or choose another node in Settings.",
+    hint: "Cannot reach the node. Check your internet connection, or choose another node in Settings.",
     advice:
-      "The app cannot reach the node it is set to use. It keeps retrying in the background, and choosing another node in Settings usually fixes it.",
+      "The app cannot reach the node it is set to use, and keeps trying. Check your internet connection first. If it works, choose another node in Settings.",
     tone: "bad",
     stale: true,
     pct: null,
@@ -210,13 +210,15 @@ function describeTrouble(record: SyncRecord, now: number): PartialVerdict | null
   const timeSince = (at?: number | null) => (at ? formatDuration(now - at) : "");
 
   if (record.daemonLinkDown) {
+    // A node that was never reached can't have been lost.
+    if (!record.daemonHeight) return describeProbe("unreachable");
     return {
       ...stuck,
       headline: "Reconnecting",
       detail: "Node connection lost",
-      hint: "Lost connection to the node. The wallet reconnects automatically, switching nodes if needed — or click the arrows to switch now.",
+      hint: "Lost connection to the node. Check your internet connection, or click the arrows to switch to another node.",
       advice:
-        "The wallet lost its connection to the node. It retries on its own and switches to another node if this one stays unreachable, so this usually clears without any action.",
+        "The wallet lost its connection to the node. Check your internet connection. If it works, the wallet reconnects by itself, to another node if this one stays away.",
     };
   }
   if (record.walletUnresponsive) {

@@ -51,10 +51,24 @@ test("the first verdict that applies puts the state into words", () => {
       { ...running, needsRescan: true },
       { headline: "Rescan needed", tone: "warn" },
     ],
-    [{ ...running, needsRescan: true, daemonLinkDown: true }, { headline: "Reconnecting" }],
     [
-      { ...running, daemonLinkDown: true, walletUnresponsive: true, syncStalled: true },
+      { ...running, needsRescan: true, daemonHeight: 3000, daemonLinkDown: true },
+      { headline: "Reconnecting" },
+    ],
+    [
+      {
+        ...running,
+        daemonHeight: 3000,
+        daemonLinkDown: true,
+        walletUnresponsive: true,
+        syncStalled: true,
+      },
       { headline: "Reconnecting", tone: "warn", stale: true, canRetry: true },
+    ],
+    // A node that was never reached can't have been lost.
+    [
+      { ...running, daemonLinkDown: true },
+      { headline: "Offline", detail: "Node not reachable", tone: "bad" },
     ],
     [
       { ...running, walletUnresponsive: true, syncStalled: true, lastAnswerAt: now - 240_000 },
