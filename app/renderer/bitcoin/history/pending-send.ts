@@ -145,7 +145,7 @@ export function sendResultText(result: SendResult, clock: Clock = {}): SendResul
       state: "sent",
       title: "Transaction sent",
       detail:
-        "It will appear in your history as soon as the network relays it. Confirmation usually lands within the hour at the chosen fee rate.",
+        "It will appear in your history as soon as the network relays it. How soon it is confirmed depends on the fee rate that you chose.",
       log: `Sent. Tx: ${txid}`,
       keepLog: false,
       holdMs: SENT_HOLD_MS,
