@@ -5,7 +5,7 @@ import path from "node:path";
 import { desktop } from "../../../shell/index.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getConfig, getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
-import { isManagedProcessRunning } from "../program/index.js";
+import { isManagedProcessRunning, MISSING_PROGRAM_TEXT } from "../program/index.js";
 import { assertSupportedZanoBinary } from "./compatibility.js";
 import { stageRuntime } from "./macos.js";
 
@@ -75,9 +75,7 @@ export function chosenSimplewallet(): string {
 export function requireResolvedExe(): string {
   const program = resolveSimplewalletExePath(chosenSimplewallet());
   if (program) return program;
-  throw new Error(
-    `${simplewalletBinaryName()} not found. Bundle it with the app or choose a source binary in Zano's Settings → Info so the app can copy it into its data directory.`,
-  );
+  throw new Error(MISSING_PROGRAM_TEXT);
 }
 
 /** The `Contents` folder around a program that the user chose on macOS. */

@@ -3,7 +3,6 @@ import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
-import { getUserDataPaths, simplewalletBinaryName } from "../../config/config.js";
 import {
   commandThatOutlives,
   environmentFor,
@@ -48,6 +47,9 @@ export const NODE_TIMEOUT_OPTION = "--set-timeout=30000";
  */
 export const NO_ASSET_LIST_OPTION = "--no-white-list";
 
+export const MISSING_PROGRAM_TEXT =
+  "Zano's wallet program, simplewallet, was not found. Choose it in Zano's Settings → Info, or reinstall Zuderud Eviduv.";
+
 /** What is still in the pipes of a replaced program describes a wallet that is gone. */
 const isReplaced = (program: Program): boolean => getProgram() !== program;
 
@@ -90,9 +92,7 @@ export async function startSimplewallet(
 
 function checkInputs({ simplewalletExePath, walletFile, password }: LaunchArguments): void {
   if (!simplewalletExePath || !existsSync(simplewalletExePath)) {
-    throw new Error(
-      `${simplewalletBinaryName()} not found. The app expects a managed copy under ${getUserDataPaths().simplewalletRuntimeDir}. Bundle it with the app or select a source binary in Settings.`,
-    );
+    throw new Error(MISSING_PROGRAM_TEXT);
   }
   if (!walletFile) throw new Error("Missing wallet file path");
   if (!existsSync(walletFile)) {

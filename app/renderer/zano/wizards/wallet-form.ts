@@ -7,6 +7,7 @@ import { $, appendLog, setText, submitOnEnter } from "../../lib/ui/dom.js";
 import { resolveExePath, suggestWalletPath } from "../backend/program.js";
 import { mayCloseWallet } from "../session/close-question.js";
 import { teardownWalletSession } from "../session/lock.js";
+import { checkProgram } from "../session/missing-program.js";
 import { secretForms } from "../session/secret-forms.js";
 import { currentSession } from "../state.js";
 import { onViewShown, setUiBusy, switchView } from "../views.js";
@@ -132,8 +133,10 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       const { resolved } = await resolveExePath();
       tell(`simplewallet: ${resolved ?? "(not found)"}`);
       if (!resolved) {
+        // Shows the button that chooses it.
+        await checkProgram();
         throw new Error(
-          "simplewallet was not found. Bundle it with the app or choose a source binary in Settings → Info so the app can copy it into its data directory.",
+          "Zano's wallet program was not found. Choose it at the top of this form, then try again.",
         );
       }
       const freeFile = await zano.suggestNewWalletPath(walletFile);

@@ -202,7 +202,7 @@ test("a launch ends the program that runs, unless someone wants none", async (t)
 test("a launch that fails leaves nothing behind", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   const refused: [Partial<LaunchArguments>, RegExp][] = [
-    [{ simplewalletExePath: "/nowhere" }, /simplewallet not found\. The app expects .*-runtime\. /],
+    [{ simplewalletExePath: "/nowhere" }, /simplewallet, was not found\./],
     [{ walletFile: "" }, /^Error: Missing wallet file path$/],
     [{ walletFile: "/nowhere" }, /not found at:\n\/nowhere\n\nCreate or restore a wallet first\.$/],
     [{ password: "" }, /^Error: Missing wallet password$/],
