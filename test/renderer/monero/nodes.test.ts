@@ -35,7 +35,8 @@ test("a node that doesn't answer is replaced where the wallet is unlocked", asyn
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
   await page.type("#unlockPassword", PASSWORD);
   await page.keyboard.press("Enter");
-  const question = "Pick another below, or click Ok to try it anyway.";
+  const question =
+    "Check your internet connection, pick another node below, or click Ok to try it anyway.";
   await waitForText(page, "unlockLog", `${SILENT} didn't respond. ${question}`);
   const count = (selector: string) =>
     page.$$eval(`#unlockNodePicker ${selector}`, (all) => all.length);

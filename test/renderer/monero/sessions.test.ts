@@ -131,7 +131,7 @@ test("a silent node is named before the password is used, and the next Ok goes o
   await page.waitForSelector("#unlockLog.error");
   assert.equal(
     await text(page, "unlockLog"),
-    `${NODE} didn't respond. Pick another below, or click Ok to try it anyway.`,
+    `${NODE} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`,
   );
   assert.deepEqual(await calls(page, ["closeWallet"]), [], "the first wallet is still open");
   // Others are asked for the list to pick from.

@@ -89,7 +89,9 @@ export function open(options: OpenOptions): OpenedWallet {
 async function connect(session: BitcoinSession, manager: ElectrumManager): Promise<void> {
   await manager.start();
   if (isOpen(session) && !manager.connected) {
-    updateState({ lastError: "No server has answered — retrying automatically" });
+    updateState({
+      lastError: "No server has answered. Check your internet connection — retrying automatically",
+    });
   }
 }
 

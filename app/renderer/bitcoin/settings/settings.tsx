@@ -33,7 +33,7 @@ export function SettingsView() {
       <NodeCard
         auto={{
           title: "Auto-select fastest server",
-          text: "Automatically connect to the lowest-latency Electrum server at startup. When on, the server choice below is managed for you.",
+          text: "Automatically connect to the lowest-latency Electrum server at startup. Turn this off to choose a server yourself.",
         }}
         list={{
           id: "serverSelect",

@@ -32,7 +32,7 @@ export async function findSilentNode(signal: AbortSignal): Promise<string> {
   signal.throwIfAborted();
   silentNode = address;
   unlockNodePicker.open();
-  return `${address} didn't respond. Pick another below, or click Ok to try it anyway.`;
+  return `${address} didn't respond. Check your internet connection, pick another node below, or click Ok to try it anyway.`;
 }
 
 /** Each time the prompt comes or goes. */

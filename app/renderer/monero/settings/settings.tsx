@@ -32,7 +32,7 @@ export function SettingsView() {
       <NodeCard
         auto={{
           title: "Auto-select fastest node",
-          text: "Connect to the node that answers first. While this is on, the choice below is made for you.",
+          text: "Connect to the node that answers first. Turn this off to choose one yourself.",
         }}
         list={{
           id: "nodeSelect",

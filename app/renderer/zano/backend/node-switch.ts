@@ -42,7 +42,8 @@ async function switchToNextNode(): Promise<void> {
   const node = await nextCompatibleNode(daemonAddress.trim(), { mayBeBehind: true });
   if (!isCurrent()) return;
   if (!node) {
-    const text = "No other node is reachable on the upgraded Zano chain right now.";
+    const text =
+      "No other node is reachable on the upgraded Zano chain right now. If the wallet is offline, check your internet connection.";
     appendLog($("logArea"), text);
     return showNotice({ id: "noOtherNodeDialog", title: "The node stays", text });
   }

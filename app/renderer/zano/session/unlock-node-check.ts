@@ -29,8 +29,8 @@ export async function findNodeProblem(signal: AbortSignal): Promise<string> {
   if (node.ok) return "";
   const address = config?.daemonAddress.trim() || "(unset)";
   return node.outdated
-    ? `Node ${address} hasn't installed Zano's emergency upgrade and is still on the abandoned chain. Open Settings → Info to pick another.`
-    : `Daemon ${address} didn't respond. Open Settings → Info to switch, or click Ok to try anyway.`;
+    ? `Node ${address} hasn't installed Zano's emergency upgrade and is still on the abandoned chain. Click Change node to pick another.`
+    : `The node ${address} didn't respond. Check your internet connection, change the node, or click Ok to try anyway.`;
 }
 
 /** The start goes on meanwhile, and may still succeed. */
@@ -40,7 +40,7 @@ export async function warnOfSilentNode(signal: AbortSignal): Promise<void> {
   if (signal.aborted || (await askNode()).ok || signal.aborted) return;
   offerSettings();
   showMessage(
-    "Daemon not reachable — wallet startup will be slow or may fail. Check your network or daemon address in Settings.",
+    "The node doesn't answer, so opening the wallet may take long or fail. Check your internet connection, or choose another node in Settings.",
     "error",
   );
 }

@@ -193,7 +193,7 @@ function NetworkCard() {
     <div class="card">
       <AutoNodeRow
         title="Auto-select fastest node"
-        text="Connect to the node that answers first. While this is on, the choice below is made for you."
+        text="Connect to the node that answers first. Turn this off to choose one yourself."
       />
       <div class="row cardBody">
         <SelectField id="cfgNodeSelect" label="Network node" />

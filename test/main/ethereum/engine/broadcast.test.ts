@@ -63,7 +63,7 @@ const firstBroadcasts: Record<string, Case> = {
   },
   "reaches nobody": {
     endpoints: [endpoint("unreachable"), endpoint("unreachable")],
-    becomes: { fails: /^Error: No Ethereum RPC endpoint is reachable \(last error: .*refused/i },
+    becomes: { fails: /^Error: No Ethereum RPC endpoint is reachable .*\(last error: .*refused/i },
     given: [1, 1],
   },
   "is taken without an answer": {

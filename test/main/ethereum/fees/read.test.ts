@@ -63,7 +63,8 @@ test("implausible data counts only when there is nothing else to tell", async ()
   await assert.rejects(feeTiersRaw(openSession(broken, implausible)), { code: "bad-fee" });
   await assert.rejects(feeTiersRaw(openSession(broken)), {
     code: "OFFLINE",
-    message: "No Ethereum RPC endpoint is reachable (last error: 0 refuses)",
+    message:
+      "No Ethereum RPC endpoint is reachable — check your internet connection (last error: 0 refuses)",
   });
 });
 

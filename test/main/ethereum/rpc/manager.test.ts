@@ -101,7 +101,7 @@ test("what every endpoint refuses is told as a refusal, what none answers as bei
   ]);
   await assert.rejects(manager.request("eth_getBalance"), {
     code: "OFFLINE",
-    message: `No Ethereum RPC endpoint is reachable (last error: ${endpoints[1]?.host} answered HTTP 502)`,
+    message: `No Ethereum RPC endpoint is reachable — check your internet connection (last error: ${endpoints[1]?.host} answered HTTP 502)`,
   });
   assert.equal(manager.currentEndpoint, urls[0]);
 });
