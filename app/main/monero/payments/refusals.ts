@@ -1,10 +1,13 @@
 // Why a payment wasn't made, in words for the user. The wallet program refuses only what hasn't left yet.
 import { isAnswered } from "../../request-errors.js";
+import { getMoneroState } from "../state.js";
 
 const FEE_MISSING_TEXT =
   "Your unlocked XMR doesn't cover this amount and its network fee, so nothing was sent. Send a little less. The fee grows with the number of coins that a payment is put together from, and can be more than the 0.001 XMR that Max leaves for it.";
 const NO_ANSWER_TEXT =
   "The Monero wallet program didn't answer, so nothing was sent. Try again when the wallet is connected.";
+const NODE_AWAY_TEXT =
+  "The wallet can't reach its Monero node, so nothing was sent. Check your internet connection, or choose another node in Settings.";
 
 /** By what the wallet program answers. */
 const WORDINGS: [RegExp, text: string][] = [
@@ -13,10 +16,7 @@ const WORDINGS: [RegExp, text: string][] = [
     "This amount is spread over too many small coins to go out in one payment. Nothing was sent. Send it in several smaller payments.",
   ],
   [/not enough (unlocked )?money|tx not possible/i, FEE_MISSING_TEXT],
-  [
-    /no connection to daemon|failed to get/i,
-    "The wallet can't reach its Monero node, so nothing was sent. Try again in a minute, or choose another node in Settings.",
-  ],
+  [/no connection to daemon|failed to get/i, NODE_AWAY_TEXT],
   [
     /daemon is busy/i,
     "The Monero node is busy, so nothing was sent. Try again in a minute, or choose another node in Settings.",
@@ -31,6 +31,8 @@ const WORDINGS: [RegExp, text: string][] = [
 /** Of what kept the wallet program from building a payment. */
 export function describeRefusal(error: unknown): string {
   const { message } = error as Error;
+  // A silent node holds the wallet program up, which then looks busy.
+  if (getMoneroState().nodeUnreachable && !isAnswered(error)) return NODE_AWAY_TEXT;
   const wording = WORDINGS.find(([words]) => words.test(message))?.[1];
   return wording ?? (isAnswered(error) ? message : NO_ANSWER_TEXT);
 }

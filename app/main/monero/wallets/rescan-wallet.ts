@@ -22,7 +22,7 @@ export function rescanMoneroWallet(): Promise<void> {
     if (!open || !isSameWallet()) throw new Error("No Monero wallet is open.");
     if (!(await readNodeHeight())) {
       throw new Error(
-        "The Monero node doesn't answer, and the wallet would be empty until it does. Try again later, or choose another node in Settings.",
+        "The Monero node doesn't answer, and the wallet would be empty until it does. Check your internet connection, or choose another node in Settings.",
       );
     }
     await pauseScan(async () => {

@@ -87,7 +87,7 @@ async function checkRestoreHeight(height: number): Promise<void> {
   const nodeHeight = await readNodeHeight();
   if (nodeHeight === null) {
     throw new Error(
-      "The Monero node doesn't answer, so nobody can tell whether the restore height exists. Try again, choose another node in Settings, or leave the height empty to read the whole chain.",
+      "The Monero node doesn't answer, so nobody can tell whether the restore height exists. Check your internet connection, choose another node in Settings, or leave the height empty to read the whole chain.",
     );
   }
   if (height <= nodeHeight) return;

@@ -1,0 +1,11 @@
+import assert from "node:assert/strict";
+import { test } from "node:test";
+import { describeRefusal } from "../../../app/main/monero/payments/refusals.js";
+import { setMoneroState } from "../../../app/main/monero/state.js";
+
+test("a wallet program that waits for a silent node isn't called busy", () => {
+  const silence = new Error("RPC request timed out after 20000ms");
+  assert.match(describeRefusal(silence), /busy reading the chain/);
+  setMoneroState({ nodeUnreachable: true });
+  assert.match(describeRefusal(silence), /can't reach its Monero node.+internet connection/);
+});
