@@ -14,7 +14,7 @@ const ANOTHER_ADDRESS =
 export const COINS_CHANGED =
   "The wallet's coins changed since this preview — please review the transaction again";
 
-export const NOT_CONNECTED = "Not connected to an Electrum server";
+export const NOT_CONNECTED = "Not connected to an Electrum server — check your internet connection";
 
 export const STILL_READING =
   "The wallet is still reading its coins from the server. Try again in a moment.";

@@ -170,7 +170,9 @@ export function wireDirectDeposit(): void {
   function findObstacle(): string {
     if (!isConfigured) return "Direct Deposit isn't available yet. Check back soon.";
     if (!isUnlocked()) return "Unlock your wallet to enable Direct Deposit.";
-    return isServiceDown() ? "Auto-convert is offline right now — try again shortly." : "";
+    return isServiceDown()
+      ? "Auto-convert can't be reached. Check your internet connection, or try again shortly."
+      : "";
   }
 
   function takeSwaps(found: DdSwapSummary[]): void {

@@ -2,8 +2,8 @@
 export function OutageNotice({ id }: { id: string }) {
   return (
     <p id={id} class="notice" role="status" hidden>
-      Auto-convert is temporarily offline. Your addresses still work. Anything you receive is safe
-      and will convert to qUSD when service resumes.
+      Auto-convert can't be reached right now. Deposit addresses that you already have still work,
+      and what they receive converts to qUSD later.
     </p>
   );
 }

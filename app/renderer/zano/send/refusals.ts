@@ -29,7 +29,7 @@ const WORDINGS: [RegExp, text: string][] = [
   ],
   [
     /no_connection_to_daemon|no connection to daemon/i,
-    "The wallet lost its connection to the Zano node. Nothing was sent. It reconnects automatically within a couple of minutes, switching to another node if this one stays unreachable — try again shortly, or use the switch-node button next to the connection status in the sidebar to reconnect right away.",
+    "The wallet lost its connection to the Zano node. Nothing was sent. Check your internet connection. If it works, try again in a few minutes, or choose another node in Settings.",
   ],
   [MISSING_MONEY, MISSING_MONEY_TEXT],
   [/wrong_address/i, INVALID_ADDRESS_TEXT],

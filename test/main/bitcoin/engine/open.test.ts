@@ -71,7 +71,7 @@ test("a payment without a server is told that there is none, not that the coins 
   await openWallet();
   await assert.rejects(
     prepareSend({ toAddress: PAYEE, amountSat: "1000", feeRateSatPerVb: 2 }),
-    /^Error: Not connected to an Electrum server$/,
+    /^Error: Not connected to an Electrum server /,
   );
 });
 

@@ -201,7 +201,10 @@ test("what keeps Direct Deposit from being turned on is said", async () => {
   await page.evaluate(() => void (partner.clock += 60_000));
   await press("#btnOpenReceive");
   await page.waitForSelector("#ddDownBanner", { visible: true });
-  assert.deepEqual(await hint(), ["Auto-convert is offline right now — try again shortly.", true]);
+  assert.deepEqual(await hint(), [
+    "Auto-convert can't be reached. Check your internet connection, or try again shortly.",
+    true,
+  ]);
 
   await answer({ zavarDdStatus: status({ proxyConfigured: false }) });
   await openWallet("ZxB");
