@@ -4,7 +4,7 @@ import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
 import { currentRun, isWalletUnread } from "../backend/program-state.js";
 import { currentSession } from "../state.js";
 import { listAssets } from "../wallet/balances/refresh.js";
-import { fetchRecentTxs, getNextOffset, SEARCH_BATCH_SIZE } from "./recent-txs.js";
+import { readHistory } from "./recent-txs.js";
 import { getTransferSubtransfers, type RecentTxs } from "./transfer.js";
 
 /** Whether the whole history has been read for assets, in this run of the wallet program. */
@@ -25,15 +25,10 @@ async function searchHistory(): Promise<void> {
   const isCurrent = () => isSameSession() && isSameRun();
   isSearched = isCurrent;
   try {
-    let offset = 0;
-    for (;;) {
-      // Only ZANO is mined.
-      const batch = { offset, count: SEARCH_BATCH_SIZE, withMined: false };
-      const answer = await fetchRecentTxs(batch);
+    // Only ZANO is mined.
+    for await (const transfers of readHistory({ withMined: false })) {
       if (!isCurrent()) return;
-      await listAssets(getNamedAssets(answer));
-      offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
-      if (!answer.transfers?.length || offset >= (answer.total_transfers ?? Infinity)) return;
+      await listAssets(getNamedAssets({ transfers }));
     }
   } catch {
     isSearched = () => false;

@@ -56,11 +56,14 @@ export async function fetchRecentTxs(options: BatchOptions): Promise<RecentTxs> 
  */
 export async function* readHistory({ withMined }: Pick<BatchOptions, "withMined">) {
   const isCurrent = currentSession();
+  const seen = new Set<string | undefined>();
   for (let offset = 0, total = Infinity; offset < total;) {
     const answer = await fetchRecentTxs({ offset, count: SEARCH_BATCH_SIZE, withMined });
     if (!isCurrent()) throw new Error("The wallet was left");
     const { transfers = [], total_transfers } = answer;
-    if (!transfers.length) return;
+    // A program that repeats itself has no older ones.
+    if (transfers.every(({ tx_hash }) => seen.has(tx_hash))) return;
+    for (const { tx_hash } of transfers) seen.add(tx_hash);
     yield transfers;
     offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
     total = total_transfers ?? total;

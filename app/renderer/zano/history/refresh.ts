@@ -74,12 +74,12 @@ async function searchHistory(page: number, isWanted: () => boolean): Promise<voi
     if (offset === 0) processHistorySideEffects(answer, transfers);
     const models = transfers.map((transfer) => buildHistoryTxModel(transfer, answer));
     // A transfer that arrives meanwhile moves the others on, so that a batch can repeat the end of the last one.
-    const isNew = ({ key }: HistoryTxModel) => !keys.has(key);
-    matches.push(...models.filter(matchesHistoryFilters).filter(isNew));
-    for (const { key } of models) keys.add(key);
+    const news = models.filter(({ key }) => !keys.has(key));
+    matches.push(...news.filter(matchesHistoryFilters));
+    for (const { key } of news) keys.add(key);
     offset = getNextOffset(answer, offset, SEARCH_BATCH_SIZE);
     // One match more than the page holds tells that another page follows.
-    if (!transfers.length || offset >= total_transfers || matches.length > end) break;
+    if (!news.length || offset >= total_transfers || matches.length > end) break;
     const hasNews = page === 0 || matches.length > start;
     if (hasNews && !isRepeated) showMatches(matches, page, { isSearching: true });
   }
