@@ -270,6 +270,8 @@ export interface RequestChannels {
 
   "updater:status": Request<void, UpdaterStatus>;
   "updater:check": Request<void, { ok: true } | { ok: false; reason?: string; error?: string }>;
+  /** Unpacks the downloaded version, which can take a while. The running one stays the one to start. */
+  "updater:prepare": Request<void, { ok: true } | Failure>;
   "updater:applyAndRestart": Request<void, { ok: true } | Failure>;
 
   "plugin:list": Request<void, PluginEntry[]>;

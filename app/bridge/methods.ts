@@ -158,6 +158,7 @@ export const methods = {
 
     updaterStatus: ["updater:status"],
     updaterCheck: ["updater:check"],
+    updaterPrepare: ["updater:prepare"],
     updaterApplyAndRestart: ["updater:applyAndRestart"],
 
     onConfigChange: { on: "config:changed" },

@@ -53,7 +53,9 @@ export interface UpdateFacilitySources {
 export interface UpdateFacility {
   /** Settles when the feed was read; the download of a newer release then goes on by itself. */
   check: () => Promise<void>;
-  /** Installs the downloaded release; answers the command that starts it. */
+  /** Unpacks the downloaded release beside the running one, which stays the one to start. */
+  prepare: () => Promise<void>;
+  /** Makes the prepared release the one to start. Returns the command that starts it. */
   install: () => Promise<string[]>;
 }
 
@@ -72,6 +74,8 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   let checking: Promise<void> | undefined;
   let downloading = false;
   let ready: Release | undefined;
+  let preparing: Promise<void> | undefined;
+  let preparedVersion: string | undefined;
 
   const addressOf = (name: string) => `${settings.url}/${name}`;
 
@@ -157,14 +161,28 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
     return checking;
   }
 
-  async function install(): Promise<string[]> {
+  async function unpackReady(): Promise<void> {
+    if (ready && ready.version === preparedVersion) return;
     if (!ready || !(await isArchiveOf(ready, archive))) {
       throw new Error(
         "The downloaded release is no longer whole. The next check downloads it again.",
       );
     }
-    return installation.install(ready.version, archive);
+    const { version } = ready;
+    await installation.addVersion(version, archive);
+    preparedVersion = version;
   }
 
-  return { check, install };
+  function prepare(): Promise<void> {
+    preparing ??= unpackReady().finally(() => (preparing = undefined));
+    return preparing;
+  }
+
+  async function install(): Promise<string[]> {
+    // A newer release that has arrived since then waits for its own turn: unpacking it takes a while.
+    if (!preparedVersion) await prepare();
+    return installation.switchTo(preparedVersion!);
+  }
+
+  return { check, prepare, install };
 }

@@ -1,7 +1,7 @@
 // An installed copy is a folder with each version in a folder of its own, a small file that names the
 // version to start, and a launcher that reads it. An update adds a folder and then replaces that file
 // at one stroke: until then, whatever goes wrong, the old version starts.
-import { accessSync, constants, existsSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { chmod, cp, open, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomic } from "../atomic-file.js";
@@ -22,13 +22,15 @@ export function openInstallation(runningFolder: string) {
   const versions = path.dirname(runningFolder);
   const root = path.dirname(versions);
   const currentFile = path.join(root, CURRENT_FILE);
-  accessSync(versions, constants.W_OK);
 
   async function readCurrent(): Promise<string> {
     return (await readFile(currentFile, "utf8")).trim();
   }
 
+  /** The running version stays the one to start. */
   async function addVersion(version: string, archive: string): Promise<void> {
+    // Another account that shares the copy has installed it.
+    if ((await readCurrent()) === version) return;
     const folder = path.join(versions, version);
     await rm(folder, { recursive: true, force: true });
     try {
@@ -41,14 +43,15 @@ export function openInstallation(runningFolder: string) {
       await rm(folder, { recursive: true, force: true });
       throw error;
     }
-    writeFileAtomic(currentFile, version);
-    // The launcher reads it for every account that shares the copy.
-    await chmod(currentFile, 0o644);
   }
 
-  /** Adds a version and makes it the one to start; answers the command that starts it. */
-  async function install(version: string, archive: string): Promise<string[]> {
-    if ((await readCurrent()) !== version) await addVersion(version, archive);
+  /** Makes an added version the one to start. Returns the command that starts it. */
+  async function switchTo(version: string): Promise<string[]> {
+    if ((await readCurrent()) !== version) {
+      writeFileAtomic(currentFile, version);
+      // The launcher reads it for every account that shares the copy.
+      await chmod(currentFile, 0o644);
+    }
     return [NODE_PROGRAM, MAIN_MODULE].map((file) => path.join(versions, version, file));
   }
 
@@ -59,7 +62,7 @@ export function openInstallation(runningFolder: string) {
     for (const version of others) await rm(path.join(versions, version), { recursive: true });
   }
 
-  return { install, removeOtherVersions };
+  return { addVersion, switchTo, removeOtherVersions };
 }
 
 /** Without this, a power failure could leave the new version named but not written. */

@@ -1,7 +1,6 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import type { Answer } from "../../bridge/channels.js";
-import type { UpdaterEvent, UpdaterStatus } from "../../bridge/records/application.js";
+import type { Failure, UpdaterEvent, UpdaterStatus } from "../../bridge/records/application.js";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
 import { handle } from "../handle.js";
 import { createUpdateFacility, type UpdateFacility, type UpdateListener } from "./facility.js";
@@ -44,7 +43,7 @@ export function createUpdater(sources: UpdaterSources) {
   let wireAttempted = false;
   let publishConfigured: boolean | null = null;
   let ipcHandlersRegistered = false;
-  let installing = false;
+  let isQuitting = false;
   let timers: NodeJS.Timeout[] = [];
 
   function emit(event: UpdaterEvent): void {
@@ -130,17 +129,28 @@ export function createUpdater(sources: UpdaterSources) {
     }
   }
 
-  async function quitAndInstall(wired: UpdateFacility): Promise<void> {
-    if (installing) return;
-    installing = true;
+  /** Returns a failure's reason, because only the asker can tell the user what became of the click. */
+  async function runInstallStep(
+    step: (wired: UpdateFacility) => Promise<void>,
+  ): Promise<{ ok: true } | Failure> {
+    if (!facility) return { ok: false, error: "updater not available" };
+    if (!state.downloadedVersion) return { ok: false, error: "no update has been downloaded" };
     try {
-      desktop.relaunchAfterExit(await wired.install());
-      desktop.quit();
+      await step(facility);
+      return { ok: true };
     } catch (error) {
-      installing = false;
-      log("quitAndInstall threw:", error);
-      reportError(error);
+      log("installing failed:", error);
+      return { ok: false, error: noteError(error) };
     }
+  }
+
+  async function installAndQuit(wired: UpdateFacility): Promise<void> {
+    const command = await wired.install();
+    if (isQuitting) return;
+    isQuitting = true;
+    desktop.relaunchAfterExit(command);
+    // On a later turn, so that the answer leaves first.
+    setImmediate(() => desktop.quit());
   }
 
   function registerHandlers(): void {
@@ -167,14 +177,8 @@ export function createUpdater(sources: UpdaterSources) {
       }
     });
 
-    handle("updater:applyAndRestart", (): Answer<"updater:applyAndRestart"> => {
-      const wired = facility;
-      if (!wired) return { ok: false, error: "updater not available" };
-      if (!state.downloadedVersion) return { ok: false, error: "no update has been downloaded" };
-      // On a later turn, so that the answer leaves first.
-      setImmediate(() => void quitAndInstall(wired));
-      return { ok: true };
-    });
+    handle("updater:prepare", () => runInstallStep((wired) => wired.prepare()));
+    handle("updater:applyAndRestart", () => runInstallStep(installAndQuit));
   }
 
   /** Binds the window that hears of updates. The first call also starts the checks. */

@@ -24,8 +24,10 @@ import { initPluginHost } from "./plugin-host.js";
 import { initReceive } from "./receive/index.js";
 import { initSeedViews } from "./seed/index.js";
 import { initSend } from "./send/send-screen.js";
+import { mayCloseWallet } from "./session/close-question.js";
 import { initLock, lockToWelcome, lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { openWalletFromLauncher, promptForWallet } from "./session/open-wallet.js";
+import { mayLeaveSeedBackup } from "./session/seed-question.js";
 import { initUnlock } from "./session/unlock.js";
 import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
@@ -83,6 +85,7 @@ void startWalletPage({
   },
   isUnlocked,
   isIdle,
+  mayCloseWallet: async (loss) => (await mayLeaveSeedBackup()) && mayCloseWallet(loss),
   lockWallet: () => lockWallet(),
   findLastWallet,
   promptForWallet,

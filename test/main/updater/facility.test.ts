@@ -146,6 +146,7 @@ test("a newer release is downloaded, installed beside the old one and replaces i
   assert.deepEqual(await old.checkAndDownload(), ["checking", "available", "downloaded"]);
   // What a killed installation left.
   await writeFiles(world.installation, { "versions/1.1.0/application/half": "" });
+  await old.prepare();
   assert.equal(world.readCurrent(), "1.0.0");
 
   const folder = path.join(world.installation, "versions/1.1.0");

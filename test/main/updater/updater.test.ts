@@ -40,12 +40,17 @@ function startUpdater(t: TestContext, build: Build = {}) {
     createFacility(listener) {
       wired.push(listener);
       if (build.failure) throw new Error(build.failure);
-      return { check: async () => {}, install: async () => ["new", "main.js"], ...build.facility };
+      return {
+        check: async () => {},
+        prepare: async () => {},
+        install: async () => ["new", "main.js"],
+        ...build.facility,
+      };
     },
   });
   t.after(() => {
     updater.shutdown();
-    for (const action of ["status", "check", "applyAndRestart"]) {
+    for (const action of ["status", "check", "prepare", "applyAndRestart"]) {
       desktop.requests.removeHandler(`updater:${action}`);
     }
   });
@@ -144,23 +149,25 @@ test("a failed check is told once: to the asker, or to the window when nobody as
 });
 
 test("installs once when asked, and only what was downloaded", async (t) => {
-  let install = () => Promise.reject<string[]>(new Error("disk full"));
-  const { wired, pushed } = startUpdater(t, { facility: { install: () => install() } });
+  const fail = () => Promise.reject(new Error("broken archive"));
+  const facility: Partial<UpdateFacility> = { prepare: fail, install: fail };
+  const { wired } = startUpdater(t, {
+    facility: { prepare: () => facility.prepare!(), install: () => facility.install!() },
+  });
   const calls: unknown[] = [];
   t.mock.method(desktop, "relaunchAfterExit", (command: string[]) => calls.push(command));
   t.mock.method(desktop, "quit", () => calls.push("quit"));
-  assert.deepEqual(await request("updater:applyAndRestart"), {
-    ok: false,
-    error: "no update has been downloaded",
-  });
-
-  wired[0]!.downloaded("1.1.0");
-  assert.deepEqual(await request("updater:applyAndRestart"), { ok: true });
+  const steps = ["updater:prepare", "updater:applyAndRestart"] as const;
+  for (const error of ["no update has been downloaded", "broken archive"]) {
+    for (const step of steps) assert.deepEqual(await request(step), { ok: false, error });
+    wired[0]!.downloaded("1.1.0");
+  }
+  facility.prepare = async () => {};
+  assert.deepEqual(await request("updater:prepare"), { ok: true });
   await nextTurn();
-  assert.deepEqual(pushed.at(-1), ["updater:event", { kind: "error", error: "disk full" }]);
   assert.deepEqual(calls, []);
 
-  install = async () => ["new", "main.js"];
+  facility.install = async () => ["new", "main.js"];
   await Promise.all([request("updater:applyAndRestart"), request("updater:applyAndRestart")]);
   await nextTurn();
   assert.deepEqual(calls, [["new", "main.js"], "quit"]);

@@ -19,6 +19,11 @@ export const WALLET_CHANGE: ScanLoss = {
   cost: "Opening another wallet stops this one, which would start that scan from the beginning next time.",
 };
 
+export const RESTART: ScanLoss = {
+  action: "Restart",
+  cost: "A restart stops the wallet, which would start that scan from the beginning next time.",
+};
+
 /** Answers true at once when there is nothing to lose. */
 export async function confirmScanLoss({ action, cost }: ScanLoss): Promise<boolean> {
   if (!describeCurrentSync().fragile) return true;

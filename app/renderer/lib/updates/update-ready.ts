@@ -2,7 +2,7 @@
 // stays open for weeks never restarts by itself.
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
-import { restartIntoUpdate } from "./restart.js";
+import { PREPARING_TEXT, restartIntoUpdate } from "./restart.js";
 
 export interface UpdateReadyGates {
   isUnlocked: () => boolean;
@@ -20,6 +20,8 @@ let pendingVersion = "";
 let handledVersion = "";
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
+const readyText = (version: string) =>
+  `Wallet v${version} has been downloaded and is ready to install.`;
 const retryAfterDialog = () => retryAfter(RETRY_AFTER_DIALOG_MS);
 
 /** Called once at the start of every chain page. */
@@ -41,8 +43,13 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
   });
   const restartButton = $<HTMLButtonElement>("btnUpdateReadyRestart");
   restartButton.addEventListener("click", () => {
-    void restartIntoUpdate(restartButton).then((problem) =>
-      setText($("updateReadyText"), problem || "Restarting…"),
+    const version = handledVersion;
+    let isWanted = true;
+    // The user may think better of it while the version is unpacked.
+    dialog.addEventListener("close", () => (isWanted = false), { once: true });
+    setText($("updateReadyText"), PREPARING_TEXT);
+    void restartIntoUpdate(restartButton, () => isWanted).then((news) =>
+      setText($("updateReadyText"), news ?? readyText(version)),
     );
   });
   zano.onUpdaterEvent((event) => {
@@ -79,7 +86,7 @@ async function tryToShow(): Promise<void> {
   if (!gates.canPrompt()) return retryAfter(RETRY_WHILE_BUSY_MS);
 
   handledVersion = version;
-  setText($("updateReadyText"), `Wallet v${version} has been downloaded and is ready to install.`);
+  setText($("updateReadyText"), readyText(version));
   $("btnUpdateReadyRestart").removeAttribute("disabled");
   dialog.showModal();
 }

@@ -2,7 +2,7 @@
 import { PRODUCT_SITE } from "../../../bridge/build-settings.js";
 import type { UpdaterEvent, UpdaterStatus } from "../../../bridge/records/application.js";
 import { $, setText } from "../ui/dom.js";
-import { restartIntoUpdate } from "./restart.js";
+import { PREPARING_TEXT, restartIntoUpdate } from "./restart.js";
 
 const MAX_ERROR_CHARS = 160;
 
@@ -45,7 +45,7 @@ export function describeStatus(status: UpdaterStatus): string {
 /** Called each time Settings opens. */
 export async function refreshUpdaterStatus(): Promise<void> {
   const status = await zano.updaterStatus().catch(() => null);
-  if (!status) return;
+  if (!status || isRestarting()) return;
   say(describeStatus(status));
   if (status.downloadedVersion) offerInstall(true);
 }
@@ -53,6 +53,7 @@ export async function refreshUpdaterStatus(): Promise<void> {
 /** Called once at the start of every chain page. */
 export function initUpdaterUi(): void {
   zano.onUpdaterEvent((event) => {
+    if (isRestarting()) return;
     say(describeEvent(event));
     if (event.kind !== "error") offerInstall(event.kind === "downloaded");
   });
@@ -60,14 +61,21 @@ export function initUpdaterUi(): void {
   checkButton.addEventListener("click", () => void check(checkButton));
   const installButton = $<HTMLButtonElement>("btnApplyUpdate");
   installButton.addEventListener("click", () => {
-    say("Preparing to restart…");
-    void restartIntoUpdate(installButton).then((problem) => problem && say(problem));
+    say(PREPARING_TEXT);
+    void restartIntoUpdate(installButton).then((news) =>
+      news === null ? refreshUpdaterStatus() : say(news),
+    );
   });
 }
 
 function shorten(error = "unknown"): string {
   const [line = ""] = error.split(/\r?\n/);
   return line.length > MAX_ERROR_CHARS ? `${line.slice(0, MAX_ERROR_CHARS - 3)}…` : line;
+}
+
+/** The line then tells how that goes, and nothing else. */
+function isRestarting(): boolean {
+  return $<HTMLButtonElement>("btnApplyUpdate").disabled;
 }
 
 function say(text: string): void {

@@ -7,6 +7,7 @@ import { initWelcomeLauncher } from "../chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../groups/groups-host.js";
 import { createWalletWithChainChoice } from "../page/chain-choice.js";
 import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
+import { createCloseQuestion } from "../session/close-question.js";
 import { initNewWallets, type WalletMakers } from "../session/new-wallets.js";
 import { createSecretForms } from "../session/secret-fields.js";
 import type { Session, WalletHolder } from "../session/session.js";
@@ -172,6 +173,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     },
     isUnlocked,
     isIdle: page.isIdle,
+    mayCloseWallet: createCloseQuestion(() => !page.isIdle()).mayCloseWallet,
     lockWallet: sessions.lockWallet,
     findLastWallet,
     promptForWallet: sessions.promptForWallet,

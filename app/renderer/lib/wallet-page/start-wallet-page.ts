@@ -13,7 +13,10 @@ import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
 import { isWorkUnattended } from "../page/unattended-work.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
+import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
+import { showNotice } from "../ui/notice.js";
+import { askBeforeRestart } from "../updates/restart.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
 import { initWhatsNew } from "../updates/whats-new.js";
@@ -29,6 +32,8 @@ export interface WalletPageStart {
   isUnlocked: () => boolean;
   /** Nothing is under way that a lock or a restart would cut off. */
   isIdle: () => boolean;
+  /** Asks before a loss, and tells what can't be cut off. */
+  mayCloseWallet: (loss: ScanLoss) => Promise<boolean>;
   lockWallet: () => unknown;
   /** Answers "" when there is none. */
   findLastWallet: (config: Configuration) => string | Promise<string>;
@@ -69,11 +74,13 @@ function startFeatures(chain: Chain, features: WalletPageStart["features"]): voi
   for (const [name, init] of Object.entries(features)) void guard(chain, name, init);
 }
 
-function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
+function sharedFeatures({ isUnlocked, isIdle, mayCloseWallet, lockWallet }: WalletPageStart) {
   const canInterrupt = () => isIdle() && !isWorkUnattended();
   return {
     scrollLock: initDialogScrollLock,
     updater: initUpdaterUi,
+    restart: () =>
+      askBeforeRestart(async () => (await mayCloseWallet(RESTART)) && !refuseDuringWork()),
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>
       initAutoLock({
@@ -84,6 +91,16 @@ function sharedFeatures({ isUnlocked, isIdle, lockWallet }: WalletPageStart) {
         forgetPasswords,
       }),
   };
+}
+
+function refuseDuringWork(): boolean {
+  if (!isWorkUnattended()) return false;
+  showNotice({
+    id: "workUnderWayDialog",
+    title: "Not now",
+    text: "Something that you started is still under way. Wait until it has finished, and then try again.",
+  });
+  return true;
 }
 
 async function getMinutes(): Promise<number> {

@@ -4,7 +4,7 @@ import { render } from "preact";
 import type { DiscoveredPlugin } from "../../../bridge/records/application.js";
 import { revealFolder } from "../../lib/settings/reveal-folder.js";
 import { ActionRow } from "../../lib/settings/settings.js";
-import type { ScanLoss } from "../../lib/sync/scan-loss.js";
+import { RESTART } from "../../lib/sync/scan-loss.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { Icon } from "../../lib/ui/icon.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
@@ -18,10 +18,6 @@ interface Outcome {
 }
 
 const PRELOAD_DELAY_MS = 50;
-const SCAN_LOSS: ScanLoss = {
-  action: "Restart",
-  cost: "A restart stops the wallet, which would start that scan from the beginning next time.",
-};
 
 /** As received last. */
 let known: DiscoveredPlugin[] | undefined;
@@ -177,5 +173,5 @@ async function mayRestart(displayName: string, choice: "enabled" | "disabled"): 
     no: "Later",
     yes: "Restart now",
   });
-  return restarts && mayCloseWallet(SCAN_LOSS);
+  return restarts && mayCloseWallet(RESTART);
 }

@@ -17,6 +17,9 @@ declare global {
     /** The waits that were planned, in milliseconds. */
     waits: number[];
     download: (version: string) => void;
+    /** Settles the requests to unpack the version, of which none does by itself. */
+    unpacked: () => void;
+    restarts: number;
   };
 }
 
@@ -37,6 +40,8 @@ async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
       changes: [],
       waits: [],
       download: () => {},
+      unpacked: () => {},
+      restarts: 0,
       ...given,
     };
     const updater: Partial<typeof zano> = {
@@ -55,7 +60,12 @@ async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
       },
       updaterStatus: async () =>
         ({ downloadedVersion: "1.2.0" }) as Awaited<ReturnType<typeof zano.updaterStatus>>,
-      updaterApplyAndRestart: async () => setting.restart,
+      updaterPrepare: () =>
+        new Promise((resolve) => (setting.unpacked = () => resolve({ ok: true }))),
+      updaterApplyAndRestart: async () => {
+        setting.restarts++;
+        return setting.restart;
+      },
     };
     const { setTimeout } = globalThis;
     Object.assign(globalThis, {
@@ -154,6 +164,7 @@ test("a failed restart leaves the dialog open to try again", async () => {
   const click = () =>
     restart!.evaluate(async (button) => {
       (button as HTMLButtonElement).click();
+      setting.unpacked();
       await new Promise(requestAnimationFrame);
       return [document.getElementById("updateReadyText")!.textContent, button.matches(":disabled")];
     });
@@ -163,4 +174,16 @@ test("a failed restart leaves the dialog open to try again", async () => {
   });
   assert.deepEqual(await click(), ["Restarting…", true]);
   assert.equal(await isOpen(page), true);
+});
+
+test("the user can put the restart off while the version is unpacked", async () => {
+  const page = await open();
+  await page.evaluate(() => setting.download("1.2.0"));
+  await page.click("#updateReadyDialog[open] #btnUpdateReadyRestart");
+  const text = await page.$eval("#updateReadyText", (element) => element.textContent);
+  assert.equal(text, "Preparing to restart…");
+  await page.click("#btnUpdateReadyLater");
+  await page.evaluate(() => setting.unpacked());
+  assert.equal(await isOpen(page), false);
+  assert.equal(await page.evaluate(() => setting.restarts), 0);
 });

@@ -65,7 +65,7 @@ test("the row follows the updater, and a failed restart can be tried again", asy
         return () => {};
       },
       updaterCheck: async () => ({ ok: false, reason: "unavailable" }),
-      updaterApplyAndRestart: () => Promise.reject(new Error("The disk is full")),
+      updaterPrepare: () => Promise.reject(new Error("The disk is full")),
     };
     Object.assign(globalThis, { zano: updater });
     updaterUi.initUpdaterUi();

@@ -1,0 +1,24 @@
+// Whatever closes the open wallet asks here first: a payment that is cut off may have gone out, and
+// nobody could tell.
+import { confirmScanLoss, type ScanLoss } from "../sync/scan-loss.js";
+import { showNotice } from "../ui/notice.js";
+
+export const PAYMENT_OUT_TEXT =
+  "A payment is still being sent. Wait for its result, and then try again.";
+
+export function createCloseQuestion(isPaymentOut: () => boolean) {
+  /** Returns whether a payment is out. Then the user has been told. */
+  function refuseDuringPayment(): boolean {
+    if (!isPaymentOut()) return false;
+    showNotice({ id: "paymentOutDialog", title: "Not now", text: PAYMENT_OUT_TEXT });
+    return true;
+  }
+
+  /** Returns false after telling the user what is in the way, or when they want to keep the wallet open. */
+  async function mayCloseWallet(loss: ScanLoss): Promise<boolean> {
+    if (refuseDuringPayment()) return false;
+    return (await confirmScanLoss(loss)) && !refuseDuringPayment();
+  }
+
+  return { refuseDuringPayment, mayCloseWallet };
+}
