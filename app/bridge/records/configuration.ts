@@ -128,6 +128,8 @@ export interface Configuration {
   retiredZanoNodesMigrated?: boolean;
   whatsNewSeenVersion?: string;
   updateReadyDismissedVersion?: string;
+  /** In epoch milliseconds. */
+  updateReadyDismissedAt?: number;
 }
 
 /**

@@ -137,6 +137,7 @@ const configuration = record<Configuration>({
   retiredZanoNodesMigrated: flag,
   whatsNewSeenVersion: text,
   updateReadyDismissedVersion: text,
+  updateReadyDismissedAt: number,
 });
 
 /** The settings without what has another type than its readers expect. */

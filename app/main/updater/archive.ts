@@ -51,10 +51,12 @@ export async function saveArchive(
 export async function unpack(archive: string, folder: string, target: string): Promise<void> {
   const args = ["-xzf", archive, "-C", target, "--no-same-owner", "--strip-components=1", folder];
   const run = promisify(execFile);
+  // What it prints on a failure is searched for the reason.
+  const options = { env: { ...process.env, LC_ALL: "C" } };
   const unpacked =
     process.platform === "win32"
-      ? run(systemTar, args)
-      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args]);
+      ? run(systemTar, args, options)
+      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args], options);
   await unpacked.catch((cause: unknown) => {
     throw new Error("The update can't be unpacked.", { cause });
   });

@@ -3,6 +3,7 @@ import path from "node:path";
 import type { Failure, UpdaterEvent, UpdaterStatus } from "../../bridge/records/application.js";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
 import { handle } from "../handle.js";
+import { describeFault } from "./describe-fault.js";
 import { createUpdateFacility, type UpdateFacility, type UpdateListener } from "./facility.js";
 
 const CHECK_AFTER_LAUNCH_MS = 30_000;
@@ -55,9 +56,9 @@ export function createUpdater(sources: UpdaterSources) {
     }
   }
 
-  /** Keeps the message, and answers it. */
+  /** Keeps and returns what the user is told. */
   function noteError(error: unknown): string {
-    return (state.lastError = error instanceof Error ? error.message : String(error));
+    return (state.lastError = describeFault(error));
   }
 
   function reportError(error: unknown): void {

@@ -3,6 +3,7 @@ import { execFileSync } from "node:child_process";
 import { createHash, generateKeyPairSync, sign, type KeyObject } from "node:crypto";
 import { once } from "node:events";
 import {
+  chmodSync,
   existsSync,
   mkdtempSync,
   readdirSync,
@@ -18,6 +19,7 @@ import os from "node:os";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import { gzipSync } from "node:zlib";
+import { describeFault } from "../../../app/main/updater/describe-fault.js";
 import { createUpdateFacility, type DownloadLimits } from "../../../app/main/updater/facility.js";
 import { archiveName, feedEntryName, type Release } from "../../../app/main/updater/release.js";
 
@@ -275,6 +277,30 @@ test("an archive that changes after the download is not installed", async (t) =>
   await assert.rejects(facility.install(), /no longer whole/);
   assert.equal(world.readCurrent(), "1.0.0");
 });
+
+test(
+  "a full disk is named, and the update can be installed once there is room",
+  { skip: process.platform === "win32" },
+  async (t) => {
+    const world = await setUp(t);
+    world.publish(await pack(world));
+    const facility = world.start();
+    await facility.checkAndDownload();
+    const programs = path.join(world.folder, "programs");
+    await writeFiles(programs, {
+      tar: "#!/bin/sh\necho 'tar: main.js: Cannot write: No space left on device' >&2\nexit 2\n",
+    });
+    chmodSync(path.join(programs, "tar"), 0o755);
+    const { PATH } = process.env;
+    process.env.PATH = `${programs}:${PATH}`;
+    const fault = await facility.prepare().then(String, describeFault);
+    process.env.PATH = PATH;
+    assert.equal(fault, "The disk is full. Free some space, and then try again.");
+    assert.deepEqual(world.versions(), ["1.0.0"]);
+    await facility.install();
+    assert.equal(world.readCurrent(), "1.1.0");
+  },
+);
 
 test("an archive that can't be unpacked, or leads out of its folder, changes nothing", async (t) => {
   const world = await setUp(t);

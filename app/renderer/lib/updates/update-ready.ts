@@ -1,5 +1,6 @@
 // Offers a restart as soon as a new version is downloaded and the open wallet is idle: a wallet that
 // stays open for weeks never restarts by itself.
+import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 import { PREPARING_TEXT, restartIntoUpdate } from "./restart.js";
@@ -13,11 +14,15 @@ export interface UpdateReadyGates {
 /** Longer than other questions wait for a dialog to close, so that they go first. */
 const RETRY_AFTER_DIALOG_MS = 600;
 const RETRY_WHILE_BUSY_MS = 30_000;
+/** How long "Later" lasts. The version may mend what puts money at risk. */
+const LATER_MS = 24 * 60 * 60_000;
 
 let gates: UpdateReadyGates = { isUnlocked: () => false, canPrompt: () => true };
 let pendingVersion = "";
-/** The last one offered in the life of this page, or found to have been dismissed. */
-let handledVersion = "";
+/** The one that the dialog names. */
+let offeredVersion = "";
+/** The last "Later" on this page, which may not have reached the disk. */
+let dismissed = { version: "", at: 0 };
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
 const readyText = (version: string) =>
@@ -29,21 +34,21 @@ export function initUpdateReadyPrompt(pageGates: UpdateReadyGates): void {
   gates = pageGates;
   const dialog = $<HTMLDialogElement>("updateReadyDialog");
   const dismiss = () => {
-    saveConfiguration({ updateReadyDismissedVersion: handledVersion }).catch(() => {});
+    dismissed = { version: offeredVersion, at: Date.now() };
+    saveConfiguration({
+      updateReadyDismissedVersion: dismissed.version,
+      updateReadyDismissedAt: dismissed.at,
+    }).catch(() => {});
   };
   // The Esc key closes the dialog by itself.
   dialog.addEventListener("cancel", dismiss);
-  // A lock closes it too, mostly before anybody has read it.
-  dialog.addEventListener("close", () => {
-    if (!gates.isUnlocked()) handledVersion = "";
-  });
   $("btnUpdateReadyLater").addEventListener("click", () => {
     dismiss();
     dialog.close();
   });
   const restartButton = $<HTMLButtonElement>("btnUpdateReadyRestart");
   restartButton.addEventListener("click", () => {
-    const version = handledVersion;
+    const version = offeredVersion;
     let isWanted = true;
     // The user may think better of it while the version is unpacked.
     dialog.addEventListener("close", () => (isWanted = false), { once: true });
@@ -77,22 +82,29 @@ async function tryToShow(): Promise<void> {
 
   const config = await readConfiguration().catch(() => null);
   if (!canOffer(version)) return;
-  if (config?.updateReadyDismissedVersion?.trim() === version) {
-    handledVersion = version;
-    return;
-  }
+  if (isDismissed(version, config)) return;
   const openDialog = document.querySelector("dialog[open]");
   if (openDialog) return openDialog.addEventListener("close", retryAfterDialog, { once: true });
   if (!gates.canPrompt()) return retryAfter(RETRY_WHILE_BUSY_MS);
 
-  handledVersion = version;
+  offeredVersion = version;
   setText($("updateReadyText"), readyText(version));
   $("btnUpdateReadyRestart").removeAttribute("disabled");
   dialog.showModal();
 }
 
 function canOffer(version: string): boolean {
-  return version === pendingVersion && version !== handledVersion && gates.isUnlocked();
+  return version === pendingVersion && gates.isUnlocked();
+}
+
+function isDismissed(version: string, config: WindowConfiguration | null): boolean {
+  const saved = {
+    version: config?.updateReadyDismissedVersion?.trim(),
+    at: config?.updateReadyDismissedAt ?? 0,
+  };
+  return [dismissed, saved].some(
+    (last) => last.version === version && Date.now() - last.at < LATER_MS,
+  );
 }
 
 function retryAfter(ms: number): void {

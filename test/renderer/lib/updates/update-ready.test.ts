@@ -12,6 +12,7 @@ declare global {
     isUnlocked: boolean;
     canPrompt: boolean;
     dismissed: string;
+    dismissedAt: number;
     restart: { ok: true } | { ok: false; error: string };
     changes: ConfigurationChange[];
     /** The waits that were planned, in milliseconds. */
@@ -36,6 +37,7 @@ async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
       isUnlocked: true,
       canPrompt: true,
       dismissed: "",
+      dismissedAt: 0,
       restart: { ok: true },
       changes: [],
       waits: [],
@@ -47,9 +49,10 @@ async function open(initial: Partial<typeof setting> = {}): Promise<Page> {
     const updater: Partial<typeof zano> = {
       onConfigChange: () => () => {},
       configGet: async () =>
-        ({ updateReadyDismissedVersion: setting.dismissed }) as Awaited<
-          ReturnType<typeof zano.configGet>
-        >,
+        ({
+          updateReadyDismissedVersion: setting.dismissed,
+          updateReadyDismissedAt: setting.dismissedAt,
+        }) as Awaited<ReturnType<typeof zano.configGet>>,
       configSet: async (change) => {
         setting.changes.push(change);
         throw new Error("The disk is full");
@@ -109,7 +112,10 @@ test("a version is offered once the wallet is unlocked, and only once", async ()
   await page.evaluate(() => updateReady.maybeShowUpdateReady());
   assert.equal(await isOpen(page), false);
   const changes = await page.evaluate(() => setting.changes);
-  assert.deepEqual(changes, [{ updateReadyDismissedVersion: "1.2.0" }]);
+  assert.deepEqual(
+    changes.map((change) => change.updateReadyDismissedVersion),
+    ["1.2.0"],
+  );
 
   await page.evaluate(() => setting.download("1.3.0"));
   assert.equal(await isOpen(page), true);
@@ -134,10 +140,22 @@ test("an offer that a lock has closed comes back with the next unlock", async ()
   assert.equal(await isOpen(page), true);
 });
 
-test("a dismissed version never comes back", async () => {
-  const page = await open({ dismissed: " 1.2.0 " });
+test("a dismissed version comes back after a day, also when the disk was too full to note it", async () => {
+  const HOUR_MS = 60 * 60_000;
+  const page = await open({ dismissed: " 1.2.0 ", dismissedAt: Date.now() - 23 * HOUR_MS });
   await page.evaluate(() => setting.download("1.2.0"));
   assert.equal(await isOpen(page), false);
+  for (const passedMs of [2 * HOUR_MS, 25 * HOUR_MS]) {
+    await page.evaluate((ms) => {
+      const now = Date.now() + ms;
+      Date.now = () => now;
+      setting.download("1.2.0");
+    }, passedMs);
+    assert.equal(await isOpen(page), true);
+    await page.keyboard.press("Escape");
+    await page.evaluate(() => setting.download("1.2.0"));
+    assert.equal(await isOpen(page), false);
+  }
 });
 
 test("the offer waits for another dialog and for a payment in flight", async () => {
@@ -179,11 +197,17 @@ test("a failed restart leaves the dialog open to try again", async () => {
 test("the user can put the restart off while the version is unpacked", async () => {
   const page = await open();
   await page.evaluate(() => setting.download("1.2.0"));
-  await page.click("#updateReadyDialog[open] #btnUpdateReadyRestart");
-  const text = await page.$eval("#updateReadyText", (element) => element.textContent);
+  assert.equal(await isOpen(page), true);
+  const text = await page.evaluate(async () => {
+    document.getElementById("btnUpdateReadyRestart")!.click();
+    const text = document.getElementById("updateReadyText")!.textContent;
+    document.getElementById("btnUpdateReadyLater")!.click();
+    // Closing is told a moment later, as it is long before a version is unpacked.
+    await new Promise(requestAnimationFrame);
+    setting.unpacked();
+    return text;
+  });
   assert.equal(text, "Preparing to restart…");
-  await page.click("#btnUpdateReadyLater");
-  await page.evaluate(() => setting.unpacked());
   assert.equal(await isOpen(page), false);
   assert.equal(await page.evaluate(() => setting.restarts), 0);
 });
