@@ -66,6 +66,8 @@ export type VaultTakeResult =
 export interface UpdateRelease {
   version: string;
   releaseDate: string;
+  /** False where this account can't write to the installed copy: the user has to fetch the version. */
+  autoInstall: boolean;
 }
 
 export interface UpdaterStatus {
@@ -81,7 +83,7 @@ export interface UpdaterStatus {
 
 export type UpdaterEvent =
   | { kind: "checking" }
-  | ({ kind: "available"; autoInstall: boolean } & UpdateRelease)
+  | ({ kind: "available" } & UpdateRelease)
   | { kind: "no-update"; currentVersion: string }
   | { kind: "downloading"; version?: string; percent: number }
   | { kind: "downloaded"; version: string }

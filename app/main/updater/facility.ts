@@ -51,7 +51,10 @@ export interface UpdateFacilitySources {
 }
 
 export interface UpdateFacility {
-  /** Settles when the feed was read; the download of a newer release then goes on by itself. */
+  /**
+   * Settles when the feed was read. The download of a newer release then goes on by itself, if this account
+   * can install it.
+   */
   check: () => Promise<void>;
   /** Unpacks the downloaded release beside the running one, which stays the one to start. */
   prepare: () => Promise<void>;
@@ -134,8 +137,8 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
   /** Older versions and their archives are of no use once the newest runs well enough to say so. */
   async function removeLeftovers(): Promise<void> {
     try {
-      await installation.removeOtherVersions();
       await rm(downloadsFolder, { recursive: true, force: true });
+      await installation.removeOtherVersions();
     } catch (error) {
       console.warn("[updater] could not remove an old version:", error);
     }
@@ -146,9 +149,11 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
     const limits = { timeoutMs: FEED_TIMEOUT_MS };
     const response = await accept(fetchWhole(addressOf(feedEntryName), limits));
     const release = readFeedEntry(await response.text(), publicKey);
-    if (semverCompare(release.version, runningVersion) > 0) {
-      listener.available({ version: release.version, releaseDate: release.releaseDate });
-      void provide(release);
+    const { version, releaseDate } = release;
+    if (semverCompare(version, runningVersion) > 0) {
+      const autoInstall = await installation.canInstall(version);
+      listener.available({ version, releaseDate, autoInstall });
+      if (autoInstall) void provide(release);
       return;
     }
     listener.notAvailable();

@@ -1,7 +1,7 @@
 // An installed copy is a folder with each version in a folder of its own, a small file that names the
 // version to start, and a launcher that reads it. An update adds a folder and then replaces that file
 // at one stroke: until then, whatever goes wrong, the old version starts.
-import { existsSync } from "node:fs";
+import { existsSync, mkdtempSync, rmdirSync } from "node:fs";
 import { chmod, cp, open, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import { writeFileAtomic } from "../atomic-file.js";
@@ -17,6 +17,8 @@ export const NODE_PROGRAM = process.platform === "win32" ? "node.exe" : "node";
 export const APPLICATION = "application";
 export const MAIN_MODULE = `${APPLICATION}/app/main/main.js`;
 
+const REFUSALS = new Set<string | undefined>(["EACCES", "EPERM", "EROFS"]);
+
 /** The installed copy whose running version lies in `runningFolder`. */
 export function openInstallation(runningFolder: string) {
   const versions = path.dirname(runningFolder);
@@ -25,6 +27,11 @@ export function openInstallation(runningFolder: string) {
 
   async function readCurrent(): Promise<string> {
     return (await readFile(currentFile, "utf8")).trim();
+  }
+
+  /** Whether this account may install the version, or another account that shares the copy has done so. */
+  async function canInstall(version: string): Promise<boolean> {
+    return mayWriteTo(versions) || (await readCurrent()) === version;
   }
 
   /** The running version stays the one to start. */
@@ -62,7 +69,17 @@ export function openInstallation(runningFolder: string) {
     for (const version of others) await rm(path.join(versions, version), { recursive: true });
   }
 
-  return { addVersion, switchTo, removeOtherVersions };
+  return { canInstall, addVersion, switchTo, removeOtherVersions };
+}
+
+/** Tries it, because Windows doesn't tell otherwise. A full disk is no refusal. */
+function mayWriteTo(folder: string): boolean {
+  try {
+    rmdirSync(mkdtempSync(path.join(folder, "try-")));
+    return true;
+  } catch (error) {
+    return !REFUSALS.has((error as NodeJS.ErrnoException).code);
+  }
 }
 
 /** Without this, a power failure could leave the new version named but not written. */

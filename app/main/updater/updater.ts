@@ -75,7 +75,7 @@ export function createUpdater(sources: UpdaterSources) {
     available(release) {
       state.updateAvailable = release;
       state.downloadPercent = null;
-      emit({ kind: "available", ...release, autoInstall: true });
+      emit({ kind: "available", ...release });
     },
     notAvailable() {
       emit({ kind: "no-update", currentVersion });

@@ -79,7 +79,7 @@ async function setUp(t: TestContext) {
       downloadLimits,
       listener: {
         checking: note("checking"),
-        available: note("available"),
+        available: ({ autoInstall }) => note(autoInstall ? "available" : "available elsewhere")(),
         notAvailable: note("not available", true),
         progress: () => {},
         downloaded: note("downloaded", true),
@@ -93,7 +93,7 @@ async function setUp(t: TestContext) {
       await settled;
       return events.splice(0);
     }
-    return { ...facility, checkAndDownload };
+    return { ...facility, checkAndDownload, events };
   }
 
   function publish(
@@ -189,6 +189,41 @@ test(
       const { mode } = statSync(path.join(world.installation, name));
       assert.equal(mode & 0o044, 0o044, name);
     }
+  },
+);
+
+test(
+  "an account that can't write to the copy hears of new versions, and can change to one installed by another",
+  { skip: process.platform === "win32" },
+  async (t) => {
+    const world = await setUp(t);
+    world.publish(await pack(world));
+    const versions = path.join(world.installation, "versions");
+    /** Root writes everywhere. */
+    const isRoot = process.getuid!() === 0;
+    async function asReader(use: () => Promise<void>): Promise<void> {
+      chmodSync(versions, 0o555);
+      if (isRoot) process.seteuid!("nobody");
+      await use().finally(() => {
+        if (isRoot) process.seteuid!(0);
+        chmodSync(versions, 0o755);
+      });
+    }
+    // For its own downloads.
+    chmodSync(world.folder, 0o777);
+
+    await asReader(async () => {
+      const { check, events } = world.start();
+      await check();
+      assert.deepEqual(events, ["checking", "available elsewhere"]);
+      assert.ok(!world.requested.includes(archiveName("1.1.0")));
+    });
+    await writeFile(path.join(world.installation, "current"), "1.1.0");
+    await asReader(async () => {
+      const { checkAndDownload, install } = world.start();
+      assert.deepEqual(await checkAndDownload(), ["checking", "available", "downloaded"]);
+      assert.match((await install()).at(-1)!, /versions\/1\.1\.0\/application/);
+    });
   },
 );
 

@@ -105,7 +105,7 @@ test("looks 30 s after launch and every 4 hours, however often the window is mad
 
 test("every step reaches the window and the status", async (t) => {
   const { wired, pushed } = startUpdater(t);
-  const release = { version: "1.1.0", releaseDate: "2026-01-01" };
+  const release = { version: "1.1.0", releaseDate: "2026-01-01", autoInstall: true };
   const listener = wired[0]!;
   listener.checking();
   listener.available(release);
@@ -119,7 +119,7 @@ test("every step reaches the window and the status", async (t) => {
     pushed.map((push) => (push as unknown[])[1]),
     [
       { kind: "checking" },
-      { kind: "available", ...release, autoInstall: true },
+      { kind: "available", ...release },
       ...[0, 42, 100, 0].map(downloading),
       { kind: "downloaded", version: "1.1.0" },
       { kind: "no-update", currentVersion: "1.0.0" },

@@ -32,6 +32,9 @@ export function describeStatus(status: UpdaterStatus): string {
   if (status.isDev) return "Auto-update is disabled for development builds.";
   if (!status.supported) return "Auto-updates unavailable on this build.";
   if (status.downloadedVersion) return readyText(status.downloadedVersion);
+  if (updateAvailable && !updateAvailable.autoInstall) {
+    return describeEvent({ kind: "available", ...updateAvailable });
+  }
   if (status.lastError) return describeEvent({ kind: "error", error: status.lastError });
   if (updateAvailable) {
     const progress = downloadPercent === null ? "" : ` ${downloadPercent}%`;

@@ -8,13 +8,13 @@ import { loadModule, openPage } from "../../../support/renderer.js";
 
 declare const updaterUi: typeof pageModule;
 
-const release = { version: "1.2.0", releaseDate: "2026-01-01" };
+const release = { version: "1.2.0", releaseDate: "2026-01-01", autoInstall: true };
 
 test("what the updater does, in words", () => {
   const cases: [UpdaterEvent, string][] = [
-    [{ kind: "available", autoInstall: true, ...release }, "v1.2.0 available — downloading…"],
+    [{ kind: "available", ...release }, "v1.2.0 available — downloading…"],
     [
-      { kind: "available", autoInstall: false, ...release },
+      { kind: "available", ...release, autoInstall: false },
       `v1.2.0 available — download the latest from ${PRODUCT_SITE}.`,
     ],
     [{ kind: "downloading", version: "1.2.0", percent: 7 }, "Downloading v1.2.0… 7%"],
@@ -42,6 +42,10 @@ test("how things stand, in words", () => {
     [{ supported: false }, /^Auto-updates unavailable on this build\.$/],
     [ready, /^v1\.2\.0 downloaded — ready to install\.$/],
     [{ lastCheckAt: Date.now(), lastError: "offline" }, /^Update error: offline$/],
+    [
+      { updateAvailable: { ...release, autoInstall: false }, lastError: "offline" },
+      /^v1\.2\.0 available — download the latest from /,
+    ],
     [{ updateAvailable: release }, /^Downloading v1\.2\.0…$/],
     [{ updateAvailable: release, downloadPercent: 0 }, /^Downloading v1\.2\.0… 0%$/],
     [{ lastCheckAt: Date.now() }, /^Up to date · checked \d/],
