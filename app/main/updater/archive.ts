@@ -1,11 +1,14 @@
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { createReadStream, createWriteStream } from "node:fs";
-import { stat } from "node:fs/promises";
+import { stat, statfs } from "node:fs/promises";
 import path from "node:path";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import type { Release } from "./release.js";
+
+/** What may be left of a full disk. */
+const FULL_DISK_BYTES = 1_000_000;
 
 export const systemTar =
   process.platform === "win32"
@@ -51,13 +54,14 @@ export async function saveArchive(
 export async function unpack(archive: string, folder: string, target: string): Promise<void> {
   const args = ["-xzf", archive, "-C", target, "--no-same-owner", "--strip-components=1", folder];
   const run = promisify(execFile);
-  // What it prints on a failure is searched for the reason.
-  const options = { env: { ...process.env, LC_ALL: "C" } };
   const unpacked =
     process.platform === "win32"
-      ? run(systemTar, args, options)
-      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args], options);
-  await unpacked.catch((cause: unknown) => {
-    throw new Error("The update can't be unpacked.", { cause });
+      ? run(systemTar, args)
+      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args]);
+  await unpacked.catch(async (cause: unknown) => {
+    const error = new Error("The update can't be unpacked.", { cause });
+    // `tar` doesn't always print that this was the reason.
+    const { bavail, bsize } = await statfs(target);
+    throw bavail * bsize < FULL_DISK_BYTES ? Object.assign(error, { code: "ENOSPC" }) : error;
   });
 }

@@ -12,8 +12,9 @@ import {
   statSync,
   symlinkSync,
 } from "node:fs";
-import { mkdir, rm, writeFile } from "node:fs/promises";
+import fileSystem, { mkdir, rm, writeFile } from "node:fs/promises";
 import { createServer, type ServerResponse } from "node:http";
+import { syncBuiltinESMExports } from "node:module";
 import type { AddressInfo } from "node:net";
 import os from "node:os";
 import path from "node:path";
@@ -322,14 +323,16 @@ test(
     const facility = world.start();
     await facility.checkAndDownload();
     const programs = path.join(world.folder, "programs");
-    await writeFiles(programs, {
-      tar: "#!/bin/sh\necho 'tar: main.js: Cannot write: No space left on device' >&2\nexit 2\n",
-    });
+    await writeFiles(programs, { tar: "#!/bin/sh\nexit 2\n" });
     chmodSync(path.join(programs, "tar"), 0o755);
     const { PATH } = process.env;
     process.env.PATH = `${programs}:${PATH}`;
+    const statfs = t.mock.method(fileSystem, "statfs", async () => ({ bavail: 1, bsize: 4096 }));
+    syncBuiltinESMExports();
     const fault = await facility.prepare().then(String, describeFault);
     process.env.PATH = PATH;
+    statfs.mock.restore();
+    syncBuiltinESMExports();
     assert.equal(fault, "The disk is full. Free some space, and then try again.");
     assert.deepEqual(world.versions(), ["1.0.0"]);
     await facility.install();
