@@ -65,9 +65,11 @@ export function initUpdaterUi(): void {
   const installButton = $<HTMLButtonElement>("btnApplyUpdate");
   installButton.addEventListener("click", () => {
     say(PREPARING_TEXT);
-    void restartIntoUpdate(installButton).then((news) =>
-      news === null ? refreshUpdaterStatus() : say(news),
-    );
+    checkButton.disabled = true;
+    void restartIntoUpdate(installButton).then((news) => {
+      checkButton.disabled = installButton.disabled;
+      return news === null ? refreshUpdaterStatus() : say(news);
+    });
   });
 }
 
