@@ -5,6 +5,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { saveSeed } from "../support/save-seed.js";
 import { pay } from "../support/send-form.js";
 import { waitForText } from "../support/zano-application.js";
 
@@ -32,12 +33,9 @@ test("a Bitcoin wallet from its first word to its return on another computer", a
   await page.click("#btnWelcomeCreate");
   await fill(page, { createName: "savings", createPassword: PASSWORD, createPassword2: PASSWORD });
   await page.keyboard.press("Enter");
-  await page.waitForSelector("#seedKeysDialog[open]");
-  const phrase = await page.$$eval("#skSeedWords .seedChip", (chips) =>
-    chips.map((chip) => chip.lastChild!.textContent).join("\n"),
-  );
-  const address = await read(page, "#skAddress");
-  await page.keyboard.press("Escape");
+  const phrase = (await saveSeed(page)).join("\n");
+  await view(page, "account");
+  const { address } = await page.evaluate(() => bitcoin.receiveAddress());
 
   electrum.fund(address, 150_000n);
   await waitForText(page, "#historyList", "In mempool");
@@ -93,11 +91,11 @@ test("a new wallet shows its phrase and its address though no server answers, an
   await page.click("#btnWelcomeCreate");
   await fill(page, { createPassword: PASSWORD, createPassword2: PASSWORD });
   await page.keyboard.press("Enter");
-  await page.waitForSelector("#seedKeysDialog[open]");
-  assert.match(await page.$eval("#skAddress", (line) => line.textContent), /^tb1q/);
-  // Whoever is in a hurry copies nothing by it.
-  assert.equal(await page.evaluate(() => document.activeElement!.id), "seedKeysDialog");
-  await page.keyboard.press("Escape");
+  await page.waitForSelector("#seedBackupView:not(.hidden)");
+  // One more Enter must neither copy the words nor put them away.
+  assert.equal(await page.evaluate(() => document.activeElement!.tagName), "H1");
+  await saveSeed(page);
+  assert.match((await page.evaluate(() => bitcoin.receiveAddress())).address, /^tb1q/);
   await waitForText(page, "#sidebarStatusText", "Connecting…");
 
   await page.click("#navLock");

@@ -3,6 +3,7 @@ import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
+import { saveSeed } from "../support/save-seed.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -26,9 +27,9 @@ test("a new Ethereum wallet receives ether and a token, and is there again after
   await page.click("#btnWelcomeCreate");
   await fill(page, { createName: "savings", createPassword: PASSWORD, createPassword2: PASSWORD });
   await page.keyboard.press("Enter");
-  await page.waitForSelector("#seedKeysDialog[open]");
-  const address = await page.$eval("#skAddress", (line) => line.textContent);
-  await page.keyboard.press("Escape");
+  await saveSeed(page);
+  await view(page, "account");
+  const { address } = await page.evaluate(() => eth.receiveAddress());
 
   await network.fund(address, 2n * ETHER);
   await network.fund(address, 75n * 10n ** 6n, network.tokens.USDC.address);

@@ -10,6 +10,7 @@ import {
 } from "../../peers/monero/index.js";
 import { WALLETS } from "../../peers/monero/ready-chain.js";
 import { startMoneroApplication, walletFileIn } from "../support/monero-application.js";
+import { saveSeed } from "../support/save-seed.js";
 import { pay, waitUntilSent } from "../support/send-form.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { until } from "../support/until.js";
@@ -62,10 +63,15 @@ test(
       createPassword2: PASSWORD,
     });
     await page.keyboard.press("Enter");
-    await page.waitForSelector("#seedKeysDialog[open]");
-    await page.waitForFunction(() => /^4/.test(document.getElementById("skAddress")!.textContent));
-    const address = await page.$eval("#skAddress", (line) => line.textContent);
-    await page.keyboard.press("Escape");
+    await saveSeed(page);
+    await page.waitForSelector("#accountView:not(.hidden)");
+    const address = await page.evaluate(async () => {
+      const answer = await globalThis.monero.rpc({
+        method: "get_address",
+        params: { account_index: 0 },
+      });
+      return (answer as { data: { result: { address: string } } }).data.result.address;
+    });
 
     for (const { mine, status } of [
       { mine: () => monero.mine(1, address), status: "1/60 conf" },

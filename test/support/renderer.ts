@@ -21,6 +21,8 @@ after(() => browser.close());
 const page = (await browser.pages())[0]!;
 // The compiler that runs the tests names functions with this, also those that run in the page.
 await page.evaluateOnNewDocument("globalThis.__name = (value) => value");
+// A page that shows a new wallet's words asks before it gives way to the next one.
+page.on("dialog", (dialog) => void dialog.accept());
 let preparation: string | undefined;
 
 export interface PageSetting {

@@ -5,6 +5,7 @@ const VIEWS = {
   welcome: { item: "navAccount", isPreWallet: true },
   addWallet: { item: "navAccount", isPreWallet: true },
   restoreWallet: { item: "navAccount", isPreWallet: true },
+  seedBackup: { item: "navAccount", isPreWallet: true },
   account: { item: "navAccount" },
   accounts: { item: "navAccounts" },
   send: { item: "btnOpenSend" },

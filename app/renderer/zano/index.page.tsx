@@ -10,7 +10,7 @@ import { View } from "../lib/ui/view.js";
 import { WalletPage } from "../lib/wallet-page/wallet-page.js";
 import { HistoryCard } from "./history/history-card.js";
 import { ReceiveView } from "./receive/receive.js";
-import { SeedBackupView, SeedDialogs } from "./seed/seed-backup.js";
+import { SeedDialogs } from "./seed/seed-dialogs.js";
 import { SendDialogs, SendView } from "./send/send.js";
 import { SettingsDialogs, SettingsView } from "./settings/settings.js";
 import { Balances } from "./wallet/balances.js";
@@ -40,7 +40,6 @@ export default function ZanoPage() {
       </WelcomeView>
       <AddWalletView />
       <RestoreWalletView />
-      <SeedBackupView />
       <WalletView />
       <SendView />
       <ReceiveView />

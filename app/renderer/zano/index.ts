@@ -18,7 +18,7 @@ import { initRescanUi } from "./backend/rescan.js";
 import { initMissingProgramStart, retrySyncNow } from "./backend/restart.js";
 import { startSyncFreshnessWatchdog } from "./backend/sync-freshness.js";
 import { initHistory } from "./history/controls.js";
-import { initNavigation, mayShowWalletMenu } from "./navigation.js";
+import { initNavigation } from "./navigation.js";
 import { initNotesSync } from "./notes/sync.js";
 import { initPluginHost } from "./plugin-host.js";
 import { initReceive } from "./receive/index.js";
@@ -27,12 +27,11 @@ import { initSend } from "./send/send-screen.js";
 import { mayCloseWallet } from "./session/close-question.js";
 import { initLock, lockToWelcome, lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { openWalletFromLauncher, promptForWallet } from "./session/open-wallet.js";
-import { mayLeaveSeedBackup } from "./session/seed-question.js";
 import { initUnlock } from "./session/unlock.js";
 import { initSettings } from "./settings/index.js";
 import { isUnlocked, state } from "./state.js";
 import { initSwap } from "./swap/index.js";
-import { isSeedBackupShown, onViewShown, switchView } from "./views.js";
+import { onViewShown, switchView } from "./views.js";
 import { initZanoPriceRefresh } from "./wallet/price-refresh.js";
 import { fetchInitialPrices } from "./wallet/prices.js";
 import { formOpeners, initWizards, setWelcomeReturnChain } from "./wizards/index.js";
@@ -56,7 +55,6 @@ void startWalletPage({
       initWalletMenu({
         ...formOpeners,
         showWelcome: () => switchView("welcome"),
-        mayOpen: mayShowWalletMenu,
       }),
     launcher: () =>
       initWelcomeLauncher({
@@ -85,7 +83,7 @@ void startWalletPage({
   },
   isUnlocked,
   isIdle,
-  mayCloseWallet: async (loss) => (await mayLeaveSeedBackup()) && mayCloseWallet(loss),
+  mayCloseWallet,
   lockWallet: () => lockWallet(),
   findLastWallet,
   promptForWallet,
@@ -106,10 +104,10 @@ void startWalletPage({
   },
 });
 
-/** A file dialog that somebody left open holds nothing back, and a seed is to be written down in peace. */
+/** A file dialog that somebody left open holds nothing back. */
 function isIdle(): boolean {
   const isWorking = state.uiBusy && !state.isChoosingFile;
-  return !isWorking && !state.sendInProgress && !isSeedBackupShown();
+  return !isWorking && !state.sendInProgress;
 }
 
 /** The wallet used last, or else the default one. */

@@ -8,9 +8,8 @@ import { refreshWallet } from "./backend/auto-refresh.js";
 import { mayCloseWallet } from "./session/close-question.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
-import { initSeedQuestion, mayLeaveSeedBackup } from "./session/seed-question.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
-import { isSeedBackupShown, switchView } from "./views.js";
+import { switchView } from "./views.js";
 import { loadPricesAndRender } from "./wallet/price-refresh.js";
 
 const ACTIONS = {
@@ -20,7 +19,6 @@ const ACTIONS = {
 };
 
 export function initNavigation(): void {
-  initSeedQuestion();
   askBeforeSwitch(() => mayCloseWallet(WALLET_CHANGE));
   initPaymentButtons();
   for (const [id, action] of Object.entries(ACTIONS)) {
@@ -34,13 +32,6 @@ function showWallet(): void {
   // Whoever comes to see whether a payment went out must not look at the history of a while ago.
   refreshWallet().catch(() => {});
   void loadPricesAndRender();
-}
-
-/** A new seed gives way to the welcome view, which offers all that the menu does. */
-export async function mayShowWalletMenu(): Promise<boolean> {
-  if (!isSeedBackupShown()) return true;
-  if (await mayLeaveSeedBackup()) switchView("welcome");
-  return false;
 }
 
 async function reopenLastWallet(): Promise<void> {

@@ -27,17 +27,12 @@ export type ConnectionPhase = "connected" | "scanning" | "connecting" | "offline
 const NEEDS_SYNC = ["btnOpenSend", "btnWalletSend", "navSwap", "btnRefreshHistory"];
 
 const log = createLogger("ui");
-let shownView: ZanoView | undefined;
 
 export const { switchView, onViewShown } = createViews<ZanoView>(VIEWS);
 
 onViewShown((view) => {
-  shownView = view;
   if (view === "settings") void showWalletPath();
 });
-
-/** A new wallet's seed is on screen, for the user to write it down. */
-export const isSeedBackupShown = () => shownView === "seedBackup";
 
 export interface ConnectionStatus {
   phase: ConnectionPhase;

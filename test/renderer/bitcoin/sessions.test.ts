@@ -250,7 +250,7 @@ async function fillCreateForm(page: Page): Promise<void> {
   await page.click('[data-words="24"]');
 }
 
-test("a new wallet is made once, opened, and shows its phrase", async () => {
+test("a new wallet is made once, opened, and shows its phrase until it is saved", async () => {
   const page = await open("");
   await page.waitForSelector("#welcomeView:not(.hidden)");
   await fillCreateForm(page);
@@ -262,13 +262,17 @@ test("a new wallet is made once, opened, and shows its phrase", async () => {
     2,
   );
   await answer(page, "generateWallet");
-  await page.waitForSelector("#seedKeysDialog[open]");
+  await page.waitForSelector("#seedBackupView:not(.hidden)");
+  assert.equal((await page.$$("#seedBackupWords li")).length, 12);
+  await page.keyboard.press("Escape");
+  await page.click("#btnWalletSwitch");
+  await page.locator("#leaveSeedDialog .button:not(.danger)").click();
+  await page.waitForSelector("#leaveSeedDialog:not([open])");
+  assert.ok(await page.$("#btnSeedBackupContinue:disabled"));
+  await page.click("#seedBackupAck");
+  await page.click("#btnSeedBackupContinue");
   assert.equal(await look(page), "accountView (wallet is open)");
-  assert.equal((await page.$$("#skSeedWords li")).length, 12);
-  assert.match(
-    await page.$eval("#skDerivation", (line) => line.textContent),
-    /^m\/84'\/0'\/0' · BIP84/,
-  );
+  assert.equal(await page.$("#seedBackupWords"), null);
   assert.deepEqual(await calls(page, "generateWallet", "openWallet", "sessionVerify"), [
     ["generateWallet", { name: "wallet", password: PASSWORD, passphrase: "", words: 24 }],
     ["openWallet", { walletFile: "/wallets/wallet.btcw", password: PASSWORD }],
@@ -302,11 +306,11 @@ test("a lock while the new phrase is on its way keeps it off the screen", async 
   await hold(page, "showSeed");
   await page.click("#btnCreateConfirm");
   await waitForCall(page, "showSeed");
-  await page.click("#navLock");
+  // As the auto-lock does it: no control of the form can.
+  await page.evaluate(() => document.getElementById("navLock")!.click());
   await answer(page, "showSeed");
   await page.waitForSelector("#btnCreateConfirm:enabled");
-  assert.equal(await page.$("dialog[open]"), null);
-  assert.equal(await page.$eval("#skSeedWords", (list) => list.textContent), "");
+  assert.equal(await page.$("dialog[open], #seedBackupWords"), null);
 });
 
 test("a lock while a new wallet's file is written leaves the page locked", async () => {

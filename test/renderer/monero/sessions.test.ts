@@ -3,7 +3,6 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
 import {
-  ADDRESS,
   type MoneroPageSetting,
   NODE,
   openMoneroPage,
@@ -162,22 +161,19 @@ test("a name that is taken and a seed that can't be right leave the open wallet 
   assert.notEqual(await page.$("#accountView:not(.hidden)"), null);
 });
 
-test("a new wallet shows its seed and keys at once, which are gone when the panel closes", async () => {
+test("a new wallet shows its seed at once, which is gone when it has been saved", async () => {
   const page = await openMoneroPage({ answers: { listWallets } });
   await fillForm(page, "create", "new");
-  await page.waitForSelector("#seedKeysDialog[open]");
+  await page.waitForSelector("#seedBackupView:not(.hidden)");
   assert.deepEqual(await callOf(page, "createWallet"), { filename: "new", password: PASSWORD });
-  const panel = () => text(page, "seedKeysDialog");
-  for (const secret of [...SEED.split(" "), ADDRESS, ...["a1", "b2", "c3", "d4"]]) {
-    assert.ok((await panel()).includes(secret), secret);
-  }
-  await page.keyboard.press("Escape");
-  await page.waitForFunction(
-    (address) => !document.body.textContent.includes(address),
-    {},
-    "a1".repeat(32),
+  const words = await page.$$eval("#seedBackupWords li", (all) =>
+    all.map(({ lastChild }) => lastChild!.textContent),
   );
-  assert.ok(!(await panel()).includes("sequence"));
+  assert.deepEqual(words, SEED.split(" "));
+  await click(page, "seedBackupAck");
+  await click(page, "btnSeedBackupContinue");
+  await page.waitForSelector("#accountView:not(.hidden)");
+  assert.equal(await text(page, "seedBackup"), "");
 });
 
 test("a wallet is restored from its height on", async () => {

@@ -15,6 +15,8 @@ import {
 import { chainsFromHere, currentChain } from "../page/current-chain.js";
 import { readWalletLists, sortWallets } from "../page/wallet-lists.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
+import { leaveSeedBackup } from "../seed/back-up-seed.js";
+import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { $ } from "../ui/dom.js";
 import { Icon } from "../ui/icon.js";
 import { createTopbarPopover } from "../ui/topbar-popover.js";
@@ -25,8 +27,6 @@ import { openPicked } from "./open-picked.js";
 
 export interface WalletMenuOptions extends FormOpeners {
   showWelcome: () => void;
-  /** Answers false when the page has something else to show first. */
-  mayOpen?: () => Promise<boolean>;
 }
 
 /** Called once at the start of a page, which has told the wallet groups before what they can do with it. */
@@ -46,7 +46,8 @@ export function initWalletMenu(options: WalletMenuOptions): void {
 
   async function toggle(): Promise<void> {
     if (popover.isOpen()) return popover.close();
-    if (options.mayOpen && !(await options.mayOpen())) return;
+    // The welcome view, which takes the place of a new wallet's words, offers all that the menu does.
+    if (isSeedBackupShown()) return void leaveSeedBackup();
     button.focus();
     // Begins at the top again.
     render(null, popover.menu);

@@ -2,6 +2,7 @@
 import { LayoutGrid, X } from "lucide-static";
 import { render } from "preact";
 import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import { leaveSeedBackup } from "../seed/back-up-seed.js";
 import { Icon } from "../ui/icon.js";
 import { isGroupUnlocked } from "./group-status.js";
 import { openGroupsDialog } from "./groups-dialog.js";
@@ -11,7 +12,7 @@ export type JoinedGroup = Pick<GroupListEntry, "file" | "name">;
 
 const DURATION_MS = 30_000;
 /** Whoever writes down the new wallet's seed sees no notice behind it. */
-const COVERS = "dialog[open], .overlay:not(.hidden)";
+const COVERS = "dialog[open], .overlay:not(.hidden), #seedBackupView:not(.hidden)";
 
 let host: HTMLElement | undefined;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -37,6 +38,7 @@ function dismiss(): void {
 }
 
 async function manage({ file, name }: JoinedGroup): Promise<void> {
+  if (!(await leaveSeedBackup())) return;
   dismiss();
   const isUnlocked = await isGroupUnlocked(file);
   openGroupsDialog(isUnlocked ? { view: "manage" } : { view: "unlock", file, name });

@@ -28,6 +28,8 @@ export interface RevealedSecrets<Key extends string> {
 }
 
 const LOADING = "Loading…";
+export const PASSPHRASE_NOTE =
+  "This wallet also uses a BIP39 passphrase. The words above only open it together with that passphrase — back both up.";
 
 interface SeedPanelProps {
   title: string;
@@ -58,8 +60,7 @@ export function SeedPanel({ title, secrets, canHavePassphrase }: SeedPanelProps)
           )}
           {key === "seed" && canHavePassphrase && (
             <p id="skPassphraseNote" class="notice" hidden>
-              This wallet also uses a BIP39 passphrase. The words above only open it together with
-              that passphrase — back both up.
+              {PASSPHRASE_NOTE}
             </p>
           )}
         </section>

@@ -22,8 +22,7 @@ export function createSeedReveal<Key extends string>({
   const panel = createSeedPanel(secrets);
   const warning = createSeedWarning(options, revealSeedDialog);
 
-  /** Needs no warning where the user has just chosen the password, as for a new wallet. */
-  async function revealSeedDialog(isAwaited = () => true): Promise<void> {
+  async function revealSeedDialog(isAwaited: () => boolean): Promise<void> {
     const password = options.getSessionPassword();
     if (!password) return;
     panel.close();
@@ -38,5 +37,4 @@ export function createSeedReveal<Key extends string>({
     warning.close();
     panel.close();
   });
-  return { revealSeedDialog };
 }

@@ -6,8 +6,7 @@ import {
   mountGroupJoinField,
 } from "../groups/join-field.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
-import { showNotice } from "../ui/notice.js";
-import type { Session, WalletHolder } from "./session.js";
+import type { Session } from "./session.js";
 import { initWizardSubmit, validatePasswords } from "./wallet-wizards.js";
 
 type Form = "create" | "restore";
@@ -39,43 +38,39 @@ export interface NewWalletsOptions extends Pick<
   "onViewShown" | "secretForms"
 > {
   chain: Chain;
-  state: WalletHolder;
   session: Pick<Session, "currentSession">;
   makers: WalletMakers;
   showWallet: () => void;
   /** Asks for all that the page shows of its wallet. */
   renderWallet: (form: Form) => Promise<void>;
-  /** Shows the seed of the wallet, whose password has just been confirmed. */
-  revealSeed: () => Promise<void>;
+  /** Shows the new wallet's seed for the user to write down, and then the wallet. */
+  backUpSeed: () => Promise<void>;
 }
 
 export const readField = (id: string) => $<HTMLInputElement>(id).value;
 
 export function initNewWallets(options: NewWalletsOptions): void {
-  const { state, session, makers, showWallet, renderWallet } = options;
+  const { session, makers, showWallet, renderWallet, backUpSeed } = options;
   const groupFields = {
     create: mountGroupJoinField({ ...options, form: "create", view: "addWallet" }),
     restore: mountGroupJoinField({ ...options, form: "restore", view: "restoreWallet" }),
   };
 
-  /** Answers the wallet once it is open, or null after telling what went wrong. */
-  async function submit(form: Form): Promise<NewWallet | null> {
+  /** Returns whether the wallet is open. If not, the user has been told why. */
+  async function submit(form: Form): Promise<boolean> {
     const wallet = readWallet(form);
-    if (!wallet) return null;
+    if (!wallet) return false;
     const steps: MakerSteps = {
       tell: (progress) => tell(form, progress),
       prepareGroup: () => prepareGroup(form, wallet.password),
     };
     try {
       await makers[form](wallet, steps);
+      return true;
     } catch (error) {
       refuse(form, (error as Error).message);
-      return null;
+      return false;
     }
-    showWallet();
-    tell(form, "");
-    void renderWallet(form);
-    return wallet;
   }
 
   async function prepareGroup(form: Form, password: string) {
@@ -89,24 +84,17 @@ export function initNewWallets(options: NewWalletsOptions): void {
   }
 
   async function createWallet(): Promise<void> {
-    const wallet = await submit("create");
-    if (wallet) await showNewSeed(wallet.password);
+    if (!(await submit("create"))) return;
+    void renderWallet("create");
+    await backUpSeed();
+    tell("create", "");
   }
 
-  async function showNewSeed(password: string): Promise<void> {
-    const isCurrent = session.currentSession();
-    try {
-      await zano.sessionVerify({ password, walletFile: state.currentWalletFile });
-      if (isCurrent()) await options.revealSeed();
-    } catch (error) {
-      if (!isCurrent()) return;
-      const name = $("btnViewSeed").querySelector(".rowTitle")!.textContent;
-      showNotice({
-        id: "seedNotShownDialog",
-        title: "Your recovery phrase could not be shown",
-        text: `${(error as Error).message} Without it nobody can restore this wallet: write it down from Settings → ${name} before you receive funds.`,
-      });
-    }
+  async function restoreWallet(): Promise<void> {
+    if (!(await submit("restore"))) return;
+    showWallet();
+    tell("restore", "");
+    void renderWallet("restore");
   }
 
   const heldIds = [
@@ -126,7 +114,7 @@ export function initNewWallets(options: NewWalletsOptions): void {
     buttonId: "btnRestoreConfirm",
     pendingLabel: "Restoring…",
     heldIds,
-    submit: () => submit("restore"),
+    submit: restoreWallet,
   });
   for (const view of ["addWalletView", "restoreWalletView"]) submitOnEnter($(view));
 }

@@ -6,7 +6,10 @@ import { initWalletMenu } from "../chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../groups/groups-host.js";
 import { createWalletWithChainChoice } from "../page/chain-choice.js";
+import { backUpSeed, initSeedBackup } from "../seed/back-up-seed.js";
+import type { NewSeed } from "../seed/seed-backup.js";
 import { createSeedReveal, type SeedRevealOptions } from "../seed/seed-reveal.js";
+import { splitSeed } from "../seed/split-seed.js";
 import { createCloseQuestion } from "../session/close-question.js";
 import { initNewWallets, type WalletMakers } from "../session/new-wallets.js";
 import { createSecretForms } from "../session/secret-fields.js";
@@ -21,7 +24,7 @@ import { $ } from "../ui/dom.js";
 import { startWalletPage, type WalletPageStart } from "./start-wallet-page.js";
 
 type FormView = "addWallet" | "restoreWallet";
-type SharedView = "welcome" | "account" | "receive" | "swap" | FormView;
+type SharedView = "welcome" | "account" | "receive" | "swap" | "seedBackup" | FormView;
 
 export interface SessionPage<Secret extends string>
   extends
@@ -133,7 +136,8 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   }
 
   function initWizards(): void {
-    const { revealSeedDialog } = createSeedReveal({
+    initSeedBackup({ state, session, switchView, onViewShown, showWallet, fetchSeed });
+    createSeedReveal({
       ...page.seed,
       getSessionPassword: session.getSessionPassword,
       getWalletFile: () => state.currentWalletFile,
@@ -142,7 +146,6 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     });
     initNewWallets({
       chain,
-      state,
       session,
       secretForms,
       onViewShown,
@@ -150,8 +153,15 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       showWallet,
       // A new wallet is asked for its seed, too.
       renderWallet: (form) => (form === "create" ? page.renderWallet() : renderWallet()),
-      revealSeed: () => catchUpAfter(revealSeedDialog()),
+      backUpSeed: () => catchUpAfter(backUpSeed()),
     });
+  }
+
+  /** The main process hands the seed out only after the password. */
+  async function fetchSeed(password: string): Promise<NewSeed> {
+    await zano.sessionVerify({ password, walletFile: state.currentWalletFile });
+    const { values, passphraseProtected } = await page.seed.fetchSecrets(password);
+    return { words: splitSeed((values as { seed?: string }).seed), passphraseProtected };
   }
 
   async function findLastWallet(config: WindowConfiguration | null): Promise<string> {

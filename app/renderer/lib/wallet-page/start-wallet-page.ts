@@ -11,6 +11,8 @@ import { readConfiguration } from "../page/configuration.js";
 import { initDialogScrollLock } from "../page/scroll-lock.js";
 import { applyTheme, bootstrapTheme, getThemePref } from "../page/theme.js";
 import { isWorkUnattended } from "../page/unattended-work.js";
+import { leaveSeedBackup } from "../seed/back-up-seed.js";
+import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
 import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
@@ -75,12 +77,16 @@ function startFeatures(chain: Chain, features: WalletPageStart["features"]): voi
 }
 
 function sharedFeatures({ isUnlocked, isIdle, mayCloseWallet, lockWallet }: WalletPageStart) {
-  const canInterrupt = () => isIdle() && !isWorkUnattended();
+  // New words are to be written down in peace.
+  const canInterrupt = () => isIdle() && !isWorkUnattended() && !isSeedBackupShown();
   return {
     scrollLock: initDialogScrollLock,
     updater: initUpdaterUi,
     restart: () =>
-      askBeforeRestart(async () => (await mayCloseWallet(RESTART)) && !refuseDuringWork()),
+      askBeforeRestart(
+        async () =>
+          (await leaveSeedBackup()) && (await mayCloseWallet(RESTART)) && !refuseDuringWork(),
+      ),
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>
       initAutoLock({

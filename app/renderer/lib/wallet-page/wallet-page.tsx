@@ -4,6 +4,7 @@ import { pageFileUrl } from "../page/asset-url.js";
 import { PRODUCT_NAME } from "../page/branding.js";
 import { Sidebar } from "../page/sidebar.js";
 import { TopBar } from "../page/top-bar.js";
+import { SeedBackupView } from "../seed/seed-backup.js";
 import { PasswordDialog } from "../session/password-dialog.js";
 import { UnlockPrompt } from "../session/unlock-prompt.js";
 import { Page, type PageHosts } from "../ui/page.js";
@@ -23,7 +24,10 @@ export function Frame({ chain, dialogs, children }: FrameProps) {
     <>
       <TopBar chain={chain} />
       <Sidebar chain={chain} />
-      <main>{children}</main>
+      <main>
+        {children}
+        <SeedBackupView />
+      </main>
       <UnlockPrompt chain={chain} />
       {dialogs}
       <PasswordDialog />

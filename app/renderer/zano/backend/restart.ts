@@ -1,5 +1,6 @@
 // Starts the open wallet's program again: for the page, for the user, and by itself when it was lost.
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import { isSeedBackupShown } from "../../lib/seed/seed-backup.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 import { createReconnect, isStuck } from "../../lib/wallet-program/reconnect.js";
@@ -15,7 +16,7 @@ import {
   state,
 } from "../state.js";
 import { isUnlockInProgress } from "../unlock-state.js";
-import { isSeedBackupShown, onViewShown, setConnectionStatus } from "../views.js";
+import { onViewShown, setConnectionStatus } from "../views.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { renderSidebarAccountCard } from "../wallet/balances/sidebar-card.js";
 import { failoverNodeIfUnreachable } from "./node-failover.js";

@@ -1,55 +1,11 @@
 // Shows a wallet's seed: to write it down when the wallet is new, and later, with its keys, on request.
+import { initSeedBackup } from "../../lib/seed/back-up-seed.js";
 import { createSeedReveal } from "../../lib/seed/seed-reveal.js";
-import { renderSeedWordsInto } from "../../lib/seed/seed-words.js";
-import { $, setText } from "../../lib/ui/dom.js";
+import { extractSeedWords, readZanoSeed } from "../../lib/seed/zano-seed.js";
+import { showUnlockedWallet } from "../session/open-wallet.js";
 import { currentSession, getSessionPassword, onSessionChange, state } from "../state.js";
-import { SECRETS } from "./seed-backup.js";
-
-const SEED_WORD_RE = /^[a-z]+$/;
-const MIN_WORDS = 24;
-const MAX_WORDS = 26;
-/** Over which the wallet program may spread a seed. */
-const MAX_LINES = 4;
-
-export interface NewWallet {
-  walletFile: string;
-  password: string;
-  name: string;
-}
-
-/**
- * The seed in what the wallet program printed, or nothing where more than one could be meant. A line
- * that holds anything but words lends none to a seed.
- */
-export function extractSeedWords(stdoutText: string): string[] {
-  const lines = stdoutText.split("\n").map(readWords);
-  const candidates = new Set<string>();
-  for (const start of lines.keys()) {
-    const words: string[] = [];
-    for (const line of lines.slice(start, start + MAX_LINES)) {
-      if (words.length && !line.length) break;
-      words.push(...line);
-      if (words.length >= MIN_WORDS && words.length <= MAX_WORDS) candidates.add(words.join(" "));
-    }
-  }
-  const [seed, other] = candidates;
-  return seed && !other ? seed.split(" ") : [];
-}
-
-/** Fills the view in which the user writes the seed down. */
-export async function showSeedBackupForWallet(wallet: NewWallet): Promise<void> {
-  const { walletFile, password, name } = wallet;
-  setText($("seedBackupMeta"), `${name || "Wallet"} · ${walletFile}`);
-  setText($("seedBackupStatus"), "");
-  $<HTMLInputElement>("seedBackupAck").checked = false;
-  $("btnSeedBackupContinue").toggleAttribute("disabled", true);
-  renderSeedWordsInto($("seedBackupWords"), []);
-
-  const { output } = await zano.walletShowSeed({ walletFile, password });
-  const words = extractSeedWords(output);
-  if (!words.length) throw new Error("Could not parse seed phrase output safely.");
-  renderSeedWordsInto($("seedBackupWords"), words);
-}
+import { onViewShown, switchView } from "../views.js";
+import { SECRETS } from "./seed-dialogs.js";
 
 export function initSeedViews(): void {
   createSeedReveal({
@@ -62,11 +18,16 @@ export function initSeedViews(): void {
     onSessionChange,
     pendingLabel: "Loading...",
   });
-}
-
-function readWords(line: string): string[] {
-  const pieces = line.trim().toLowerCase().split(/\s+/);
-  return pieces.every((piece) => SEED_WORD_RE.test(piece)) ? pieces : [];
+  initSeedBackup({
+    state,
+    session: { getSessionPassword, currentSession, onSessionChange },
+    switchView,
+    onViewShown,
+    showWallet: showUnlockedWallet,
+    fetchSeed: async (password) => ({
+      words: await readZanoSeed({ walletFile: state.currentWalletFile, password }),
+    }),
+  });
 }
 
 async function fetchSecrets(password: string) {

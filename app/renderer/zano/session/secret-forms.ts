@@ -10,6 +10,5 @@ export const secretForms = createSecretForms({
     "restoreWalletPassword",
     "restoreWalletPassword2",
   ],
-  seedBackup: ["seedBackupWords", "seedBackupMeta"],
 });
 onViewShown((view) => secretForms.viewShown(view));

@@ -1,14 +1,14 @@
 // A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
+import { showSeedBackupForWallet } from "../../lib/seed/back-up-seed.js";
+import { readZanoSeed } from "../../lib/seed/zano-seed.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
-import { $, copyText, setText } from "../../lib/ui/dom.js";
-import { runSingleFlight } from "../../lib/ui/single-flight.js";
+import { $, setText } from "../../lib/ui/dom.js";
 import { startWalletRpc } from "../backend/start-stop.js";
-import { showSeedBackupForWallet } from "../seed/index.js";
 import { bindWallet, showUnlockedWallet } from "../session/open-wallet.js";
 import { queuePostUnlockWarmup } from "../session/warmup.js";
-import { getSessionPassword, setSessionPassword, state } from "../state.js";
-import { onViewShown, setUiBusy, switchView } from "../views.js";
+import { setSessionPassword } from "../state.js";
+import { onViewShown, setUiBusy } from "../views.js";
 import type { WalletForm } from "./wallet-form.js";
 
 export function initCreateWallet(form: WalletForm): void {
@@ -21,20 +21,6 @@ export function initCreateWallet(form: WalletForm): void {
     pendingLabel: "Creating...",
     submit: () => createWallet(form),
   });
-
-  const continueButton = $("btnSeedBackupContinue");
-  const acknowledgement = $<HTMLInputElement>("seedBackupAck");
-  acknowledgement.addEventListener("change", () => {
-    continueButton.toggleAttribute("disabled", !acknowledgement.checked);
-  });
-  continueButton.addEventListener("click", () => {
-    void runSingleFlight("seed-backup-continue", openNewWallet, {
-      buttonId: "btnSeedBackupContinue",
-      pendingLabel: "Starting...",
-    });
-  });
-  const copyButton = $("btnCopySeedBackup");
-  copyButton.addEventListener("click", () => copySeed(copyButton));
 }
 
 /** Answers whether the wallet program takes the password, and says so below the field. */
@@ -49,7 +35,7 @@ function checkPassword(): boolean {
 async function createWallet(form: WalletForm): Promise<void> {
   const input = form.read();
   if (!input || !checkPassword()) return;
-  const { name, password } = input;
+  const { password } = input;
   await form.run("Creating wallet…", async () => {
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Generating new wallet…");
@@ -57,38 +43,25 @@ async function createWallet(form: WalletForm): Promise<void> {
     checkPage();
     form.tell(output);
     await joinGroup(password);
-    await showSeedBackupForWallet({ walletFile, password, name });
+    const words = await readZanoSeed({ walletFile, password });
     checkPage();
     bindWallet(walletFile);
     setSessionPassword(password);
-    switchView("seedBackup");
+    showSeedBackupForWallet({ words }, { pendingLabel: "Starting...", open: openNewWallet });
     form.clear();
   });
 }
 
 async function openNewWallet(): Promise<void> {
-  const status = $("seedBackupStatus");
-  if (!state.currentWalletFile) {
-    return setText(status, "Wallet path not set. Please create the wallet again.");
-  }
-  if (!getSessionPassword()) {
-    return setText(status, "Session password missing. Please create the wallet again.");
-  }
   setUiBusy(true, "Starting backend…");
   try {
-    const answer = await startWalletRpc();
-    if (!answer?.ok) return setText(status, "The wallet was not started. Please try again.");
+    const answer = await startWalletRpc().catch((error: Error) => {
+      throw new Error(`Backend failed to start: ${error.message}`, { cause: error });
+    });
+    if (!answer?.ok) throw new Error("The wallet was not started. Please try again.");
     showUnlockedWallet();
     queuePostUnlockWarmup();
-  } catch (error) {
-    setText(status, `Backend failed to start: ${(error as Error).message}`);
   } finally {
     setUiBusy(false);
   }
-}
-
-function copySeed(button: HTMLElement): void {
-  const chips = [...document.querySelectorAll("#seedBackupWords .seedChip")];
-  const words = chips.map((chip) => chip.textContent.replace(/^\d+\.?\s*/, "").trim());
-  void copyText(words.join(" "), button);
 }

@@ -146,7 +146,6 @@ export function createWalletForm({ view, fileName, locationButtonId }: WalletFor
       }
       function checkPage(): void {
         if (isCurrent()) return;
-        secretForms.clear("seedBackup");
         throw new Error(
           `Another wallet was opened meanwhile. The new one is among your wallets, if it was finished: ${freeFile}`,
         );

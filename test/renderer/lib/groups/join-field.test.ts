@@ -82,7 +82,7 @@ test("nothing is written before the chosen group is unlocked, and then the walle
   );
   await set(page, answers(FAMILY));
   await page.evaluate(() => engine.answer("groupsUnlock"));
-  await page.waitForSelector("#seedKeysDialog[open]");
+  await page.waitForSelector("#seedBackupView:not(.hidden)");
   assert.deepEqual(await written(page), ["groupsUnlock", ...WRITING]);
   const [unlocking, joining] = await page.evaluate(() =>
     ["groupsUnlock", "groupsAddMember"].map(
@@ -131,7 +131,7 @@ test("a group that was locked meanwhile asks for its password, or the wallet say
   // Another one is open by now, and the wallet must not land there.
   await set(page, answers(FAMILY));
   await page.evaluate(() => engine.answer("generateWallet"));
-  await page.waitForSelector("#seedKeysDialog[open]");
+  await page.waitForSelector("#seedBackupView:not(.hidden)");
   assert.deepEqual(await written(page), ["generateWallet", "openWallet"]);
   assert.match(
     await page.$eval(".joinNotice", (notice) => notice.textContent),

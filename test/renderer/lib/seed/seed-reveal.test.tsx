@@ -12,7 +12,6 @@ declare const seedReveal: typeof revealModule;
 declare const pageSession: typeof sessionModule;
 declare global {
   var session: ReturnType<typeof sessionModule.createSession>;
-  var reveal: ReturnType<typeof revealModule.createSeedReveal>;
   /** Lets the main process answer what it was asked last. */
   var answerSeed: (answer: object | Error) => void;
   var copied: string[];
@@ -56,7 +55,7 @@ beforeEach(async () => {
         zano: { sessionVerify: (proof: object) => ask("verify", proof) },
       });
       globalThis.session = pageSession.createSession({ currentWalletFile: "/w/a" });
-      globalThis.reveal = seedReveal.createSeedReveal({
+      seedReveal.createSeedReveal({
         ...session,
         secrets,
         getWalletFile: () => "/w/a",
@@ -128,19 +127,19 @@ test("the panel's secrets can be copied until it closes", async () => {
   assert.ok(await page.$("#skPassphraseNote[hidden]"));
 });
 
-test("a new wallet's seed needs no warning, and never shows over a locked page", async () => {
-  const revealNew = () => page.evaluate(() => void reveal.revealSeedDialog());
-  await revealNew();
-  assert.deepEqual(await asked(), []);
-
-  await unlock();
-  await revealNew();
+test("the secrets never show over a locked page", async () => {
+  async function reveal(): Promise<void> {
+    await unlock();
+    await press("btnViewSeed");
+    await confirm();
+    await answer({ ok: true });
+  }
+  await reveal();
   await page.evaluate(() => session.setSessionPassword());
   await answer({ values: VALUES });
   assert.equal(await openDialog(), "none");
 
-  await unlock();
-  await revealNew();
+  await reveal();
   await answer({ values: VALUES });
   assert.equal(await openDialog(), "seedKeysDialog");
   await page.evaluate(() => session.setSessionPassword());

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { extractSeedWords } from "../../../../app/renderer/zano/seed/index.js";
+import { extractSeedWords } from "../../../../app/renderer/lib/seed/zano-seed.js";
 
 const words = (count: number, first = "a") =>
   Array.from({ length: count }, (_, index) => first + "bcdefghij"[index % 9]).join(" ");

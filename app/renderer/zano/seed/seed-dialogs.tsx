@@ -1,6 +1,5 @@
 import { SeedPanel } from "../../lib/seed/seed-panel.js";
 import { SeedWarning } from "../../lib/seed/seed-warning.js";
-import { FormView } from "../../lib/ui/view.js";
 
 /** What the panel shows, in its order. */
 export const SECRETS = [
@@ -11,33 +10,6 @@ export const SECRETS = [
   { key: "spendSecret", label: "Secret spend key", id: "skSpendSecret" },
   { key: "spendPublic", label: "Public spend key", id: "skSpendPublic" },
 ] as const;
-
-export function SeedBackupView() {
-  return (
-    <FormView
-      name="seedBackup"
-      title="Save your seed phrase"
-      text="Write these words down in their order and keep them where nobody else finds them. They are the only way to get your wallet back, and whoever has them has your funds."
-      logId="seedBackupStatus"
-      actions={
-        <>
-          <button id="btnCopySeedBackup" class="button" type="button">
-            Copy
-          </button>
-          <button id="btnSeedBackupContinue" class="button primary" type="button" disabled>
-            Continue
-          </button>
-        </>
-      }
-    >
-      <p id="seedBackupMeta" class="hint" />
-      <ol id="seedBackupWords" class="seedWords" aria-label="Seed phrase" />
-      <label class="checkLine">
-        <input id="seedBackupAck" type="checkbox" />I have securely saved my seed phrase.
-      </label>
-    </FormView>
-  );
-}
 
 export function SeedDialogs() {
   return (

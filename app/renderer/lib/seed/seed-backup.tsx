@@ -1,0 +1,133 @@
+// The words of a new wallet, for the user to write down.
+import { useLayoutEffect, useState } from "preact/hooks";
+import { copyText } from "../ui/copy-text.js";
+import { PASSPHRASE_NOTE } from "./seed-panel.js";
+import { SeedWords } from "./seed-words.js";
+
+export interface NewSeed {
+  words: string[];
+  /** The words open the wallet only together with a passphrase. */
+  passphraseProtected?: boolean;
+}
+
+interface SeedBackupProps extends NewSeed {
+  /** What the words are called where the user comes from. */
+  phrase?: "seed phrase" | "recovery phrase";
+  /** The wallet's name, and what tells it from others. */
+  wallet: string;
+  /** Takes the place of "Continue" while `onSaved` runs. */
+  pendingLabel?: string;
+  /** Called once the user has confirmed that the words are saved. Throws with what to tell the user. */
+  onSaved: () => unknown;
+  /** Leads back without a confirmation, where there is something to go back to. */
+  onBack?: () => void;
+}
+
+let shown = 0;
+
+/** Words are on screen that the user may still be writing down. */
+export const isSeedBackupShown = () => shown > 0;
+
+/** The browser asks before the window is closed, in its own words. */
+function holdWindow(event: BeforeUnloadEvent): void {
+  event.preventDefault();
+}
+
+/** Stands above every `SeedBackup`. */
+export const SEED_BACKUP_HEADING = {
+  title: "Save your seed phrase",
+  text: "Write these words down in their order and keep them where nobody else finds them. They are the only way to get your wallet back, and whoever has them has your funds.",
+};
+
+/** The view of a wallet page with a `SeedBackup` in it while a wallet is new. */
+export function SeedBackupView() {
+  const { title, text } = SEED_BACKUP_HEADING;
+  return (
+    <section id="seedBackupView" class="view formView hidden">
+      <div class="card cardBody">
+        <header>
+          <h1>{title}</h1>
+          <p class="muted">{text}</p>
+        </header>
+        <div id="seedBackup" />
+      </div>
+    </section>
+  );
+}
+
+export function SeedBackup(props: SeedBackupProps) {
+  const { phrase = "seed phrase", wallet, words, onBack } = props;
+  const [isSaved, setSaved] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+  const [problem, setProblem] = useState("");
+
+  useLayoutEffect(() => {
+    shown += 1;
+    addEventListener("beforeunload", holdWindow);
+    return () => {
+      shown -= 1;
+      if (!shown) removeEventListener("beforeunload", holdWindow);
+    };
+  }, []);
+
+  async function goOn(): Promise<void> {
+    setBusy(true);
+    setProblem("");
+    try {
+      await props.onSaved();
+    } catch (error) {
+      setProblem((error as Error).message);
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <>
+      <p id="seedBackupMeta" class="hint">
+        {wallet}
+      </p>
+      <ol id="seedBackupWords" class="seedWords" aria-label={phrase}>
+        <SeedWords words={words} />
+      </ol>
+      {props.passphraseProtected && <p class="notice">{PASSPHRASE_NOTE}</p>}
+      <label class="checkLine">
+        <input
+          id="seedBackupAck"
+          type="checkbox"
+          checked={isSaved}
+          disabled={isBusy}
+          onChange={({ currentTarget }) => setSaved(currentTarget.checked)}
+        />
+        I have securely saved my {phrase}.
+      </label>
+      <div class="dialogButtons">
+        {onBack && (
+          <button class="button" type="button" disabled={isBusy} onClick={onBack}>
+            Back
+          </button>
+        )}
+        <button
+          id="btnCopySeedBackup"
+          class="button"
+          type="button"
+          onClick={({ currentTarget }) => void copyText(words.join(" "), currentTarget)}
+        >
+          Copy
+        </button>
+        <button
+          id="btnSeedBackupContinue"
+          class="button primary"
+          type="button"
+          disabled={!isSaved || isBusy}
+          onClick={() => void goOn()}
+        >
+          {(isBusy && props.pendingLabel) || "Continue"}
+        </button>
+      </div>
+      <div id="seedBackupStatus" class="messageLine" role="status">
+        {problem}
+      </div>
+    </>
+  );
+}
