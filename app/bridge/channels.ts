@@ -425,7 +425,11 @@ export interface RequestChannels {
   "btc:giveUpSend": Request<{ txid: string }, { ok: true }>;
   "btc:hideGivenUpSend": Request<{ txid: string }, { ok: true }>;
   "btc:dismissRecordsNotice": Request<void, { ok: true }>;
-  "btc:showSeed": Request<void, { ok: true } & SeedForDisplay>;
+  /** The open wallet's after a fresh confirmation of its password, or that of a file with its password. */
+  "btc:showSeed": Request<
+    { walletFile: string; password: string } | undefined,
+    { ok: true } & SeedForDisplay
+  >;
   "btc:probeEndpoints": Request<
     { servers?: ServerAddress[] } | undefined,
     { ok: true; servers: ServerLatency[] }
@@ -476,7 +480,11 @@ export interface RequestChannels {
     { ok: true } & EthSendResult
   >;
   "eth:noticeSeen": Request<{ id: string }, { ok: true }>;
-  "eth:showSeed": Request<void, { ok: true } & SeedForDisplay>;
+  /** The open wallet's after a fresh confirmation of its password, or that of a file with its password. */
+  "eth:showSeed": Request<
+    { walletFile: string; password: string } | undefined,
+    { ok: true } & SeedForDisplay
+  >;
   "eth:tokenMeta": Request<{ address: string }, { ok: true } & TokenMetadata>;
   "eth:addToken": Request<
     { address: string },

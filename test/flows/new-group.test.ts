@@ -3,7 +3,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { CHAINS } from "../../app/bridge/networks.js";
+import { CHAINS, NETWORKS } from "../../app/bridge/networks.js";
 import manifest from "../../package.json" with { type: "json" };
 import { moneroIsMissing, startMonero } from "../../peers/monero/index.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";
@@ -12,6 +12,8 @@ import { freePort } from "../support/free-port.js";
 import { unlock, unlocked, waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct-horse";
+/** For a busy machine. */
+const WAIT_LIMIT_MS = 60_000;
 
 async function opened(page: Page): Promise<void> {
   await waitForText(page, "#navLock:not([hidden])", "Lock wallet");
@@ -56,6 +58,15 @@ test(
     await page.locator("#newGroupPassword").fill(PASSWORD);
     await page.locator("#newGroupConfirmation").fill(PASSWORD);
     await page.keyboard.press("Enter");
+    for (const chain of CHAINS) {
+      await page
+        .locator(`[aria-label="Show recovery phrase: ${NETWORKS[chain].name}"]`)
+        .setTimeout(WAIT_LIMIT_MS)
+        .click();
+      await page.waitForSelector("#seedBackupWords li:nth-child(12)");
+      await page.click("#seedBackupAck");
+      await page.click("#btnSeedBackupContinue");
+    }
     await page.locator("#groupsDialog ::-p-text(Open a Group Wallet)").click();
     await opened(page);
     await moneroNetwork.endpoint.reopen();

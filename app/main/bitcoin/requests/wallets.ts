@@ -2,6 +2,7 @@
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { assertPasswordConfirmed, endSession } from "../../wallets/password-records.js";
+import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
 import {
   readNewWallet,
@@ -22,6 +23,7 @@ import {
   open,
   restoreWalletFile,
 } from "../engine/index.js";
+import { loadWallet } from "../store.js";
 
 handle("btc:listWallets", () => listWallets("bitcoin"));
 
@@ -65,7 +67,11 @@ handle("btc:close", () => {
   return close();
 });
 
-handle("btc:showSeed", () => {
+handle("btc:showSeed", (wallet) => {
+  if (wallet) {
+    const { walletFile, password } = readWalletToOpen("bitcoin", wallet);
+    return { ok: true, ...describeSeed(loadWallet(walletFile, password)) };
+  }
   assertPasswordConfirmed("bitcoin");
   return { ok: true, ...getSeedForDisplay() };
 });

@@ -7,6 +7,7 @@ import {
   assertPasswordConfirmed,
   endSession,
 } from "../../wallets/password-records.js";
+import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { listWallets } from "../../wallets/wallet-lists.js";
 import {
   readNewWallet,
@@ -24,6 +25,7 @@ import {
 } from "../engine/index.js";
 import { ethereumRpcEndpointsFor } from "../rpc/endpoints.js";
 import { refreshEthereumPremiumEndpoints } from "../rpc/premium.js";
+import { loadWallet } from "../store.js";
 import { ethereumTokensFor } from "../tokens/tracked-tokens.js";
 
 handle("eth:listWallets", () => listWallets("ethereum"));
@@ -72,7 +74,11 @@ handle("eth:close", () => {
   return close();
 });
 
-handle("eth:showSeed", () => {
+handle("eth:showSeed", (wallet) => {
+  if (wallet) {
+    const { walletFile, password } = readWalletToOpen("ethereum", wallet);
+    return { ok: true, ...describeSeed(loadWallet(walletFile, password)) };
+  }
   assertPasswordConfirmed("ethereum");
   return { ok: true, ...getSeedForDisplay() };
 });

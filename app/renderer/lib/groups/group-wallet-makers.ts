@@ -1,6 +1,8 @@
 // Makes the wallets of a new group on whichever page is open, and leaves none of them open.
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { saveConfiguration } from "../page/configuration.js";
+import { splitSeed } from "../seed/split-seed.js";
+import { readZanoSeed } from "../seed/zano-seed.js";
 import { createMoneroMaker, isNameTaken } from "./monero-maker.js";
 
 /** What every wallet of the group gets. */
@@ -29,6 +31,16 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
     ethereum: () => withFreeName(wallet.name, signal, (name) => eth.generateWallet(phrase(name))),
   };
 
+  const { password } = wallet;
+  const seedReaders: Record<Chain, (walletFile: string) => Promise<string[]>> = {
+    zano: (walletFile) => readZanoSeed({ walletFile, password }),
+    monero: async (walletFile) => splitSeed(await moneroMaker.readSeed({ walletFile, password })),
+    bitcoin: async (walletFile) =>
+      splitSeed((await bitcoin.showSeed({ walletFile, password })).mnemonic),
+    ethereum: async (walletFile) =>
+      splitSeed((await eth.showSeed({ walletFile, password })).mnemonic),
+  };
+
   return {
     /** Answers the wallet's file. */
     async make(chain: Chain): Promise<string> {
@@ -36,6 +48,8 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
       signal.throwIfAborted();
       return (await makers[chain]()).walletFile;
     },
+    /** Returns the words of a wallet that was made here. */
+    readSeed: (chain: Chain, walletFile: string) => seedReaders[chain](walletFile),
     /** Takes its second or two while other wallets are made. */
     startMonero: moneroMaker.prepare,
     end: moneroMaker.end,

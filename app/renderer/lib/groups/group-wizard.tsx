@@ -1,12 +1,13 @@
 // Makes a wallet on each of the networks that the user has chosen for a new group, and adds it to the group, in
 // the place of the form that has made the group.
 import { render, type VNode } from "preact";
-import { type Chain, CHAINS } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, NETWORKS } from "../../../bridge/networks.js";
 import { workUnattended } from "../page/unattended-work.js";
+import { askToLeaveSeed } from "../seed/back-up-seed.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import { notifyGroupsChanged } from "./group-status.js";
 import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
-import { Progress, Summary, type WizardWallet } from "./wizard-screens.js";
+import { isPhraseUnsaved, Phrase, Progress, Summary, type WizardWallet } from "./wizard-screens.js";
 
 export interface GroupWizardOptions {
   /** Each screen replaces its whole content. */
@@ -33,6 +34,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     status: "pending",
     walletFile: "",
     error: "",
+    isPhraseSaved: false,
   }));
   const run = new AbortController();
   const { signal } = run;
@@ -41,7 +43,10 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
   let isClosed = false;
 
   function show(screen: VNode): void {
-    if (!signal.aborted) render(screen, container);
+    if (signal.aborted) return;
+    render(screen, container);
+    // What had the focus may have gone with the screen before.
+    if (!container.contains(document.activeElement)) container.closest("dialog")?.focus();
   }
 
   async function makeAll(wanted: WizardWallet[]): Promise<void> {
@@ -84,6 +89,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
       <Summary
         groupName={groupName}
         wallets={wallets}
+        onShowPhrase={showPhrase}
         onRetry={() => void makeAll(findFailed())}
         onReview={() => void finish(options.showManage)}
         onOpen={() => void finish(options.openEntryWallet)}
@@ -91,8 +97,35 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     );
   }
 
+  async function showPhrase(wallet: WizardWallet): Promise<void> {
+    const { chain, walletFile } = wallet;
+    const words = await makers.readSeed(chain, walletFile);
+    show(
+      <Phrase
+        wallet={wallet}
+        words={words}
+        onBack={showSummary}
+        onSaved={() => {
+          wallet.isPhraseSaved = true;
+          showSummary();
+        }}
+      />,
+    );
+  }
+
+  /** Returns whether every phrase is saved, or the user goes on without it. */
+  async function mayLeave(): Promise<boolean> {
+    const unsaved = wallets.filter(isPhraseUnsaved);
+    if (!unsaved.length) return true;
+    const names = unsaved.map(({ chain }) => NETWORKS[chain].name);
+    return askToLeaveSeed(
+      "Have you written down every recovery phrase?",
+      `Without its words nobody can restore a wallet. Not saved yet: ${names.join(", ")}. You find the words again in each wallet's Settings.`,
+    );
+  }
+
   async function finish(next: () => void): Promise<void> {
-    if (signal.aborted) return;
+    if (!(await mayLeave()) || signal.aborted) return;
     await end();
     // The page may have been locked meanwhile.
     if (isClosed) return;

@@ -67,6 +67,24 @@ export function createMoneroMaker(signal: AbortSignal) {
     return { walletFile };
   }
 
+  async function readSeed(wallet: { walletFile: string; password: string }): Promise<string> {
+    await start();
+    signal.throwIfAborted();
+    mayHoldWallet = true;
+    try {
+      await monero.openWallet(wallet);
+      signal.throwIfAborted();
+      await zano.sessionVerify(wallet);
+      return (await monero.showSeed()).seed;
+    } finally {
+      // After the end of the run another wallet may be open.
+      if (!signal.aborted) {
+        await monero.closeWallet().catch(() => {});
+        mayHoldWallet = false;
+      }
+    }
+  }
+
   /**
    * Leaves the program as it was found. All is asked at once, so that it comes before whatever the user opens
    * next.
@@ -82,6 +100,8 @@ export function createMoneroMaker(signal: AbortSignal) {
     /** Starts the program before it is needed. Whoever needs it hears of a failure. */
     prepare: () => void start().catch(() => {}),
     make,
+    /** For a wallet that was made before. */
+    readSeed,
     end,
   };
 }

@@ -1,7 +1,10 @@
 import { Check, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
+import { useState } from "preact/hooks";
 import { type Chain, NETWORKS } from "../../../bridge/networks.js";
 import { NetworkMark } from "../page/network-mark.js";
+import { walletNameFromPath } from "../page/wallet-name.js";
+import { SEED_BACKUP_HEADING, SeedBackup } from "../seed/seed-backup.js";
 import { Icon } from "../ui/icon.js";
 
 /** One of the wallets that the wizard is to make. */
@@ -12,6 +15,8 @@ export interface WizardWallet {
   walletFile: string;
   /** Of the last failure, "" after a success. */
   error: string;
+  /** The user has confirmed that the words are written down. */
+  isPhraseSaved: boolean;
 }
 
 const PROGRESS: Record<WizardWallet["status"], string> = {
@@ -22,9 +27,14 @@ const PROGRESS: Record<WizardWallet["status"], string> = {
   failed: "Failed",
 };
 
+export const isPhraseUnsaved = ({ walletFile, isPhraseSaved }: WizardWallet) =>
+  walletFile !== "" && !isPhraseSaved;
+
 interface SummaryProps {
   groupName: string;
   wallets: WizardWallet[];
+  /** Throws when the phrase can't be read. */
+  onShowPhrase: (wallet: WizardWallet) => Promise<void>;
   onRetry: () => void;
   onReview: () => void;
   onOpen: () => void;
@@ -45,7 +55,32 @@ export function Progress({ wallets }: { wallets: WizardWallet[] }) {
   );
 }
 
-export function Summary({ groupName, wallets, onRetry, onReview, onOpen }: SummaryProps) {
+export function Summary(props: SummaryProps) {
+  const { groupName, wallets, onShowPhrase, onRetry, onReview, onOpen } = props;
+  /** The wallet whose phrase is on its way. */
+  const [awaited, setAwaited] = useState<WizardWallet | null>(null);
+  const [notShown, setNotShown] = useState<{ wallet: WizardWallet; reason: string } | null>(null);
+  const isBusy = awaited !== null;
+
+  async function showPhrase(wallet: WizardWallet): Promise<void> {
+    setAwaited(wallet);
+    setNotShown(null);
+    try {
+      await onShowPhrase(wallet);
+    } catch (error) {
+      setNotShown({ wallet, reason: (error as Error).message });
+    } finally {
+      setAwaited(null);
+    }
+  }
+
+  function findProblem(wallet: WizardWallet): string {
+    if (notShown?.wallet === wallet) {
+      return `The recovery phrase could not be shown. ${notShown.reason}`;
+    }
+    return wallet.status === "failed" ? wallet.error || "Failed" : "";
+  }
+
   const done = wallets.filter(({ status }) => status === "done").length;
   const hasFailed = done < wallets.length;
   const text = hasFailed
@@ -58,28 +93,63 @@ export function Summary({ groupName, wallets, onRetry, onReview, onOpen }: Summa
           <Row
             key={wallet.chain}
             wallet={wallet}
-            {...(wallet.status === "done"
-              ? { text: "In the group" }
-              : { problem: wallet.error || "Failed" })}
+            text={wallet.isPhraseSaved ? "Phrase saved" : undefined}
+            problem={findProblem(wallet)}
+            action={
+              isPhraseUnsaved(wallet) && (
+                <button
+                  class="button compact"
+                  type="button"
+                  disabled={isBusy}
+                  aria-label={`Show recovery phrase: ${NETWORKS[wallet.chain].name}`}
+                  onClick={() => void showPhrase(wallet)}
+                >
+                  {wallet === awaited ? "Loading…" : "Show recovery phrase"}
+                </button>
+              )
+            }
           />
         ))}
       </ul>
-      <p class="hint">You can view each wallet's recovery phrase any time in its Settings.</p>
+      {wallets.some(isPhraseUnsaved) && (
+        <p class="hint">
+          Write down every phrase before you receive funds. Nobody can restore a wallet without it.
+        </p>
+      )}
       <div class="dialogButtons">
         {hasFailed && (
-          <button class="button" type="button" onClick={onRetry}>
+          <button class="button" type="button" disabled={isBusy} onClick={onRetry}>
             Retry Failed
           </button>
         )}
-        <button class="button" type="button" onClick={onReview}>
+        <button class="button" type="button" disabled={isBusy} onClick={onReview}>
           Review Group
         </button>
         {done > 0 && (
-          <button class="button primary" type="button" onClick={onOpen}>
+          <button class="button primary" type="button" disabled={isBusy} onClick={onOpen}>
             Open a Group Wallet
           </button>
         )}
       </div>
+    </Screen>
+  );
+}
+
+interface PhraseProps {
+  wallet: WizardWallet;
+  words: string[];
+  onSaved: () => void;
+  onBack: () => void;
+}
+
+export function Phrase({ wallet: { chain, walletFile }, ...backup }: PhraseProps) {
+  return (
+    <Screen title="Save your recovery phrase" text={SEED_BACKUP_HEADING.text}>
+      <SeedBackup
+        {...backup}
+        phrase="recovery phrase"
+        wallet={`${NETWORKS[chain].name} · ${walletNameFromPath(walletFile, chain)}`}
+      />
     </Screen>
   );
 }
@@ -107,9 +177,11 @@ interface RowProps {
   text?: string;
   /** Can be long, and stands below the name. */
   problem?: string;
+  /** In place of the text. */
+  action?: ComponentChildren;
 }
 
-function Row({ wallet: { chain, status }, text, problem }: RowProps) {
+function Row({ wallet: { chain, status, walletFile }, text, problem, action }: RowProps) {
   const isActive = status === "creating" || status === "adding";
   return (
     <li data-status={status}>
@@ -117,14 +189,17 @@ function Row({ wallet: { chain, status }, text, problem }: RowProps) {
         <NetworkMark chain={chain} />
         <span class="rowText">
           <span class="rowTitle">{NETWORKS[chain].name}</span>
-          {problem && <span class="rowExplanation">{problem}</span>}
+          {walletFile && <span class="hint">{walletNameFromPath(walletFile, chain)}</span>}
+          {problem && <span class="rowExplanation error">{problem}</span>}
         </span>
-        <span class="groupWalletStatus">
-          {text}
-          {isActive && <span class="spinner" />}
-          {status === "done" && <Icon of={Check} />}
-          {status === "failed" && <Icon of={X} />}
-        </span>
+        {action || (
+          <span class="groupWalletStatus">
+            {text}
+            {isActive && <span class="spinner" />}
+            {status === "done" && <Icon of={Check} />}
+            {status === "failed" && <Icon of={X} />}
+          </span>
+        )}
       </div>
     </li>
   );

@@ -74,6 +74,12 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   await request("wallet:verifyPassword", { walletFile, password });
   await request("btc:close");
   await assert.rejects(request("btc:showSeed"), needsPassword);
+  // A wallet that isn't open is asked with its password.
+  assert.equal((await request("btc:showSeed", { walletFile, password })).mnemonic, mnemonic);
+  await assert.rejects(
+    request("btc:showSeed", { walletFile, password: "wrong" }),
+    /Wrong password/,
+  );
   await assert.rejects(request("btc:balance"), { message: "No Bitcoin wallet is open" });
   assert.equal(((await request("btc:state")) satisfies BitcoinState).status, "stopped");
 });

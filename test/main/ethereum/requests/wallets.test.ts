@@ -64,6 +64,12 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   await request("wallet:verifyPassword", { walletFile, password });
   await request("eth:close");
   await assert.rejects(request("eth:showSeed"), needsPassword);
+  // A wallet that isn't open is asked with its password.
+  assert.equal((await request("eth:showSeed", { walletFile, password })).mnemonic, mnemonic);
+  await assert.rejects(
+    request("eth:showSeed", { walletFile, password: "wrong" }),
+    /Wrong password/,
+  );
   await assert.rejects(request("eth:accounts"), noWallet);
   assert.equal((await request("eth:state")).status, "stopped");
 });

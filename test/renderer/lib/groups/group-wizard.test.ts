@@ -55,6 +55,7 @@ async function start(given: Run): Promise<void> {
       createWallet: make,
       listWallets: () => [],
       openWallet: make,
+      showSeed: () => ({ seed: "one two three", mnemonic: "four five" }),
       groupsAddMember: () => ({ ok: true }),
     };
     const createBridge = (bridge: string) =>
@@ -94,7 +95,14 @@ const calls = () => page.evaluate(() => wizardRun.calls);
 const clear = () => page.evaluate(() => void (wizardRun.calls = []));
 const called = (call: string) =>
   page.waitForFunction((name) => wizardRun.calls.includes(name), {}, call);
-const rows = () => page.$$eval("li", (all) => all.map((row) => row.textContent.trim()));
+/** Each wallet's network, with what went wrong or how far it is. */
+const rows = () =>
+  page.$$eval("li", (all) =>
+    all.map((row) => {
+      const read = (part: string) => row.querySelector(part)?.textContent ?? "";
+      return read(".rowTitle") + (read(".rowExplanation") || row.dataset.status!);
+    }),
+  );
 const press = (label: string) => page.locator(`::-p-text(${label})`).click();
 const summary = () => page.waitForSelector(".dialogButtons");
 
@@ -106,16 +114,16 @@ async function made(): Promise<string[]> {
 test("a wallet gets the first free name, and only a name that is taken is tried anew", async () => {
   const long = "x".repeat(79);
   const cases: [run: Omit<Run, "chains">, names: string[], row: string][] = [
-    [{ answers: { generateWallet: [TAKEN] } }, ["Family", "Family 2"], "BitcoinIn the group"],
+    [{ answers: { generateWallet: [TAKEN] } }, ["Family", "Family 2"], "Bitcoindone"],
     [{ answers: { generateWallet: ["Disk full"] } }, ["Family"], "BitcoinDisk full"],
     [
       { answers: { generateWallet: Array<string>(9).fill(TAKEN) } },
       ["Family", ...[2, 3, 4, 5, 6, 7, 8, 9].map((number) => `Family ${number}`)],
       `Bitcoin${TAKEN}`,
     ],
-    [{ groupName: `${long}.${long}` }, [long], "BitcoinIn the group"],
-    [{ groupName: " a/b\t: c. " }, ["a b c"], "BitcoinIn the group"],
-    [{ groupName: '<>:"?' }, ["Group Wallet"], "BitcoinIn the group"],
+    [{ groupName: `${long}.${long}` }, [long], "Bitcoindone"],
+    [{ groupName: " a/b\t: c. " }, ["a b c"], "Bitcoindone"],
+    [{ groupName: '<>:"?' }, ["Group Wallet"], "Bitcoindone"],
   ];
   for (const [run, names, row] of cases) {
     await start({ ...run, chains: ["bitcoin"] });
@@ -143,7 +151,7 @@ test("a retry goes on where each network has failed, and makes no wallet twice",
     "ZanoNo program",
     "MoneroThe program has ended",
     "BitcoinNot now",
-    "EthereumIn the group",
+    "Ethereumdone",
   ]);
   await clear();
   await press("Retry Failed");
@@ -158,6 +166,7 @@ test("a retry goes on where each network has failed, and makes no wallet twice",
   ]);
   await clear();
   await press("Review Group");
+  await press("Leave");
   await called("manage");
   assert.deepEqual(await calls(), ["monero.stop", "zano.groupsStatus", "finished 0", "manage"]);
 });
@@ -193,4 +202,58 @@ test("a closed dialog ends the run at once, and nothing that was under way goes 
     });
     assert.deepEqual(after, { atOnce: ended, calls: ended, isSameScreen: true }, held);
   }
+});
+
+test("every phrase can be saved, and one that isn't is asked about before the wizard ends", async () => {
+  const showPhrase = (name: string) => page.click(`[aria-label="Show recovery phrase: ${name}"]`);
+  const words = () => page.$$eval("#seedBackupWords li", (all) => all.map((row) => row.innerText));
+  async function savePhrase(): Promise<void> {
+    await page.click("#seedBackupAck");
+    await page.click("#btnSeedBackupContinue");
+  }
+  await start({ chains: ["monero", "bitcoin"], answers: { showSeed: ["Not now"] } });
+  await summary();
+  await clear();
+  await showPhrase("Monero");
+  await page.waitForSelector(".rowExplanation");
+  assert.deepEqual(await rows(), [
+    "MoneroThe recovery phrase could not be shown. Not now",
+    "Bitcoindone",
+  ]);
+  // Another wallet can be opened in the program afterwards.
+  assert.equal((await calls()).at(-1), "monero.closeWallet");
+  await showPhrase("Monero");
+  await page.waitForSelector("#seedBackupWords");
+  assert.deepEqual(await words(), ["1 one", "2 two", "3 three"]);
+  await savePhrase();
+
+  await press("Open a Group Wallet");
+  await page.waitForSelector("#leaveSeedDialog[open]");
+  assert.match(await page.$eval("#leaveSeedDialog", (all) => all.textContent), /yet: Bitcoin\./);
+  await press("Stay here");
+  await showPhrase("Bitcoin");
+  await page.waitForSelector("#seedBackupWords");
+  await press("Back");
+  await showPhrase("Bitcoin");
+  await page.waitForSelector("#seedBackupWords");
+  assert.deepEqual(await words(), ["1 four", "2 five"]);
+  await savePhrase();
+  await press("Open a Group Wallet");
+  await called("open");
+});
+
+test("a dialog that is closed while a phrase is on its way shows none, and leaves the program alone", async () => {
+  await start({ chains: ["monero"], page: "monero", held: "showSeed" });
+  await summary();
+  await page.click(".groupWallets button");
+  await page.waitForFunction(() => wizardRun.release);
+  const after = await page.evaluate(async () => {
+    wizardRun.calls = [];
+    void wizardRun.cleanup();
+    wizardRun.release!();
+    await new Promise((resolve) => setTimeout(resolve));
+    return wizardRun.calls.filter((call) => call.startsWith("monero."));
+  });
+  assert.deepEqual(after, ["monero.closeWallet"]);
+  assert.equal(await page.$("#seedBackupWords"), null);
 });
