@@ -5,6 +5,7 @@ export const KEPT_KEYS = [
   "zuderud_eviduv_shared_notes",
   "zuderud_eviduv_tx_recipients",
   "zuderud_eviduv_unknown_sends",
+  "zuderud_eviduv_unsaved_seeds",
   "zuderud_eviduv_alias_registrations",
   "zuderud_eviduv_bitcoin_tx_notes",
   "zuderud_eviduv_bitcoin_contacts",

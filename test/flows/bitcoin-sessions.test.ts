@@ -2,11 +2,14 @@ import assert from "node:assert/strict";
 import { once } from "node:events";
 import { type AddressInfo, createServer } from "node:net";
 import { test } from "node:test";
+import { setTimeout as delay } from "node:timers/promises";
 import type { Page } from "puppeteer-core";
 import { startElectrum } from "../../peers/electrum/index.js";
 import { startBitcoinApplication } from "../support/bitcoin-application.js";
+import { lastFirst } from "../support/last-first.js";
 import { saveSeed } from "../support/save-seed.js";
 import { pay } from "../support/send-form.js";
+import { temporaryFolder } from "../support/temporary-folder.js";
 import { waitForText } from "../support/zano-application.js";
 
 const PASSWORD = "correct horse";
@@ -105,4 +108,33 @@ test("a new wallet shows its phrase and its address though no server answers, an
   );
   await unlock(page);
   await waitForText(page, "#sidebarStatusText", "Connected");
+});
+
+test("words that a crash took off the screen are offered after the next unlock, until they are saved", async (context) => {
+  const t = lastFirst(context);
+  const dataFolder = temporaryFolder();
+  const electrum = await startElectrum();
+  t.after(() => electrum.stop());
+  const first = await startBitcoinApplication(t, { electrum, dataFolder });
+  await view(first.page, "welcome");
+  await first.page.click("#btnWelcomeCreate");
+  await fill(first.page, { createPassword: PASSWORD, createPassword2: PASSWORD });
+  await first.page.keyboard.press("Enter");
+  await view(first.page, "seedBackup");
+  const words = await first.page.$$eval("#seedBackupWords li", (all) => all.length);
+  const { bitcoin } = await first.page.evaluate(() => zano.configGet());
+  await first.crash();
+
+  const { page } = await startBitcoinApplication(t, { electrum, dataFolder, config: { bitcoin } });
+  await unlock(page);
+  await page.locator("#unsavedSeedDialog .primary").click();
+  assert.equal((await saveSeed(page)).length, words);
+  await view(page, "account");
+
+  await page.click("#navLock");
+  await unlock(page);
+  await waitForText(page, "#sidebarStatusText", "Connected");
+  // The news of an unlock come within a second.
+  await delay(1500);
+  assert.equal(await page.$("dialog[open]"), null);
 });

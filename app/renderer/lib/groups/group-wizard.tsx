@@ -4,6 +4,7 @@ import { render, type VNode } from "preact";
 import { type Chain, CHAINS, NETWORKS } from "../../../bridge/networks.js";
 import { workUnattended } from "../page/unattended-work.js";
 import { askToLeaveSeed } from "../seed/back-up-seed.js";
+import { forgetUnsavedSeed, noteUnsavedSeed } from "../seed/unsaved-seeds.js";
 import { addNewWallet } from "./add-new-wallet.js";
 import { notifyGroupsChanged } from "./group-status.js";
 import { createGroupWalletMakers, walletNameFromGroupName } from "./group-wallet-makers.js";
@@ -70,6 +71,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
       if (!wallet.walletFile) {
         note({ status: "creating" });
         wallet.walletFile = await makers.make(chain);
+        await noteUnsavedSeed(wallet);
         // A password that is kept after a lock would undo it.
         signal.throwIfAborted();
       }
@@ -107,6 +109,7 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
         onBack={showSummary}
         onSaved={() => {
           wallet.isPhraseSaved = true;
+          void forgetUnsavedSeed(wallet);
           showSummary();
         }}
       />,
@@ -118,10 +121,12 @@ export function runGroupWizard(options: GroupWizardOptions): { cleanup: () => Pr
     const unsaved = wallets.filter(isPhraseUnsaved);
     if (!unsaved.length) return true;
     const names = unsaved.map(({ chain }) => NETWORKS[chain].name);
-    return askToLeaveSeed(
+    const isLeft = await askToLeaveSeed(
       "Have you written down every recovery phrase?",
       `Without its words nobody can restore a wallet. Not saved yet: ${names.join(", ")}. You find the words again in each wallet's Settings.`,
     );
+    if (isLeft) for (const wallet of unsaved) await forgetUnsavedSeed(wallet);
+    return isLeft;
   }
 
   async function finish(next: () => void): Promise<void> {

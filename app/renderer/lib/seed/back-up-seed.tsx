@@ -1,6 +1,7 @@
 // Shows a new wallet's words in a view of their own, which the user leaves once they are saved, or after a
 // question.
-import { render } from "preact";
+import { render, type VNode } from "preact";
+import type { MemberTarget } from "../../../bridge/records/groups.js";
 import { currentChain } from "../page/current-chain.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import type { Session, WalletHolder } from "../session/session.js";
@@ -8,6 +9,7 @@ import { $ } from "../ui/dom.js";
 import { showNotice } from "../ui/notice.js";
 import { askYesOrNo } from "../ui/question.js";
 import { isSeedBackupShown, type NewSeed, SeedBackup } from "./seed-backup.js";
+import { forgetUnsavedSeed, isSeedUnsaved } from "./unsaved-seeds.js";
 
 interface SeedBackupPage {
   state: WalletHolder;
@@ -29,6 +31,27 @@ export function initSeedBackup(given: SeedBackupPage): void {
   });
   page.session.onSessionChange(clear);
   addEventListener("pagehide", clear);
+}
+
+/** After an unlock: the words may have left the screen with a crash. */
+export async function askAboutUnsavedSeed(): Promise<void> {
+  if (!isSeedUnsaved(openWallet())) return;
+  const isCurrent = page.session.currentSession();
+  const isWanted = await askYesOrNo({
+    id: "unsavedSeedDialog",
+    title: "Your seed phrase isn't saved yet",
+    text: "The words of this new wallet left the screen before you confirmed that you have written them down. Without them nobody can restore the wallet.",
+    no: "Not now",
+    yes: "Show seed phrase",
+  });
+  if (!isWanted || !isCurrent()) return;
+  show(
+    <p class="progressLine" role="status">
+      <span class="spinner" />
+      Loading…
+    </p>,
+  );
+  await backUpSeed();
 }
 
 /** Shows the words of the open wallet, or the wallet itself with the reason why they can't be shown. */
@@ -53,19 +76,19 @@ export function showSeedBackupForWallet(
   seed: NewSeed,
   opening: { pendingLabel?: string; open: () => unknown } = { open: page.showWallet },
 ): void {
-  const { currentWalletFile } = page.state;
-  const name = walletNameFromPath(currentWalletFile, currentChain());
-  clear();
-  render(
+  const wallet = openWallet();
+  const { chain, walletFile } = wallet;
+  show(
     <SeedBackup
       {...seed}
-      wallet={`${name} · ${currentWalletFile}`}
+      wallet={`${walletNameFromPath(walletFile, chain)} · ${walletFile}`}
       pendingLabel={opening.pendingLabel}
-      onSaved={opening.open}
+      onSaved={async () => {
+        await forgetUnsavedSeed(wallet);
+        await opening.open();
+      }}
     />,
-    $("seedBackup"),
   );
-  page.switchView("seedBackup");
 }
 
 /** Returns whether no new words are on screen any more. The user may want to stay with them. */
@@ -76,7 +99,10 @@ export async function leaveSeedBackup(): Promise<boolean> {
     "Have you written down your seed phrase?",
     `Without these words nobody can restore this wallet. You find them again under Settings → ${seedRowTitle()}.`,
   );
-  if (mayLeave && isCurrent()) page.switchView("welcome");
+  if (mayLeave && isCurrent()) {
+    void forgetUnsavedSeed(openWallet());
+    page.switchView("welcome");
+  }
   return mayLeave;
 }
 
@@ -93,6 +119,16 @@ export function askToLeaveSeed(title: string, text: string): Promise<boolean> {
 
 function seedRowTitle(): string {
   return $("btnViewSeed").querySelector(".rowTitle")!.textContent;
+}
+
+function openWallet(): MemberTarget {
+  return { chain: currentChain(), walletFile: page.state.currentWalletFile };
+}
+
+function show(content: VNode): void {
+  clear();
+  render(content, $("seedBackup"));
+  page.switchView("seedBackup");
 }
 
 function clear(): void {

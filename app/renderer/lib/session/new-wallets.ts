@@ -5,6 +5,7 @@ import {
   joinNewWalletToGroup,
   mountGroupJoinField,
 } from "../groups/join-field.js";
+import { noteUnsavedSeed } from "../seed/unsaved-seeds.js";
 import { $, setText, submitOnEnter } from "../ui/dom.js";
 import type { Session } from "./session.js";
 import { initWizardSubmit, validatePasswords } from "./wallet-wizards.js";
@@ -20,8 +21,8 @@ export interface NewWallet {
 export interface MakerSteps {
   tell: (progress: string) => void;
   /**
-   * To be awaited once the form is known to be good, before anything is written. Answers what adds the wallet to
-   * the group that the form names, to be awaited before the wallet is shown.
+   * To be awaited once the form is known to be good, before anything is written. Answers what notes that the wallet
+   * is there and adds it to the group that the form names, to be awaited before the wallet is shown.
    */
   prepareGroup: () => Promise<(walletFile: string) => Promise<void>>;
 }
@@ -77,9 +78,10 @@ export function initNewWallets(options: NewWalletsOptions): void {
     const isCurrent = session.currentSession();
     const group = await groupFields[form].prepare();
     if (!isCurrent()) throw new Error("The page was locked before the wallet was made.");
-    return (walletFile: string) => {
+    return async (walletFile: string) => {
       const wallet = { chain: options.chain, walletFile, password };
-      return joinNewWalletToGroup(group, wallet, (progress) => tell(form, progress));
+      if (form === "create") await noteUnsavedSeed(wallet);
+      await joinNewWalletToGroup(group, wallet, (progress) => tell(form, progress));
     };
   }
 

@@ -1,3 +1,5 @@
+import { askAboutUnsavedSeed } from "../seed/back-up-seed.js";
+import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { maybeShowUpdateReady } from "../updates/update-ready.js";
 import { maybeShowWhatsNew } from "../updates/whats-new.js";
 
@@ -10,6 +12,8 @@ export function queueNewsAfterUnlock(isUnlocked: () => boolean): void {
 
 async function showNews(isUnlocked: () => boolean): Promise<void> {
   if (!isUnlocked()) return;
+  await askAboutUnsavedSeed();
+  if (!isUnlocked() || isSeedBackupShown()) return;
   await maybeShowWhatsNew().catch(() => {});
   await maybeShowUpdateReady();
 }

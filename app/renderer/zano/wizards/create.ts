@@ -1,6 +1,7 @@
 // A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
 import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
 import { showSeedBackupForWallet } from "../../lib/seed/back-up-seed.js";
+import { noteUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
 import { readZanoSeed } from "../../lib/seed/zano-seed.js";
 import { initWizardSubmit } from "../../lib/session/wallet-wizards.js";
 import { $, setText } from "../../lib/ui/dom.js";
@@ -40,6 +41,7 @@ async function createWallet(form: WalletForm): Promise<void> {
     const { walletFile, checkPage, joinGroup } = await form.makeRoom();
     form.tell("Generating new wallet…");
     const { output } = await zano.walletGenerate({ walletFile, password });
+    await noteUnsavedSeed({ chain: "zano", walletFile });
     checkPage();
     form.tell(output);
     await joinGroup(password);

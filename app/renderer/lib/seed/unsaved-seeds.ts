@@ -1,0 +1,28 @@
+// Remembers the new wallets whose words the user has neither saved nor left on purpose: a crash, or a window that
+// was closed, must not be the end of them.
+import type { MemberTarget } from "../../../bridge/records/groups.js";
+import { memberKey } from "../groups/group-status.js";
+import { createLogger } from "../logger.js";
+import { createKeptRecord } from "../page/kept-record.js";
+
+const log = createLogger("seed");
+const wallets = createKeptRecord<true>("zuderud_eviduv_unsaved_seeds");
+
+export function isSeedUnsaved({ chain, walletFile }: MemberTarget): boolean {
+  return wallets.read().has(memberKey(chain, walletFile));
+}
+
+/** Called as soon as a new wallet's file is there. */
+export function noteUnsavedSeed({ chain, walletFile }: MemberTarget): Promise<void> {
+  return change((entries) => entries.set(memberKey(chain, walletFile), true));
+}
+
+export async function forgetUnsavedSeed(wallet: MemberTarget): Promise<void> {
+  if (!isSeedUnsaved(wallet)) return;
+  await change((entries) => entries.delete(memberKey(wallet.chain, wallet.walletFile)));
+}
+
+/** Never throws: the wallet is as good without its note. */
+async function change(edit: (entries: Map<string, true>) => void): Promise<void> {
+  await wallets.change(edit).catch((error) => log.warn("a new wallet was not noted:", error));
+}
