@@ -94,6 +94,16 @@ test("a contact is kept with its address in lower case, and fills the form", asy
   assert.equal(await page.evaluate(() => document.activeElement!.id), "sendAmount");
 });
 
+test("a typed name leads to the contact, with its spaces", async () => {
+  const page = await open(bookOf(contact("Anna Adams", ALICE), contact("Anna Berg", BOB)));
+  await page.click(".contactPickerTrigger");
+  await page.keyboard.type("anna b");
+  await page.keyboard.press("Enter");
+  const filled = await page.$eval("#sendAddress", (field) => (field as HTMLInputElement).value);
+  assert.equal(filled, BOB);
+  assert.equal(await page.$eval("#sendAmount", (field) => (field as HTMLInputElement).value), "");
+});
+
 test("what is no address, or is known already, is not kept", async () => {
   const page = await open(bookOf(contact("Alice", ALICE), contact("", BOB)));
   assert.deepEqual(await rows(page), [

@@ -8,16 +8,19 @@ export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent)
   let typed = "";
   let typedAt = -Infinity;
 
+  const isTyping = (event: KeyboardEvent) =>
+    typed !== "" && event.timeStamp - typedAt < TYPING_PAUSE_MS;
+
   function findTyped(list: HTMLElement[], focused: number, event: KeyboardEvent) {
-    const isContinued = event.timeStamp - typedAt < TYPING_PAUSE_MS;
+    const isContinued = isTyping(event);
     const letter = event.key.toLowerCase();
     typedAt = event.timeStamp;
     // The same letter once more goes on to the next row that begins with it.
-    const isNext = !typed || !isContinued || typed === letter;
+    const isNext = !isContinued || typed === letter;
     typed = isNext ? letter : typed + letter;
     const start = Math.max(isNext ? focused + 1 : focused, 0);
     return [...list.slice(start), ...list.slice(0, start)].find((row) =>
-      row.textContent.trim().toLowerCase().startsWith(typed),
+      readText(row).toLowerCase().startsWith(typed),
     );
   }
 
@@ -32,12 +35,23 @@ export function createRowKeys(rows: () => HTMLElement[]): (event: KeyboardEvent)
       Home: () => list[0],
       End: () => list.at(-1),
     };
-    // A space presses the row.
-    const isLetter = event.key.length === 1 && event.key !== " ";
+    // A space presses the row, unless it stands between two words that are being typed.
+    const isLetter = event.key.length === 1 && (event.key !== " " || isTyping(event));
     const move = moves[event.key] ?? (isLetter && (() => findTyped(list, focused, event)));
     if (!move) return;
     event.preventDefault();
     if (!isLetter) typed = "";
     move()?.focus();
   };
+}
+
+/** A picture before the text may be made of letters. */
+function readText(row: HTMLElement): string {
+  const parts = [...row.childNodes].filter(
+    (node) => !(node instanceof Element && node.ariaHidden === "true"),
+  );
+  return parts
+    .map(({ textContent }) => textContent)
+    .join("")
+    .trim();
 }
