@@ -67,17 +67,19 @@ type Whitelist = Partial<Record<"local_whitelist" | "own_assets", { asset_id?: s
 /**
  * The wallet program tells no balance of an asset that isn't on the wallet's own lists. A third list, which earlier
  * runs have fetched and left in the wallet's file, no longer counts. Returns whether any of the assets is new there,
- * so that its balance is still to be read.
+ * so that its balance is still to be read. Throws when the node is away.
  */
 export async function ensureAssetWhitelisted(...assetIds: string[]): Promise<boolean> {
   const isCurrent = currentSession();
   const { result } = await walletRpc<Whitelist>("assets_whitelist_get");
   const { local_whitelist = [], own_assets = [] } = result ?? {};
   const listed = new Set([...local_whitelist, ...own_assets].map(({ asset_id }) => asset_id));
+  const missing = assetIds.filter((assetId) => !listed.has(assetId));
+  // While its node is away, the program finds no asset, and a silent node holds it up.
+  if (missing.length) await zano.walletCheckNode();
   let isAnyNew = false;
-  for (const asset_id of assetIds) {
+  for (const asset_id of missing) {
     if (!isCurrent()) return false;
-    if (listed.has(asset_id)) continue;
     const added = await walletRpc<{ status?: string }>("assets_whitelist_add", { asset_id });
     isAnyNew ||= added.result?.status === "OK";
   }

@@ -78,6 +78,7 @@ async function open(transfers: Transfer[], items: Record<string, string> = {}): 
           },
           notesStatus: async () => ({ ok: true, enabled: false }),
           simplewalletState: async () => ({ status: "running" }),
+          walletCheckNode: async () => {},
           walletRpc: async ({ method, params }: WalletProgram["calls"][number]) => {
             program.calls.push({ method, params });
             const error = program.refusal;

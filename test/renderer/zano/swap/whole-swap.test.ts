@@ -26,6 +26,7 @@ const QUSD = 10n ** 4n;
 Object.assign(globalThis, {
   zano: {
     simplewalletState: () => request("simplewallet:state"),
+    walletCheckNode: () => request("wallet:checkNode"),
     walletRpc: (call) => request("wallet:rpc", call),
     swapRequestOffer: (asked) => request("swap:requestOffer", asked),
     swapAcceptOffer: (acceptance) => request("swap:acceptOffer", acceptance),

@@ -127,6 +127,7 @@ test("what the wallet always offers is put on its list once in each run, and the
     async (held) => {
       const sent: string[] = [];
       let list: string[] = [];
+      let isNodeAway = true;
       const program = ({ method, params }: { method: string; params: { asset_id: string } }) => {
         sent.push(method.replace("assets_whitelist_", ""));
         if (method === "assets_whitelist_add") {
@@ -145,13 +146,18 @@ test("what the wallet always offers is put on its list once in each run, and the
         ok: true,
         data: { result: program(request) },
       });
-      Object.assign(zano, { walletRpc });
+      const walletCheckNode = async () => {
+        if (isNodeAway) throw new Error("no_connection_to_daemon");
+      };
+      Object.assign(zano, { walletRpc, walletCheckNode });
       const refresh = async () => {
         sent.length = 0;
         await Promise.all([zanoPage.refreshBalance(), zanoPage.refreshBalance()]);
         await new Promise((resolve) => setTimeout(resolve, 50));
         return `${sent.join(" ")}: ${zanoPage.state.balancesById.size}`;
       };
+      const fruitless = await refresh();
+      isNodeAway = false;
       const first = await refresh();
       const second = await refresh();
       // A rescan has emptied the list.
@@ -159,12 +165,17 @@ test("what the wallet always offers is put on its list once in each run, and the
       for (const status of ["starting", "running"] as const) {
         zanoPage.noteProgramState({ status, walletHeight: 2000 });
       }
-      return [first, second, await refresh()];
+      return [fruitless, first, second, await refresh()];
     },
     [QUSD_ASSET_ID, ZANO_ASSET_IDS.ETHX],
   );
   const listing = "getbalance getbalance get add add add add getbalance: 2";
-  assert.deepEqual(calls, [listing, "getbalance getbalance: 2", listing]);
+  assert.deepEqual(calls, [
+    "getbalance getbalance get: 0",
+    listing,
+    "getbalance getbalance: 2",
+    listing,
+  ]);
 });
 
 test("the badge says how much is locked, and for how long", async () => {

@@ -15,6 +15,7 @@ let answer: unknown;
 Object.assign(globalThis, {
   zano: {
     simplewalletState: async () => ({ status }),
+    walletCheckNode: async () => {},
     async walletRpc(request: (typeof sent)[number]) {
       sent.push(request);
       return answer;
