@@ -48,6 +48,8 @@ test("the master password of its group opens a wallet, shows its phrase and pays
   await page.waitForSelector("#seedKeysDialog[open] #skSeedWords:not(:empty)");
   await page.keyboard.press("Escape");
 
+  // It still does once another group is unlocked.
+  await page.evaluate(() => zano.groupsCreate({ name: "Club", password: "a third master" }));
   await page.locator("#btnOpenSend").click();
   await pay(page, shop, "0.01");
   await page.waitForSelector("#pwdConfirmDialog[open]");

@@ -122,12 +122,12 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     return { file, ...group, members: findMovedWallets(members, getWalletsDir) };
   }
 
-  /** Null also for a damaged file, which must not keep the others closed. */
-  function tryToOpen(file: string, password: string): GroupSession | null {
-    try {
-      return open(file, password);
-    } catch {
-      return null;
+  /** The groups with this master password. The caller forgets the key of each that it doesn't use. */
+  function* openAll(files: readonly string[], password: string): Generator<GroupSession> {
+    for (const file of files) {
+      const group = attempt(() => open(file, password));
+      // A damaged file must not keep the others closed.
+      if (!("reason" in group)) yield group;
     }
   }
 
@@ -149,14 +149,20 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (check.status !== "bad-password") return;
     vault.evict(member);
     refuseMoved(member);
+    const next = findMember(group, member);
+    if (next) await checkMoved(group, next);
   }
 
   /** Called when the group's password doesn't open a wallet. One that was found by its name isn't the group's then. */
   function refuseMoved(target: MemberTarget): void {
     const member = session && findMember(session, target);
     if (!member?.saved) return;
-    const { saved } = member;
-    session!.members = session!.members.map((each) => (each === member ? saved : each));
+    const index = session!.members.indexOf(member);
+    const members = session!.members.with(index, member.saved);
+    // The group may have had a second wallet of the same name, in another folder.
+    session!.members = findMovedWallets(members, getWalletsDir, index + 1);
+    const next = findMember(session!, target);
+    if (next) vault.cache(next);
   }
 
   async function unlock({ file: given, password }: { file: string; password: string }) {
@@ -178,9 +184,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       const files = listGroupFiles(getGroupsDir()).map(({ file }) => file);
       files.sort((one, other) => Number(other === lastFile) - Number(one === lastFile));
       let found: GroupSession | undefined;
-      for (const file of files) {
-        const group = tryToOpen(file, password);
-        if (!group) continue;
+      for (const group of openAll(files, password)) {
         if (findMember(group, target)) {
           if (found) forgetKey(found.key);
           found = group;
@@ -238,7 +242,10 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /** Called after every unlock, with the password that has just opened the wallet. */
-  function updateMember({ password, ...target }: MemberWallet) {
+  function updateMember({
+    password,
+    ...target
+  }: MemberWallet): GroupRefusal | { ok: true; updated: boolean } {
     const group = session;
     if (!group) return refuse("no-session");
     if (!isChain(target.chain) || !isPath(target.walletFile)) return refuse("bad-target");
@@ -249,7 +256,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (member.verified && isKnown) return { ok: true as const, updated: false };
     if (member.saved && !isKnown) {
       refuseMoved(member);
-      return refuse("not-member");
+      return updateMember({ password, ...target });
     }
     return attempt(() => {
       const updated = { ...member, password, verified: true, saved: undefined };
@@ -266,6 +273,23 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   function findMemberPassword({ password, ...target }: MemberWallet): string | undefined {
     const member = session && findMember(session, target);
     return member && isKeyOf(session!.key, password) ? member.password : undefined;
+  }
+
+  /**
+   * What the groups with this master password have as the wallet's own one. The wallet may have been opened by a
+   * group that has given way to another since.
+   */
+  function* findOwnPasswords({ password, ...target }: MemberWallet): Generator<string> {
+    const known = findMemberPassword({ password, ...target });
+    if (known !== undefined) yield known;
+    const groups = attempt(() => listGroupFiles(getGroupsDir()));
+    if ("reason" in groups) return;
+    const files = groups.map(({ file }) => file);
+    for (const group of openAll(files, password)) {
+      forgetKey(group.key);
+      const member = findMember(group, target);
+      if (member) yield member.password;
+    }
   }
 
   /**
@@ -331,8 +355,8 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (!group) return NO_SESSION;
     return attempt(() => {
       if (!isPassword(passwords.newPassword)) return badPassword("Master");
-      // Whoever finds the group unlocked doesn't have to know its password.
-      forgetKey(openGroupFile(group.file, passwords.currentPassword).key);
+      // The group may have been left unlocked for anyone at the keyboard.
+      if (!isKeyOf(group.key, passwords.currentPassword)) return refuse(WRONG_PASSWORD_CODE);
       const previous = group.key;
       const key = createFileKey(passwords.newPassword);
       try {
@@ -374,7 +398,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     addMember,
     updateMember,
     refuseMoved,
-    findMemberPassword,
+    findOwnPasswords,
     checkOwnPassword,
     removeMember,
     rename,

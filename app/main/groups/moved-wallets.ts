@@ -7,15 +7,16 @@ import type { GroupMember } from "./group-file.js";
 
 /**
  * Looks in the folder of its network for each wallet whose file is gone. A file of the same name there may still be
- * another wallet, which only the group's password can tell.
+ * another wallet, which only the group's password can tell. Wallets before `start` stay as they are.
  */
 export function findMovedWallets(
   members: readonly GroupMember[],
   getWalletsDir: (chain: Chain) => string,
+  start = 0,
 ): GroupMember[] {
   const taken = new Set(members.map((member) => walletIdentity(member)));
-  return members.map((member) => {
-    if (!isWalletMissing(member.walletFile)) return member;
+  return members.map((member, index) => {
+    if (index < start || !isWalletMissing(member.walletFile)) return member;
     // The path may come from Windows. Its rules also split the paths of other systems.
     const name = path.win32.basename(member.walletFile);
     const walletFile = path.join(getWalletsDir(member.chain), name);

@@ -27,16 +27,20 @@ handle("wallet:verifyPassword", ({ authorize, ...wallet }) => {
   return { ok: true };
 });
 
-/** Also takes the master password of the unlocked group that the wallet is in. */
+/** Also takes the master password of a group that the wallet is in. */
 function verifyForGrant(wallet: { walletFile: string; password: string }): VerifyResult {
   const verdict = walletSession.verify(wallet);
   const isWrong = "reason" in verdict && verdict.reason === "wrong_password";
   if (!isWrong) return verdict;
   const { walletFile } = wallet;
   const chain = CHAINS.find((each) => walletSession.has({ chain: each, walletFile }));
-  const password = chain && groups.findMemberPassword({ chain, ...wallet });
-  // A group can be made by anyone at the keyboard, and may hold a password that was never checked.
-  return password ? walletSession.verify({ walletFile, password }) : verdict;
+  if (!chain) return verdict;
+  for (const password of groups.findOwnPasswords({ chain, ...wallet })) {
+    // A group can be made by anyone at the keyboard, and may hold a password that was never checked.
+    const ownVerdict = walletSession.verify({ walletFile, password });
+    if (ownVerdict.ok) return ownVerdict;
+  }
+  return verdict;
 }
 
 handle("wallet:forgetPassword", () => {
@@ -54,8 +58,10 @@ handle("wallet:clearAuthorization", () => {
 handle("session:cache", (entry) => sessionVault.cache({ ...entry, typed: true }));
 handle("session:take", (wallet) => sessionVault.take(wallet));
 handle("session:evict", (wallet) => {
+  const answer = sessionVault.evict(wallet);
+  // Afterwards, because another of the group's passwords may take its place.
   groups.refuseMoved(wallet);
-  return sessionVault.evict(wallet);
+  return answer;
 });
 // Every lock of a page asks for it, and locks the group with the wallet.
 handle("session:clear", lockGroup);

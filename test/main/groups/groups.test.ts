@@ -151,9 +151,9 @@ test("the user learns whether they could open a wallet without its group", async
 });
 
 /** A group as another computer has left it: its wallets lay in a folder that doesn't exist here. */
-function copyGroup(name: string, wallet: MemberWallet): string {
+function copyGroup(name: string, ...wallets: MemberWallet[]): string {
   const file = path.join(groupsDir, `${name}.qwgroup`);
-  const members = [{ ...wallet, verified: true, addedAt: 1 }];
+  const members = wallets.map((wallet) => ({ ...wallet, verified: true, addedAt: 1 }));
   saveGroupFile(file, { name, members }, password);
   return file;
 }
@@ -182,9 +182,19 @@ test("a group from another computer finds its wallets by name, if its passwords 
   ]);
   assert.deepEqual(readMembers(file), [[walletFile, own]]);
 
+  // Two of its wallets had the same name, in different folders.
+  const other = { chain, walletFile: "E:\\Moved.btcw", password: "of another" };
+  const twins = copyGroup("Twins", other, { chain, walletFile: old, password: own });
+  assert.ok((await request("groups:unlock", { file: twins, password })).ok);
+  assert.deepEqual(readMembers(twins), [
+    [other.walletFile, other.password],
+    [walletFile, own],
+  ]);
+  assert.ok((await request("session:take", { chain, walletFile })).ok);
+
   // The master password is typed for the wallet itself, and a group without it was used last.
   copyGroup("Copied", { chain, walletFile: old, password: own });
-  await createGroup("Used last");
+  await createGroup("Without it");
   await request("groups:lock");
   const typed = await request("groups:unlockFor", { chain, walletFile, password });
   assert.ok(typed.ok && typed.active && typed.file === file);
