@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import path from "node:path";
 import type { MemberTarget } from "../../bridge/records/groups.js";
 
@@ -17,10 +17,17 @@ export function walletIdentity(
   return `${chain}:${normalizeWalletPath(walletFile, platform)}`;
 }
 
+/** A Monero wallet can be restored from its keys file alone, also where its first save was cut off. */
+const FILE_ENDINGS = ["", ".keys", ".keys.new"];
+
 /** Whether nothing is left of a wallet. A file that can't be looked at is no proof of that. */
 export function isWalletMissing(walletFile: string): boolean {
-  // A Monero wallet can be restored from its keys file alone, also where its first save was cut off.
-  return ["", ".keys", ".keys.new"].every((ending) => isMissing(walletFile + ending));
+  return FILE_ENDINGS.every((ending) => isMissing(walletFile + ending));
+}
+
+/** False also for a wallet that the system keeps to itself, like one in another user's folder. */
+export function isWalletInReach(walletFile: string): boolean {
+  return FILE_ENDINGS.some((ending) => existsSync(walletFile + ending));
 }
 
 function isMissing(file: string): boolean {

@@ -9,6 +9,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  symlinkSync,
   truncateSync,
   writeFileSync,
 } from "node:fs";
@@ -182,9 +183,12 @@ test("a group from another computer finds its wallets by name, if its passwords 
   ]);
   assert.deepEqual(readMembers(file), [[walletFile, own]]);
 
-  // Two of its wallets had the same name, in different folders.
+  // Two of its wallets had the same name, one of them in a folder that the system doesn't open.
   const other = { chain, walletFile: "E:\\Moved.btcw", password: "of another" };
-  const twins = copyGroup("Twins", other, { chain, walletFile: old, password: own });
+  const closed = path.join(dataFolder, "closed");
+  symlinkSync(closed, closed);
+  const ours = { chain, walletFile: path.join(closed, "Moved.btcw"), password: own };
+  const twins = copyGroup("Twins", other, ours);
   assert.ok((await request("groups:unlock", { file: twins, password })).ok);
   assert.deepEqual(readMembers(twins), [
     [other.walletFile, other.password],
