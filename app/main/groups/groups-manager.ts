@@ -33,7 +33,7 @@ import {
   requireGroupFileInside,
   saveGroupFile,
 } from "./group-file.js";
-import { findMovedWallets } from "./moved-wallets.js";
+import { findMovedWallets, passOnMovedWallet } from "./moved-wallets.js";
 
 interface GroupSession {
   file: string;
@@ -157,10 +157,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   function refuseMoved(target: MemberTarget): void {
     const member = session && findMember(session, target);
     if (!member?.saved) return;
-    const index = session!.members.indexOf(member);
-    const members = session!.members.with(index, member.saved);
-    // The group may have had a second wallet of the same name, in another folder.
-    session!.members = findMovedWallets(members, getWalletsDir, index + 1);
+    session!.members = passOnMovedWallet(session!.members, member, getWalletsDir);
     const next = findMember(session!, target);
     if (next) vault.cache(next);
   }

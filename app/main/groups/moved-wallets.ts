@@ -5,24 +5,51 @@ import type { Chain } from "../../bridge/networks.js";
 import { isWalletInReach, walletIdentity } from "../wallets/wallet-path.js";
 import type { GroupMember } from "./group-file.js";
 
+type FolderOf = (chain: Chain) => string;
+
 /**
  * Looks in the folder of its network for each wallet that is out of reach. A file of the same name there may still be
- * another wallet, which only the group's password can tell. Wallets before `start` stay as they are.
+ * another wallet, which only the group's password can tell.
  */
 export function findMovedWallets(
   members: readonly GroupMember[],
-  getWalletsDir: (chain: Chain) => string,
-  start = 0,
+  getWalletsDir: FolderOf,
 ): GroupMember[] {
   const taken = new Set(members.map((member) => walletIdentity(member)));
-  return members.map((member, index) => {
-    if (index < start || isWalletInReach(member.walletFile)) return member;
-    // The path may come from Windows. Its rules also split the paths of other systems.
-    const name = path.win32.basename(member.walletFile);
-    const walletFile = path.join(getWalletsDir(member.chain), name);
-    const found = { ...member, walletFile, verified: false, saved: member };
-    if (taken.has(walletIdentity(found)) || !isWalletInReach(walletFile)) return member;
+  return members.map((member) => {
+    const found = findMovedWallet(member, getWalletsDir);
+    if (!found || taken.has(walletIdentity(found))) return member;
     taken.add(walletIdentity(found));
     return found;
   });
+}
+
+/**
+ * For a wallet that was found in another's place: that place may belong to the next one of the same name, which lay in
+ * another folder.
+ */
+export function passOnMovedWallet(
+  members: readonly GroupMember[],
+  refused: GroupMember,
+  getWalletsDir: FolderOf,
+): GroupMember[] {
+  const place = walletIdentity(refused);
+  let isPassedOn = false;
+  return members.map((member, index) => {
+    if (member === refused) return refused.saved!;
+    if (isPassedOn || index < members.indexOf(refused)) return member;
+    const found = findMovedWallet(member, getWalletsDir);
+    if (!found || walletIdentity(found) !== place) return member;
+    isPassedOn = true;
+    return found;
+  });
+}
+
+function findMovedWallet(member: GroupMember, getWalletsDir: FolderOf): GroupMember | null {
+  if (isWalletInReach(member.walletFile)) return null;
+  // The path may come from Windows. Its rules also split the paths of other systems.
+  const name = path.win32.basename(member.walletFile);
+  const walletFile = path.join(getWalletsDir(member.chain), name);
+  if (!isWalletInReach(walletFile)) return null;
+  return { ...member, walletFile, verified: false, saved: member };
 }

@@ -212,7 +212,10 @@ test("a Monero wallet that a group finds by name is its own once the group's pas
   writeFileSync(`${walletFile}.keys`, "");
   const old = "/home/me/monero-wallets/moved";
   const wallet = { chain: "monero", walletFile, password: "a" } as const;
-  const file = copyGroup("Copied Monero", { ...wallet, walletFile: old });
+  const { chain, walletFile: name } = await createBitcoinWallet("Refused");
+  const refused = { chain, walletFile: `/home/me/${path.basename(name)}`, password: "of another" };
+  const file = copyGroup("Copied Monero", { ...wallet, walletFile: old }, refused);
+  const kept = [refused.walletFile, refused.password];
   const unlock = async () => {
     const group = await request("groups:unlock", { file, password });
     assert.ok(group.ok && group.active);
@@ -225,9 +228,12 @@ test("a Monero wallet that a group finds by name is its own once the group's pas
   };
   const isMissing = async () => {
     const group = await request("groups:status");
-    return group.active && group.members.every((member) => member.walletFile === old);
+    return group.active && group.members.every(({ exists }) => !exists);
   };
-  assert.deepEqual(await unlock(), [[false, true]]);
+  assert.deepEqual(await unlock(), [
+    [false, true],
+    [true, false],
+  ]);
   // Whatever else changes in the group, the file keeps to what is proven.
   assert.ok((await request("groups:rename", { name: "Copied Monero" })).ok);
   await request("session:evict", wallet);
@@ -235,11 +241,11 @@ test("a Monero wallet that a group finds by name is its own once the group's pas
   await unlock();
   await request("groups:updateMember", { ...wallet, password: "b" });
   assert.ok(await isMissing());
-  assert.deepEqual(readMembers(file), [[old, "a"]]);
+  assert.deepEqual(readMembers(file), [[old, "a"], kept]);
 
   await unlock();
   assert.ok((await request("groups:updateMember", wallet)).ok);
-  assert.deepEqual(readMembers(file), [[walletFile, "a"]]);
+  assert.deepEqual(readMembers(file), [[walletFile, "a"], kept]);
 });
 
 test("a wallet lands in no other group than the one that it was added to", async () => {
