@@ -61,6 +61,12 @@ const DUPLICATE: GroupRefusal = {
   message: "This wallet is already in the group",
 };
 
+const NOT_MEMBER: GroupRefusal = {
+  ok: false,
+  reason: "not-member",
+  message: "This wallet is not in the group",
+};
+
 /** No operation fails: each answers why it changed nothing. */
 export function createGroupsManager(options: GroupsManagerOptions) {
   const { getGroupsDir, getWalletsDir, vault, checkPassword } = options;
@@ -295,8 +301,9 @@ export function createGroupsManager(options: GroupsManagerOptions) {
    */
   async function checkOwnPassword(typed: MemberWallet): Promise<OwnPasswordCheck | GroupRefusal> {
     const group = session;
-    const member = group && findMember(group, typed);
-    if (!member) return NO_SESSION;
+    if (!group) return NO_SESSION;
+    const member = findMember(group, typed);
+    if (!member) return NOT_MEMBER;
     const known = findMemberPassword(typed);
     const opens = await opensMember(member, known ?? typed.password);
     // A group that was locked meanwhile tells nothing any more.
@@ -318,7 +325,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     const group = session;
     if (!group) return NO_SESSION;
     const member = isPath(target.walletFile) && findMember(group, target);
-    if (!member) return refuse("not-member", "This wallet is not in the group");
+    if (!member) return NOT_MEMBER;
     return attempt(() => {
       save(group, { members: group.members.filter((each) => each !== member) });
       vault.evict(member);
@@ -369,12 +376,16 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /** The unlocked group needs no password, and a damaged one has none. */
-  function deleteGroup({ file: given, password = "" }: { file: string; password?: string }) {
+  function deleteGroup({ file: given, password }: { file: string; password?: string }) {
     return attempt(() => {
       const file = requireGroupFileInside(getGroupsDir(), given);
       const isActive = file === session?.file;
       const isDamaged = readGroup(file)?.fault === "damaged";
-      if (!isActive && !isDamaged) forgetKey(openGroupFile(file, password).key);
+      if (!isActive && !isDamaged) {
+        // It was locked, or its file repaired, since the user began.
+        if (!password) return NO_SESSION;
+        forgetKey(openGroupFile(file, password).key);
+      }
       rmSync(file, { force: true });
       if (isActive) installSession(null);
       return { ok: true as const };

@@ -311,6 +311,10 @@ test("a file that was tampered with doesn't open, and nothing but a group can be
     assert.equal("reason" in answer && answer.reason, "bad-file");
   }
   const { file: active } = await createGroup("Gone");
+  await request("groups:lock");
+  const locked = await request("groups:delete", { file: active });
+  assert.equal("reason" in locked && locked.reason, "no-session");
+  await request("groups:unlock", { file: active, password });
   assert.deepEqual(await request("groups:delete", { file: active }), { ok: true });
   assert.equal(getConfig().lastGroupFile, "");
 });

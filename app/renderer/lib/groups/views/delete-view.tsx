@@ -1,4 +1,3 @@
-import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
 import { notifyGroupsChanged } from "../group-status.js";
 import { reasonText } from "../refusal-text.js";
@@ -11,10 +10,7 @@ export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveG
     const answer = await zano.groupsDelete({ file: group.file }).catch(() => null);
     notifyGroupsChanged();
     if (answer?.ok) return show({ view: "list" });
-    // Only a group that was locked meanwhile needs one.
-    const needsPassword = answer?.reason === WRONG_PASSWORD_CODE;
-    const refusal = needsPassword ? { ...answer, reason: "no-session" } : answer;
-    return { text: reasonText(refusal, "Couldn't delete the group.") };
+    return { text: reasonText(answer, "Couldn't delete the group.") };
   }
 
   return (
