@@ -5,7 +5,6 @@ import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
 import { type Chain, isChain, NETWORKS } from "../../bridge/networks.js";
 import type {
-  ActiveGroup,
   GroupListEntry,
   GroupRefusal,
   GroupStatus,
@@ -15,14 +14,12 @@ import type {
 } from "../../bridge/records/groups.js";
 import {
   createFileKey,
-  type FileKey,
   forgetKey,
   isKeyOf,
   type PasswordCheck,
   resolveFile,
 } from "../wallets/encrypted-file.js";
 import type { createSessionVault } from "../wallets/session-vault.js";
-import { isWalletMissing, walletIdentity } from "../wallets/wallet-path.js";
 import {
   GROUP_FILE,
   type GroupMember,
@@ -33,14 +30,17 @@ import {
   requireGroupFileInside,
   saveGroupFile,
 } from "./group-file.js";
+import { describe, findMember, type GroupSession } from "./group-session.js";
 import { findMovedWallets, passOnMovedWallet } from "./moved-wallets.js";
-
-interface GroupSession {
-  file: string;
-  name: string;
-  key: FileKey;
-  members: GroupMember[];
-}
+import {
+  attempt,
+  badPassword,
+  DUPLICATE,
+  nameTaken,
+  NO_SESSION,
+  NOT_MEMBER,
+  refuse,
+} from "./refusals.js";
 
 export interface GroupsManagerOptions {
   getGroupsDir: () => string;
@@ -49,23 +49,6 @@ export interface GroupsManagerOptions {
   /** Asks the wallet itself, which may take a minute. */
   checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>;
 }
-
-const NO_SESSION: GroupRefusal = {
-  ok: false,
-  reason: "no-session",
-  message: "No group is unlocked",
-};
-const DUPLICATE: GroupRefusal = {
-  ok: false,
-  reason: "duplicate",
-  message: "This wallet is already in the group",
-};
-
-const NOT_MEMBER: GroupRefusal = {
-  ok: false,
-  reason: "not-member",
-  message: "This wallet is not in the group",
-};
 
 /** No operation fails: each answers why it changed nothing. */
 export function createGroupsManager(options: GroupsManagerOptions) {
@@ -413,51 +396,6 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     changePassword,
     delete: deleteGroup,
   };
-}
-
-function describe({ file, name, members }: GroupSession): ActiveGroup {
-  return {
-    ok: true,
-    active: true,
-    file,
-    name,
-    members: members.map(({ chain, walletFile, verified, addedAt }) => ({
-      chain,
-      walletFile,
-      verified,
-      addedAt,
-      exists: !isWalletMissing(walletFile),
-    })),
-  };
-}
-
-function findMember({ members }: GroupSession, target: MemberTarget): GroupMember | undefined {
-  const wanted = walletIdentity({ ...target, walletFile: target.walletFile.trim() });
-  return members.find((member) => walletIdentity(member) === wanted);
-}
-
-function attempt<T>(operation: () => T): T | GroupRefusal {
-  try {
-    return operation();
-  } catch (error) {
-    const { code = "io", message } = error as NodeJS.ErrnoException;
-    return refuse(code, message);
-  }
-}
-
-function refuse(reason: string, message?: string): GroupRefusal {
-  return { ok: false, reason, ...(message && { message }) };
-}
-
-function badPassword(whose: "Master" | "Wallet"): GroupRefusal {
-  return refuse(
-    "invalid-password",
-    `${whose} password must be 1-${MAX_PASSWORD_LENGTH} characters`,
-  );
-}
-
-function nameTaken(): GroupRefusal {
-  return refuse("exists", "A group with this name already exists");
 }
 
 function isPassword(value: unknown): value is string {

@@ -1,0 +1,37 @@
+// An unlocked group in memory.
+import type { ActiveGroup, MemberTarget } from "../../bridge/records/groups.js";
+import type { FileKey } from "../wallets/encrypted-file.js";
+import { isWalletMissing, walletIdentity } from "../wallets/wallet-path.js";
+import type { GroupMember } from "./group-file.js";
+
+export interface GroupSession {
+  file: string;
+  name: string;
+  key: FileKey;
+  members: GroupMember[];
+}
+
+/** What pages may know of it. */
+export function describe({ file, name, members }: GroupSession): ActiveGroup {
+  return {
+    ok: true,
+    active: true,
+    file,
+    name,
+    members: members.map(({ chain, walletFile, verified, addedAt }) => ({
+      chain,
+      walletFile,
+      verified,
+      addedAt,
+      exists: !isWalletMissing(walletFile),
+    })),
+  };
+}
+
+export function findMember(
+  { members }: GroupSession,
+  target: MemberTarget,
+): GroupMember | undefined {
+  const wanted = walletIdentity({ ...target, walletFile: target.walletFile.trim() });
+  return members.find((member) => walletIdentity(member) === wanted);
+}
