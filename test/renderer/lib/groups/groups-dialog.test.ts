@@ -108,8 +108,7 @@ test("what failed is told, and the group stays in sight", async () => {
   await openDeletion();
   await typePassword("its own");
   await sees("Password known");
-  // The group was locked meanwhile, and is asked for a password that nobody was.
-  await answerWith({ groupsDelete: { ok: false, reason: "bad-password" }, groupsStatus: locked });
+  await answerWith({ groupsDelete: { ok: false, reason: "no-session" }, groupsStatus: locked });
   await click("Delete Group");
   await sees("The group is locked. Unlock it again.");
   await click("Cancel");
