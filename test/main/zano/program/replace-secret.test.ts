@@ -1,7 +1,7 @@
-import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
+import { WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
 import {
   getActiveJwtSecret,
   jsonRpcCall,
@@ -11,6 +11,7 @@ import {
   waitForWalletRpcReady,
 } from "../../../../app/main/zano/program/index.js";
 import { getProgram } from "../../../../app/main/zano/program/program.js";
+import { prepareZanoWallet } from "../../../support/zano-wallet.js";
 
 const isPossible = process.platform === "linux" && process.arch === "x64";
 
@@ -28,7 +29,7 @@ test("the secret in the process list opens nothing", { skip: !isPossible }, asyn
     assert.ok(ready.ok && ready.address === wallet.address);
     assert.equal(shownSecret(), jwtSecret);
     const stolen = { url: runningWalletRpcUrl()!, method: "getaddress", jwtSecret };
-    await assert.rejects(jsonRpcCall(stolen), /HTTP 401/);
+    await assert.rejects(jsonRpcCall(stolen), { message: WALLET_BUSY_ERROR });
     await jsonRpcCall({ ...stolen, jwtSecret: undefined });
     jwtSecret = getActiveJwtSecret()!;
     await stopSimplewallet();
