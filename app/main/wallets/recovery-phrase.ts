@@ -4,7 +4,7 @@ import { pbkdf2Sync } from "node:crypto";
 import * as bip39 from "@scure/bip39";
 import { wordlist } from "@scure/bip39/wordlists/english.js";
 import type { SeedForDisplay } from "../../bridge/records/phrase-wallet.js";
-import { describeUnlistedWords } from "./unlisted-words.js";
+import { describeUnlistedWords, isMostlyListed } from "./unlisted-words.js";
 
 /** Lower-case words with single blanks between them. */
 export function normalizeMnemonic(phrase: string | null | undefined): string {
@@ -30,9 +30,12 @@ export function findWordsFault(phrase: string): string | null {
   if (words.length % 3) {
     return `A BIP39 phrase has 12, 15, 18, 21 or 24 words, got ${words.length}`;
   }
+  const isListed = (word: string) => wordlist.includes(word);
+  if (!isMostlyListed(words, isListed)) {
+    return "Most of these words aren't on the English word list. Only a phrase in English can be restored, with every word in full.";
+  }
   return (
-    describeUnlistedWords(words, (word) => wordlist.includes(word)) ??
-    "Not a valid BIP39 recovery phrase (checksum failed)"
+    describeUnlistedWords(words, isListed) ?? "Not a valid BIP39 recovery phrase (checksum failed)"
   );
 }
 

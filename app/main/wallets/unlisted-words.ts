@@ -11,3 +11,11 @@ export function describeUnlistedWords(
     ? `Word ${unlisted[0]} isn't on the English word list. Check its spelling.`
     : `Words ${list.format(unlisted)} aren't on the English word list. Check their spelling.`;
 }
+
+/** False for a phrase in another language, or with every word cut: to name each of them would help nobody. */
+export function isMostlyListed(
+  words: readonly string[],
+  isListed: (word: string) => boolean,
+): boolean {
+  return words.filter(isListed).length > words.length / 2;
+}

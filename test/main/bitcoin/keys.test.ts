@@ -121,6 +121,10 @@ test("a phrase is told apart from an Electrum seed and from a wrong one", () => 
       `${"abandon ".repeat(11)}abuot`,
       "Word 12 (“abuot”) isn't on the English word list. Check its spelling.",
     ],
+    [
+      `${"ábaco ".repeat(11)}abierto`,
+      "Most of these words aren't on the English word list. Only a phrase in English can be restored, with every word in full.",
+    ],
   ] as const;
   for (const [phrase, reason] of invalid) {
     assert.deepEqual(classifyMnemonic(phrase), { kind: "invalid", reason });

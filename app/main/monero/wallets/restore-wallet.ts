@@ -1,7 +1,7 @@
 import type { Argument } from "../../../bridge/channels.js";
 import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
-import { describeUnlistedWords } from "../../wallets/unlisted-words.js";
+import { describeUnlistedWords, isMostlyListed } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";
 import { readNodeHeight } from "../sync/node-height.js";
 import { isEnglishSeedWord } from "./english-seed-words.js";
@@ -62,8 +62,8 @@ function explainRefusal(error: Error, seed: string): never {
 
 /** Null also for a phrase that seems to be in another language. */
 function nameMisspelledWords(words: string[]): string | null {
-  const isEnglish = words.filter(isEnglishSeedWord).length > words.length / 2;
-  return isEnglish ? describeUnlistedWords(words, isEnglishSeedWord) : null;
+  if (!isMostlyListed(words, isEnglishSeedWord)) return null;
+  return describeUnlistedWords(words, isEnglishSeedWord);
 }
 
 /** The program knows the words of every language with their accents, and apart by plain blanks only. */
