@@ -10,6 +10,7 @@ import { formatAddress } from "../../peers/zano-address.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";
 import { until } from "../support/until.js";
+import { clickWallet } from "../support/wallet-chooser.js";
 import {
   startZanoApplication,
   unlock,
@@ -55,6 +56,16 @@ async function enterDollars(page: Page): Promise<void> {
 
 const chooseBridge = (page: Page) => page.locator("#extQuoteList ::-p-text(DazodadOrozur)").click();
 
+/** One of the page's own network, and one of another. */
+function makeOtherWallets(page: Page): Promise<string[]> {
+  return page.evaluate(async (password) => {
+    await zano.loadNetwork("bitcoin");
+    const wallet = { name: "other", passphrase: "", password };
+    const made = [await eth.generateWallet(wallet), await bitcoin.generateWallet(wallet)];
+    return made.map(({ walletFile }) => walletFile);
+  }, PASSWORD);
+}
+
 /** The application dies as it hands out a deposit of 200 USDC, which then waits for a block. */
 async function dieWhileDepositing(t: TestContext) {
   const ends: (() => unknown)[] = [];
@@ -76,6 +87,7 @@ async function dieWhileDepositing(t: TestContext) {
   const { sell } = bridge.market;
   bridge.market.sell = 1.1;
   const { page, crash } = await start();
+  const otherWallets = await makeOtherWallets(page);
   await enterDollars(page);
   await page.locator("#extDestAddressInput").fill(FRIEND);
   await waitForText(page, "#extRateHint", "Switch to Float");
@@ -102,6 +114,11 @@ async function dieWhileDepositing(t: TestContext) {
   await waitForText(page, "#swapHistoryList", "200 USDC → 199.6 qUSD");
   const countSent = () => ethereum.rpc("eth_getTransactionCount", wallet.address, "pending");
   await until("the deposit is sent", async () => Number(await countSent()) === 2);
+  for (const walletFile of otherWallets) {
+    await clickWallet(page, walletFile);
+    await waitForText(page, "#workUnderWayDialog", "still under way");
+    await page.keyboard.press("Escape");
+  }
   await crash();
   for (const { behaviour } of endpoints) delete behaviour.broadcast;
   return { ...standIns, start };

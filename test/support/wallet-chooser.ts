@@ -16,10 +16,14 @@ async function openSwitcher(page: Page): Promise<void> {
   await page.waitForSelector(".walletMenu.open");
 }
 
-/** Leads to the wallet's prompt. */
-export async function pickWallet(page: Page, walletFile: string): Promise<void> {
+export async function clickWallet(page: Page, walletFile: string): Promise<void> {
   await openSwitcher(page);
   await click(page, `.walletMenu [title="${walletFile}"]`);
+}
+
+/** Leads to the wallet's prompt. */
+export async function pickWallet(page: Page, walletFile: string): Promise<void> {
+  await clickWallet(page, walletFile);
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
 }
 

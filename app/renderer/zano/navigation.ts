@@ -1,11 +1,8 @@
 // The sidebar: from view to view, and to the wallet that was open last.
-import { askBeforeSwitch } from "../lib/page/chain-switch.js";
 import { readConfiguration, saveConfiguration } from "../lib/page/configuration.js";
 import { initPaymentButtons } from "../lib/page/payment-buttons.js";
-import { WALLET_CHANGE } from "../lib/sync/scan-loss.js";
 import { $ } from "../lib/ui/dom.js";
 import { refreshWallet } from "./backend/auto-refresh.js";
-import { mayCloseWallet } from "./session/close-question.js";
 import { lockWallet, refreshLockButtonState } from "./session/lock.js";
 import { promptForWallet } from "./session/open-wallet.js";
 import { isUnlocked, isWalletOpen, state } from "./state.js";
@@ -19,7 +16,6 @@ const ACTIONS = {
 };
 
 export function initNavigation(): void {
-  askBeforeSwitch(() => mayCloseWallet(WALLET_CHANGE));
   initPaymentButtons();
   for (const [id, action] of Object.entries(ACTIONS)) {
     $(id).addEventListener("click", () => void action());

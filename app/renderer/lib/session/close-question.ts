@@ -1,5 +1,6 @@
 // Whatever closes the open wallet asks here first: a payment that is cut off may have gone out, and
 // nobody could tell.
+import { isWorkUnattended } from "../page/unattended-work.js";
 import { confirmScanLoss, type ScanLoss } from "../sync/scan-loss.js";
 import { showNotice } from "../ui/notice.js";
 
@@ -16,9 +17,21 @@ export function createCloseQuestion(isPaymentOut: () => boolean) {
 
   /** Returns false after telling the user what is in the way, or when they want to keep the wallet open. */
   async function mayCloseWallet(loss: ScanLoss): Promise<boolean> {
-    if (refuseDuringPayment()) return false;
-    return (await confirmScanLoss(loss)) && !refuseDuringPayment();
+    if (refuseNow()) return false;
+    return (await confirmScanLoss(loss)) && !refuseNow();
   }
 
+  const refuseNow = () => refuseDuringPayment() || refuseDuringWork();
+
   return { refuseDuringPayment, mayCloseWallet };
+}
+
+function refuseDuringWork(): boolean {
+  if (!isWorkUnattended()) return false;
+  showNotice({
+    id: "workUnderWayDialog",
+    title: "Not now",
+    text: "Something that you started is still under way. Wait until it has finished, and then try again.",
+  });
+  return true;
 }

@@ -41,6 +41,8 @@ export interface NewWalletsOptions extends Pick<
   chain: Chain;
   session: Pick<Session, "currentSession">;
   makers: WalletMakers;
+  /** Asks before the open wallet gives way to the new one, and tells what is in the way. */
+  mayChangeWallet: () => Promise<boolean>;
   showWallet: () => void;
   /** Asks for all that the page shows of its wallet. */
   renderWallet: (form: Form) => Promise<void>;
@@ -61,6 +63,8 @@ export function initNewWallets(options: NewWalletsOptions): void {
   async function submit(form: Form): Promise<boolean> {
     const wallet = readWallet(form);
     if (!wallet) return false;
+    const isCurrent = session.currentSession();
+    if (!(await options.mayChangeWallet()) || !isCurrent()) return false;
     const steps: MakerSteps = {
       tell: (progress) => tell(form, progress),
       prepareGroup: () => prepareGroup(form, wallet.password),

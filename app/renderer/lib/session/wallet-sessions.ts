@@ -36,6 +36,8 @@ export interface WalletSessionsOptions {
   renderWallet: () => Promise<void>;
   showWallet: () => void;
   showWelcome: () => void;
+  /** Asks before the open wallet gives way to another one, and tells what is in the way. */
+  mayChangeWallet: () => Promise<boolean>;
   /** Binds what only this page's prompt has. `unlockSilently` tries a password that is kept once more. */
   initOwnParts?: (unlockSilently: UnlockAttempts["unlockSilently"]) => void;
   /** Puts it back each time the prompt comes or goes. */
@@ -165,10 +167,11 @@ export function createWalletSessions(options: WalletSessionsOptions) {
   }
 
   /** A wallet picked from the user's wallets. */
-  function openWalletFromLauncher(walletFile: string): void {
+  async function openWalletFromLauncher(walletFile: string): Promise<void> {
     const isOpen = session.isUnlocked() && isSameWalletFile(walletFile, state.currentWalletFile);
-    if (isOpen) showWallet();
-    else promptForWallet(walletFile);
+    if (isOpen) return showWallet();
+    const isCurrent = session.currentSession();
+    if ((await options.mayChangeWallet()) && isCurrent()) promptForWallet(walletFile);
   }
 
   function cancel(): void {

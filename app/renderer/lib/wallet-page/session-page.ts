@@ -20,6 +20,7 @@ import {
   type WalletSessionsOptions,
 } from "../session/wallet-sessions.js";
 import { createWalletWizards } from "../session/wallet-wizards.js";
+import { WALLET_CHANGE } from "../sync/scan-loss.js";
 import { $ } from "../ui/dom.js";
 import { startWalletPage, type WalletPageStart } from "./start-wallet-page.js";
 
@@ -67,12 +68,15 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
   const showWelcome = () => switchView("welcome");
 
   const secretForms = createSecretForms(page.formSecrets);
+  const { mayCloseWallet } = createCloseQuestion(() => !page.isIdle());
+  const mayChangeWallet = () => mayCloseWallet(WALLET_CHANGE);
   const sessions = createWalletSessions({
     ...page,
     secretForms,
     renderWallet,
     showWallet,
     showWelcome,
+    mayChangeWallet,
   });
   const { setWelcomeReturnChain, cancelWalletWizard, leaveWelcome } = createWalletWizards({
     secretForms,
@@ -150,6 +154,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
       secretForms,
       onViewShown,
       makers: page.createMakers(sessions),
+      mayChangeWallet,
       showWallet,
       // A new wallet is asked for its seed, too.
       renderWallet: (form) => (form === "create" ? page.renderWallet() : renderWallet()),
@@ -183,7 +188,7 @@ export function startSessionPage<Secret extends string>(page: SessionPage<Secret
     },
     isUnlocked,
     isIdle: page.isIdle,
-    mayCloseWallet: createCloseQuestion(() => !page.isIdle()).mayCloseWallet,
+    mayCloseWallet,
     lockWallet: sessions.lockWallet,
     findLastWallet,
     promptForWallet: sessions.promptForWallet,

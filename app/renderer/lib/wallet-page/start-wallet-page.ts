@@ -3,6 +3,7 @@ import type { Chain } from "../../../bridge/networks.js";
 import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
 import { applyChainBranding } from "../page/branding.js";
 import {
+  askBeforeSwitch,
   consumeReturnChain,
   consumeWelcomeIntent,
   type WelcomeAction,
@@ -15,9 +16,8 @@ import { leaveSeedBackup } from "../seed/back-up-seed.js";
 import { isSeedBackupShown } from "../seed/seed-backup.js";
 import { initAutoLock } from "../session/auto-lock.js";
 import { vaultClear } from "../session/kept-passwords.js";
-import { RESTART, type ScanLoss } from "../sync/scan-loss.js";
+import { RESTART, type ScanLoss, WALLET_CHANGE } from "../sync/scan-loss.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
-import { showNotice } from "../ui/notice.js";
 import { askBeforeRestart } from "../updates/restart.js";
 import { initUpdateReadyPrompt } from "../updates/update-ready.js";
 import { initUpdaterUi } from "../updates/updater-ui.js";
@@ -83,10 +83,8 @@ function sharedFeatures({ isUnlocked, isIdle, mayCloseWallet, lockWallet }: Wall
     scrollLock: initDialogScrollLock,
     updater: initUpdaterUi,
     restart: () =>
-      askBeforeRestart(
-        async () =>
-          (await leaveSeedBackup()) && (await mayCloseWallet(RESTART)) && !refuseDuringWork(),
-      ),
+      askBeforeRestart(async () => (await leaveSeedBackup()) && mayCloseWallet(RESTART)),
+    chainSwitch: () => askBeforeSwitch(() => mayCloseWallet(WALLET_CHANGE)),
     updatePrompt: () => initUpdateReadyPrompt({ isUnlocked, canPrompt: canInterrupt }),
     autoLock: () =>
       initAutoLock({
@@ -97,16 +95,6 @@ function sharedFeatures({ isUnlocked, isIdle, mayCloseWallet, lockWallet }: Wall
         forgetPasswords,
       }),
   };
-}
-
-function refuseDuringWork(): boolean {
-  if (!isWorkUnattended()) return false;
-  showNotice({
-    id: "workUnderWayDialog",
-    title: "Not now",
-    text: "Something that you started is still under way. Wait until it has finished, and then try again.",
-  });
-  return true;
 }
 
 async function getMinutes(): Promise<number> {

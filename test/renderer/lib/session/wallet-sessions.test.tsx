@@ -12,7 +12,7 @@ declare const lib: typeof modules;
 declare global {
   var wallets: {
     view: string;
-    pick: (walletFile: string) => void;
+    pick: (walletFile: string) => Promise<void>;
     lock: () => void;
     look: () => string;
     /** Ends the opening under way, with an error when one is given. */
@@ -52,6 +52,7 @@ beforeEach(async () => {
       renderWallet: async () => {},
       showWallet: () => show("account"),
       showWelcome: () => show("welcome"),
+      mayChangeWallet: async () => true,
     });
     sessions.initUnlock();
     const text = (selector: string) => document.querySelector(selector)!.textContent;
