@@ -43,7 +43,7 @@ test("the pill says how the connection stands", async () => {
   await push(page, { status: "running", lastError: null });
   assert.equal(
     await page.$eval("#sidebarStatusText", (text) => text.textContent),
-    "Offline",
+    "Locked",
     "news of a locked wallet changes nothing",
   );
 });

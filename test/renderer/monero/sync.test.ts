@@ -95,5 +95,5 @@ test("the end of a scan shows the wallet anew, and settles what a restore owed",
   await page.click("#navLock");
   await page.waitForSelector("#navLock", { hidden: true });
   await push(page, { status: "running", ...SCAN, scanIsFullScan: true });
-  assert.deepEqual(await statusOf(page), ["Offline", "Sync details", null]);
+  assert.deepEqual(await statusOf(page), ["Locked", "Sync details", null]);
 });

@@ -93,7 +93,7 @@ function forgetWallet(): void {
   showRecordsNotice(null);
   renderConnectionRow(null);
   forgetBalance();
-  if (!isUnlocked()) setConnectionPhase("offline");
+  if (!isUnlocked()) setConnectionPhase("locked");
 }
 
 /** The engine follows the network by itself, so a scan that runs anyway is only waited for. */

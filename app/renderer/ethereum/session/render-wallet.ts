@@ -78,5 +78,5 @@ async function repaintAccount(): Promise<void> {
 function forgetWallet(): void {
   if (isUnlocked()) return;
   Object.assign(state, { lastEthState: null, accounts: [], activeAccountIndex: 0 });
-  setConnectionPhase("offline");
+  setConnectionPhase("locked");
 }

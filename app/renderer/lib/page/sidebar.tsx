@@ -103,8 +103,8 @@ function StatusCard({ chain }: { chain: Chain }) {
   return (
     <div id="sidebarStatus" role="group" aria-label={scans ? "Wallet sync" : "Wallet status"}>
       <div id="sidebarStatusPill">
-        <span id="sidebarStatusDot" class="statusDot bad" />
-        <span id="sidebarStatusText">Offline</span>
+        <span id="sidebarStatusDot" class="statusDot" />
+        <span id="sidebarStatusText">Locked</span>
       </div>
       {chain === "zano" && (
         <button id="sidebarSwitchNode" type="button" aria-label="Switch node" data-busy-disable>

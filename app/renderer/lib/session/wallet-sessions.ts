@@ -31,7 +31,7 @@ export interface WalletSessionsOptions {
     closeWallet: () => Promise<unknown>;
   };
   secretForms: { clearAll: () => void };
-  setConnectionPhase: (phase: "connecting" | "offline") => void;
+  setConnectionPhase: (phase: "connecting" | "locked") => void;
   /** Asks for all that the page shows of its wallet. */
   renderWallet: () => Promise<void>;
   showWallet: () => void;
@@ -92,7 +92,7 @@ export function createWalletSessions(options: WalletSessionsOptions) {
 
   /** Nobody waits for it: the screen changes first, and the main process keeps the order of the requests. */
   function closeWallet(): void {
-    options.setConnectionPhase("offline");
+    options.setConnectionPhase("locked");
     engine.closeWallet().catch(() => {});
   }
 

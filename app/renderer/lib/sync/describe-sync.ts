@@ -10,6 +10,8 @@ export interface SyncRecord extends Partial<Omit<SimplewalletState, "daemonAddre
   needsRescan?: boolean;
   /** A restart saves what the wallet has read, so that it can't lose a scan. */
   keepsScan?: boolean;
+  /** No wallet is open, so that the backend has nothing to tell of one. */
+  isLocked?: boolean;
   /** How the page's own search for a node stands, while no backend runs. */
   nodeProbe?: "checking" | "reachable" | "switching" | "unreachable" | null;
 }
@@ -22,7 +24,8 @@ interface Verdict {
   hint: string;
   /** What the user may do about it; empty when nothing is wrong. */
   advice: string;
-  tone: "ok" | "warn" | "bad";
+  /** "idle" where nothing is wrong and nothing moves. */
+  tone: "ok" | "warn" | "bad" | "idle";
   /** Nothing is provably moving, so nothing may look like it. */
   stale: boolean;
   pct: number | null;
@@ -49,8 +52,15 @@ type Figures = ReturnType<typeof readFigures>;
 const PROBE_DETAILS = {
   unreachable: "Node not reachable",
   switching: "Switching node…",
-  reachable: "Node ready — starting the wallet…",
+  reachable: "Node ready",
   checking: "Checking the node…",
+};
+
+const LOCKED: PartialVerdict = {
+  headline: "Locked",
+  hint: "Unlock the wallet to connect it to the network.",
+  tone: "idle",
+  pct: null,
 };
 
 /** The wallet reads the whole chain, and what it has found so far is only a part. */
@@ -136,6 +146,7 @@ function formatRate(blocksPerSec: number): string {
 /** The first of these that applies. */
 function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdict {
   if (record.nodeProbe) return describeProbe(record.nodeProbe);
+  if (record.isLocked) return LOCKED;
   if (record.status !== "running" && record.status !== "starting") {
     return describeStop(record.syncProblem?.trim() ?? "");
   }
@@ -181,6 +192,8 @@ function describeStop(problem: string): PartialVerdict {
 
 function describeProbe(probe: keyof typeof PROBE_DETAILS): PartialVerdict {
   const detail = PROBE_DETAILS[probe];
+  // The page looks for a node only while no wallet is open.
+  if (probe === "reachable") return { ...LOCKED, detail };
   if (probe !== "unreachable") {
     return {
       headline: "Connecting",

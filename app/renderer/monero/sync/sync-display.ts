@@ -17,7 +17,7 @@ import { isCaughtUp } from "./is-caught-up.js";
 const NO_NODE = /no connection to daemon/i;
 
 /** While no wallet is open, the program's own state says nothing of one. */
-let lockedPhase: "connecting" | "offline" = "offline";
+let lockedPhase: "connecting" | "locked" = "locked";
 let reports = 0;
 
 /** Shows the program as it is now, and then every change. */
@@ -90,7 +90,7 @@ function render(): void {
 }
 
 function describeLocked(): SyncRecord {
-  return { status: lockedPhase === "connecting" ? "starting" : "stopped" };
+  return lockedPhase === "connecting" ? { status: "starting" } : { isLocked: true };
 }
 
 function describeOpenWallet(program: MoneroState): SyncRecord {

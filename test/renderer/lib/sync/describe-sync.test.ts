@@ -40,7 +40,7 @@ test("the first verdict that applies puts the state into words", () => {
     ],
     [
       { nodeProbe: "reachable" },
-      { headline: "Connecting", detail: "Node ready — starting the wallet…", stale: false },
+      { headline: "Locked", detail: "Node ready", tone: "idle", stale: false },
     ],
     [{ status: "stopping", isScanning: true }, { headline: "Offline" }],
     [
