@@ -10,8 +10,8 @@ export interface ContactRecord {
   createdAt: number;
   updatedAt: number;
   /**
-   * When another holder of a wallet last gave its name or its recipient, by this computer's clock. 0 where
-   * nobody knows who did, and missing where the user did.
+   * When another holder of a wallet last changed the name or the recipient, by this computer's clock. 0 where it
+   * isn't known who did, and missing where the user did.
    */
   changedByOthersAt?: number;
 }

@@ -12,7 +12,7 @@ export function describeUnlistedWords(
     : `Words ${list.format(unlisted)} aren't on the English word list. Check their spelling.`;
 }
 
-/** False for a phrase in another language, or with every word cut: to name each of them would help nobody. */
+/** False for a phrase in another language, or with every word cut. A list of all its words wouldn't help. */
 export function isMostlyListed(
   words: readonly string[],
   isListed: (word: string) => boolean,

@@ -37,9 +37,9 @@ function limitWalletLog(file: string, size: number): boolean {
 }
 
 /**
- * Answers what was appended since the last call; what is there already is of earlier programs, and comes
- * first where they are asked for. A log that has grown too large is emptied right after it was read, when
- * nothing in it is news.
+ * Returns what was appended since the last call. Earlier programs wrote what is there already, and their lines come
+ * first when they are asked for. A log that has grown too large is emptied right after it was read, when it holds
+ * nothing new.
  */
 export function createLogReader(file: string, { withEarlier = false } = {}): () => string {
   let offset = withEarlier ? 0 : sizeOf(file);

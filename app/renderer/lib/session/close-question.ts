@@ -1,5 +1,5 @@
-// Whatever closes the open wallet asks here first: a payment that is cut off may have gone out, and
-// nobody could tell.
+// Everything that closes the open wallet asks here first. A payment that is cut off may have gone out, and its
+// outcome would stay unknown.
 import { isWorkUnattended } from "../page/unattended-work.js";
 import { confirmScanLoss, type ScanLoss } from "../sync/scan-loss.js";
 import { showNotice } from "../ui/notice.js";

@@ -21,8 +21,8 @@ export interface NewWallet {
 export interface MakerSteps {
   tell: (progress: string) => void;
   /**
-   * To be awaited once the form is known to be good, before anything is written. Answers what notes that the wallet
-   * is there and adds it to the group that the form names, to be awaited before the wallet is shown.
+   * To be awaited once the form is known to be good, before anything is written. The function that it returns
+   * notes the new wallet and adds it to the group that the form names. Await that before the wallet is shown.
    */
   prepareGroup: () => Promise<(walletFile: string) => Promise<void>>;
 }

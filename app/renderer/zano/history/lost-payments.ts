@@ -93,7 +93,7 @@ function couldBe(send: NotedSend, transfer: Transfer): boolean {
   const { tx_hash, timestamp = 0, is_failed, remote_addresses } = transfer;
   if (!tx_hash || is_failed || getSentRecipient(tx_hash)) return false;
   if (timestamp * 1000 < send.notedAt - CLOCK_TOLERANCE_MS) return false;
-  // Of an integrated address the program lists only the plain one.
+  // The program lists only the plain address behind an integrated one.
   const listed = STANDARD_ZANO_ADDRESS_RE.test(send.recipient) && remote_addresses?.[0];
   if (listed && listed !== send.recipient) return false;
   const { type, amountText, assetIds } = buildHistoryTxModel(transfer, {});

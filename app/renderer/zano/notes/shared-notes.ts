@@ -61,7 +61,7 @@ export const forgetReadRecords = (walletKey: string) =>
   wallets.change((all) => all.delete(walletKey));
 
 /**
- * Adds what was read after `before`, without the user's own notes. Answers whether there is anything new to
+ * Adds what was read after `before`, without the user's own notes. Returns whether there is anything new to
  * show.
  */
 export async function keepReadRecords(
