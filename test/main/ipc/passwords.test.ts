@@ -45,7 +45,7 @@ test("a confirmed password opens a grant, but not for an unlock", async () => {
   assert.equal(has({ chain: "zano" }), false);
 });
 
-test("a group's master password confirms for its wallets, while the group is unlocked", async () => {
+test("a group's master password confirms for its wallets, also while the group is locked", async () => {
   prove({ chain: "zano", instance: 1 });
   const master = "master password";
   const wrong = { ok: false, reason: "wrong_password" };
@@ -73,7 +73,7 @@ test("a group's master password confirms for its wallets, while the group is unl
   assert.equal(hasGrantFor("zano"), true);
 
   await request("groups:lock");
-  assert.deepEqual(await verify(), wrong);
+  assert.deepEqual(await verify(), { ok: true });
 });
 
 test("a record ends with its wallet, and a chain without an engine has none", () => {
