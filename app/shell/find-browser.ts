@@ -11,10 +11,14 @@ const LINUX_COMMANDS = [
   "microsoft-edge",
 ];
 
+/**
+ * The least likely default browser first: macOS may send a link that is clicked in any program to a running
+ * instance of the default browser, and here it would be lost.
+ */
 const MAC_PROGRAMS = [
-  "Google Chrome.app/Contents/MacOS/Google Chrome",
   "Chromium.app/Contents/MacOS/Chromium",
   "Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
+  "Google Chrome.app/Contents/MacOS/Google Chrome",
 ];
 
 const WINDOWS_PROGRAMS = [

@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
@@ -88,3 +88,21 @@ test("the browser is the one that the user names, else the first installed", { s
   const named = { ...env, ZUDERUD_EVIDUV_BROWSER: "/opt/browser" };
   assert.equal(findBrowser("linux", named), "/opt/browser");
 });
+
+test(
+  "on macOS, Chrome shows the pages only where neither Edge nor Chromium is installed",
+  { skip },
+  () => {
+    const applications = path.join(folder, "Applications");
+    const install = (name: string) => {
+      const program = path.join(applications, `${name}.app/Contents/MacOS`, name);
+      mkdirSync(path.dirname(program), { recursive: true });
+      writeFileSync(program, "", { mode: 0o755 });
+      return program;
+    };
+    for (const name of ["Google Chrome", "Microsoft Edge", "Chromium"]) {
+      const program = install(name);
+      assert.equal(findBrowser("darwin", { HOME: folder }), program);
+    }
+  },
+);
