@@ -6,6 +6,7 @@ import { createPrivateKey, createPublicKey, sign } from "node:crypto";
 import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
+import { makeLauncher } from "./launcher.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
@@ -17,29 +18,6 @@ const importFacility = () =>
   /** @type {Promise<typeof import("../app/main/updater/installation.ts")>} */ (
     importBuilt("main/updater/installation.js")
   );
-
-/**
- * Starts the version that the installation names; it stays as it is through every update.
- * @param {typeof import("../app/main/updater/installation.ts")} layout
- */
-function launcher({ VERSIONS, CURRENT_FILE, NODE_PROGRAM, MAIN_MODULE }) {
-  if (process.platform !== "win32") {
-    const text = `#!/bin/sh
-folder=$(dirname "$(readlink -f "$0")")
-version="$folder/${VERSIONS}/$(cat "$folder/${CURRENT_FILE}")"
-exec "$version/${NODE_PROGRAM}" "$version/${MAIN_MODULE}"
-`;
-    return { name: "zuderud-eviduv", text };
-  }
-  // A script of this kind opens no console window.
-  const text = `Set files = CreateObject("Scripting.FileSystemObject")
-folder = files.GetParentFolderName(WScript.ScriptFullName)
-version = folder & "\\${VERSIONS}\\" & files.OpenTextFile(folder & "\\${CURRENT_FILE}").ReadLine
-program = """" & version & "\\${NODE_PROGRAM}"" """ & version & "\\${MAIN_MODULE}"""
-CreateObject("WScript.Shell").Run program, 0
-`;
-  return { name: "zuderud-eviduv.vbs", text };
-}
 
 /**
  * The build, the packages that it needs at run time, and the mark of a packaged copy.
@@ -110,7 +88,7 @@ export async function packageApplication(options) {
     const target = path.join(folder, "resources", PLATFORM_FOLDER);
     await cp(moneroProgram, target, { recursive: true, dereference: true });
   }
-  const { name, text } = launcher(layout);
+  const { name, text } = makeLauncher(layout);
   await writeFile(path.join(installation, name), text, { mode: 0o755 });
   await writeFile(path.join(installation, layout.CURRENT_FILE), version);
   if (signingKey) {
