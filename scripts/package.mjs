@@ -7,6 +7,7 @@ import { existsSync, lstatSync, readFileSync } from "node:fs";
 import { copyFile, cp, mkdir, rm, stat, writeFile } from "node:fs/promises";
 import path from "node:path";
 import { makeLauncher } from "./launcher.mjs";
+import { completeMacApplication, MAC_RESOURCES } from "./mac-application.mjs";
 import { setup } from "./setup.mjs";
 
 const root = path.resolve(import.meta.dirname, "..");
@@ -48,7 +49,8 @@ async function writeFeed({ output, installation, version, signingKey }) {
   const feed = path.join(output, "feed");
   const archive = path.join(feed, archiveName(version));
   await mkdir(feed, { recursive: true });
-  execFileSync(systemTar, ["-czf", archive, "-C", output, installation]);
+  const { dir, base } = path.parse(installation);
+  execFileSync(systemTar, ["-czf", archive, "-C", dir, base]);
   const release = JSON.stringify({
     version,
     releaseDate: new Date().toISOString(),
@@ -71,7 +73,11 @@ async function writeFeed({ output, installation, version, signingKey }) {
 export async function packageApplication(options) {
   const { output, version, feed, signingKey, nodeProgram = process.execPath } = options;
   const layout = await importFacility();
-  const installation = path.join(output, layout.INSTALLATION);
+  const { name, productName } = readJson("package.json");
+  const macApplication =
+    process.platform === "darwin" ? path.join(output, `${productName}.app`) : undefined;
+  const home = macApplication ? path.join(macApplication, MAC_RESOURCES) : output;
+  const installation = path.join(home, layout.INSTALLATION);
   const folder = path.join(installation, layout.VERSIONS, version);
   await rm(installation, { recursive: true, force: true });
   await copyApplication(path.join(folder, layout.APPLICATION), version);
@@ -88,13 +94,16 @@ export async function packageApplication(options) {
     const target = path.join(folder, "resources", PLATFORM_FOLDER);
     await cp(moneroProgram, target, { recursive: true, dereference: true });
   }
-  const { name, text } = makeLauncher(layout);
-  await writeFile(path.join(installation, name), text, { mode: 0o755 });
-  await writeFile(path.join(installation, layout.CURRENT_FILE), version);
-  if (signingKey) {
-    await writeFeed({ output, installation: layout.INSTALLATION, version, signingKey });
+  const launcher = makeLauncher(layout);
+  if (macApplication) {
+    const iconFile = path.join(root, "app/assets/icon.png");
+    await completeMacApplication(macApplication, { name, productName, iconFile, launcher });
+  } else {
+    await writeFile(path.join(installation, launcher.name), launcher.text, { mode: 0o755 });
   }
-  return installation;
+  await writeFile(path.join(installation, layout.CURRENT_FILE), version);
+  if (signingKey) await writeFeed({ output, installation, version, signingKey });
+  return macApplication ?? installation;
 }
 
 /**

@@ -1,0 +1,64 @@
+// The folder that macOS shows as one application. What the installation holds lies inside it.
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import path from "node:path";
+
+/** Where the installation's folder lies in it. */
+export const MAC_RESOURCES = "Contents/Resources";
+
+/** Without this, macOS takes a script for an Intel program and asks to install Rosetta. */
+const ARCHITECTURE = process.arch === "arm64" ? "arm64" : "x86_64";
+
+/**
+ * Without a version, because an update only adds to the installation.
+ * @param {{ name: string, productName: string, launcher: string }} options
+ */
+const describe = ({ name, productName, launcher }) => `<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE plist PUBLIC "-//Apple//DTD PLIST 1.0//EN" "http://www.apple.com/DTDs/PropertyList-1.0.dtd">
+<plist version="1.0">
+<dict>
+  <key>CFBundlePackageType</key><string>APPL</string>
+  <key>CFBundleIdentifier</key><string>${name}</string>
+  <key>CFBundleName</key><string>${productName}</string>
+  <key>CFBundleExecutable</key><string>${launcher}</string>
+  <key>CFBundleIconFile</key><string>icon.icns</string>
+  <key>LSArchitecturePriority</key><array><string>${ARCHITECTURE}</string></array>
+  <key>NSCameraUsageDescription</key><string>To scan addresses from QR codes.</string>
+</dict>
+</plist>
+`;
+
+/**
+ * The format of macOS around a picture of 512 by 512 pixels.
+ * @param {Buffer} png
+ */
+function makeIcon(png) {
+  const lengthAfter = (/** @type {number} */ headerBytes) => {
+    const length = Buffer.alloc(4);
+    length.writeUInt32BE(headerBytes + png.length);
+    return length;
+  };
+  return Buffer.concat([
+    Buffer.from("icns"),
+    lengthAfter(16),
+    Buffer.from("ic09"),
+    lengthAfter(8),
+    png,
+  ]);
+}
+
+/**
+ * Makes a folder that holds the installation start it.
+ * @param {string} folder
+ * @param {{
+ *   name: string, productName: string, iconFile: string, launcher: { name: string, text: string },
+ * }} options
+ */
+export async function completeMacApplication(folder, { iconFile, launcher, ...about }) {
+  const programs = path.join(folder, "Contents/MacOS");
+  await mkdir(programs, { recursive: true });
+  await writeFile(path.join(programs, launcher.name), launcher.text, { mode: 0o755 });
+  const description = describe({ ...about, launcher: launcher.name });
+  await writeFile(path.join(folder, "Contents/Info.plist"), description);
+  const icon = makeIcon(await readFile(iconFile));
+  await writeFile(path.join(folder, MAC_RESOURCES, "icon.icns"), icon);
+}
