@@ -16,6 +16,10 @@ import { createWindow, type ShellWindow } from "./window.js";
 
 export type * from "./desktop.js";
 
+const QUIT_SIGNALS: NodeJS.Signals[] = ["SIGINT", "SIGTERM"];
+// A terminal sends it when it is closed.
+if (process.platform === "darwin") QUIT_SIGNALS.push("SIGHUP");
+
 const application = findApplicationFolder();
 const about = JSON.parse(readFileSync(path.join(application, "package.json"), "utf8")) as {
   productName: string;
@@ -61,7 +65,7 @@ export const desktop: Desktop = {
   requestSingleInstanceLock: () =>
     takeInstanceLock(folders.getFolder("userData"), () => events.emit("second-launch")),
   start(firstWindow) {
-    process.on("SIGINT", lifecycle.quit).on("SIGTERM", lifecycle.quit);
+    for (const signal of QUIT_SIGNALS) process.on(signal, lifecycle.quit);
     watchSuspend({
       suspend: (at) => events.emit("suspend", at),
       resume: () => events.emit("resume"),
