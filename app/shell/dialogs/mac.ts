@@ -5,6 +5,7 @@ import type { DialogTool } from "./dialog-tool.js";
 const SCRIPT = `function run([command, parameters, location]) {
   const application = Application.currentApplication();
   application.includeStandardAdditions = true;
+  application.activate();
   const { text, ...options } = JSON.parse(parameters);
   if (text) return void application[command](text, options);
   if (location) options.defaultLocation = Path(location);

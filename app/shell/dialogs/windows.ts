@@ -3,20 +3,26 @@ import type { FileFilter } from "../desktop.js";
 import { runProgram } from "../run-program.js";
 import type { DialogTool } from "./dialog-tool.js";
 
+/** The owner is an invisible window that keeps its dialog in front of the application's. */
 const START = `Add-Type -AssemblyName System.Windows.Forms
 [Console]::OutputEncoding = [Text.Encoding]::UTF8
-$options = $env:DIALOG_OPTIONS | ConvertFrom-Json`;
+$options = $env:DIALOG_OPTIONS | ConvertFrom-Json
+$owner = New-Object System.Windows.Forms.Form -Property @{
+  TopMost = $true; ShowInTaskbar = $false; Opacity = 0; Width = 0; Height = 0
+}
+$owner.Show()
+$owner.Activate()`;
 
 const CHOOSE_FILES = `${START}
 $dialog = New-Object "System.Windows.Forms.$($options.type)"
 foreach ($property in $options.properties.PSObject.Properties) {
   $dialog.($property.Name) = $property.Value
 }
-if ($dialog.ShowDialog() -ne 'OK') { exit 1 }
+if ($dialog.ShowDialog($owner) -ne 'OK') { exit 1 }
 if ($dialog.SelectedPath) { $dialog.SelectedPath } else { $dialog.FileNames }`;
 
 const SHOW_ERROR = `${START}
-[void][System.Windows.Forms.MessageBox]::Show($options.text, $options.title, 'OK', 'Error')`;
+[void][System.Windows.Forms.MessageBox]::Show($owner, $options.text, $options.title, 'OK', 'Error')`;
 
 const toFilter = ({ name, extensions }: FileFilter) =>
   `${name}|${extensions.map((extension) => `*.${extension}`).join(";")}`;
