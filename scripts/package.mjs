@@ -23,11 +23,11 @@ const importFacility = () =>
 /**
  * The build, the packages that it needs at run time, and the mark of a packaged copy.
  * @param {string} folder
- * @param {string} version
+ * @param {{ version: string, launcher?: string }} details
  */
-async function copyApplication(folder, version) {
+async function copyApplication(folder, details) {
   const { name, productName, type } = readJson("package.json");
-  const about = { name, productName, version, type, packaged: true };
+  const about = { name, productName, type, packaged: true, ...details };
   await cp(path.join(root, "dist/app"), path.join(folder, "app"), {
     recursive: true,
     // A page for developers.
@@ -80,7 +80,14 @@ export async function packageApplication(options) {
   const installation = path.join(home, layout.INSTALLATION);
   const folder = path.join(installation, layout.VERSIONS, version);
   await rm(installation, { recursive: true, force: true });
-  await copyApplication(path.join(folder, layout.APPLICATION), version);
+  const application = path.join(folder, layout.APPLICATION);
+  const launcher = makeLauncher(layout);
+  const launcherFile = path.join(installation, launcher.name);
+  await copyApplication(application, {
+    version,
+    // A restart goes through it there.
+    launcher: process.platform === "win32" ? path.relative(application, launcherFile) : undefined,
+  });
   await copyFile(nodeProgram, path.join(folder, layout.NODE_PROGRAM));
   await writeFile(path.join(folder, "app-update.yml"), JSON.stringify(feed, null, 2));
   // The wallet programs, where the build brings its own.
@@ -94,12 +101,11 @@ export async function packageApplication(options) {
     const target = path.join(folder, "resources", PLATFORM_FOLDER);
     await cp(moneroProgram, target, { recursive: true, dereference: true });
   }
-  const launcher = makeLauncher(layout);
   if (macApplication) {
     const iconFile = path.join(root, "app/assets/icon.png");
     await completeMacApplication(macApplication, { name, productName, iconFile, launcher });
   } else {
-    await writeFile(path.join(installation, launcher.name), launcher.text, { mode: 0o755 });
+    await writeFile(launcherFile, launcher.text, { mode: 0o755 });
   }
   await writeFile(path.join(installation, layout.CURRENT_FILE), version);
   if (signingKey) await writeFeed({ output, installation, version, signingKey });

@@ -25,6 +25,8 @@ const about = JSON.parse(readFileSync(path.join(application, "package.json"), "u
   productName: string;
   version: string;
   packaged?: boolean;
+  /** On Windows the script that starts a packaged copy, as seen from the application's folder. */
+  launcher?: string;
 };
 const isPackaged = about.packaged === true;
 const folders = createFolders({ appName: about.productName, isPackaged, application });
@@ -130,6 +132,11 @@ async function failToStart(reason: string): Promise<void> {
 }
 
 function relaunch(): void {
-  const [program, ...args] = relaunchCommand!;
+  // On Windows a detached process has no console, so that each program it starts would open one. The launcher
+  // provides a hidden one. It also starts the new version after an update.
+  const command = about.launcher
+    ? ["wscript.exe", path.join(application, about.launcher)]
+    : relaunchCommand!;
+  const [program, ...args] = command;
   spawn(program!, args, { stdio: "ignore", detached: true }).unref();
 }
