@@ -133,10 +133,9 @@ async function failToStart(reason: string): Promise<void> {
 
 function relaunch(): void {
   // On Windows a detached process has no console, so that each program it starts would open one. The launcher
-  // provides a hidden one. It also starts the new version after an update.
-  const command = about.launcher
-    ? ["wscript.exe", path.join(application, about.launcher)]
-    : relaunchCommand!;
+  // provides a hidden one. It also starts the new version after an update. Copies installed earlier have another one.
+  const launcher = about.launcher && path.join(application, about.launcher);
+  const command = launcher && existsSync(launcher) ? ["wscript.exe", launcher] : relaunchCommand!;
   const [program, ...args] = command;
   spawn(program!, args, { stdio: "ignore", detached: true }).unref();
 }
