@@ -231,6 +231,11 @@ export interface Desktop {
    * It stays when somebody then asks without one.
    */
   relaunchAfterExit(command?: string[]): void;
+  /**
+   * Lets the application be started again while this process, whose windows have closed, still has work to do. Starts
+   * what `relaunchAfterExit` was asked for.
+   */
+  makeWay(): Promise<void>;
   /** Ends the process now, without events. */
   exit(code: number): never;
 

@@ -6,7 +6,7 @@ import { createBrowser } from "./browser.js";
 import type { Desktop, DesktopEvents, PageRules } from "./desktop.js";
 import { showErrorBox, showOpenDialog, showSaveDialog } from "./dialogs/index.js";
 import { createFolders } from "./folders.js";
-import { takeInstanceLock } from "./instance-lock.js";
+import { leaveInstanceLock, takeInstanceLock } from "./instance-lock.js";
 import { createLifecycle } from "./lifecycle.js";
 import { cameraStatus, openExternal, openFolder } from "./open.js";
 import { createPermissions } from "./permissions.js";
@@ -81,6 +81,14 @@ export const desktop: Desktop = {
   relaunchAfterExit(command) {
     if (!relaunchCommand) process.once("exit", relaunch);
     relaunchCommand = command ?? relaunchCommand ?? ownCommand;
+  },
+  async makeWay() {
+    await browser.end();
+    leaveInstanceLock();
+    if (!relaunchCommand) return;
+    process.off("exit", relaunch);
+    relaunch();
+    relaunchCommand = undefined;
   },
   exit: (code) => process.exit(code),
 

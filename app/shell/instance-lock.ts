@@ -8,6 +8,8 @@ import { isAnswered } from "./is-answered.js";
 
 const PREFIX = "instance-";
 
+let held: net.Server | undefined;
+
 /** False when another process holds the folder; it has then been told. */
 export async function takeInstanceLock(
   folder: string,
@@ -19,9 +21,15 @@ export async function takeInstanceLock(
     socket.destroy();
     onSecondLaunch();
   });
+  held = server;
   // Before a relaunch, which would otherwise find this process still here.
-  process.once("exit", () => server?.close());
+  process.once("exit", leaveInstanceLock);
   return server !== undefined;
+}
+
+/** The next launch then holds the folder. */
+export function leaveInstanceLock(): void {
+  held?.close();
 }
 
 /** A pipe of Windows ends with its process. */

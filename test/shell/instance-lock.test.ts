@@ -8,7 +8,11 @@ import { test, type TestContext } from "node:test";
 import { pathToFileURL } from "node:url";
 
 const program = `
-  const { takeInstanceLock } = await import(process.argv[1]);
+  const { leaveInstanceLock, takeInstanceLock } = await import(process.argv[1]);
+  process.once("SIGUSR2", () => {
+    leaveInstanceLock();
+    console.log("left");
+  });
   const isHolder = await takeInstanceLock(process.argv[2], () => console.log("told"));
   console.log(isHolder ? "holder" : "second");
   if (isHolder) setInterval(() => {}, 1000);
@@ -50,8 +54,13 @@ test("one process holds a user-data folder", async (t) => {
   assert.equal(await launch(t, folder).next(), "second");
   assert.equal(await first.next(), "told");
 
-  first.child.kill("SIGKILL");
-  await once(first.child, "exit");
+  first.child.kill("SIGUSR2");
+  assert.equal(await first.next(), "left");
+  const heir = launch(t, folder);
+  assert.equal(await heir.next(), "holder");
+
+  heir.child.kill("SIGKILL");
+  await once(heir.child, "exit");
   const launches = Array.from({ length: 8 }, () => launch(t, folder));
   const answers = await Promise.all(launches.map(({ next }) => next()));
   assert.equal(answers.filter((answer) => answer === "holder").length, 1, answers.join());

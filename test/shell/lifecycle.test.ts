@@ -1,5 +1,5 @@
 import assert from "node:assert/strict";
-import { existsSync, readdirSync, readFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { startFixture, until } from "./fixture/index.js";
@@ -88,6 +88,27 @@ test("a relaunch starts what it was told when the process has ended", async (t) 
   assert.equal(existsSync(file), false);
   assert.equal(await quit(), 0);
   await until(() => existsSync(file));
+});
+
+test("a process that still has work lets the next start come first", async (t) => {
+  const {
+    quit,
+    request,
+    process: first,
+    dataFolder,
+  } = await startFixture(t, {
+    cleanupMs: 50,
+    workMs: 3_000,
+  });
+  const file = path.join(dataFolder, "relaunched");
+  const script = `require("fs").writeFileSync(process.argv[1], "yes")`;
+  await request("desktop", "relaunchAfterExit", [process.execPath, "-e", script, file]);
+  const exitCode = quit();
+  await until(() => existsSync(file));
+  assert.equal(first.exitCode, null);
+  rmSync(file);
+  assert.equal(await exitCode, 0);
+  assert.equal(existsSync(file), false);
 });
 
 test("no browser outlives a process that is killed", async (t) => {
