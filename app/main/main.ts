@@ -6,7 +6,7 @@ import { chainOfPage, NETWORKS } from "../bridge/networks.js";
 import { desktop, type DesktopWindow } from "../shell/index.js";
 import { useDevelopmentProfile } from "./application/development-profile.js";
 import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
-import { cleanupSteps, wipeAtExit } from "./application/quit-steps.js";
+import { cleanupSteps, finishSaves, wipeAtExit } from "./application/quit-steps.js";
 import { installShutdown } from "./application/shutdown.js";
 import { watchSleep } from "./application/sleep-watch.js";
 import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
@@ -43,6 +43,7 @@ desktop.start(mainLook);
 const shutdown = installShutdown({
   desktop,
   cleanup: cleanupSteps,
+  finishSaves,
   lastWipe: wipeAtExit,
   openClosingPanel,
   note: (source, meta) => modules.crashReporter?.note(source, meta),

@@ -69,7 +69,9 @@ export async function serveRpc(session: Session, options: Options, secret: Buffe
   }
 
   async function stop(): Promise<void> {
-    if ((await session.node!.behaviour()).ignoreTerminate) return;
+    const { ignoreTerminate, diesOfTerminate } = await session.node!.behaviour();
+    if (ignoreTerminate) return;
+    if (diesOfTerminate) process.exit(1);
     await runInThread(async () => {
       if (isStopping) return;
       isStopping = true;

@@ -17,6 +17,8 @@ export interface WalletBehaviour {
   /** The service with the list of assets takes connections and never answers. */
   silentAssetList?: boolean;
   ignoreTerminate?: boolean;
+  /** Ends at once and saves nothing when it is told to end, as every program does on Windows. */
+  diesOfTerminate?: boolean;
   /** Needs this much longer to save the wallet. */
   saveMs?: number;
 }

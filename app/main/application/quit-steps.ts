@@ -15,7 +15,7 @@ export function cleanupSteps(): CleanupStep[][] {
   const engines = getEngines().map(({ chain, engine }) => {
     const { hasWalletProgram } = NETWORKS[chain];
     const label = `${engine.label}.${hasWalletProgram ? "stop" : "close"}`;
-    return { hasWalletProgram, step: { label, run: () => engine.close() } };
+    return { hasWalletProgram, step: { label, run: () => engine.close({ isQuit: true }) } };
   });
   return [
     [{ label: "groups.lock", run: modules.groups?.lockGroup }],
@@ -29,6 +29,18 @@ export function cleanupSteps(): CleanupStep[][] {
     engines.filter((engine) => engine.hasWalletProgram).map(({ step }) => step),
   ];
 }
+
+/**
+ * Settles when the wallet programs have saved and ended. Only Windows needs it: there they end with the application,
+ * elsewhere they go on by themselves.
+ */
+export const finishSaves =
+  process.platform === "win32"
+    ? async () => {
+        const engines = getEngines().filter(({ chain }) => NETWORKS[chain].hasWalletProgram);
+        await Promise.allSettled(engines.map(({ engine }) => engine.close({ isQuit: true })));
+      }
+    : undefined;
 
 /** What can be done without waiting when the process goes down; harmless after the cleanup. */
 export function wipeAtExit(): void {

@@ -17,9 +17,11 @@ export interface CleanupStep {
 }
 
 export interface ShutdownOptions {
-  desktop: Pick<Desktop, "on" | "quit" | "exit">;
+  desktop: Pick<Desktop, "on" | "quit" | "exit" | "makeWay">;
   /** One group after the other; the steps of a group side by side. */
   cleanup(): CleanupStep[][];
+  /** What the process must not end without, however long it takes. The next start doesn't wait for it. */
+  finishSaves?: () => Promise<void>;
   /** What can still be done, without waiting, when the process goes down. */
   lastWipe(): void;
   openClosingPanel(): DesktopWindow;
@@ -82,11 +84,12 @@ export function installShutdown(options: ShutdownOptions) {
   }
 
   async function shutDown(): Promise<void> {
-    setTimeout(() => {
+    const hardExitTimer = setTimeout(() => {
       mark("hard-exit");
       writeTrace("hard-exit");
       desktop.exit(0);
-    }, QUIT_HARD_EXIT_MS).unref();
+    }, QUIT_HARD_EXIT_MS);
+    hardExitTimer.unref();
     const panelTimer = setTimeout(openClosingPanel, CLOSING_PANEL_START_MS);
 
     const outcome = await withTimeLimit(cleanUp(), QUIT_BUDGET_MS).then(
@@ -95,11 +98,16 @@ export function installShutdown(options: ShutdownOptions) {
     );
     if (outcome === "budget-exceeded") mark(outcome);
     clearTimeout(panelTimer);
-    cleanup = "done";
     mark("cleanup-done");
     writeTrace(outcome);
     // Not closed: that would count as the last window's closing.
     closingPanel?.destroy();
+    if (outcome === "budget-exceeded" && options.finishSaves) {
+      await desktop.makeWay();
+      clearTimeout(hardExitTimer);
+      await options.finishSaves();
+    }
+    cleanup = "done";
     setImmediate(() => desktop.quit());
   }
 

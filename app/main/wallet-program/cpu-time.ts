@@ -17,10 +17,11 @@ export function parsePsCpuTime(text: string): number | null {
 export function createCpuWatch(
   pid: number | undefined,
   known: number | null = null,
+  readCpuSeconds = readProcCpuSeconds,
 ): () => Promise<boolean> {
   return async () => {
     const before = known;
-    const reading = await readProcCpuSeconds(pid);
+    const reading = await readCpuSeconds(pid);
     known = reading ?? before;
     return reading !== null && before !== null && reading - before >= BUSY_SECONDS;
   };

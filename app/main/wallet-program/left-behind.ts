@@ -5,17 +5,13 @@ import { readdirSync, readFileSync, statSync } from "node:fs";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
 import { createCpuWatch } from "./cpu-time.js";
+import { listOnWindows, type Process } from "./windows-tools.js";
 
-const POLL_MS = 200;
+/** Windows starts a program for each look. */
+const POLL_MS = process.platform === "win32" ? 2_000 : 200;
 const PS_TIMEOUT_MS = 3_000;
 /** A program that has done no work for so long isn't saving, but stuck. */
 const IDLE_LIMIT_MS = 60_000;
-
-interface Process {
-  pid: number;
-  parent: number;
-  command: string;
-}
 
 interface Waiting {
   /** Its name, by which a run that works on wallets is known. */
@@ -37,15 +33,22 @@ interface Waiting {
 export async function endLeftPrograms(program: string, waiting: Waiting): Promise<number[]> {
   const { firstArgument, isAwaited = () => true, onWait } = waiting;
   const left = await findLeft(program, firstArgument);
-  // A run without a port saves nothing before its end, which may be hours away.
   for (const { pid, command } of left) {
-    signal(pid, command.includes(" --rpc-bind-port=") ? "SIGTERM" : "SIGKILL");
+    // A run without a port saves nothing before its end, which may be hours away.
+    if (!command.includes(" --rpc-bind-port=")) signal(pid, "SIGKILL");
+    else if (!isLookedAfter()) signal(pid, "SIGTERM");
   }
   const awaited = left.filter(({ command }) => isAwaited(command));
   if (awaited.length) onWait?.();
   await Promise.all(awaited.map(({ pid }) => waitForEnd(program, pid, waiting)));
   return left.filter((process) => !awaited.includes(process)).map(({ pid }) => pid);
 }
+
+/**
+ * On Windows the application stays without a window until its programs have saved, and ends them itself when they
+ * are stuck. Any signal would be a kill there.
+ */
+const isLookedAfter = () => process.platform === "win32";
 
 /** Looks again before each signal, because the system gives the number of an ended process away. */
 async function waitForEnd(
@@ -60,7 +63,7 @@ async function waitForEnd(
   let deadline = performance.now() + idleLimitMs;
   while (!isCancelled() && (await isLeft())) {
     if (isGivenUp?.()) signal(pid, "SIGKILL");
-    else if (performance.now() > deadline) {
+    else if (performance.now() > deadline && !isLookedAfter()) {
       if (await hasWorked()) deadline = performance.now() + idleLimitMs;
       else if (await isLeft()) signal(pid, "SIGKILL");
     }
@@ -84,14 +87,13 @@ async function findLeft(program: string, firstArgument: string): Promise<Process
     // A script is the first argument of its interpreter.
     (command.startsWith(opensWallet) ||
       command.slice(command.indexOf(" ") + 1).startsWith(opensWallet));
-  return (await listProcesses()).filter(isLeft);
+  return (await listProcesses(program)).filter(isLeft);
 }
 
-async function listProcesses(): Promise<Process[]> {
-  // Windows ends the programs together with the application.
-  if (process.platform === "win32") return [];
+async function listProcesses(program: string): Promise<Process[]> {
   if (process.platform === "linux") return listOnLinux();
   try {
+    if (process.platform === "win32") return await listOnWindows(program);
     const options = { timeout: PS_TIMEOUT_MS, maxBuffer: Infinity };
     const args = ["-xww", "-o", "pid=,ppid=,args="];
     const { stdout } = await promisify(execFile)("ps", args, options);

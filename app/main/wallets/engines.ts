@@ -15,9 +15,10 @@ export interface Engine {
   handleSystemResume(napMs: number): unknown;
   /**
    * Closes its wallet, and settles when all is saved. Without `save` it only gives the sign to end, for
-   * a process that has no time left. Harmless where nothing is open.
+   * a process that has no time left. With `isQuit` no other wallet waits for the end. Harmless where nothing is
+   * open.
    */
-  close(options?: { save?: boolean }): unknown;
+  close(options?: { save?: boolean; isQuit?: boolean }): unknown;
   /** Whether the wallet of a password record is still the one that the engine holds. */
   isOpen(wallet: OpenWallet): boolean;
   /** Whether the password opens a wallet, which stays as it is, like the one that is open. */

@@ -21,7 +21,7 @@ async function pass(ms: number): Promise<void> {
 }
 
 /** The desktop's side of a quit: events in, and what the shutdown does about them in `log`. */
-function startApplication(steps: CleanupStep[][]) {
+function startApplication(steps: CleanupStep[][], finishSaves?: () => Promise<void>) {
   const log: string[] = [];
   const notes: { outcome: string; totalMs: number; stages: Record<string, unknown>[] }[] = [];
   const listeners: Record<string, (event?: { hold(): void }) => void> = {};
@@ -38,8 +38,10 @@ function startApplication(steps: CleanupStep[][]) {
       on: (event, listener) => void (listeners[event] = listener as never),
       quit,
       exit: ((code: number) => log.push(`exit ${code}`)) as never,
+      makeWay: async () => void log.push("way made"),
     },
     cleanup: () => steps,
+    finishSaves,
     lastWipe: () => log.push("last wipe"),
     openClosingPanel: () => {
       log.push("panel");
@@ -139,6 +141,19 @@ test("a step that hangs is cut off by the budget, behind a panel that starts no 
     app.notes[0]!.stages.find(({ stage }) => stage === panelShown.stage),
     panelShown,
   );
+});
+
+test("a save that must not be cut off goes on behind the next start", async () => {
+  const save = takes(60_000)();
+  const finishSaves = () => save.then(() => {});
+  const app = startApplication([[{ label: "wallet", run: () => save }]], finishSaves);
+  app.quit();
+  await pass(50_000);
+  // Something else asks once more.
+  app.quit();
+  assert.deepEqual(app.log, ["held", "panel", "panel gone", "way made", "held"]);
+  await pass(10_100);
+  assert.deepEqual(app.log.slice(5), ["last wipe", "ended"]);
 });
 
 test("a process that is still there after 12 s ends itself", async () => {

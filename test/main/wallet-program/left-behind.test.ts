@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
+import { setTimeout as sleep } from "node:timers/promises";
 import { endLeftPrograms } from "../../../app/main/wallet-program/left-behind.js";
 
 const SERVER = ["--wallet-file=w", "--rpc-bind-port=1"];
@@ -67,6 +68,31 @@ test("a program that is stuck, or that only reads the chain again, is killed", a
   const rescan = leave(program, "--wallet-file=w", "--resync-and-exit");
   await end(program);
   assert.deepEqual([isRunning(stuck), isRunning(rescan)], [false, false]);
+});
+
+test("on Windows, where any signal kills, a program that still saves gets none", async (t) => {
+  const { folder, program, saved, leave } = prepare(t, "touch saved; exit");
+  const pid = leave(program, ...SERVER);
+  const tools = {
+    tasklist: `kill -0 ${pid} 2>/dev/null && printf '"simplewallet","${pid}","Console"\\r\\n'; true`,
+    "powershell.exe": `printf '${pid} 1 "${program}" "${SERVER.join('" "')}"\\r\\n'`,
+  };
+  for (const [name, command] of Object.entries(tools)) {
+    writeFileSync(path.join(folder, name), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  }
+  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+  const { PATH } = process.env;
+  t.after(() => {
+    process.env.PATH = PATH;
+    Object.defineProperty(process, "platform", platform);
+  });
+  process.env.PATH = `${folder}:${PATH}`;
+  Object.defineProperty(process, "platform", { ...platform, value: "win32" });
+  const ending = end(program, 100);
+  await sleep(1_000);
+  assert.deepEqual([isRunning(pid), existsSync(saved)], [true, false]);
+  process.kill(pid, "SIGKILL");
+  assert.equal(await ending, 1);
 });
 
 test("nothing else is ended, nor a program of this application", async (t) => {

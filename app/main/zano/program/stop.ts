@@ -1,8 +1,9 @@
-import { endChild, sendSignal } from "../../wallet-program/child-process.js";
+import { endChild, isAlive, sendSignal } from "../../wallet-program/child-process.js";
 import { createCpuWatch } from "../../wallet-program/cpu-time.js";
+import { readCpuSecondsOnWindows } from "../../wallet-program/windows-tools.js";
 import { cancelAutoRestart } from "./auto-restart.js";
 import { getLiveProgram, getStopRequests, noteStopRequest, type Program } from "./program.js";
-import { abortInFlightCalls, fetchDaemonHeight, jsonRpcCall } from "./rpc.js";
+import { abortInFlightCalls, fetchDaemonHeight, isAbortError, jsonRpcCall } from "./rpc.js";
 import { getSimplewalletState, NO_LIVE_SCAN, setSimplewalletState } from "./state.js";
 import { stopSyncMonitor } from "./sync-monitor.js";
 import { cancelResumeProbe } from "./wake.js";
@@ -11,6 +12,10 @@ import { cancelResumeProbe } from "./wake.js";
 const EXIT_GRACE_MS = 6_000;
 /** A program hears the signal only between two batches of blocks, or two tries to reach its node. */
 const EXIT_GRACE_BUSY_MS = 30_000;
+/** A call that is refused so late was held up by a scan, and its token may have expired meanwhile. */
+const HELD_UP_MS = 30_000;
+/** `fetch` itself gives up after five minutes. */
+const LONGEST_CALL_MS = 240_000;
 
 export interface StopResult {
   exited: boolean;
@@ -19,12 +24,15 @@ export interface StopResult {
 }
 
 let underWay: { program: Program; result: Promise<StopResult> } | null = null;
+let isQuitting = false;
 
 /**
  * Ends the wallet program and lets it save. The signal is sent before the first wait. Without `save`
- * the answer comes right after it, for a caller that has no time left.
+ * the answer comes right after it, for a caller that has no time left. With `isQuit` nothing waits for the
+ * wallet any more, and on Windows the program gets as long as it works.
  */
-export async function stopSimplewallet({ save = true } = {}): Promise<StopResult> {
+export async function stopSimplewallet({ save = true, isQuit = false } = {}): Promise<StopResult> {
+  isQuitting ||= isQuit;
   noteStopRequest();
   cancelAutoRestart();
   stopSyncMonitor();
@@ -87,11 +95,20 @@ async function endProgram(program: Program, graceMs: number): Promise<StopResult
   return { exited, ms: elapsed() };
 }
 
-async function saveByCall({ rpcUrl, launch }: Program, timeoutMs: number): Promise<void> {
-  const { jwtSecret } = launch;
-  try {
-    await jsonRpcCall({ url: rpcUrl, method: "store", timeoutMs, jwtSecret });
-  } catch (error) {
-    console.warn("[sw] store before stop failed:", (error as Error).message);
+/** While the application quits, the call is repeated for as long as the program works. */
+async function saveByCall({ child, rpcUrl, launch }: Program, graceMs: number): Promise<void> {
+  const hasWorked = createCpuWatch(child.pid, 0, readCpuSecondsOnWindows);
+  for (let timeoutMs = graceMs; ; timeoutMs = LONGEST_CALL_MS) {
+    const { jwtSecret } = launch;
+    const calledAt = performance.now();
+    try {
+      await jsonRpcCall({ url: rpcUrl, method: "store", timeoutMs, jwtSecret });
+      return;
+    } catch (error) {
+      const wasHeldUp = isAbortError(error) || performance.now() - calledAt > HELD_UP_MS;
+      if (wasHeldUp && isQuitting && isAlive(child) && (await hasWorked())) continue;
+      console.warn("[sw] store before stop failed:", (error as Error).message);
+      return;
+    }
   }
 }

@@ -18,6 +18,10 @@ import {
   walletRpcCall,
 } from "../../../../app/main/zano/program/index.js";
 
+const { setTimeout: realTimeout } = globalThis;
+/** Also while the timers are simulated. */
+const sleepForReal = (ms: number) => new Promise((resolve) => realTimeout(resolve, ms));
+
 async function openWallet(t: TestContext) {
   const prepared = await prepareZanoWallet(t);
   await startSimplewallet(prepared.launch);
@@ -26,9 +30,9 @@ async function openWallet(t: TestContext) {
 }
 
 /** What the system says of every program's processor time, by a command. */
-function showCpuTime(t: TestContext, command: string): void {
+function showCpuTime(t: TestContext, command: string, tool = "ps"): void {
   const folder = mkdtempSync(path.join(dataFolder, "tools-"));
-  writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+  writeFileSync(path.join(folder, tool), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
   const { PATH } = process.env;
   process.env.PATH = `${folder}:${PATH}`;
   t.after(() => (process.env.PATH = PATH));
@@ -65,15 +69,13 @@ test("so does one that still works, or whose node has only just gone", async (t)
     if (cause === "node") network.troubleNode("down");
     showCpuTime(t, cause === "works" ? "date +0:%s.%N" : "echo 0:01");
     setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
-    const { setTimeout: realTimeout } = globalThis;
-    const wait = (ms: number) => new Promise((resolve) => realTimeout(resolve, ms));
     t.mock.timers.enable({ apis: ["setTimeout"] });
     const stopping = stopSimplewallet();
-    await wait(300);
+    await sleepForReal(300);
     t.mock.timers.tick(6_000);
-    await wait(500);
+    await sleepForReal(500);
     t.mock.timers.tick(20_000);
-    await wait(100);
+    await sleepForReal(100);
     assert.equal(isManagedProcessRunning(), true);
     t.mock.timers.tick(10_000);
     assert.equal((await stopping).exited, true);
@@ -97,13 +99,64 @@ test("without a save the answer comes right after the signal", async (t) => {
   assert.equal((await stopSimplewallet()).exited, true);
 });
 
-test("where there is no terminate signal the program is asked to save first", async (t) => {
-  const { log } = await openWallet(t);
+function pretendWindows(t: TestContext): void {
   const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
   Object.defineProperty(process, "platform", { ...platform, value: "win32" });
   t.after(() => Object.defineProperty(process, "platform", platform));
+}
+
+test("where there is no terminate signal the program is asked to save first", async (t) => {
+  const { log } = await openWallet(t);
+  pretendWindows(t);
   assert.equal((await stopSimplewallet()).exited, true);
   assert.match(readFileSync(log, "utf8"), /_rpc\[store\] processed[^]*net_service loop stopped/);
+});
+
+/** A program that reads the chain for three more seconds, and that any signal kills. */
+async function openBusyWallet(t: TestContext) {
+  const { wallet, network, log } = await openWallet(t);
+  network.misbehave(wallet.address, { scanMs: 3_000, diesOfTerminate: true });
+  const readLog = () => readFileSync(log, "utf8");
+  const before = readLog().length;
+  while (!readLog().slice(before).includes("refreshing...")) await sleep(10);
+  await sleep(200);
+  setSimplewalletState({ isScanning: false, isSyncing: false, daemonLinkDown: false });
+  pretendWindows(t);
+  return { hasSaved: () => readLog().includes("Wallet was successfully stored") };
+}
+
+test("on Windows a quit waits for the save while the program works, and a stop doesn't", async (t) => {
+  const cases = [
+    { isQuit: false, cpuTicks: "date +%s0000000", isSaved: false },
+    { isQuit: true, cpuTicks: "echo 0", isSaved: false },
+    { isQuit: true, cpuTicks: "date +%s0000000", isSaved: true },
+  ];
+  for (const { isQuit, cpuTicks, isSaved } of cases) {
+    await t.test(JSON.stringify({ isQuit, cpuTicks }), async (t) => {
+      const { hasSaved } = await openBusyWallet(t);
+      showCpuTime(t, cpuTicks, "powershell.exe");
+      t.mock.timers.enable({ apis: ["setTimeout"] });
+      const stopping = stopSimplewallet({ isQuit });
+      await sleepForReal(300);
+      t.mock.timers.tick(6_000);
+      t.mock.timers.reset();
+      assert.equal((await stopping).exited, true);
+      assert.equal(hasSaved(), isSaved);
+    });
+  }
+});
+
+test("on Windows a scan that outlasts the token of the call is saved too", async (t) => {
+  const { hasSaved } = await openBusyWallet(t);
+  showCpuTime(t, "date +%s0000000", "powershell.exe");
+  t.mock.timers.enable({ apis: ["Date"], now: Date.now() - 61_000 });
+  const stopping = stopSimplewallet({ isQuit: true });
+  await sleep(300);
+  t.mock.timers.reset();
+  const now = performance.now.bind(performance);
+  t.mock.method(performance, "now", () => now() + 61_000);
+  assert.equal((await stopping).exited, true);
+  assert.equal(hasSaved(), true);
 });
 
 for (const signal of ["SIGTERM", "SIGKILL"] as const) {

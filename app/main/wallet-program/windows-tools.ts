@@ -1,0 +1,63 @@
+// What Windows tells of processes, by the programs that come with it.
+import { execFile } from "node:child_process";
+import path from "node:path";
+import { promisify } from "node:util";
+
+/** PowerShell alone may need several seconds to start. */
+const TOOL_TIMEOUT_MS = 15_000;
+/** A line each: its own id, its parent's, and the command line. */
+const DESCRIBE = "'{0} {1} {2}' -f $_.ProcessId, $_.ParentProcessId, $_.CommandLine";
+const TICKS_PER_SECOND = 10_000_000;
+
+export interface Process {
+  pid: number;
+  parent: number;
+  /** The program and its arguments with spaces between them, as other systems tell it. */
+  command: string;
+}
+
+const lastSeen = new Map<string, Process[]>();
+
+/**
+ * The processes whose executable has the same file name. Command lines take seconds to read, so they are
+ * read only when there is a new process.
+ */
+export async function listOnWindows(program: string): Promise<Process[]> {
+  const name = path.basename(program);
+  const rows = await run("tasklist", "/FI", `IMAGENAME eq ${name}`, "/FO", "CSV", "/NH");
+  const pids = Array.from(rows.matchAll(/^"[^"]+","(\d+)"/gm), ([, pid]) => Number(pid));
+  let processes = (lastSeen.get(name) ?? []).filter(({ pid }) => pids.includes(pid));
+  if (processes.length < pids.length) processes = await describeProcesses(name);
+  lastSeen.set(name, processes);
+  return processes;
+}
+
+async function describeProcesses(name: string): Promise<Process[]> {
+  const output = await runPowerShell(
+    `[Console]::OutputEncoding = [Text.Encoding]::UTF8
+Get-CimInstance Win32_Process -Filter 'Name = ''${name}''' | ForEach-Object { ${DESCRIBE} }`,
+  );
+  return Array.from(output.matchAll(/^\s*(\d+) (\d+) (.*?)\r?$/gm), ([, pid, parent, command]) => {
+    // Arguments with a space are in quotes, which no file name can hold.
+    return { pid: Number(pid), parent: Number(parent), command: command!.replaceAll('"', "") };
+  });
+}
+
+/** The processor time that a process has spent so far; null when it can't be told. */
+export async function readCpuSecondsOnWindows(pid: number | undefined): Promise<number | null> {
+  if (!pid) return null;
+  try {
+    const ticks = await runPowerShell(`(Get-Process -Id ${pid}).TotalProcessorTime.Ticks`);
+    return /^\d+\s*$/.test(ticks) ? Number(ticks) / TICKS_PER_SECOND : null;
+  } catch {
+    return null;
+  }
+}
+
+const runPowerShell = (script: string) =>
+  run("powershell.exe", "-NoProfile", "-NonInteractive", "-Command", script);
+
+async function run(tool: string, ...args: string[]): Promise<string> {
+  const options = { timeout: TOOL_TIMEOUT_MS, windowsHide: true };
+  return (await promisify(execFile)(tool, args, options)).stdout;
+}
