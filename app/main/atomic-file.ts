@@ -4,11 +4,11 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
-  renameSync,
   unlinkSync,
   writeFileSync,
 } from "node:fs";
 import path from "node:path";
+import { moveFile } from "../shell/index.js";
 
 /**
  * Replaces a file, so that its path names the old or the new one whole whatever happens meanwhile.
@@ -25,7 +25,7 @@ export function writeFileAtomic(
   try {
     // Unflushed, the rename could reach the disk before the contents and leave an empty file.
     writeFileSync(temporary, content, { mode: ownerOnly ? 0o600 : 0o666, flush: true });
-    renameSync(temporary, file);
+    moveFile(temporary, file);
   } catch (error) {
     try {
       unlinkSync(temporary);

@@ -1,18 +1,11 @@
 // The browser's folder as each start of the browser has to find it, whatever the last one left there.
-import {
-  mkdirSync,
-  readFileSync,
-  readlinkSync,
-  renameSync,
-  rmSync,
-  unlinkSync,
-  writeFileSync,
-} from "node:fs";
+import { mkdirSync, readFileSync, readlinkSync, rmSync, unlinkSync, writeFileSync } from "node:fs";
 import net from "node:net";
 import os from "node:os";
 import path from "node:path";
 import { PREFERENCES } from "./browser-settings.js";
 import { isAnswered } from "./is-answered.js";
+import { moveFile } from "./move-file.js";
 
 type Settings = Record<string, unknown>;
 
@@ -38,7 +31,7 @@ function keepSettings(file: string, settings: Settings): void {
   if (text === JSON.stringify(saved)) return;
   const draft = `${file}.new`;
   writeFileSync(draft, text, { mode: 0o600, flush: true });
-  renameSync(draft, file);
+  moveFile(draft, file);
 }
 
 function readSettings(file: string): Settings {

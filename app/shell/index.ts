@@ -15,6 +15,7 @@ import { watchSuspend } from "./suspend.js";
 import { createWindow, type ShellWindow } from "./window.js";
 
 export type * from "./desktop.js";
+export { moveFile } from "./move-file.js";
 
 const QUIT_SIGNALS: NodeJS.Signals[] = ["SIGINT", "SIGTERM"];
 // A terminal sends it when it is closed.

@@ -2,9 +2,10 @@
 // that an open wallet can write without its password. A file that may hold a payment is never deleted or
 // written over, and none keeps a wallet from opening.
 import { hkdfSync } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
 import type { BitcoinNetwork } from "../../bridge/records/bitcoin.js";
+import { moveFile } from "../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../atomic-file.js";
 import { CIPHER, decodeEncrypted, decryptJson, encryptJson } from "../wallets/encrypted-json.js";
 import type { PendingRecord } from "./model.js";
@@ -119,7 +120,7 @@ export function markSetAsideNoted(file: string): void {
   const folder = path.dirname(file);
   for (const { name } of listSetAside(file)) {
     const kept = path.join(folder, name);
-    renameSync(kept, kept + NOTED_SUFFIX);
+    moveFile(kept, kept + NOTED_SUFFIX);
   }
   flushFolder(folder);
 }
@@ -199,7 +200,7 @@ function setAside(file: string, suffix = ""): string {
     const kept = file + ASIDE_MARK + time + (n ? `-${n}` : "");
     // A name that is free now must stay free when the user has heard of the file.
     if (existsSync(kept) || existsSync(kept + NOTED_SUFFIX)) continue;
-    renameSync(file, kept + suffix);
+    moveFile(file, kept + suffix);
     flushFolder(path.dirname(file));
     return kept + suffix;
   }

@@ -1,6 +1,6 @@
 // The one settings file and the folders of the user's data. Everything in the main process reads
 // and writes settings here.
-import { existsSync, lstatSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
+import { existsSync, lstatSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
 import {
   DEFAULT_MONERO_NODE,
@@ -14,7 +14,7 @@ import {
 } from "../../bridge/build-settings.js";
 import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
 import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
-import { desktop } from "../../shell/index.js";
+import { desktop, moveFile } from "../../shell/index.js";
 import { findInterruptedWrites, writeFileAtomic } from "../atomic-file.js";
 import { isRpcPort } from "../wallets/rpc-policy.js";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
@@ -166,11 +166,11 @@ export function setConfig(change: ConfigurationChange): Readonly<Configuration> 
   if (cached?.isFileUnreadable) {
     // The user's settings may still be in there. Moved, because it may not even be theirs to read.
     const kept = path.join(userData, `config.unreadable-${Date.now()}.json`);
-    renameSync(configPath, kept);
+    moveFile(configPath, kept);
     try {
       writeFileAtomic(configPath, text, { ownerOnly: true });
     } catch (error) {
-      renameSync(kept, configPath);
+      moveFile(kept, configPath);
       throw error;
     }
   } else writeFileAtomic(configPath, text, { ownerOnly: true });

@@ -1,6 +1,6 @@
 // The wallet group that is unlocked now, of which there is at most one. Its wallets' passwords lie in the
 // session vault meanwhile, from where the pages open each wallet without asking.
-import { existsSync, renameSync, rmSync, statSync } from "node:fs";
+import { existsSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
 import { type Chain, isChain, NETWORKS } from "../../bridge/networks.js";
@@ -12,6 +12,7 @@ import type {
   MemberWallet,
   OwnPasswordCheck,
 } from "../../bridge/records/groups.js";
+import { moveFile } from "../../shell/index.js";
 import {
   createFileKey,
   forgetKey,
@@ -324,12 +325,12 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       const next = resolveFile(GROUP_FILE, getGroupsDir(), name);
       // Where letter case makes no difference, a name that changes only that is the file's own.
       if (existsSync(next) && !isSameFile(previous, next)) return nameTaken();
-      renameSync(previous, next);
+      moveFile(previous, next);
       group.file = next;
       try {
         save(group, { name });
       } catch (error) {
-        renameSync(next, previous);
+        moveFile(next, previous);
         group.file = previous;
         throw error;
       }

@@ -2,10 +2,11 @@
 // was downloaded runs unless the key of this build has signed it.
 import { createPublicKey } from "node:crypto";
 import { readFileSync } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import path from "node:path";
 import { fetchWhole } from "../../bridge/fetch-whole.js";
 import type { UpdateRelease } from "../../bridge/records/application.js";
+import { moveFile } from "../../shell/index.js";
 import { isArchiveOf, saveArchive } from "./archive.js";
 import { openInstallation } from "./installation.js";
 import { archiveName, feedEntryName, readFeedEntry, type Release } from "./release.js";
@@ -110,7 +111,7 @@ export function createUpdateFacility(sources: UpdateFacilitySources): UpdateFaci
       if (!(await isArchiveOf(release, partial))) {
         throw new Error("The download isn't what its release announced.");
       }
-      await rename(partial, archive);
+      moveFile(partial, archive);
     } finally {
       clearTimeout(silence);
       clearTimeout(end);

@@ -1,7 +1,8 @@
 // Where Monero's wallets lie. The wallet program knows a wallet by its name in the one folder, and keeps a
 // second file with ".keys" behind the name.
-import { existsSync, renameSync } from "node:fs";
+import { existsSync } from "node:fs";
 import path from "node:path";
+import { moveFile } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { validateMoneroWalletName } from "../../wallets/validators.js";
 
@@ -37,5 +38,5 @@ export function readNewWalletName(filename: unknown): string {
  */
 export function finishFirstSave(filename: string): void {
   const keys = `${moneroWalletPathForName(filename)}.keys`;
-  if (!existsSync(keys) && existsSync(`${keys}.new`)) renameSync(`${keys}.new`, keys);
+  if (!existsSync(keys) && existsSync(`${keys}.new`)) moveFile(`${keys}.new`, keys);
 }

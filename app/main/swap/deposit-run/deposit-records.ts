@@ -1,8 +1,8 @@
 // The file with the settlement key of every deposit on Ethereum. Without its key, nobody can find what the bridge
 // owes for a deposit, so a file that may hold keys is never written over.
-import { readFileSync, renameSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import path from "node:path";
-import { desktop } from "../../../shell/index.js";
+import { desktop, moveFile } from "../../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
 import { asRecord, asText, num } from "../read-values.js";
 
@@ -102,7 +102,7 @@ function readBridgeDeposits(): unknown[] {
   const entries = parseList(text);
   if (entries) return entries;
   const kept = file.replace(/\.json$/, `.unreadable-${Date.now()}.json`);
-  renameSync(file, kept);
+  moveFile(file, kept);
   flushFolder(path.dirname(file));
   console.warn(`[bridge] ${path.basename(file)} is not a list; kept as ${path.basename(kept)}`);
   return [];

@@ -1,8 +1,9 @@
 // The file with a record of every swap order that a wallet was asked to pay. One that may hold a record is
 // never written over: without it, an order could be paid again.
-import { readFileSync, renameSync } from "node:fs";
+import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { SwapPayRecord } from "../../../bridge/records/swap-payments.js";
+import { moveFile } from "../../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
 import { isTxId, keyOf, readOrderName } from "./order-name.js";
 
@@ -35,7 +36,7 @@ export function readPayRecords(file: string, { warn, now }: ReadOptions): PayRec
 
   const kept = name.replace(/\.json$/, `.unreadable-${now()}.json`);
   try {
-    renameSync(file, path.join(path.dirname(file), kept));
+    moveFile(file, path.join(path.dirname(file), kept));
   } catch (error) {
     say(
       `is not a list of records and could not be moved aside (${reasonOf(error)}); no swap payment is started until it can be`,
