@@ -38,15 +38,25 @@ function run(name, command, args, { live = false, env = process.env } = {}) {
   });
 }
 
-const bin = (/** @type {string} */ name) => path.join(root, "node_modules/.bin", name);
+/**
+ * Runs the script of a package: its command in `.bin` is a batch file on Windows, which can't be started
+ * as a program.
+ * @param {string} name
+ * @param {string} script
+ * @param {string[]} args
+ */
+function check(name, script, ...args) {
+  return run(name, process.execPath, [path.join(root, "node_modules", script), ...args]);
+}
+
 await setup({ forTests: true });
 
 const checks = filters.length
   ? []
   : [
-      run("Formatting", bin("prettier"), ["--check", ".", "--log-level", "warn"]),
-      run("Linter", bin("eslint"), ["."]),
-      run("Types", bin("tsc"), ["--noEmit"]),
+      check("Formatting", "prettier/bin/prettier.cjs", "--check", ".", "--log-level", "warn"),
+      check("Linter", "eslint/bin/eslint.js", "."),
+      check("Types", "typescript/bin/tsc", "--noEmit"),
     ];
 let failures = (await Promise.all(checks)).filter((code) => code !== 0).length;
 
