@@ -9,8 +9,8 @@ const TOOL_TIMEOUT_MS = 3_000;
 
 interface PortOwner {
   pid: number;
-  /** The file name of its executable. */
-  program: string;
+  /** Finds the file name of its executable. On some systems that takes another tool, and a while. */
+  findProgram(): Promise<string>;
 }
 
 const LISTENING = "0A";
@@ -58,7 +58,7 @@ export function createListenerCheck(child: ChildProcess, port: number): () => Pr
  */
 export async function describePortInUse(port: number, { isFixed = false } = {}): Promise<string> {
   const [owner] = await findPortOwners(port);
-  const holder = owner?.program || "another program";
+  const holder = (await owner?.findProgram().catch(() => "")) || "another program";
   const remedy = isFixed ? "then try again" : "or choose another RPC port in Settings";
   return `Port ${port} is in use by ${holder}. Close it, ${remedy}.`;
 }
@@ -86,11 +86,14 @@ function findOnLinux(port: number, only?: number): PortOwner[] {
     );
   return (only ? [String(only)] : readdirSync("/proc"))
     .filter((name) => /^\d+$/.test(name) && ownsSocket(name))
-    .map((pid) => {
-      const executable = attempt(() => readlinkSync(`/proc/${pid}/exe`)) ?? "";
-      // An update has replaced the file while the program ran.
-      return { pid: Number(pid), program: path.basename(executable.replace(/ \(deleted\)$/, "")) };
-    });
+    .map((pid) => ({
+      pid: Number(pid),
+      async findProgram() {
+        const executable = readlinkSync(`/proc/${pid}/exe`);
+        // An update has replaced the file while the program ran.
+        return path.basename(executable.replace(/ \(deleted\)$/, ""));
+      },
+    }));
 }
 
 /** Answers nothing where the work fails: processes end, and those of others can't be looked into. */
@@ -104,11 +107,13 @@ function attempt<T>(work: () => T): T | undefined {
 
 async function findOnMac(port: number): Promise<PortOwner[]> {
   const pids = await run("lsof", "-nP", "-t", `-iTCP:${port}`, "-sTCP:LISTEN");
-  const describe = async (pid: string) => {
-    const executable = await run("ps", "-o", "comm=", "-p", pid);
-    return { pid: Number(pid), program: path.basename(executable.trim()) };
-  };
-  return Promise.all(pids.split("\n").filter(Boolean).map(describe));
+  return pids
+    .split("\n")
+    .filter(Boolean)
+    .map((pid) => ({
+      pid: Number(pid),
+      findProgram: async () => path.basename((await run("ps", "-o", "comm=", "-p", pid)).trim()),
+    }));
 }
 
 async function run(tool: string, ...args: string[]): Promise<string> {
@@ -117,9 +122,11 @@ async function run(tool: string, ...args: string[]): Promise<string> {
 }
 
 async function findOnWindows(port: number): Promise<PortOwner[]> {
-  const describe = async (pid: string) => {
-    const row = await run("tasklist", "/FI", `PID eq ${pid}`, "/FO", "CSV", "/NH");
-    return { pid: Number(pid), program: /^"([^"]+)"/.exec(row.trim())?.[1] ?? "" };
-  };
-  return Promise.all(listeningPids(await run("netstat", "-ano"), port).map(describe));
+  return listeningPids(await run("netstat", "-ano"), port).map((pid) => ({
+    pid: Number(pid),
+    async findProgram() {
+      const row = await run("tasklist", "/FI", `PID eq ${pid}`, "/FO", "CSV", "/NH");
+      return /^"([^"]+)"/.exec(row.trim())?.[1] ?? "";
+    },
+  }));
 }

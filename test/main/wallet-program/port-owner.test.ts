@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
 import { test } from "node:test";
@@ -54,4 +54,33 @@ Aktive Verbindungen
   UDP    0.0.0.0:1223           *:*                                     14
 `.replaceAll("\n", "\r\n");
   assert.deepEqual(listeningPids(windows, 1223), ["11"]);
+});
+
+const skip = process.platform === "win32" && "the stand-ins for its tools are shell scripts";
+
+test("on Windows a program's name is looked up only to tell it", { skip }, async (t) => {
+  const folder = mkdtempSync(path.join(os.tmpdir(), "port-owner-"));
+  const calls = path.join(folder, "calls");
+  const addTool = (name: string, output: string) =>
+    writeFileSync(
+      path.join(folder, name),
+      `#!/bin/sh\necho "${name} $*" >> '${calls}'\necho '${output}'\n`,
+      { mode: 0o755 },
+    );
+  addTool("netstat", "  TCP    127.0.0.1:1223         0.0.0.0:0              LISTENING        11");
+  addTool("tasklist", '"database.exe","11","Console","1","9.000 K"');
+  const { PATH } = process.env;
+  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+  process.env.PATH = `${folder}:${PATH}`;
+  Object.defineProperty(process, "platform", { ...platform, value: "win32" });
+  t.after(() => {
+    process.env.PATH = PATH;
+    Object.defineProperty(process, "platform", platform);
+    rmSync(folder, { recursive: true });
+  });
+
+  assert.equal(await isListeningOn(1223, 11), true);
+  assert.equal(await isListeningOn(1223, 12), false);
+  assert.equal(readFileSync(calls, "utf8"), "netstat -ano\n".repeat(2));
+  assert.match(await describePortInUse(1223), /^Port 1223 is in use by database\.exe\./);
 });
