@@ -34,11 +34,17 @@ export function createFolders(sources: FolderSources) {
     resources: isPackaged ? path.dirname(application) : application,
   };
   return {
-    getFolder: (name: FolderName) => folders[name],
+    getFolder: (name: FolderName) =>
+      platform === "win32" ? capitalizeDrive(folders[name]) : folders[name],
     setUserDataFolder(folder: string) {
       folders.userData = folder;
     },
   };
+}
+
+/** As browsers do in the addresses of files, by which windows and plug-ins are recognised. */
+function capitalizeDrive(folder: string): string {
+  return folder.replace(/^[a-z]:/, (drive) => drive.toUpperCase());
 }
 
 function appDataFolder(platform: NodeJS.Platform, env: NodeJS.ProcessEnv, home: string): string {
