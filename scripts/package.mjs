@@ -50,7 +50,7 @@ async function writeFeed({ output, installation, version, signingKey }) {
   const archive = path.join(feed, archiveName(version));
   await mkdir(feed, { recursive: true });
   const { dir, base } = path.parse(installation);
-  execFileSync(systemTar, ["-czf", archive, "-C", dir, base]);
+  execFileSync(systemTar, ["-czf", path.relative(dir, archive), base], { cwd: dir });
   const release = JSON.stringify({
     version,
     releaseDate: new Date().toISOString(),

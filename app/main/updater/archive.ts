@@ -49,15 +49,19 @@ export async function saveArchive(
 
 /**
  * Unpacks one folder of an archive, for every account of the computer to read: they may share the installed
- * copy. `tar` itself refuses entries that lead out of `target`.
+ * copy. `tar` itself refuses entries that lead out of `target`. It gets no paths: on Windows it reads its
+ * arguments in a code page that may lack letters of the user's name.
  */
 export async function unpack(archive: string, folder: string, target: string): Promise<void> {
-  const args = ["-xzf", archive, "-C", target, "--no-same-owner", "--strip-components=1", folder];
+  const args = ["-xzf", "-", "--no-same-owner", "--strip-components=1", folder];
+  const options = { cwd: target };
   const run = promisify(execFile);
   const unpacked =
     process.platform === "win32"
-      ? run(systemTar, args)
-      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args]);
+      ? run(systemTar, args, options)
+      : run("sh", ["-c", 'umask 022 && exec "$0" "$@"', systemTar, ...args], options);
+  // A failed read cuts the archive short, so that `tar` fails too.
+  pipeline(createReadStream(archive), unpacked.child.stdin!).catch(() => {});
   await unpacked.catch(async (cause: unknown) => {
     const error = new Error("The update can't be unpacked.", { cause });
     // `tar` doesn't always print that this was the reason.

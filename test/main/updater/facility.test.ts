@@ -36,7 +36,7 @@ async function writeFiles(folder: string, files: Record<string, string>): Promis
 
 /** An installed copy of version 1.0.0 with a plug-in, and an empty feed that it looks at. */
 async function setUp(t: TestContext) {
-  const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-update-"));
+  const folder = mkdtempSync(path.join(os.tmpdir(), "Łukasz-"));
   const installation = path.join(folder, "installed");
   const requested: string[] = [];
   const feed = new Map<string, Buffer | ((response: ServerResponse) => void)>();
@@ -335,6 +335,28 @@ test(
     syncBuiltinESMExports();
     assert.equal(fault, "The disk is full. Free some space, and then try again.");
     assert.deepEqual(world.versions(), ["1.0.0"]);
+    await facility.install();
+    assert.equal(world.readCurrent(), "1.1.0");
+  },
+);
+
+test(
+  "an update is installed for a user whose name the unpacking program can't read",
+  { skip: process.platform === "win32" },
+  async (t) => {
+    const world = await setUp(t);
+    world.publish(await pack(world));
+    const facility = world.start();
+    await facility.checkAndDownload();
+    // That of Windows gets its arguments in a code page that lacks most letters.
+    const tar = execFileSync("sh", ["-c", "command -v tar"], { encoding: "utf8" }).trim();
+    const programs = path.join(world.folder, "programs");
+    const script = `#!/bin/sh\necho "$*" | LC_ALL=C grep -q '[^ -~]' && exit 1\nexec ${tar} "$@"\n`;
+    await writeFiles(programs, { tar: script });
+    chmodSync(path.join(programs, "tar"), 0o755);
+    const { PATH } = process.env;
+    t.after(() => (process.env.PATH = PATH));
+    process.env.PATH = `${programs}:${PATH}`;
     await facility.install();
     assert.equal(world.readCurrent(), "1.1.0");
   },
