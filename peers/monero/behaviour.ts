@@ -23,6 +23,8 @@ export interface ProgramBehaviour {
   /** Never listens where it should. */
   neverReady?: boolean;
   ignoresTerminate?: boolean;
+  /** Reads its command line as Latin-1 and names files in UTF-8, as the real one does on a Western Windows. */
+  readsCodePage?: boolean;
   /** Its replies don't tell which call they belong to. */
   leavesOutId?: boolean;
   /** Does what these methods ask, and cuts the line. */

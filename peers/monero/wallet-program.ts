@@ -14,9 +14,9 @@ const PORT_ARGUMENT = "--rpc-bind-port=";
 const args = process.argv.slice(2);
 const port = Number(args.find((arg) => arg.startsWith(PORT_ARGUMENT))?.slice(PORT_ARGUMENT.length));
 const realPort = await freePort();
-const realArgs = args.map((arg) =>
-  arg.startsWith(PORT_ARGUMENT) ? `${PORT_ARGUMENT}${realPort}` : arg,
-);
+const realArgs = args
+  .map((arg) => (arg.startsWith(PORT_ARGUMENT) ? `${PORT_ARGUMENT}${realPort}` : arg))
+  .map((arg) => (behaviour().readsCodePage ? Buffer.from(arg, "latin1").toString() : arg));
 // It ends with this process, however that ends.
 const real = spawn("setpriv", ["--pdeathsig", "KILL", REAL_WALLET_PROGRAM, ...realArgs], {
   stdio: "inherit",

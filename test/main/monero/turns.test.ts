@@ -43,7 +43,7 @@ test("lets go of a scan at once, with all that it has read", SKIPPED, async (t) 
   const network = await startMonero();
   t.after(() => network.stop());
   const { behaviour } = network.endpoint;
-  await startMoneroWalletRpc(network.launchIn(dataFolder));
+  await startMoneroWalletRpc(network.launchIn(path.join(dataFolder, "wallets")));
   t.after(() => stopMoneroWalletRpc());
   const { link } = getLiveProgram()!;
   const wallet = { filename: "restored", password: "password" };

@@ -2,6 +2,7 @@
 import { spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import path from "node:path";
+import { desktop } from "../../../shell/index.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { commandThatOutlives, environmentFor } from "../../wallet-program/child-process.js";
 import { endWithApplication } from "../../wallet-program/exit-hooks.js";
@@ -130,7 +131,7 @@ function spawnProgram(
     ...NO_LIVE_SCAN,
   });
   const child = spawn(...commandThatOutlives(executable, args, { saves: true }), {
-    cwd: path.dirname(executable),
+    cwd: desktop.getFolder("appData"),
     env: environmentFor(executable),
     stdio: ["ignore", "pipe", "pipe"],
     windowsHide: true,
@@ -151,24 +152,32 @@ function spawnProgram(
 function commandLine(launch: LaunchArguments, link: NodeLink, loginFile: string): string[] {
   const { userData } = getUserDataPaths();
   return [
-    WALLET_DIR_ARGUMENT + launch.walletDir,
+    WALLET_DIR_ARGUMENT + inWorkingFolder(launch.walletDir),
     `--rpc-bind-ip=${launch.rpcBindIp}`,
     `--rpc-bind-port=${launch.rpcBindPort}`,
     // Its calls don't leave the machine, and to make a certificate takes longer than all the rest.
     "--rpc-ssl=disabled",
-    `--config-file=${loginFile}`,
+    `--config-file=${inWorkingFolder(loginFile)}`,
     `--daemon-address=${link.address}`,
     "--daemon-ssl=disabled",
     // The program trusts a node on this machine, and so would trust any behind the link.
     "--untrusted-daemon",
     // What the wallet itself logs tells who paid what, and each seed brings hundreds of warnings.
     "--log-level=0,wallet.wallet2:ERROR,mnemonic:ERROR",
-    `--log-file=${path.join(userData, "monero-wallet-rpc.log")}`,
+    `--log-file=${inWorkingFolder(path.join(userData, "monero-wallet-rpc.log"))}`,
     "--max-log-file-size=5242880",
     "--max-log-files=3",
     // It tells which coins were really spent, and would lie in the user's home otherwise.
-    `--shared-ringdb-dir=${path.join(userData, "monero-ringdb")}`,
+    `--shared-ringdb-dir=${inWorkingFolder(path.join(userData, "monero-ringdb"))}`,
   ];
+}
+
+/**
+ * On Windows the program reads its command line in the system's code page and takes it for UTF-8. The path of a user's
+ * folder may hold their name, with its accents; the path from there on is plain.
+ */
+function inWorkingFolder(file: string): string {
+  return path.relative(desktop.getFolder("appData"), file);
 }
 
 function listen(program: Program): void {
