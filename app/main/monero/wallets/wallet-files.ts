@@ -23,12 +23,18 @@ export function readWalletName(filename: unknown): string {
 
 /**
  * The lists of wallets leave hidden files out, and nobody would find the wallet again. And the program saves a
- * wallet by way of a file with ".new" behind the name, which would overwrite a wallet of that name.
+ * wallet by way of a file with ".new" behind the name, which would overwrite a wallet of that name. On Windows it
+ * doesn't find a wallet again whose name has accents.
  */
 export function readNewWalletName(filename: unknown): string {
   const name = readWalletName(filename || "wallet");
   if (name.startsWith(".")) throw new Error("Wallet filename must not start with a dot");
   if (/\.new$/i.test(name)) throw new Error('Wallet filename must not end in ".new"');
+  if (process.platform === "win32" && /\P{ASCII}/u.test(name)) {
+    throw new Error(
+      "On Windows, the name of a Monero wallet can't have accents or other special letters. Choose a name with the letters A to Z and digits.",
+    );
+  }
   return name;
 }
 

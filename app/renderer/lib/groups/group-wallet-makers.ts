@@ -25,7 +25,9 @@ export function createGroupWalletMakers(wallet: GroupWallet, signal: AbortSignal
   const makers: Record<Chain, () => Promise<{ walletFile: string }>> = {
     zano: () => makeZanoWallet(wallet, signal),
     monero: () =>
-      withFreeName(wallet.name, signal, (name) => moneroMaker.make({ ...wallet, name })),
+      withFreeName(moneroWalletName(wallet.name), signal, (name) =>
+        moneroMaker.make({ ...wallet, name }),
+      ),
     bitcoin: () =>
       withFreeName(wallet.name, signal, (name) => bitcoin.generateWallet(phrase(name))),
     ethereum: () => withFreeName(wallet.name, signal, (name) => eth.generateWallet(phrase(name))),
@@ -61,6 +63,12 @@ export function walletNameFromGroupName(groupName: string): string {
   // By characters: half a pair of surrogates would be no text.
   const short = [...name].slice(0, MAX_NAME_LENGTH).join("");
   return short.replace(/[. ]+$/, "") || "Group Wallet";
+}
+
+/** Monero's wallets can't have accents in their names on Windows, and the user has chosen only the group's name. */
+function moneroWalletName(name: string): string {
+  if (!navigator.userAgent.includes("Windows")) return name;
+  return walletNameFromGroupName(name.normalize("NFD").replace(/\P{ASCII}/gu, ""));
 }
 
 async function makeZanoWallet({ name, password }: GroupWallet, signal: AbortSignal) {

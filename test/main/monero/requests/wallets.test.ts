@@ -80,6 +80,17 @@ test("no name leads to the file of another wallet", { skip }, async () => {
   await assert.rejects(create("alice.keys.keys"), /already exists/i);
 });
 
+test("a name with accents is refused on Windows only", { skip }, async (t) => {
+  const create = () => request("monero:createWallet", { filename: "Café", password });
+  const platform = Object.getOwnPropertyDescriptor(process, "platform")!;
+  t.after(() => Object.defineProperty(process, "platform", platform));
+  Object.defineProperty(process, "platform", { ...platform, value: "win32" });
+  await assert.rejects(create(), /can't have accents/);
+  await assert.rejects(restore(application.bob.seed, { filename: "Café" }), /can't have accents/);
+  Object.defineProperty(process, "platform", platform);
+  assert.equal(path.basename((await create()).walletFile), "Café");
+});
+
 test("the last ask decides which wallet is open, and whose password counts", { skip }, async () => {
   const { alice, bob, open, confirm } = application;
   const [first, second] = [open(alice), open(bob)];

@@ -137,6 +137,27 @@ test("a wallet gets the first free name, and only a name that is taken is tried 
   }
 });
 
+test("only on Windows, the Monero wallet of a group is named without accents", async (t) => {
+  const setSystem = (userAgent: string) =>
+    page.evaluate((value) => {
+      Object.defineProperty(navigator, "userAgent", { value, configurable: true });
+    }, userAgent);
+  const own = await page.evaluate(() => navigator.userAgent);
+  t.after(() => setSystem(own));
+  const cases = [
+    [own, "Familie Müller", "Familie Müller"],
+    ["Windows NT 10.0", "Familie Müller", "Familie Muller"],
+    ["Windows NT 10.0", "Семья", "Group Wallet"],
+  ] as const;
+  for (const [userAgent, groupName, name] of cases) {
+    await setSystem(userAgent);
+    await start({ groupName, chains: ["monero", "bitcoin"] });
+    await summary();
+    const asked = (await made()).filter((call) => !call.includes("groupsAddMember"));
+    assert.deepEqual(asked, [`monero.createWallet ${name}`, `bitcoin.generateWallet ${groupName}`]);
+  }
+});
+
 test("a retry goes on where each network has failed, and makes no wallet twice", async () => {
   await start({
     chains: [...CHAINS].reverse(),
