@@ -12,6 +12,7 @@ import { openMoneroWallet } from "../app/main/monero/wallets/open-wallet.js";
 import { REAL_WALLET_PROGRAM } from "../peers/monero/behaviour.js";
 import { type MoneroNetwork, moneroIsMissing, startMonero } from "../peers/monero/index.js";
 import { dataFolder } from "../test/support/data-folder.js";
+import { freePort } from "../test/support/free-port.js";
 import { walletFileIn } from "../test/support/monero-application.js";
 import { printRatio } from "./lib/ratio.js";
 
@@ -36,7 +37,7 @@ async function measureByHand(
   { settings }: MoneroNetwork,
   { file, password }: Wallet,
 ): Promise<number> {
-  const port = settings.walletRpcBindPort;
+  const port = await freePort();
   const started = performance.now();
   const program = spawn(
     REAL_WALLET_PROGRAM,

@@ -2,7 +2,6 @@
 // misbehaves on demand, and funded wallets.
 import { cpSync, mkdirSync } from "node:fs";
 import path from "node:path";
-import { freePort } from "../../test/support/free-port.js";
 import { temporaryFolder } from "../../test/support/temporary-folder.js";
 import { REAL_WALLET_PROGRAM } from "./behaviour.js";
 import { startEndpoint } from "./endpoint.js";
@@ -50,7 +49,6 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
   }
   // A block may be under way when the node is stopped.
   const timer = blockMs ? setInterval(() => void mine().catch(() => {}), blockMs) : undefined;
-  const walletRpcBindPort = await freePort();
 
   return {
     /** What the application knows as its node. */
@@ -65,17 +63,15 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     },
     /** The real wallet program for the wallet files of a folder. */
     openWalletProgram,
-    /** What the application's configuration needs to find all this, and a port for its wallet program. */
+    /** What the application's configuration needs to find all this. */
     settings: {
       daemonAddress: endpoint.address,
       autoSelectNode: false,
-      walletRpcBindPort,
     },
     /** What the application starts its wallet program with, for wallets in a folder of the test's. */
     launchIn: (walletDir: string, walletRpcExePath = REAL_WALLET_PROGRAM) => ({
       daemonAddress: endpoint.address,
       rpcBindIp: "127.0.0.1",
-      rpcBindPort: walletRpcBindPort,
       walletDir,
       walletRpcExePath,
     }),

@@ -7,7 +7,6 @@ export interface MoneroSettings {
   autoSelectNode: boolean;
   lastWalletPath: string;
   walletRpcBindIp: string;
-  walletRpcBindPort: number;
   walletRpcExePath: string;
 }
 

@@ -17,7 +17,6 @@ export interface MoneroState extends WalletProgramState {
 export interface MoneroStartOptions {
   daemonAddress?: string;
   rpcBindIp?: string;
-  rpcBindPort?: number;
 }
 
 export type MoneroStartAnswer =

@@ -51,7 +51,6 @@ export const DEFAULTS: Readonly<Configuration> = deepFreeze<Configuration>({
     autoSelectNode: true,
     lastWalletPath: "",
     walletRpcBindIp: "127.0.0.1",
-    walletRpcBindPort: 18083,
     walletRpcExePath: "",
   },
   bitcoin: {
@@ -254,9 +253,6 @@ function complete(saved: ConfigurationChange): Readonly<Configuration> {
     if (!config[key].trim()) config[key] = DEFAULTS[key];
   }
   if (!isRpcPort(config.walletRpcBindPort)) config.walletRpcBindPort = DEFAULTS.walletRpcBindPort;
-  if (!isRpcPort(config.monero.walletRpcBindPort)) {
-    config.monero.walletRpcBindPort = DEFAULTS.monero.walletRpcBindPort;
-  }
   config.zavarPartnerProxyBase = proxyOverride() || config.zavarPartnerProxyBase;
   return deepFreeze(config);
 }

@@ -35,6 +35,6 @@ function withFailure<T>(failure: string, operation: () => T): T {
 function checkRpcPlaces({ monero, ...zano }: ConfigurationChange): void {
   for (const place of [zano, monero]) {
     if (place?.walletRpcBindIp !== undefined) validateLoopbackBindIp(place.walletRpcBindIp);
-    if (place?.walletRpcBindPort !== undefined) validateRpcPort(place.walletRpcBindPort);
   }
+  if (zano.walletRpcBindPort !== undefined) validateRpcPort(zano.walletRpcBindPort);
 }

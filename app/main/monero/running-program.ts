@@ -7,7 +7,6 @@ export interface LaunchArguments {
   /** The node as it is set; the program itself is told of the link to it. */
   daemonAddress: string;
   rpcBindIp: string;
-  rpcBindPort: number;
   walletDir: string;
   /** The program that the user chose, or "". */
   walletRpcExePath: string;
@@ -23,6 +22,8 @@ export interface Program {
   readonly instance: number;
   readonly child: ChildProcess;
   readonly launch: LaunchArguments;
+  /** A free one for each program: the system may have reserved any fixed one. */
+  readonly rpcPort: number;
   readonly rpcUrl: string;
   /** New for each program. */
   readonly login: WalletLogin;

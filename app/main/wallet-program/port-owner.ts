@@ -52,15 +52,11 @@ export function createListenerCheck(child: ChildProcess, port: number): () => Pr
   };
 }
 
-/**
- * Says who holds a port, as far as the system tells: the processes of other accounts are hidden. An `isFixed`
- * port isn't among the settings.
- */
-export async function describePortInUse(port: number, { isFixed = false } = {}): Promise<string> {
+/** Says who holds a port, as far as the system tells: the processes of other accounts are hidden. */
+export async function describePortInUse(port: number): Promise<string> {
   const [owner] = await findPortOwners(port);
   const holder = (await owner?.findProgram().catch(() => "")) || "another program";
-  const remedy = isFixed ? "then try again" : "or choose another RPC port in Settings";
-  return `Port ${port} is in use by ${holder}. Close it, ${remedy}.`;
+  return `Port ${port} is in use by ${holder}. Close it, or choose another RPC port in Settings.`;
 }
 
 /** With a `pid` the others may be left out, which is quicker where each has to be looked into. */

@@ -155,9 +155,6 @@ export function configChangeRefusal(
   if (Object.hasOwn(change, "walletRpcBindPort") && !isRpcPort(change.walletRpcBindPort)) {
     return "config:set: walletRpcBindPort must be a whole number from 1 to 65535";
   }
-  if (Object.hasOwn(monero, "walletRpcBindPort") && !isRpcPort(monero.walletRpcBindPort)) {
-    return "config:set: monero.walletRpcBindPort must be a whole number from 1 to 65535";
-  }
 
   const endsSpendConfirm = change.spendConfirm === false && current.spendConfirm !== false;
   // From then on every wallet password typed is kept and handed out without a prompt.

@@ -29,9 +29,9 @@ export function validateLoopbackBindIp(ip: unknown, label = "The wallet RPC addr
   );
 }
 
-export function validateRpcPort(port: unknown, label = "The wallet RPC port"): number {
+export function validateRpcPort(port: unknown): number {
   if (isRpcPort(port)) return port;
-  throw new Error(`${label} must be a whole number from 1 to 65535.`);
+  throw new Error("The wallet RPC port must be a whole number from 1 to 65535.");
 }
 
 /** Answers the name without the blanks around it. */

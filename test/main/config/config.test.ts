@@ -55,13 +55,11 @@ test("values that can't be used read as their defaults and are replaced by the n
     zavarPartnerProxyBase: " ",
     walletconnectProjectId: "",
     walletRpcBindPort: "12233",
-    monero: { walletRpcBindPort: 0 },
   });
-  const { monero, ...config } = getConfig();
+  const config = getConfig();
   assert.equal(config.zavarPartnerProxyBase, DEFAULTS.zavarPartnerProxyBase);
   assert.equal(config.walletconnectProjectId, DEFAULTS.walletconnectProjectId);
   assert.equal(config.walletRpcBindPort, 12233);
-  assert.deepEqual(monero, DEFAULTS.monero);
   setConfig({ theme: "dark" });
   assert.equal(saved().zavarPartnerProxyBase, DEFAULTS.zavarPartnerProxyBase);
 });

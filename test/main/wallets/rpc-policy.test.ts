@@ -100,10 +100,6 @@ test("a page can't change what guards the wallets", () => {
       { walletRpcBindPort: "12233" },
       "config:set: walletRpcBindPort must be a whole number from 1 to 65535",
     ],
-    [
-      { monero: { walletRpcBindPort: 12.5 } },
-      "config:set: monero.walletRpcBindPort must be a whole number from 1 to 65535",
-    ],
     [{ companionEnabled: 1 }, "config:set: Zano Companion is turned on from its own setting"],
     [{ companionSecret: "" }, fromWindow("companionSecret")],
     [{ crashUploadUrl: "https://x.example" }, fromWindow("crashUploadUrl")],

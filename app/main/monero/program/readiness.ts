@@ -1,7 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { isAlive, waitForLastWords } from "../../wallet-program/child-process.js";
 import { isPortOpen } from "../../wallet-program/loopback-port.js";
-import { describePortInUse } from "../../wallet-program/port-owner.js";
 import { jsonRpcCall } from "../rpc/calls.js";
 import type { Program } from "../running-program.js";
 import { getMoneroState } from "../state.js";
@@ -31,8 +30,8 @@ export async function waitForRpcReady(
   throw new Error("monero-wallet-rpc did not become ready in time.");
 }
 
-async function doesAnswer({ launch, rpcUrl, isListening }: Program): Promise<boolean> {
-  if (!(await isPortOpen(launch.rpcBindIp, launch.rpcBindPort, TCP_TIMEOUT_MS))) return false;
+async function doesAnswer({ launch, rpcPort, rpcUrl, isListening }: Program): Promise<boolean> {
+  if (!(await isPortOpen(launch.rpcBindIp, rpcPort, TCP_TIMEOUT_MS))) return false;
   // While the program loads, anyone may listen there and answer in its place.
   if (!(await isListening())) return false;
   try {
@@ -44,12 +43,14 @@ async function doesAnswer({ launch, rpcUrl, isListening }: Program): Promise<boo
   }
 }
 
-async function explainExit({ child, launch }: Program): Promise<Error> {
+async function explainExit({ child }: Program): Promise<Error> {
   await waitForLastWords(child);
   const { lastError, lastExitCode, stdoutTail } = getMoneroState();
   if (lastError) return new Error(lastError);
   if (stdoutTail?.includes("Failed to bind ")) {
-    return new Error(await describePortInUse(launch.rpcBindPort, { isFixed: true }));
+    return new Error(
+      "Another program took the port that was meant for Monero's wallet program. Try again.",
+    );
   }
   return new Error(
     `monero-wallet-rpc exited before RPC became ready (exit ${lastExitCode ?? "unknown"}).`,

@@ -7,12 +7,12 @@ import { getUserDataPaths } from "../../config/config.js";
 import { commandThatOutlives, environmentFor } from "../../wallet-program/child-process.js";
 import { endWithApplication } from "../../wallet-program/exit-hooks.js";
 import { endLeftPrograms } from "../../wallet-program/left-behind.js";
-import { isPortOpen, staysPortOpen } from "../../wallet-program/loopback-port.js";
+import { findFreePort } from "../../wallet-program/loopback-port.js";
 import { createOutputTail } from "../../wallet-program/output-tail.js";
-import { createListenerCheck, describePortInUse } from "../../wallet-program/port-owner.js";
+import { createListenerCheck } from "../../wallet-program/port-owner.js";
 import { redactSecrets } from "../../wallet-program/secrets.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";
-import { createNodeLink, type NodeLink } from "../node-link.js";
+import { createNodeLink } from "../node-link.js";
 import {
   getLiveProgram,
   getProcessInstance,
@@ -35,6 +35,8 @@ export type StartedProgram =
   | { rpcUrl: string; reusedExisting: boolean }
   /** A stop was asked for while the start waited. */
   | { stopped: true };
+
+type StartedWith = Pick<Program, "launch" | "rpcPort" | "link" | "login">;
 
 const READY_TIMEOUT_MS = 45_000;
 const STOPPED: StartedProgram = { stopped: true };
@@ -67,26 +69,24 @@ export async function startMoneroWalletRpc(
 
   if (isCancelled()) return STOPPED;
 
-  const { rpcBindIp, rpcBindPort, walletDir } = launch;
-  // One that lost its application holds the wallets' files, whatever its port.
+  // One that lost its application holds the wallets' files.
   await endLeftPrograms(getUserDataPaths().moneroRuntimePath, {
     firstArgument: WALLET_DIR_ARGUMENT,
     isCancelled,
   });
   if (isCancelled()) return STOPPED;
-  if ((await isPortOpen(rpcBindIp, rpcBindPort)) && (await staysPortOpen(rpcBindIp, rpcBindPort))) {
-    throw new Error(await describePortInUse(rpcBindPort, { isFixed: true }));
-  }
   const executable = resolveMoneroWalletRpcPath(launch.walletRpcExePath);
   if (!executable) throw new Error(explainMissingProgram());
-  mkdirSync(walletDir, { recursive: true });
+  mkdirSync(launch.walletDir, { recursive: true });
   const link = await createNodeLink(launch.daemonAddress);
   const login = createLogin();
   let loginFile = "";
   try {
+    const rpcPort = await findFreePort(launch.rpcBindIp);
     if (isCancelled()) return STOPPED;
     loginFile = writeLoginFile(login);
-    const program = spawnProgram(executable, { launch: { ...launch }, link, login, loginFile });
+    const start = { launch: { ...launch }, rpcPort, link, login };
+    const program = spawnProgram(executable, start, loginFile);
     return await finishStart(program, { timeoutMs: readyTimeoutMs, isCancelled });
   } finally {
     if (loginFile) removeLoginFile(loginFile);
@@ -112,13 +112,10 @@ async function finishStart(
   return { rpcUrl, reusedExisting };
 }
 
-function spawnProgram(
-  executable: string,
-  { loginFile, ...start }: Pick<Program, "launch" | "link" | "login"> & { loginFile: string },
-): Program {
-  const { launch, link } = start;
-  const { rpcBindIp, rpcBindPort, daemonAddress } = launch;
-  const args = commandLine(launch, link, loginFile);
+function spawnProgram(executable: string, start: StartedWith, loginFile: string): Program {
+  const { launch, rpcPort } = start;
+  const { rpcBindIp, daemonAddress } = launch;
+  const args = commandLine(start, loginFile);
   noteLaunch(launch);
   setMoneroState({
     status: "starting",
@@ -140,8 +137,8 @@ function spawnProgram(
     instance: getProcessInstance() + 1,
     child,
     ...start,
-    rpcUrl: walletRpcUrl(rpcBindIp, rpcBindPort),
-    isListening: createListenerCheck(child, rpcBindPort),
+    rpcUrl: walletRpcUrl(rpcBindIp, rpcPort),
+    isListening: createListenerCheck(child, rpcPort),
     isReady: false,
   };
   noteProgram(program);
@@ -149,12 +146,12 @@ function spawnProgram(
   return program;
 }
 
-function commandLine(launch: LaunchArguments, link: NodeLink, loginFile: string): string[] {
+function commandLine({ launch, rpcPort, link }: StartedWith, loginFile: string): string[] {
   const { userData } = getUserDataPaths();
   return [
     WALLET_DIR_ARGUMENT + inWorkingFolder(launch.walletDir),
     `--rpc-bind-ip=${launch.rpcBindIp}`,
-    `--rpc-bind-port=${launch.rpcBindPort}`,
+    `--rpc-bind-port=${rpcPort}`,
     // Its calls don't leave the machine, and to make a certificate takes longer than all the rest.
     "--rpc-ssl=disabled",
     `--config-file=${inWorkingFolder(loginFile)}`,

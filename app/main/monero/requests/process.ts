@@ -3,7 +3,7 @@ import { DEFAULT_MONERO_NODE } from "../../../bridge/build-settings.js";
 import type { MoneroStartAnswer, MoneroStartOptions } from "../../../bridge/records/monero.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
-import { validateLoopbackBindIp, validateRpcPort } from "../../wallets/validators.js";
+import { validateLoopbackBindIp } from "../../wallets/validators.js";
 import { moneroWalletRpcCandidates, resolveMoneroWalletRpcPath } from "../program/find-program.js";
 import { startMoneroWalletRpc } from "../program/start.js";
 import { stopMoneroWalletRpc } from "../program/stop.js";
@@ -52,11 +52,10 @@ async function start(options?: MoneroStartOptions): Promise<MoneroStartAnswer> {
 /** A page says neither which program runs nor where its wallets lie. */
 function moneroRuntimeConfig(options: MoneroStartOptions = {}): LaunchArguments {
   const { monero } = getConfig();
-  const { rpcBindIp = monero.walletRpcBindIp, rpcBindPort = monero.walletRpcBindPort } = options;
+  const { rpcBindIp = monero.walletRpcBindIp } = options;
   return {
     daemonAddress: options.daemonAddress || monero.daemonAddress || DEFAULT_MONERO_NODE,
     rpcBindIp: validateLoopbackBindIp(rpcBindIp, "monero.walletRpcBindIp"),
-    rpcBindPort: validateRpcPort(rpcBindPort, "monero.walletRpcBindPort"),
     walletDir: getUserDataPaths().moneroWalletsDir,
     walletRpcExePath: monero.walletRpcExePath.trim(),
   };

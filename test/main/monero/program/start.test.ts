@@ -32,7 +32,6 @@ async function prepareLaunch(t: TestContext, walletRpcExePath = REAL_WALLET_PROG
   return {
     daemonAddress: `127.0.0.1:${await freePort()}`,
     rpcBindIp: "127.0.0.1",
-    rpcBindPort: await freePort(),
     walletDir: path.join(dataFolder, "wallets"),
     walletRpcExePath,
   };
@@ -71,10 +70,10 @@ test(
       [0o700, 0o600],
     );
 
-    const rpcUrl = `http://127.0.0.1:${launch.rpcBindPort}/json_rpc`;
-    assert.deepEqual(await starting, { rpcUrl, reusedExisting: false });
+    const started = await starting;
     assert.equal(existsSync(loginFolder), false);
-    const { child, login } = getLiveProgram()!;
+    const { child, login, rpcUrl } = getLiveProgram()!;
+    assert.deepEqual(started, { rpcUrl, reusedExisting: false });
     const commandLine = readFileSync(`/proc/${child.pid}/cmdline`, "utf8");
     assert.ok(commandLine.includes("--wallet-dir=") && !commandLine.includes(login.password));
     assert.equal((await fetch(rpcUrl, { method: "POST", body: "{}" })).status, 401);
@@ -87,7 +86,7 @@ test("a program is reused on its node, and replaced for another one", withMonero
   await startMoneroWalletRpc(launch);
   const first = getLiveProgram()!;
   for (const daemonAddress of [launch.daemonAddress, ""]) {
-    const again = await startMoneroWalletRpc({ ...launch, daemonAddress, rpcBindPort: 1 });
+    const again = await startMoneroWalletRpc({ ...launch, daemonAddress });
     assert.deepEqual(again, { rpcUrl: first.rpcUrl, reusedExisting: true });
   }
   await startMoneroWalletRpc({ ...launch, daemonAddress: "127.0.0.1:1" });
@@ -105,16 +104,22 @@ test(
   "another program on the port stays there, and the user is told of it",
   withMonero,
   async (t) => {
-    const launch = await prepareLaunch(t);
-    const server = createServer((_, response) => response.end("mine"));
-    await new Promise<void>((resolve) => server.listen(launch.rpcBindPort, "127.0.0.1", resolve));
-    t.after(() => server.close());
-    await assert.rejects(
+    const { program, letGo } = createLateProgram();
+    const launch = await prepareLaunch(t, program);
+    const refused = assert.rejects(
       startMoneroWalletRpc(launch),
-      /^Error: Port \d+ is in use by node.* Close it, then try again/,
+      /^Error: Another program took the port .* Try again\.$/,
     );
-    const answer = await fetch(`http://127.0.0.1:${launch.rpcBindPort}`);
+    while (!getLiveProgram()) await sleep(5);
+    const { rpcPort } = getLiveProgram()!;
+    const server = createServer((_, response) => response.end("mine"));
+    await new Promise<void>((resolve) => server.listen(rpcPort, "127.0.0.1", resolve));
+    t.after(() => server.close());
+    letGo();
+    await refused;
+    const answer = await fetch(`http://127.0.0.1:${rpcPort}`);
     assert.equal(await answer.text(), "mine");
+    assert.ok("rpcUrl" in (await startMoneroWalletRpc(launch)));
   },
 );
 
@@ -123,18 +128,19 @@ test("a program that a crashed application has left makes room", withMonero, asy
   await startMoneroWalletRpc(launch);
   await stopMoneroWalletRpc();
   const { moneroRuntimePath } = getUserDataPaths();
-  const args = [`--wallet-dir=${launch.walletDir}`, `--rpc-bind-port=${launch.rpcBindPort}`];
+  const port = await freePort();
+  const args = [`--wallet-dir=${launch.walletDir}`, `--rpc-bind-port=${port}`];
   const options = ["--disable-rpc-login", "--rpc-ssl=disabled", "--log-file=/dev/null"];
   // As a child of nobody.
   const start = '"$@" >/dev/null 2>&1 & echo $!';
   const command = ["-c", start, "sh", moneroRuntimePath, ...args, ...options];
   const left = Number(execFileSync("/bin/sh", command, { encoding: "utf8" }));
   t.after(() => isAlive(left) && process.kill(left));
-  const isUp = () => fetch(`http://127.0.0.1:${launch.rpcBindPort}/json_rpc`).catch(() => null);
+  const isUp = () => fetch(`http://127.0.0.1:${port}/json_rpc`).catch(() => null);
   while (!(await isUp())) await sleep(50);
 
   assert.ok("rpcUrl" in (await startMoneroWalletRpc(launch)));
-  assert.notEqual(getLiveProgram()!.child.pid, left);
+  assert.equal(await isUp(), null);
 });
 
 test("a stop during a start is obeyed, however far the start has come", withMonero, async (t) => {
