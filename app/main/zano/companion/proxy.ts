@@ -10,6 +10,8 @@ import { createRouter, type RouterOptions } from "./router.js";
 const DEFAULT_PORT = 12234;
 const PORT_PROBE_RANGE = 10;
 const BIND_IP = "127.0.0.1";
+/** A port in use, and one that Windows has reserved, for Docker or WSL for example. */
+const PORT_TAKEN_CODES = ["EADDRINUSE", "EACCES"];
 
 const CORS_HEADERS = {
   "Access-Control-Allow-Origin": "*",
@@ -80,7 +82,7 @@ async function bindFirstFreePort(server: Server, preferredPort: number): Promise
       return port;
     } catch (error) {
       failure = error as NodeJS.ErrnoException;
-      if (failure.code !== "EADDRINUSE") break;
+      if (!PORT_TAKEN_CODES.includes(failure.code!)) break;
     }
   }
   const reason = failure?.message || "unknown error";

@@ -2,7 +2,7 @@ import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { once } from "node:events";
 import { createServer, type RequestListener } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, Server } from "node:net";
 import { type TestContext, mock, test } from "node:test";
 import {
   signCompanionToken,
@@ -14,6 +14,7 @@ import {
   stopCompanionProxy,
 } from "../../../../app/main/zano/companion/proxy.js";
 import { walletRpcUrl } from "../../../../app/main/wallet-program/started-program.js";
+import { freePort } from "../../../support/free-port.js";
 
 const secret = "ab".repeat(32);
 const walletSecret = "cd".repeat(32);
@@ -93,6 +94,19 @@ test("calls go on as they are, each to whoever answers it", async (t) => {
     `broken node: ${lookup}`,
     `node: ${lookup}`,
   ]);
+});
+
+test("a port that the system has reserved is passed over", async (t) => {
+  const { options } = await prepare(t);
+  const reserved = await freePort();
+  const refuse = function (this: Server) {
+    const error = Object.assign(new Error("listen EACCES"), { code: "EACCES" });
+    process.nextTick(() => this.emit("error", error));
+    return this;
+  };
+  t.mock.method(Server.prototype, "listen", refuse, { times: 1 });
+  const { port } = await startCompanionProxy({ ...options, preferredPort: reserved });
+  assert.ok(port > reserved && port < reserved + 10);
 });
 
 test("the extension learns when a payment may have gone out", async (t) => {
