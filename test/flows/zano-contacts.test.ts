@@ -27,14 +27,18 @@ async function pay(page: Page, amount: string): Promise<void> {
   await waitForText(page, "#sendLog", "Sent");
 }
 
-test("a contact saved after a payment is picked for the next one, and named in the history", async (t) => {
-  const { page, network, folder } = await startZanoApplication(t);
-  const friend = network.createWallet(path.join(folder, "friend.zan"), PASSWORD);
+async function openSend(page: Page): Promise<void> {
   await unlock(page);
   await unlocked(page);
   await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
   await page.locator("#btnOpenSend").click();
   await waitForText(page, "#sendBalanceMax", "250 qUSD");
+}
+
+test("a contact saved after a payment is picked for the next one, and named in the history", async (t) => {
+  const { page, network, folder } = await startZanoApplication(t);
+  const friend = network.createWallet(path.join(folder, "friend.zan"), PASSWORD);
+  await openSend(page);
   await page.type("#sendAddress", friend.address);
   await pay(page, "12.5");
 
@@ -61,11 +65,7 @@ test("a contact saved after a payment is picked for the next one, and named in t
 
 test("an exchange that was paid is saved, paid again and listed with the payment id", async (t) => {
   const { page, network } = await startZanoApplication(t);
-  await unlock(page);
-  await unlocked(page);
-  await page.waitForSelector("#btnOpenSend:enabled", { visible: true });
-  await page.locator("#btnOpenSend").click();
-  await waitForText(page, "#sendBalanceMax", "250 qUSD");
+  await openSend(page);
   await page.type("#sendAddress", exchange);
   await pay(page, "12.5");
   await page.locator("#btnSaveRecipientAdd").click();

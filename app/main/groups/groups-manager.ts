@@ -112,6 +112,11 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     return { file, ...group, members: findMovedWallets(members, getWalletsDir) };
   }
 
+  const listLockedGroups = () =>
+    listGroupFiles(getGroupsDir())
+      .map(({ file }) => file)
+      .filter((file) => file !== session?.file);
+
   /** The groups with this master password. The caller forgets the key of each that it doesn't use. */
   function* openAll(files: readonly string[], password: string): Generator<GroupSession> {
     for (const file of files) {
@@ -168,7 +173,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     // After an attempt that another reason than the password has stopped.
     if (findMemberPassword({ password, ...target })) return status();
     const group = attempt(() => {
-      const files = listGroupFiles(getGroupsDir()).map(({ file }) => file);
+      const files = listLockedGroups();
       files.sort((one, other) => Number(other === lastFile) - Number(one === lastFile));
       let found: GroupSession | undefined;
       for (const group of openAll(files, password)) {
@@ -269,9 +274,8 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   function* findOwnPasswords({ password, ...target }: MemberWallet): Generator<string> {
     const known = findMemberPassword({ password, ...target });
     if (known !== undefined) yield known;
-    const groups = attempt(() => listGroupFiles(getGroupsDir()));
-    if ("reason" in groups) return;
-    const files = groups.map(({ file }) => file);
+    const files = attempt(listLockedGroups);
+    if ("reason" in files) return;
     for (const group of openAll(files, password)) {
       forgetKey(group.key);
       const member = findMember(group, target);

@@ -304,6 +304,18 @@ test(
   },
 );
 
+/** Lets a script run in place of the system's `tar`. Returns how to end that before the test does. */
+async function replaceTar(t: TestContext, { folder }: { folder: string }, script: string) {
+  const programs = path.join(folder, "programs");
+  await writeFiles(programs, { tar: `#!/bin/sh\n${script}\n` });
+  chmodSync(path.join(programs, "tar"), 0o755);
+  const { PATH } = process.env;
+  const restore = () => void (process.env.PATH = PATH);
+  t.after(restore);
+  process.env.PATH = `${programs}:${PATH}`;
+  return restore;
+}
+
 test("an archive that changes after the download is not installed", async (t) => {
   const world = await setUp(t);
   world.publish(await pack(world));
@@ -322,15 +334,11 @@ test(
     world.publish(await pack(world));
     const facility = world.start();
     await facility.checkAndDownload();
-    const programs = path.join(world.folder, "programs");
-    await writeFiles(programs, { tar: "#!/bin/sh\nexit 2\n" });
-    chmodSync(path.join(programs, "tar"), 0o755);
-    const { PATH } = process.env;
-    process.env.PATH = `${programs}:${PATH}`;
+    const restoreTar = await replaceTar(t, world, "exit 2");
     const statfs = t.mock.method(fileSystem, "statfs", async () => ({ bavail: 1, bsize: 4096 }));
     syncBuiltinESMExports();
     const fault = await facility.prepare().then(String, describeFault);
-    process.env.PATH = PATH;
+    restoreTar();
     statfs.mock.restore();
     syncBuiltinESMExports();
     assert.equal(fault, "The disk is full. Free some space, and then try again.");
@@ -350,13 +358,8 @@ test(
     await facility.checkAndDownload();
     // That of Windows gets its arguments in a code page that lacks most letters.
     const tar = execFileSync("sh", ["-c", "command -v tar"], { encoding: "utf8" }).trim();
-    const programs = path.join(world.folder, "programs");
-    const script = `#!/bin/sh\necho "$*" | LC_ALL=C grep -q '[^ -~]' && exit 1\nexec ${tar} "$@"\n`;
-    await writeFiles(programs, { tar: script });
-    chmodSync(path.join(programs, "tar"), 0o755);
-    const { PATH } = process.env;
-    t.after(() => (process.env.PATH = PATH));
-    process.env.PATH = `${programs}:${PATH}`;
+    const script = `echo "$*" | LC_ALL=C grep -q '[^ -~]' && exit 1\nexec ${tar} "$@"`;
+    await replaceTar(t, world, script);
     await facility.install();
     assert.equal(world.readCurrent(), "1.1.0");
   },

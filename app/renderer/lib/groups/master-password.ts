@@ -2,8 +2,8 @@ import type { MemberWallet } from "../../../bridge/records/groups.js";
 import { notifyGroupsChanged } from "./group-status.js";
 
 /**
- * Tries what was typed for a wallet as the master password of the groups, unless one is unlocked. Returns the
- * wallet's own password when that unlocks a group with the wallet in it. Never throws.
+ * Tries what was typed for a wallet as the master password of the groups. Returns the wallet's own password when a
+ * group with the wallet in it is unlocked by that. Never throws.
  */
 export async function tryGroupMasterPassword(wallet: MemberWallet): Promise<string | null> {
   try {

@@ -2,6 +2,7 @@
 import type { RescanProgress } from "../../../bridge/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
+import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { formatScanEta } from "../../lib/sync/scan-format.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
@@ -9,7 +10,6 @@ import { $, appendLog } from "../../lib/ui/dom.js";
 import { type ChainHeights, createPendingFullScan } from "../../lib/wallet-program/full-scan.js";
 import { initRescanDialog, type RescanRequest } from "../../lib/wallet-program/rescan-dialog.js";
 import { refreshHistory } from "../history/refresh.js";
-import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { loadSettingsIntoView } from "../settings/index.js";
 import { currentWallet, isUnlocked, onSessionChange, state } from "../state.js";
 import { setConnectionStatus, setUiBusy } from "../views.js";

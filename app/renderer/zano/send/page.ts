@@ -12,9 +12,9 @@ import {
   showSendProblem,
   showSendStatus,
 } from "../../lib/send/send-status.js";
+import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { $, setText } from "../../lib/ui/dom.js";
 import { contactWarning } from "../contacts/contact-warning.js";
-import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { onSessionChange, state } from "../state.js";
 import { resolveAliasDebounced } from "./alias.js";
 import { paintConfirmation } from "./confirmation.js";

@@ -2,6 +2,7 @@
 import type { SimplewalletState } from "../../../bridge/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
+import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { vaultCache } from "../../lib/session/kept-passwords.js";
 import type { UnlockOutcome } from "../../lib/session/unlock-attempts.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
@@ -11,7 +12,6 @@ import { isWrongPasswordError, startWalletRpc, stopWalletRpc } from "../backend/
 import { getSessionPassword, setSessionPassword, state } from "../state.js";
 import { endUnlock } from "../unlock-state.js";
 import { failureText } from "../wallet/calls.js";
-import { PAYMENT_OUT_TEXT } from "./close-question.js";
 import { describeLeftRun, offerToEndLeftRun } from "./left-run.js";
 import { lockPage } from "./lock.js";
 import { parseSimplewalletMilestone } from "./milestones.js";

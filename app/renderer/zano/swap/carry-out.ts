@@ -2,10 +2,10 @@
 import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
+import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import type { InnerEnd, InnerProgress, SignedSwap } from "../../lib/swap-view/form/inner-swaps.js";
 import { EXPLORER_TX_URL } from "../constants.js";
-import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { currentWallet, state } from "../state.js";
 import { refreshBalance } from "../wallet/balances/refresh.js";
 import { confirmSwap } from "./confirm-swap.js";

@@ -4,6 +4,7 @@ import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
 import type { PayVerdict } from "../../../bridge/records/swap.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
+import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";
 import { confirmWithPassword } from "../../lib/session/password-confirm.js";
 import { fallsShort, plainDecimal } from "../../lib/swap/amounts.js";
 import { confirmDepositPayment } from "../../lib/swap/confirm-deposit.js";
@@ -27,7 +28,6 @@ import { checkFunds } from "../send/funds.js";
 import { repeatWarningFor, type SendPlan } from "../send/plan.js";
 import { describeSendFailure, isOldCoinsError, SendRefusal } from "../send/refusals.js";
 import { send } from "../send/transfer.js";
-import { PAYMENT_OUT_TEXT } from "../session/close-question.js";
 import { currentSession, currentWallet, state } from "../state.js";
 import { getAssetLogoUrl } from "../wallet/asset-selector.js";
 

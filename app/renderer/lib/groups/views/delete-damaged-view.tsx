@@ -1,16 +1,8 @@
-import { notifyGroupsChanged } from "../group-status.js";
-import { reasonText } from "../refusal-text.js";
-import { type FormMessage, GroupForm } from "./group-form.js";
+import { deleteGroup } from "./delete-group.js";
+import { GroupForm } from "./group-form.js";
 import type { FaultyGroup, GroupsViewActions } from "./groups-view.js";
 
 export function DeleteDamagedView({ group, show }: GroupsViewActions & { group: FaultyGroup }) {
-  async function remove(): Promise<FormMessage | void> {
-    const answer = await zano.groupsDelete({ file: group.file }).catch(() => null);
-    notifyGroupsChanged();
-    if (answer?.ok) return show({ view: "list" });
-    return { text: reasonText(answer, "Couldn't delete the group.") };
-  }
-
   return (
     <GroupForm
       title={`Delete the damaged group ${group.name}?`}
@@ -18,7 +10,7 @@ export function DeleteDamagedView({ group, show }: GroupsViewActions & { group: 
       onBack={() => show({ view: "fault", group })}
       action="Delete Group"
       isDangerous
-      send={remove}
+      send={() => deleteGroup(group.file, show)}
     />
   );
 }

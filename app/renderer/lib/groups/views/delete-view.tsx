@@ -1,18 +1,9 @@
 import type { ActiveGroup } from "../../../../bridge/records/groups.js";
-import { notifyGroupsChanged } from "../group-status.js";
-import { reasonText } from "../refusal-text.js";
-import type { FormMessage } from "./group-form.js";
+import { deleteGroup } from "./delete-group.js";
 import type { GroupsViewActions } from "./groups-view.js";
 import { LeaveGroupForm } from "./leave-group-form.js";
 
 export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveGroup }) {
-  async function remove(): Promise<FormMessage | void> {
-    const answer = await zano.groupsDelete({ file: group.file }).catch(() => null);
-    notifyGroupsChanged();
-    if (answer?.ok) return show({ view: "list" });
-    return { text: reasonText(answer, "Couldn't delete the group.") };
-  }
-
   return (
     <LeaveGroupForm
       title={`Delete the group ${group.name}?`}
@@ -24,7 +15,7 @@ export function DeleteView({ group, show }: GroupsViewActions & { group: ActiveG
       wallets={group.members}
       onBack={() => show({ view: "manage" })}
       action="Delete Group"
-      leave={remove}
+      leave={() => deleteGroup(group.file, show)}
     />
   );
 }
