@@ -167,10 +167,12 @@ function judge(record: SyncRecord, figures: Figures, now: number): PartialVerdic
       pct: null,
     };
   }
+  // A wallet that hasn't answered yet may be far behind.
+  if (!record.walletHeight) return describeStart(record, null);
   if (!record.daemonHeight) return describeProbe("checking");
   return {
     headline: "Connected",
-    detail: record.walletHeight ? `Block ${count(record.walletHeight)}` : "Up to date",
+    detail: `Block ${count(record.walletHeight)}`,
     hint: "The wallet is up to date with the network.",
     tone: "ok",
     pct: null,

@@ -106,8 +106,6 @@ function describeOpenWallet(program: MoneroState): SyncRecord {
   const hasAll = walletHeight && daemonHeight && walletHeight >= daemonHeight;
   const syncProblem = hasAll ? "" : getSyncProblem();
   if (NO_NODE.test(syncProblem)) return { ...record, nodeProbe: "unreachable" };
-  // Silence doesn't mean that the wallet is up to date.
-  if (!walletHeight && !syncProblem) return { ...record, status: "starting" };
   return { ...record, syncProblem };
 }
 

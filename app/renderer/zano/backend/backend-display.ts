@@ -92,7 +92,8 @@ function showRunning(backend: SimplewalletState, hasScanEnded: boolean): void {
   if (backend.daemonLinkDown) return showLinkDown(backend);
   isLinkDownLogged = false;
   state.daemonHeight = backend.daemonHeight || state.daemonHeight;
-  if (!backend.daemonHeight) {
+  const isHeard = backend.walletHeight || backend.isScanning;
+  if (!backend.daemonHeight || !isHeard) {
     setConnectionStatus({ phase: "connecting" });
   } else if (backend.isScanning) {
     state.walletHeight = backend.walletHeight || state.walletHeight;

@@ -144,7 +144,7 @@ test("the first verdict that applies puts the state into words", () => {
     ],
     [
       { ...running, daemonHeight: 3000 },
-      { headline: "Connected", detail: "Up to date" },
+      { headline: "Connecting", detail: "Starting the wallet…" },
     ],
   ];
   for (const [record, expected] of cases) {
