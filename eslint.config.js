@@ -24,8 +24,8 @@ const floors = ["wallet-page", "chooser", "swap-view", "swap", "session", "group
 const closedDoors = [
   { target: "./app/renderer", from: ["./app/main", "./app/shell", "./peers", "./test"] },
   { target: "./app/main", from: ["./app/renderer", "./peers", "./test"] },
-  { target: "./app/shell", from: ["./app/main", "./app/renderer", "./app/bridge"] },
-  { target: "./app/bridge", from: ["./app/main", "./app/renderer", "./app/shell"] },
+  { target: "./app/shell", from: ["./app/main", "./app/renderer", "./app/contract"] },
+  { target: "./app/contract", from: ["./app/main", "./app/renderer", "./app/shell"] },
   // The main process sees the desktop through its one interface only.
   { target: "./app/main", from: "./app/shell", except: ["./index.ts"] },
   ...keepNetworksApart("renderer", ["lib", "start"]),

@@ -3,7 +3,7 @@
 import { fork } from "node:child_process";
 import { once } from "node:events";
 import { setTimeout as wait } from "node:timers/promises";
-import type { ServerAddress } from "../app/bridge/records/configuration.js";
+import type { ServerAddress } from "../app/contract/records/configuration.js";
 import { ElectrumManager } from "../app/main/bitcoin/electrum/manager.js";
 import { deriveAccount, mnemonicToSeed, rootFromSeed } from "../app/main/bitcoin/keys.js";
 import { createWalletSync } from "../app/main/bitcoin/sync/wallet-sync.js";

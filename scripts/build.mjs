@@ -30,11 +30,11 @@ async function buildMainProcess() {
   const sources = [
     ...(await findFiles("app/main", [".ts", ".json"])),
     ...(await findFiles("app/shell", [".ts"])),
-    ...(await findFiles("app/bridge", [".ts"])),
+    ...(await findFiles("app/contract", [".ts"])),
   ];
   await esbuild.build({
     ...shared,
-    entryPoints: sources.filter((file) => !file.endsWith("page-bridge.ts")),
+    entryPoints: sources.filter((file) => !file.endsWith("page-api.ts")),
     format: "esm",
     platform: "node",
     target: "node20",
@@ -56,13 +56,13 @@ async function buildShell() {
 }
 
 /** The script that runs in every page before the page's own: it must stand alone. */
-async function buildPageBridge() {
+async function buildPageApi() {
   await esbuild.build({
     ...shared,
-    entryPoints: [path.join(root, "app/bridge/page-bridge.ts")],
+    entryPoints: [path.join(root, "app/contract/page-api.ts")],
     bundle: true,
     format: "iife",
-    globalName: "pageBridge",
+    globalName: "pageApi",
     target: "chrome120",
     minify: true,
   });
@@ -136,7 +136,7 @@ export async function build({ clean = false } = {}) {
   await mkdir(path.join(outdir, "renderer"), { recursive: true });
   await Promise.all([
     buildMainProcess().then(buildShell),
-    buildPageBridge(),
+    buildPageApi(),
     buildPages(),
     copyAssets(),
   ]);

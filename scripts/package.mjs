@@ -142,7 +142,7 @@ function warnOfSharedLibraries() {
 
 if (process.argv[1] === import.meta.filename) {
   await setup();
-  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("bridge/build-settings.js");
+  const { RELEASE_FEED_URL, RELEASE_PUBLIC_KEY } = await importBuilt("contract/build-settings.js");
   const keyFile = process.env.ZUDERUD_EVIDUV_SIGNING_KEY;
   warnOfSharedLibraries();
   const folder = await packageApplication({

@@ -1,4 +1,4 @@
-import type { Answer, Argument, RequestChannel } from "../bridge/channels.js";
+import type { Answer, Argument, RequestChannel } from "../contract/channels.js";
 import { desktop, type RequestSender } from "../shell/index.js";
 
 type Handlers = {

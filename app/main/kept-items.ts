@@ -2,7 +2,12 @@
 // the disk up to a minute late; these are on it when the answer goes out.
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import { KEPT_KEYS, type KeptItems, type KeptKey, type UnreadItem } from "../bridge/kept-items.js";
+import {
+  KEPT_KEYS,
+  type KeptItems,
+  type KeptKey,
+  type UnreadItem,
+} from "../contract/kept-items.js";
 import { desktop } from "../shell/index.js";
 import { writeFileAtomic } from "./atomic-file.js";
 

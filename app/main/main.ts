@@ -2,7 +2,7 @@
 import "./private-files.js";
 import { existsSync } from "node:fs";
 import path from "node:path";
-import { chainOfPage, NETWORKS } from "../bridge/networks.js";
+import { chainOfPage, NETWORKS } from "../contract/networks.js";
 import { desktop, type DesktopWindow } from "../shell/index.js";
 import { useDevelopmentProfile } from "./application/development-profile.js";
 import { callIf, loadModules, modules, safeInit } from "./application/modules.js";
@@ -13,7 +13,7 @@ import { getEngines, initEngines, loadNetwork } from "./wallets/engines.js";
 import {
   guardIpc,
   install as installPageGuard,
-  PAGE_BRIDGE,
+  PAGE_API,
   RENDERER_DIR,
 } from "./window/app-pages.js";
 import { chooseFirstPage, START_PAGES } from "./window/first-page.js";
@@ -100,7 +100,7 @@ function openMainWindow(): DesktopWindow {
     minWidth: 960,
     minHeight: 600,
     show: false,
-    pageScript: PAGE_BRIDGE,
+    pageScript: PAGE_API,
   });
   modules.crashReporter?.attachWindow(window);
   window.on("close", () => shutdown.mark("window-close"));

@@ -1,9 +1,9 @@
 // Public market prices for all pages: one source refuses requests that come from a page, and the pages
 // share what has been fetched.
-import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../bridge/build-settings.js";
-import { fetchWhole } from "../bridge/fetch-whole.js";
-import type { FetchedPrice, PriceSnapshot, TickerPrices } from "../bridge/records/prices.js";
-import { ZANO_ASSET_ID } from "../bridge/zano-assets.js";
+import { COINGECKO_URL, MEXC_URL, ZANO_EXPLORER_URL } from "../contract/build-settings.js";
+import { fetchWhole } from "../contract/fetch-whole.js";
+import type { FetchedPrice, PriceSnapshot, TickerPrices } from "../contract/records/prices.js";
+import { ZANO_ASSET_ID } from "../contract/zano-assets.js";
 
 const MINUTE_MS = 60_000;
 const REQUEST_TIMEOUT_MS = 8000;

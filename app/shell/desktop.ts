@@ -265,7 +265,7 @@ export interface Desktop {
 }
 
 /**
- * What the page script is given by the shell. The script is built as `pageBridge` with a function
+ * What the page script is given by the shell. The script is built as `pageApi` with a function
  * `connect(host)`, which runs before the page's first script.
  */
 export interface PageHost {

@@ -150,7 +150,7 @@ function createPageScript(receiver: string, binding: string, pageScript: string)
     const { host, receive } = (${createPageTransport.toString()})(send);
     (${installPageHabits.toString()})(send);
     try {
-      ${pageScript && `${pageScript}\npageBridge.connect(host);`}
+      ${pageScript && `${pageScript}\npageApi.connect(host);`}
     } catch (error) {
       send({ scriptFailure: String(error) });
     }

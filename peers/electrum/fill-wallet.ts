@@ -1,5 +1,5 @@
 // Gives a phrase's wallet a past of any length, as long use leaves one.
-import type { BitcoinNetwork } from "../../app/bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
 import {
   addressAt,
   DEFAULT_PURPOSE,

@@ -1,5 +1,5 @@
 // A Bitcoin network of one server: a chain in memory with an Electrum server in front.
-import type { BitcoinNetwork } from "../../app/bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
 import { addressToScript, DEFAULT_PURPOSE } from "../../app/main/bitcoin/keys.js";
 import { saveWallet } from "../../app/main/bitcoin/store.js";
 import { generateMnemonic } from "../../app/main/wallets/recovery-phrase.js";

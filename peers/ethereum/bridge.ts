@@ -1,7 +1,7 @@
 // The stablecoin's bridge on an Ethereum network: its contracts, and what its operator can read of a deposit.
 import { constants, createDecipheriv, generateKeyPairSync, privateDecrypt } from "node:crypto";
 import { createContract, events, parseAbi } from "micro-eth-signer/abi.js";
-import { BRIDGE_VAULT_ADDRESS } from "../../app/bridge/build-settings.js";
+import { BRIDGE_VAULT_ADDRESS } from "../../app/contract/build-settings.js";
 import { readCode } from "./contract-code.js";
 import type { startEthereum } from "./index.js";
 

@@ -1,6 +1,6 @@
 // An Ethereum network: a real node with the contracts that a wallet meets, several public endpoints in front
 // of it, and the services around them.
-import type { EthereumNetwork } from "../../app/bridge/records/ethereum.js";
+import type { EthereumNetwork } from "../../app/contract/records/ethereum.js";
 import { addressesFromMnemonic } from "../../app/main/ethereum/keys.js";
 import type { EthereumWalletPayload } from "../../app/main/ethereum/model.js";
 import { saveWallet } from "../../app/main/ethereum/store.js";

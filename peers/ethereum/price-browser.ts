@@ -3,7 +3,7 @@ import { createHash, X509Certificate } from "node:crypto";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
-import { COINGECKO_URL } from "../../app/bridge/build-settings.js";
+import { COINGECKO_URL } from "../../app/contract/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 
 /** With its key. The same as all other stand-ins have, which guards nothing. */

@@ -1,7 +1,7 @@
 // The exchanges behind the operator's proxy. They quote at fixed prices and take orders that a test moves on.
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
-import type { SwapOrderReply } from "../../app/bridge/records/swap.js";
+import type { SwapOrderReply } from "../../app/contract/records/swap.js";
 import { fail, type HttpFailure } from "../http-failure.js";
 import { NOBODY } from "../monero/ready-chain.js";
 import { serve } from "../serve.js";

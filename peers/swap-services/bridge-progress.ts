@@ -1,7 +1,7 @@
 // Takes the swaps of the stablecoin's bridge to their end. It sees what is deposited on Ethereum and Zano; coins of
 // other networks have to be told of.
 import { randomBytes, randomUUID } from "node:crypto";
-import { ZANO_ASSET_IDS } from "../../app/bridge/build-settings.js";
+import { ZANO_ASSET_IDS } from "../../app/contract/build-settings.js";
 import type { addBridge } from "../ethereum/bridge.js";
 import type { startStablecoinBridge } from "../stablecoin-bridge/index.js";
 import type { SwapSession } from "../stablecoin-bridge/orders.js";

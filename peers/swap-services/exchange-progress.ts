@@ -1,6 +1,6 @@
 // Takes the orders of the exchanges to their end, once their deposits are known of.
 import { randomBytes } from "node:crypto";
-import type { SwapStatus } from "../../app/bridge/records/swap.js";
+import type { SwapStatus } from "../../app/contract/records/swap.js";
 import type { createSwapExchanges } from "../swap-exchanges/index.js";
 import type { PayOut } from "./pay-out.js";
 

@@ -8,7 +8,7 @@ import {
   MEXC_URL,
   STABLECOIN_SITE_URL,
   ZANO_ASSET_IDS,
-} from "../../app/bridge/build-settings.js";
+} from "../../app/contract/build-settings.js";
 import { addBridge } from "../ethereum/bridge.js";
 import type { NodeError } from "../ethereum/node.js";
 import { startIonicSwapServer } from "../ionic-swap-server/index.js";

@@ -1,6 +1,6 @@
 // How the services behind swaps pay on the simulated networks.
 import { randomBytes } from "node:crypto";
-import { ZANO_ASSET_IDS } from "../../app/bridge/build-settings.js";
+import { ZANO_ASSET_IDS } from "../../app/contract/build-settings.js";
 import type { startElectrum } from "../electrum/index.js";
 import type { startEthereum } from "../ethereum/index.js";
 import type { ZanoNetwork } from "../zano-network.js";

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test, type TestContext } from "node:test";
 import type { Page } from "puppeteer-core";
-import { STABLECOIN_SITE_URL } from "../../app/bridge/build-settings.js";
+import { STABLECOIN_SITE_URL } from "../../app/contract/build-settings.js";
 import { addBridge } from "../../peers/ethereum/bridge.js";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startStablecoinBridge } from "../../peers/stablecoin-bridge/index.js";

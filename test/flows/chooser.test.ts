@@ -3,7 +3,7 @@ import { rmSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
-import { CHAINS, NETWORKS } from "../../app/bridge/networks.js";
+import { CHAINS, NETWORKS } from "../../app/contract/networks.js";
 import { startFocusedApplication } from "../support/application.js";
 import { pickWallet } from "../support/wallet-chooser.js";
 import { waitForText } from "../support/zano-application.js";

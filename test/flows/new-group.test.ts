@@ -3,7 +3,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { CHAINS, NETWORKS } from "../../app/bridge/networks.js";
+import { CHAINS, NETWORKS } from "../../app/contract/networks.js";
 import manifest from "../../package.json" with { type: "json" };
 import { moneroIsMissing, startMonero } from "../../peers/monero/index.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";

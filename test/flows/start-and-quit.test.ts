@@ -14,7 +14,7 @@ import {
 import path from "node:path";
 import { test } from "node:test";
 import { pathToFileURL } from "node:url";
-import { ZANO_EXPLORER_URL } from "../../app/bridge/build-settings.js";
+import { ZANO_EXPLORER_URL } from "../../app/contract/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 import { type Application, startApplication } from "../support/application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";

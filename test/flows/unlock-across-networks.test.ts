@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Chain } from "../../app/bridge/networks.js";
+import type { Chain } from "../../app/contract/networks.js";
 import { freePort } from "../support/free-port.js";
 import {
   PASSWORD,

@@ -10,8 +10,8 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import path from "node:path";
 import { test } from "node:test";
-import type { Answer, RequestChannel } from "../../app/bridge/channels.js";
-import type { UpdaterStatus } from "../../app/bridge/records/application.js";
+import type { Answer, RequestChannel } from "../../app/contract/channels.js";
+import type { UpdaterStatus } from "../../app/contract/records/application.js";
 import {
   archiveName,
   feedEntryName,

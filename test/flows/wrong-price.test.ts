@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
-import { MEXC_URL } from "../../app/bridge/build-settings.js";
+import { MEXC_URL } from "../../app/contract/build-settings.js";
 import { startEthereum } from "../../peers/ethereum/index.js";
 import { startEthereumApplication } from "../support/ethereum-application.js";
 import { temporaryFolder } from "../support/temporary-folder.js";

@@ -5,7 +5,7 @@ import {
   STABLECOIN_SITE_URL,
   SWAP_BOT_ADDRESS,
   ZANO_ASSET_IDS,
-} from "../../app/bridge/build-settings.js";
+} from "../../app/contract/build-settings.js";
 import { startIonicSwapServer } from "../../peers/ionic-swap-server/index.js";
 import { startSwapExchanges } from "../../peers/swap-exchanges/index.js";
 import { ZANO_ASSET_ID } from "../../peers/zano-node/index.js";

@@ -11,7 +11,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import type { KeptKey } from "../../app/bridge/kept-items.js";
+import type { KeptKey } from "../../app/contract/kept-items.js";
 import { MAX_ITEM_CHARS } from "../../app/main/kept-items.js";
 import "../../app/main/ipc/kept-items.js";
 import { desktop } from "../../app/shell/index.js";

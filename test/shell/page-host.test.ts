@@ -93,14 +93,14 @@ test("a page's only road to the main process", async (t) => {
   await t.test("the page's scripts find nothing else of it", async () => {
     const names = await page.evaluate(() => window.globalsAtStart);
     assert.deepEqual(
-      names.filter((name) => name === "pageBridge" || /[0-9a-f]{16}/.test(name)),
+      names.filter((name) => name === "pageApi" || /[0-9a-f]{16}/.test(name)),
       [],
     );
   });
 });
 
 test("a page script that fails is reported, and the page works without it", async (t) => {
-  const pageScript = 'var pageBridge = { connect() { throw new Error("no bridge") } }';
+  const pageScript = 'var pageApi = { connect() { throw new Error("no bridge") } }';
   const { page, getEvents } = await startFixture(t, { pageScript });
   assert.equal(await page.title(), "Fixture");
   assert.deepEqual(getEvents()[0], ["window page-script-failed", "Error: no bridge"]);

@@ -1,6 +1,6 @@
 // The Bitcoin page as it is built, or some of its modules in its markup, above a stand-in for the main
 // process.
-import type { BitcoinState } from "../../app/bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../app/contract/records/bitcoin.js";
 import { createPhrasePages } from "./phrase-page.js";
 
 export { PASSWORD, type PhrasePageSetting as BitcoinPageSetting } from "./phrase-page.js";

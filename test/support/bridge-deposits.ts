@@ -3,8 +3,8 @@
 import "./data-folder.js";
 import { readFileSync, rmSync } from "node:fs";
 import { after, afterEach } from "node:test";
-import type { BridgeStepEvent } from "../../app/bridge/records/bridge-deposit.js";
-import { STABLECOIN_SITE_URL } from "../../app/bridge/build-settings.js";
+import type { BridgeStepEvent } from "../../app/contract/records/bridge-deposit.js";
+import { STABLECOIN_SITE_URL } from "../../app/contract/build-settings.js";
 import { setConfig } from "../../app/main/config/config.js";
 import { bridgeDepositsPath } from "../../app/main/swap/deposit-run/deposit-records.js";
 import { pages } from "../../app/main/window/pages.js";

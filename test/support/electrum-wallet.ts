@@ -6,7 +6,7 @@ import os from "node:os";
 import path from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import { promisify } from "node:util";
-import type { ServerAddress } from "../../app/bridge/records/configuration.js";
+import type { ServerAddress } from "../../app/contract/records/configuration.js";
 import type { Purpose } from "../../app/main/bitcoin/model.js";
 import { freePort } from "./free-port.js";
 import { WAIT_LIMIT_MS } from "./until.js";

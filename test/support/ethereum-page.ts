@@ -1,6 +1,6 @@
 // The Ethereum page as it is built, or some of its modules in its markup, above a stand-in for the main
 // process.
-import type { AccountView, EthereumState } from "../../app/bridge/records/ethereum.js";
+import type { AccountView, EthereumState } from "../../app/contract/records/ethereum.js";
 import type { Page } from "puppeteer-core";
 import { createPhrasePages, PASSWORD, type PhrasePageSetting } from "./phrase-page.js";
 

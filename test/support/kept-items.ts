@@ -1,5 +1,5 @@
 // What the pages keep, in memory in place of the main process's files.
-import type { KeptKey } from "../../app/bridge/kept-items.js";
+import type { KeptKey } from "../../app/contract/kept-items.js";
 import { loadKeptItems } from "../../app/renderer/lib/page/kept-items.js";
 
 export const keptOnDisk = {

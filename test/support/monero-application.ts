@@ -2,7 +2,7 @@
 import path from "node:path";
 import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
-import { NETWORKS } from "../../app/bridge/networks.js";
+import { NETWORKS } from "../../app/contract/networks.js";
 import type { MoneroNetwork } from "../../peers/monero/index.js";
 import { startFocusedApplication } from "./application.js";
 

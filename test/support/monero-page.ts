@@ -1,6 +1,6 @@
 // The Monero page as it is built, or some of its modules in its markup, above a stand-in for the main process.
 import type { Page } from "puppeteer-core";
-import type { MoneroState } from "../../app/bridge/records/monero.js";
+import type { MoneroState } from "../../app/contract/records/monero.js";
 import { createPhrasePages, PASSWORD, type PhrasePageSetting } from "./phrase-page.js";
 
 export { PASSWORD, type PhrasePageSetting as MoneroPageSetting } from "./phrase-page.js";

@@ -4,11 +4,11 @@ import { readFileSync } from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
 import type { Page } from "puppeteer-core";
-import { NETWORKS } from "../../app/bridge/networks.js";
-import type { BitcoinState } from "../../app/bridge/records/bitcoin.js";
-import type { EthereumState } from "../../app/bridge/records/ethereum.js";
-import type { MoneroState } from "../../app/bridge/records/monero.js";
-import type { WalletRpcRequest } from "../../app/bridge/records/wallet-program.js";
+import { NETWORKS } from "../../app/contract/networks.js";
+import type { BitcoinState } from "../../app/contract/records/bitcoin.js";
+import type { EthereumState } from "../../app/contract/records/ethereum.js";
+import type { MoneroState } from "../../app/contract/records/monero.js";
+import type { WalletRpcRequest } from "../../app/contract/records/wallet-program.js";
 import { loadModule, openPage, type PageSetting } from "./renderer.js";
 
 export const PASSWORD = "right one";

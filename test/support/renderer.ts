@@ -1,4 +1,4 @@
-// Built pages in a headless browser, with a stand-in for the page bridge: for what a page does by
+// Built pages in a headless browser, with a stand-in for the page API: for what a page does by
 // itself. The flows through the real application are in `test/flows`.
 import path from "node:path";
 import { after } from "node:test";

@@ -1,6 +1,6 @@
 import { pathToFileURL } from "node:url";
 import path from "node:path";
-import type { Answer, Argument, RequestChannel } from "../../app/bridge/channels.js";
+import type { Answer, Argument, RequestChannel } from "../../app/contract/channels.js";
 import { desktop } from "../../app/shell/index.js";
 
 const page = pathToFileURL(path.resolve("app/renderer/zano/index.html")).href;

@@ -1,9 +1,9 @@
 // The Settings view on a page of its own, above a main process that keeps a configuration.
 import type { Page } from "puppeteer-core";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../app/bridge/error-marks.js";
-import type { DiscoveredPlugin, PluginEntry } from "../../app/bridge/records/application.js";
-import type { ConfigurationChange } from "../../app/bridge/records/configuration.js";
-import type { RescanProgress, SimplewalletState } from "../../app/bridge/records/zano.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../app/contract/error-marks.js";
+import type { DiscoveredPlugin, PluginEntry } from "../../app/contract/records/application.js";
+import type { ConfigurationChange } from "../../app/contract/records/configuration.js";
+import type { RescanProgress, SimplewalletState } from "../../app/contract/records/zano.js";
 import type * as modules from "../renderer/zano/settings-modules.js";
 import { loadModule, openPage } from "./renderer.js";
 import { ZANO_MARKUP } from "./zano-markup.js";

@@ -1,6 +1,6 @@
 // Addresses of CryptoNote networks: a tag, two public keys and what the tag's kind adds to them.
 import { base58xmr, hex } from "@scure/base";
-import { decodeChecked } from "../../bridge/cn-checksum.js";
+import { decodeChecked } from "../../contract/cn-checksum.js";
 
 const CHECKSUM_BYTES = 4;
 const KEY_BYTES = 32;

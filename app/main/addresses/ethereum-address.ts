@@ -1,5 +1,5 @@
 import { addr } from "micro-eth-signer";
-import type { AddressVerdict } from "../../bridge/records/ethereum.js";
+import type { AddressVerdict } from "../../contract/records/ethereum.js";
 
 const ZERO_ADDRESS = `0x${"0".repeat(40)}`;
 

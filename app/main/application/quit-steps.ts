@@ -1,4 +1,4 @@
-import { NETWORKS } from "../../bridge/networks.js";
+import { NETWORKS } from "../../contract/networks.js";
 import { getEngines } from "../wallets/engines.js";
 import { getLateSteps } from "./late-steps.js";
 import { callIf, modules } from "./modules.js";

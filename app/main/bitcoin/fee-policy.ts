@@ -1,6 +1,6 @@
 // What a payment may cost. Fee rates come from strangers or from a slip of the keyboard, and a fee that was
 // paid is gone: above one limit nothing is signed, above lower ones the user is asked once more.
-import type { FeeWarning } from "../../bridge/records/bitcoin.js";
+import type { FeeWarning } from "../../contract/records/bitcoin.js";
 import type { TxPlan } from "./model.js";
 
 export const MAX_FEE_RATE_SAT_PER_VB = 2000;

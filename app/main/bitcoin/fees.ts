@@ -1,7 +1,7 @@
 // The fee rates that a public explorer recommends. It learns nothing of the wallet.
-import { BITCOIN_EXPLORER_URL } from "../../bridge/build-settings.js";
-import { fetchWhole } from "../../bridge/fetch-whole.js";
-import type { BitcoinNetwork, FeeTiers } from "../../bridge/records/bitcoin.js";
+import { BITCOIN_EXPLORER_URL } from "../../contract/build-settings.js";
+import { fetchWhole } from "../../contract/fetch-whole.js";
+import type { BitcoinNetwork, FeeTiers } from "../../contract/records/bitcoin.js";
 
 const REQUEST_TIMEOUT_MS = 5000;
 const CACHE_TTL_MS = 60_000;

@@ -4,7 +4,7 @@ import { createHmac } from "node:crypto";
 import { HARDENED_OFFSET, HDKey } from "@scure/bip32";
 import { Address, NETWORK, OutScript, TEST_NETWORK } from "@scure/btc-signer";
 import { hash160 } from "@scure/btc-signer/utils.js";
-import type { AddressCheck, BitcoinNetwork } from "../../bridge/records/bitcoin.js";
+import type { AddressCheck, BitcoinNetwork } from "../../contract/records/bitcoin.js";
 import {
   deriveSeed,
   findLengthFault,

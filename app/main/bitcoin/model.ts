@@ -1,6 +1,6 @@
 // What the modules of the Bitcoin wallet hand each other. A transaction's id is always 64 lower-case hex
 // digits in the order in which it is displayed; amounts are satoshis.
-import type { BitcoinNetwork } from "../../bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../contract/records/bitcoin.js";
 
 /** BIP84 native SegWit, BIP49 wrapped SegWit, BIP44 legacy. */
 export type Purpose = 84 | 49 | 44;

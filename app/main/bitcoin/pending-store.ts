@@ -4,7 +4,7 @@
 import { hkdfSync } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
-import type { BitcoinNetwork } from "../../bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../contract/records/bitcoin.js";
 import { moveFile } from "../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../atomic-file.js";
 import { CIPHER, decodeEncrypted, decryptJson, encryptJson } from "../wallets/encrypted-json.js";

@@ -11,9 +11,9 @@ import {
   RETIRED_ZANO_NODES,
   WALLETCONNECT_PROJECT_ID,
   WALLETCONNECT_RELAY_URL,
-} from "../../bridge/build-settings.js";
-import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
-import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+} from "../../contract/build-settings.js";
+import { type Chain, CHAINS, NETWORKS } from "../../contract/networks.js";
+import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
 import { desktop, moveFile } from "../../shell/index.js";
 import { findInterruptedWrites, writeFileAtomic } from "../atomic-file.js";
 import { isRpcPort } from "../wallets/rpc-policy.js";

@@ -1,4 +1,4 @@
-import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
 import { normalizeWalletPath, walletIdentity } from "../wallets/wallet-path.js";
 
 /** Lets the settings name the copies of Zano wallets. `copies` has each new path by the old one, normalized. */

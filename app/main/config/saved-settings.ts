@@ -1,6 +1,6 @@
 // What the settings file may hold in each field. Anybody can edit the file, and a disk can spoil it:
 // readers of the configuration rely on its types all the same.
-import { CHAINS } from "../../bridge/networks.js";
+import { CHAINS } from "../../contract/networks.js";
 import type {
   BitcoinSettings,
   Configuration,
@@ -11,7 +11,7 @@ import type {
   NotesSyncEntry,
   PendingFullScan,
   ServerAddress,
-} from "../../bridge/records/configuration.js";
+} from "../../contract/records/configuration.js";
 import { walletIdentity } from "../wallets/wallet-path.js";
 
 /** Answers what can be used of a value, or undefined. */

@@ -1,7 +1,7 @@
 // The steps that changes of the contact book are made of. Each one queues what the other holders of the
 // user's wallets need to follow it.
 import { randomBytes } from "node:crypto";
-import type { ContactFields, ContactRecord } from "../../bridge/records/contacts.js";
+import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
 import { getConfig } from "../config/config.js";
 import { walletKeyHash } from "../wallets/wallet-path.js";
 import type { ContactBook } from "./book-file.js";

@@ -1,12 +1,12 @@
 // What a contact may hold, whoever gave it: the user, a file or another holder of a wallet.
 import { createHash } from "node:crypto";
-import { MAX_CONTACT_NAME_LENGTH } from "../../bridge/limits.js";
-import type { ContactFields } from "../../bridge/records/contacts.js";
+import { MAX_CONTACT_NAME_LENGTH } from "../../contract/limits.js";
+import type { ContactFields } from "../../contract/records/contacts.js";
 import {
   INTEGRATED_ZANO_ADDRESS_RE,
   isContactAddress,
   ZANO_ALIAS_RE,
-} from "../../bridge/zano-recipient.js";
+} from "../../contract/zano-recipient.js";
 
 /** Kept, because every change of the book needs the keys of all its contacts. */
 const keysByIdentity = new Map<string, string>();

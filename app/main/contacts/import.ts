@@ -5,7 +5,7 @@ import type {
   ContactRecord,
   ImportResult,
   ImportSummary,
-} from "../../bridge/records/contacts.js";
+} from "../../contract/records/contacts.js";
 import { findByKey, insertContact, isSameContact, rewriteContact } from "./book-edits.js";
 import { changeBook, readBook, type ContactBook } from "./book-file.js";
 import { contactKey, readContactFields } from "./contact-fields.js";

@@ -1,5 +1,5 @@
 // What the Zano page asks of the contact book.
-import type { Failure } from "../../bridge/records/application.js";
+import type { Failure } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { writeFileAtomic } from "../atomic-file.js";
 import { handle } from "../handle.js";

@@ -1,7 +1,7 @@
 // The contact book of the Zano wallets, and what of it the other holders of a wallet have yet to get.
-import { compareNames } from "../../bridge/compare-names.js";
-import { MAX_RECORDS_PER_PUSH } from "../../bridge/limits.js";
-import type { ContactFields, ContactRecord } from "../../bridge/records/contacts.js";
+import { compareNames } from "../../contract/compare-names.js";
+import { MAX_RECORDS_PER_PUSH } from "../../contract/limits.js";
+import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
 import {
   deleteContact,
   findByKey,

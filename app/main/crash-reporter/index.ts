@@ -4,7 +4,7 @@ import { randomBytes } from "node:crypto";
 import path from "node:path";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
 import { handle } from "../handle.js";
-import { PAGE_BRIDGE } from "../window/app-pages.js";
+import { PAGE_API } from "../window/app-pages.js";
 import { describeError, type ErrorRecord } from "./error-record.js";
 import { createFailureCounter } from "./failure-counter.js";
 import { openLogFile } from "./log-file.js";
@@ -70,7 +70,7 @@ export function attachWindow(window: DesktopWindow): void {
     report("renderer", error, { senderFrameUrl: frameUrl });
   });
   window.on("page-script-failed", (error) => {
-    report("page-bridge-failed", error, { pageBridge: PAGE_BRIDGE });
+    report("page-api-failed", error, { pageApi: PAGE_API });
   });
 }
 

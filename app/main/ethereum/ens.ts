@@ -1,7 +1,7 @@
 // Finds the address behind a name of the Ethereum Name Service.
 import { ens_normalize } from "@adraffy/ens-normalize";
 import { keccak_256 } from "@noble/hashes/sha3.js";
-import type { EnsResolution } from "../../bridge/records/ethereum.js";
+import type { EnsResolution } from "../../contract/records/ethereum.js";
 import { checksumAddress } from "../addresses/ethereum-address.js";
 import { askVoices, hasOneHost } from "./engine/voices.js";
 import type { RpcRequest } from "./model.js";

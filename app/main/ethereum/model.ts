@@ -6,7 +6,7 @@ import type {
   NoticeKind,
   TransactionKind,
   TxNotice,
-} from "../../bridge/records/ethereum.js";
+} from "../../contract/records/ethereum.js";
 
 /** The content of a wallet file. What an older or newer version has beside it is written back unchanged. */
 export interface EthereumWalletPayload {

@@ -2,9 +2,9 @@
 // Nowhere else does a wallet's password reach the disk.
 import { readdirSync } from "node:fs";
 import path from "node:path";
-import { compareNames } from "../../bridge/compare-names.js";
-import { type Chain, isChain } from "../../bridge/networks.js";
-import type { GroupFault, GroupListEntry } from "../../bridge/records/groups.js";
+import { compareNames } from "../../contract/compare-names.js";
+import { type Chain, isChain } from "../../contract/networks.js";
+import type { GroupFault, GroupListEntry } from "../../contract/records/groups.js";
 import {
   type FileKey,
   type FileKind,

@@ -1,5 +1,5 @@
 // An unlocked group in memory.
-import type { ActiveGroup, MemberTarget } from "../../bridge/records/groups.js";
+import type { ActiveGroup, MemberTarget } from "../../contract/records/groups.js";
 import type { FileKey } from "../wallets/encrypted-file.js";
 import { isWalletMissing, walletIdentity } from "../wallets/wallet-path.js";
 import type { GroupMember } from "./group-file.js";

@@ -2,8 +2,8 @@
 // session vault meanwhile, from where the pages open each wallet without asking.
 import { existsSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
-import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
-import { type Chain, isChain, NETWORKS } from "../../bridge/networks.js";
+import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
+import { type Chain, isChain, NETWORKS } from "../../contract/networks.js";
 import type {
   GroupListEntry,
   GroupRefusal,
@@ -11,7 +11,7 @@ import type {
   MemberTarget,
   MemberWallet,
   OwnPasswordCheck,
-} from "../../bridge/records/groups.js";
+} from "../../contract/records/groups.js";
 import { moveFile } from "../../shell/index.js";
 import {
   createFileKey,

@@ -1,7 +1,7 @@
 // A group names its wallets by whole paths. These lead nowhere once the wallets were copied to another computer or
 // another user, or a folder above them has a new name.
 import path from "node:path";
-import type { Chain } from "../../bridge/networks.js";
+import type { Chain } from "../../contract/networks.js";
 import { isWalletInReach, walletIdentity } from "../wallets/wallet-path.js";
 import type { GroupMember } from "./group-file.js";
 

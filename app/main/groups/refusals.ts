@@ -1,5 +1,5 @@
 // Why an operation on wallet groups changed nothing.
-import type { GroupRefusal } from "../../bridge/records/groups.js";
+import type { GroupRefusal } from "../../contract/records/groups.js";
 import { MAX_PASSWORD_LENGTH } from "./group-file.js";
 
 export const NO_SESSION: GroupRefusal = {

@@ -1,6 +1,6 @@
 // What the pages can do with wallet groups. The master password, or the group that is unlocked, is the proof.
 import path from "node:path";
-import type { GroupRefusal, GroupStatus } from "../../bridge/records/groups.js";
+import type { GroupRefusal, GroupStatus } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";
 import { groups } from "./groups.js";

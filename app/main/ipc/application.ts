@@ -1,5 +1,5 @@
-import { CHAINS, toChain } from "../../bridge/networks.js";
-import type { WalletLists } from "../../bridge/records/application.js";
+import { CHAINS, toChain } from "../../contract/networks.js";
+import type { WalletLists } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { getUserDataPaths } from "../config/config.js";
 import { lockGroup } from "../groups/groups.js";

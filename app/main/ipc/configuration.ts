@@ -1,4 +1,4 @@
-import type { ConfigurationChange } from "../../bridge/records/configuration.js";
+import type { ConfigurationChange } from "../../contract/records/configuration.js";
 import { getConfig, onConfigChange, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";
 import { hasGrantFor } from "../wallets/password-records.js";

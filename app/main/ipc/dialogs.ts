@@ -1,7 +1,7 @@
 import { mkdirSync } from "node:fs";
 import path from "node:path";
-import { toChain } from "../../bridge/networks.js";
-import type { FileDialogOptions } from "../../bridge/records/application.js";
+import { toChain } from "../../contract/networks.js";
+import type { FileDialogOptions } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { getWalletsDir } from "../config/config.js";
 import { handle } from "../handle.js";

@@ -1,6 +1,6 @@
-import type { Answer, Argument } from "../../bridge/channels.js";
-import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
-import type { ConfigurationChange } from "../../bridge/records/configuration.js";
+import type { Answer, Argument } from "../../contract/channels.js";
+import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
+import type { ConfigurationChange } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { wipeKeys } from "../notes/keys.js";
 import { closeWalletOf, loadNetwork } from "../wallets/engines.js";

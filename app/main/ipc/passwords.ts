@@ -1,5 +1,5 @@
 // Confirming the password of the open wallet, and keeping passwords for a change between wallets.
-import { CHAINS } from "../../bridge/networks.js";
+import { CHAINS } from "../../contract/networks.js";
 import { getConfig } from "../config/config.js";
 import { groups, lockGroup } from "../groups/groups.js";
 import { handle } from "../handle.js";

@@ -1,5 +1,5 @@
 // What the managed Monero wallet program is doing.
-import type { MoneroState } from "../../bridge/records/monero.js";
+import type { MoneroState } from "../../contract/records/monero.js";
 import { createProgramState } from "../wallet-program/program-state.js";
 
 /** Whatever claims something about a live scan: a dead program must not go on asserting it. */

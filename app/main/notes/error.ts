@@ -1,4 +1,4 @@
-import type { NotesFailure } from "../../bridge/records/notes.js";
+import type { NotesFailure } from "../../contract/records/notes.js";
 
 /** A failure that the page must tell from others. */
 export class NotesError extends Error {

@@ -1,6 +1,6 @@
 // A note as it is encrypted.
-import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../bridge/limits.js";
-import type { SharedNote } from "../../bridge/records/notes.js";
+import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../contract/limits.js";
+import type { SharedNote } from "../../contract/records/notes.js";
 
 export type NotePayload = Omit<SharedNote, "seq">;
 

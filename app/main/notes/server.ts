@@ -1,6 +1,6 @@
 // Takes a wallet's records to the notes server and back.
-import { describeFetchFailure, fetchWhole } from "../../bridge/fetch-whole.js";
-import type { NotesFailureCode, SharedNote } from "../../bridge/records/notes.js";
+import { describeFetchFailure, fetchWhole } from "../../contract/fetch-whole.js";
+import type { NotesFailureCode, SharedNote } from "../../contract/records/notes.js";
 import { getProxyBase } from "../proxy-base.js";
 import { backoffRemainingMs, clearBackoff, growBackoff } from "./backoff.js";
 import type { ContactPayload } from "./contact-payload.js";

@@ -1,6 +1,6 @@
 // Whether and as whom a wallet shares its notes, as the configuration keeps it by the wallet's file.
 import { existsSync } from "node:fs";
-import type { NotesSyncEntry } from "../../bridge/records/configuration.js";
+import type { NotesSyncEntry } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
 import { wipeKeys } from "./keys.js";

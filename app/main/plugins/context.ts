@@ -1,4 +1,4 @@
-import type { JsonRpcReply } from "../../bridge/records/wallet-program.js";
+import type { JsonRpcReply } from "../../contract/records/wallet-program.js";
 import { desktop } from "../../shell/index.js";
 import type { PluginManifest } from "./manifest.js";
 import type { WalletStateListener } from "./wallet-state-bus.js";

@@ -2,7 +2,7 @@ import { existsSync } from "node:fs";
 import { mkdir, readdir } from "node:fs/promises";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
-import type { DiscoveredPlugin, PluginEntry } from "../../bridge/records/application.js";
+import type { DiscoveredPlugin, PluginEntry } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { handle } from "../handle.js";

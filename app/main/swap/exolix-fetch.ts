@@ -1,6 +1,6 @@
 // The road to the exchanges. The operator's proxy holds their keys; the application has none.
-import { describeFetchFailure, fetchWhole } from "../../bridge/fetch-whole.js";
-import type { SwapFailure } from "../../bridge/records/swap.js";
+import { describeFetchFailure, fetchWhole } from "../../contract/fetch-whole.js";
+import type { SwapFailure } from "../../contract/records/swap.js";
 import { getProxyBase } from "../proxy-base.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
 import { asWords } from "./read-values.js";

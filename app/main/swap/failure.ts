@@ -1,5 +1,5 @@
-import type { SwapAnswer } from "../../bridge/records/swap-requests.js";
-import type { SwapFailure } from "../../bridge/records/swap.js";
+import type { SwapAnswer } from "../../contract/records/swap-requests.js";
+import type { SwapFailure } from "../../contract/records/swap.js";
 
 /** Never fails: a page gets the failure with all that it tells. */
 export async function answerOf<Data>(work: () => Promise<Data>): Promise<SwapAnswer<Data>> {

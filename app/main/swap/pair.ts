@@ -1,4 +1,4 @@
-import type { SwapPair } from "../../bridge/records/swap.js";
+import type { SwapPair } from "../../contract/records/swap.js";
 
 /** Null when one of its codes is missing. */
 export function readPair(given: SwapPair): SwapPair | null {

@@ -7,7 +7,7 @@ import type {
   SwapQuote,
   SwapRateType,
   SwapSide,
-} from "../../bridge/records/swap.js";
+} from "../../contract/records/swap.js";
 
 export interface SwapProvider {
   /** In quote rows, orders and provider lists. */

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import type { Failure, UpdaterEvent, UpdaterStatus } from "../../bridge/records/application.js";
+import type { Failure, UpdaterEvent, UpdaterStatus } from "../../contract/records/application.js";
 import { desktop, type DesktopWindow } from "../../shell/index.js";
 import { handle } from "../handle.js";
 import { describeFault } from "./describe-fault.js";

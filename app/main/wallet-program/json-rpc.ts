@@ -1,5 +1,5 @@
 // What a wallet program's answer to a call amounts to.
-import type { JsonRpcReply } from "../../bridge/records/wallet-program.js";
+import type { JsonRpcReply } from "../../contract/records/wallet-program.js";
 import { answeredError } from "../request-errors.js";
 import { parseJsonExactIntegers } from "./exact-json.js";
 import { isJsonRpcAnswer } from "./send-outcome.js";

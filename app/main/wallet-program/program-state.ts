@@ -1,5 +1,5 @@
 // The one record that says what a managed wallet program is doing. Every change of it reaches the window.
-import type { PushChannels } from "../../bridge/channels.js";
+import type { PushChannels } from "../../contract/channels.js";
 import { createPushedState } from "../wallets/pushed-state.js";
 
 type ProgramChannel = "simplewallet:state" | "monero:state";

@@ -1,6 +1,6 @@
 // What a wallet program is doing, judged from one poll, and the small filters around that verdict.
 // Both managed wallet programs use it, each with instances of its own.
-import type { ProcessStatus } from "../../bridge/records/wallet-program.js";
+import type { ProcessStatus } from "../../contract/records/wallet-program.js";
 
 /** A wallet this close to the node counts as caught up. */
 export const SYNC_BEHIND_THRESHOLD = 5;

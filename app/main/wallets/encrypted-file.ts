@@ -2,8 +2,8 @@
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import { WRONG_PASSWORD_CODE } from "../../bridge/error-marks.js";
-import { type Chain, NETWORKS } from "../../bridge/networks.js";
+import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
+import { type Chain, NETWORKS } from "../../contract/networks.js";
 import { writeFileAtomic } from "../atomic-file.js";
 import {
   CIPHER,

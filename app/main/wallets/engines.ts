@@ -1,7 +1,7 @@
 // The engines of the networks: what starts, quits and guards the application sees of each only this. A
 // network whose engine isn't loaded has no open wallet and nothing to close.
-import { type Chain, CHAINS, NETWORKS } from "../../bridge/networks.js";
-import type { MemberWallet } from "../../bridge/records/groups.js";
+import { type Chain, CHAINS, NETWORKS } from "../../contract/networks.js";
+import type { MemberWallet } from "../../contract/records/groups.js";
 import type { DesktopWindow } from "../../shell/index.js";
 import type { PasswordCheck } from "./encrypted-file.js";
 import type { OpenWallet } from "./wallet-session.js";

@@ -2,8 +2,8 @@
 // user's own wallets. It lies in the plain configuration and is kept only while the user's setting
 // allows it.
 import path from "node:path";
-import { isChain } from "../../bridge/networks.js";
-import type { KnownWalletAddress } from "../../bridge/records/configuration.js";
+import { isChain } from "../../contract/networks.js";
+import type { KnownWalletAddress } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 

@@ -1,6 +1,6 @@
 // The wallet that each network's page opens on. Zano's setting is older than the other networks.
-import type { Chain } from "../../bridge/networks.js";
-import type { Configuration, ConfigurationChange } from "../../bridge/records/configuration.js";
+import type { Chain } from "../../contract/networks.js";
+import type { Configuration, ConfigurationChange } from "../../contract/records/configuration.js";
 
 /** Whatever the settings file holds in its place, the answer is a text. */
 export function getLastWalletPath(config: Readonly<Configuration>, chain: Chain): string {

@@ -1,6 +1,6 @@
 // What the request handlers ask of the password records.
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../bridge/error-marks.js";
-import type { Chain } from "../../bridge/networks.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
+import type { Chain } from "../../contract/networks.js";
 import { getConfig } from "../config/config.js";
 import { wipeKeys } from "../notes/keys.js";
 import { normalizeWalletPath } from "./wallet-path.js";

@@ -1,7 +1,7 @@
 // The marks of restores and rescans that have not been seen to finish, one for each wallet. They lie in the
 // configuration, so that a scan interrupted by a restart of the application still counts as one.
-import type { PendingFullScan } from "../../bridge/records/configuration.js";
-import type { MemberTarget } from "../../bridge/records/groups.js";
+import type { PendingFullScan } from "../../contract/records/configuration.js";
+import type { MemberTarget } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
 import { walletIdentity } from "./wallet-path.js";
 

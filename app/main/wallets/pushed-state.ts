@@ -1,5 +1,5 @@
 // The record of a wallet's engine for its page, which is sent whole after every change.
-import type { PushChannel, PushChannels } from "../../bridge/channels.js";
+import type { PushChannel, PushChannels } from "../../contract/channels.js";
 import type { DesktopWindow } from "../../shell/index.js";
 
 const GATHER_MS = 200;

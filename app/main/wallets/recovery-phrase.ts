@@ -3,7 +3,7 @@
 import { pbkdf2Sync } from "node:crypto";
 import * as bip39 from "@scure/bip39";
 import { wordlist } from "@scure/bip39/wordlists/english.js";
-import type { SeedForDisplay } from "../../bridge/records/phrase-wallet.js";
+import type { SeedForDisplay } from "../../contract/records/phrase-wallet.js";
 import { describeUnlistedWords, isMostlyListed } from "./unlisted-words.js";
 
 /** Lower-case words with single blanks between them. */

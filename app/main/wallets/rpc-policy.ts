@@ -2,8 +2,8 @@
 // more than the application uses, seed export among it, so every method is listed and the rest
 // refused.
 import { isDeepStrictEqual } from "node:util";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../bridge/error-marks.js";
-import type { Configuration, WindowConfiguration } from "../../bridge/records/configuration.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../contract/error-marks.js";
+import type { Configuration, WindowConfiguration } from "../../contract/records/configuration.js";
 
 export const ZANO_ALLOWED: ReadonlySet<string> = new Set([
   "getaddress",

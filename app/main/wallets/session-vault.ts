@@ -1,8 +1,8 @@
 // The passwords of the wallets that the user unlocked in this run, for the opt-in that keeps them
 // unlocked across chains and for an open wallet group. Memory only: they never reach the disk or a
 // log.
-import { type Chain, isChain } from "../../bridge/networks.js";
-import type { VaultCacheAnswer, VaultTakeResult } from "../../bridge/records/application.js";
+import { type Chain, isChain } from "../../contract/networks.js";
+import type { VaultCacheAnswer, VaultTakeResult } from "../../contract/records/application.js";
 import { walletIdentity } from "./wallet-path.js";
 
 /** The bound that every wallet password is held to. */

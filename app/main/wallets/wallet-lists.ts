@@ -1,9 +1,9 @@
 // The wallets of each chain that the user can choose from.
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
-import { compareNames } from "../../bridge/compare-names.js";
-import { type Chain, NETWORKS } from "../../bridge/networks.js";
-import type { WalletEntry } from "../../bridge/records/application.js";
+import { compareNames } from "../../contract/compare-names.js";
+import { type Chain, NETWORKS } from "../../contract/networks.js";
+import type { WalletEntry } from "../../contract/records/application.js";
 import { getConfig, getWalletsDir } from "../config/config.js";
 import { getLastWalletPath } from "./last-wallet.js";
 import { normalizeWalletPath } from "./wallet-path.js";

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { existsSync, statSync } from "node:fs";
 import path from "node:path";
-import type { MemberTarget } from "../../bridge/records/groups.js";
+import type { MemberTarget } from "../../contract/records/groups.js";
 
 /** One identity for every way to write the path of a wallet file. */
 export function normalizeWalletPath(walletFile: string, platform = process.platform): string {

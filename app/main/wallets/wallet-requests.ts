@@ -2,7 +2,7 @@
 // itself.
 import { existsSync } from "node:fs";
 import path from "node:path";
-import { type Chain, nameWithArticle, NETWORKS } from "../../bridge/networks.js";
+import { type Chain, nameWithArticle, NETWORKS } from "../../contract/networks.js";
 import { getConfig, getWalletsDir, setConfig } from "../config/config.js";
 import { isFileOf, resolveFile, walletFileKind } from "./encrypted-file.js";
 import { getLastWalletPath, lastWalletChange } from "./last-wallet.js";

@@ -3,8 +3,8 @@
 // on the record; everything that spends or reveals asks for it.
 import { randomBytes, scryptSync, timingSafeEqual } from "node:crypto";
 import path from "node:path";
-import { type Chain, CHAINS, isChain } from "../../bridge/networks.js";
-import type { PasswordRefusal } from "../../bridge/records/application.js";
+import { type Chain, CHAINS, isChain } from "../../contract/networks.js";
+import type { PasswordRefusal } from "../../contract/records/application.js";
 import { normalizeWalletPath } from "./wallet-path.js";
 
 /** A window and not a single use: one confirmation may lead to several gated calls. */

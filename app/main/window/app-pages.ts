@@ -1,4 +1,4 @@
-// The page bridge belongs to the window, not to the page in it: a foreign page that got into the
+// The page API belongs to the window, not to the page in it: a foreign page that got into the
 // window would get the same access to the wallets. The rules here keep such pages out.
 import { readdirSync, readFileSync } from "node:fs";
 import path from "node:path";
@@ -10,7 +10,7 @@ import { PLUGINS_DIR } from "../plugins/folder.js";
 export const RENDERER_DIR = path.resolve(import.meta.dirname, "../../renderer");
 
 /** The script that gives the pages their road to the main process. */
-export const PAGE_BRIDGE = path.resolve(import.meta.dirname, "../../bridge/page-bridge.js");
+export const PAGE_API = path.resolve(import.meta.dirname, "../../contract/page-api.js");
 
 export function isAppPage(url: unknown): boolean {
   if (typeof url !== "string" || !url.startsWith("file:")) return false;

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync } from "node:fs";
 import path from "node:path";
-import { type Chain, CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
-import type { Configuration } from "../../bridge/records/configuration.js";
+import { type Chain, CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
+import type { Configuration } from "../../contract/records/configuration.js";
 import { getLastWalletPath } from "../wallets/last-wallet.js";
 
 /** The pages of the main window that belong to no network. All pages here are below the pages' folder. */

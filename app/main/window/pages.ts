@@ -2,7 +2,7 @@
 // configuration's selected chain can be written by the page itself.
 import { existsSync } from "node:fs";
 import path from "node:path";
-import { type Chain, chainOfPage, CHAINS, NETWORKS } from "../../bridge/networks.js";
+import { type Chain, chainOfPage, CHAINS, NETWORKS } from "../../contract/networks.js";
 import type { DesktopWindow } from "../../shell/index.js";
 import { RENDERER_DIR } from "./app-pages.js";
 

@@ -1,4 +1,4 @@
-import type { PushChannel, PushChannels } from "../../bridge/channels.js";
+import type { PushChannel, PushChannels } from "../../contract/channels.js";
 import { pages } from "./pages.js";
 
 /** For news that nothing may depend on: there may be no window, or a page that doesn't listen. Never fails. */

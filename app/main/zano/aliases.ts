@@ -1,10 +1,10 @@
 // Aliases are public data of the Zano chain. Nodes are asked directly, so that a look-up also works
 // while the wallet is locked or starting.
-import { ALIAS_FALLBACK_NODES } from "../../bridge/build-settings.js";
-import { fetchWhole } from "../../bridge/fetch-whole.js";
-import type { Failure } from "../../bridge/records/application.js";
-import type { AliasAnswer, AliasRewardAnswer } from "../../bridge/records/zano.js";
-import { ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
+import { ALIAS_FALLBACK_NODES } from "../../contract/build-settings.js";
+import { fetchWhole } from "../../contract/fetch-whole.js";
+import type { Failure } from "../../contract/records/application.js";
+import type { AliasAnswer, AliasRewardAnswer } from "../../contract/records/zano.js";
+import { ZANO_ALIAS_RE } from "../../contract/zano-recipient.js";
 import { getConfig } from "../config/config.js";
 import { parseJsonExactIntegers } from "../wallet-program/exact-json.js";
 import { recentNodeProbe } from "./install/compatibility.js";

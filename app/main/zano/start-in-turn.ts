@@ -2,7 +2,7 @@
 import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
-} from "../../bridge/records/zano.js";
+} from "../../contract/records/zano.js";
 import { getConfig, getUserDataPaths } from "../config/config.js";
 import { validatePasswordForSimplewallet } from "../wallets/validators.js";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";

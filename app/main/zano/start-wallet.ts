@@ -1,9 +1,9 @@
 // Starts the wallet program on a wallet, or takes the one that serves it already.
-import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../bridge/error-marks.js";
+import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../contract/error-marks.js";
 import type {
   SimplewalletStartAnswer,
   SimplewalletStartOptions,
-} from "../../bridge/records/zano.js";
+} from "../../contract/records/zano.js";
 import { getConfig } from "../config/config.js";
 import { findFreePort, isPortOpen, staysPortOpen } from "../wallet-program/loopback-port.js";
 import { describePortInUse, isListeningOn } from "../wallet-program/port-owner.js";

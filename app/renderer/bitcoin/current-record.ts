@@ -1,4 +1,4 @@
-import type { BitcoinState } from "../../bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../contract/records/bitcoin.js";
 import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { state } from "./state.js";
 

@@ -6,7 +6,7 @@ import type {
   FeeTier,
   FeeTiers,
   PendingHistoryRow,
-} from "../../bridge/records/bitcoin.js";
+} from "../../contract/records/bitcoin.js";
 import { createSession } from "../lib/session/session.js";
 
 /** The wallet's amounts in satoshis. */

@@ -1,4 +1,4 @@
-import type { AccountEntry } from "../../bridge/records/ethereum.js";
+import type { AccountEntry } from "../../contract/records/ethereum.js";
 import { state } from "./state.js";
 
 export function accountDisplayLabel({ label, index }: AccountEntry): string {

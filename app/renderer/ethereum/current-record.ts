@@ -1,6 +1,6 @@
 // The engine reports every change with its whole state. The page takes over what is of its own wallet, and
 // whoever shows a part of it listens here.
-import type { EthereumState } from "../../bridge/records/ethereum.js";
+import type { EthereumState } from "../../contract/records/ethereum.js";
 import { createListeners } from "../lib/listeners.js";
 import { isSameWalletFile } from "../lib/page/same-wallet-file.js";
 import { isUnlocked, session, state } from "./state.js";

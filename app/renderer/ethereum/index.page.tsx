@@ -1,4 +1,4 @@
-import { COINGECKO_URL } from "../../bridge/build-settings.js";
+import { COINGECKO_URL } from "../../contract/build-settings.js";
 import { AccountLabelDialog } from "../lib/accounts/account-label-dialog.js";
 import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";

@@ -1,5 +1,5 @@
 // What one ether and one of each token are worth in dollars.
-import type { EthereumToken } from "../../bridge/records/ethereum.js";
+import type { EthereumToken } from "../../contract/records/ethereum.js";
 import { createCoinPrice } from "../lib/amounts/coin-price.js";
 import { createTokenPrices } from "./token-prices.js";
 

@@ -7,7 +7,7 @@ import type {
   FeeLadderView,
   GasTier,
   TokenBalance,
-} from "../../bridge/records/ethereum.js";
+} from "../../contract/records/ethereum.js";
 import { createSession } from "../lib/session/session.js";
 
 interface EthereumPageState {

@@ -1,7 +1,7 @@
 // A token's picture: the wallet's own for those that it knows, else the one that the price source has for the
 // contract, and until there is one a letter on a colour.
 import { useEffect, useState } from "preact/hooks";
-import type { EthereumToken } from "../../bridge/records/ethereum.js";
+import type { EthereumToken } from "../../contract/records/ethereum.js";
 import { assetUrl } from "../lib/page/asset-url.js";
 import { Monogram } from "../lib/ui/monogram.js";
 import { isLookalike } from "./token-name.js";

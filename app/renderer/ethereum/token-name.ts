@@ -1,7 +1,7 @@
 // What a token calls itself is up to whoever wrote its contract. One that the wallet doesn't know, and whose
 // name could pass for one that it knows, never goes without its contract's address.
-import { CURATED_TOKENS } from "../../bridge/ethereum-tokens.js";
-import type { EthereumToken } from "../../bridge/records/ethereum.js";
+import { CURATED_TOKENS } from "../../contract/ethereum-tokens.js";
+import type { EthereumToken } from "../../contract/records/ethereum.js";
 
 type NamedToken = Pick<EthereumToken, "symbol" | "address">;
 

@@ -1,6 +1,6 @@
 // The dollar prices of tokens. The source takes the tokens that it has names for in one request, all others
 // one by one, and refuses whoever asks too often.
-import type { EthereumToken } from "../../bridge/records/ethereum.js";
+import type { EthereumToken } from "../../contract/records/ethereum.js";
 import {
   getRecentUsd,
   getTodaysUsd,

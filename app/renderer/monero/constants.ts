@@ -3,8 +3,8 @@ import {
   DEFAULT_MONERO_NODE,
   MONERO_EXPLORER_URL,
   MONERO_NODES,
-} from "../../bridge/build-settings.js";
-import { NETWORKS } from "../../bridge/networks.js";
+} from "../../contract/build-settings.js";
+import { NETWORKS } from "../../contract/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
 /** In one XMR. */

@@ -1,5 +1,5 @@
 // The page's calls to Monero's wallet program.
-import type { JsonRpcReply } from "../../bridge/records/wallet-program.js";
+import type { JsonRpcReply } from "../../contract/records/wallet-program.js";
 
 export interface RpcError extends Error {
   /** Nothing came in time: the wallet is busy rather than broken. */

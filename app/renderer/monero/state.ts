@@ -1,6 +1,6 @@
 // The changing data of the Monero page, in one record that its modules read and write directly, and the
 // password of the open wallet.
-import type { MoneroState } from "../../bridge/records/monero.js";
+import type { MoneroState } from "../../contract/records/monero.js";
 import { createSession } from "../lib/session/session.js";
 
 export interface MoneroAccount {

@@ -1,6 +1,6 @@
 // Fills the shared components as the pages' scripts do: through the ids of their elements.
 import { render } from "preact";
-import { CHAINS, NETWORKS, toChain } from "../../bridge/networks.js";
+import { CHAINS, NETWORKS, toChain } from "../../contract/networks.js";
 import { toggleTheme } from "../lib/page/theme.js";
 import { Choice } from "../lib/ui/choice.js";
 import { showDropdown } from "../lib/ui/dropdown.js";

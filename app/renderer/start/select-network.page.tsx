@@ -1,5 +1,5 @@
 import { ArrowLeft, ChevronRight } from "lucide-static";
-import { CHAINS, NETWORKS } from "../../bridge/networks.js";
+import { CHAINS, NETWORKS } from "../../contract/networks.js";
 import { assetUrl } from "../lib/page/asset-url.js";
 import { Icon } from "../lib/ui/icon.js";
 import { StartPage } from "../lib/ui/start-page.js";

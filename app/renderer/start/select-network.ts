@@ -1,4 +1,4 @@
-import { type Chain, toChain } from "../../bridge/networks.js";
+import { type Chain, toChain } from "../../contract/networks.js";
 import { readConfiguration } from "../lib/page/configuration.js";
 import { leaveStartPage } from "../lib/page/page-veil.js";
 import { initAutoLock } from "../lib/session/auto-lock.js";

@@ -3,8 +3,8 @@ import {
   DEFAULT_ZANO_NODE,
   ZANO_EXPLORER_URL,
   ZANO_NODE_ADDRESSES,
-} from "../../bridge/build-settings.js";
-import { NETWORKS } from "../../bridge/networks.js";
+} from "../../contract/build-settings.js";
+import { NETWORKS } from "../../contract/networks.js";
 import type { KnownNode } from "../lib/nodes/known-nodes.js";
 
 /** In one ZANO. */

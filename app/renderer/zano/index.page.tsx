@@ -1,5 +1,5 @@
 import { FileKey } from "lucide-static";
-import { ZANO_EXPLORER_URL } from "../../bridge/build-settings.js";
+import { ZANO_EXPLORER_URL } from "../../contract/build-settings.js";
 import { WelcomeView } from "../lib/chooser/welcome-view.js";
 import { TxNoteDialog } from "../lib/notes/tx-note-dialog.js";
 import { PaymentButtons } from "../lib/page/payment-buttons.js";

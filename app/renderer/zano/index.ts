@@ -1,5 +1,5 @@
 // The Zano page: what it binds, and how it finds the wallet that was open last.
-import type { WindowConfiguration } from "../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../contract/records/configuration.js";
 import { initWalletMenu } from "../lib/chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../lib/chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../lib/groups/groups-host.js";

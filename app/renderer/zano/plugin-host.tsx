@@ -2,7 +2,7 @@
 // the sidebar show it.
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
-import type { PluginEntry } from "../../bridge/records/application.js";
+import type { PluginEntry } from "../../contract/records/application.js";
 import { Icon } from "../lib/ui/icon.js";
 import { getSessionPassword, state } from "./state.js";
 import { onViewShown } from "./views.js";

@@ -1,7 +1,7 @@
 // Finds whom an address field stands for while it is typed into: the address of an alias, or the alias of
 // an address. What was found is used for paying, so it never outlives the text that it was found for.
-import type { AliasAnswer } from "../../bridge/records/zano.js";
-import { ZANO_ALIAS_RE } from "../../bridge/zano-recipient.js";
+import type { AliasAnswer } from "../../contract/records/zano.js";
+import { ZANO_ALIAS_RE } from "../../contract/zano-recipient.js";
 import { setAddressTip } from "../lib/addresses/address-tip.js";
 import { createLogger } from "../lib/logger.js";
 import { $ } from "../lib/ui/dom.js";

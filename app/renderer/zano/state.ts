@@ -1,7 +1,7 @@
 // The changing data of the Zano page, in one record that its modules read and write directly, and the
 // password of the open wallet.
-import type { ContactRecord } from "../../bridge/records/contacts.js";
-import { QUSD_ASSET_ID, type AssetDescription } from "../../bridge/zano-assets.js";
+import type { ContactRecord } from "../../contract/records/contacts.js";
+import { QUSD_ASSET_ID, type AssetDescription } from "../../contract/zano-assets.js";
 import type { KnownPrice } from "../lib/amounts/known-price.js";
 import { createSession } from "../lib/session/session.js";
 

@@ -1,6 +1,6 @@
 // Which screen of the Zano page shows, and which of its controls can be used. The words and the colour
 // of the sync status are not set here.
-import type { ProcessStatus } from "../../bridge/records/wallet-program.js";
+import type { ProcessStatus } from "../../contract/records/wallet-program.js";
 import { createLogger } from "../lib/logger.js";
 import { readConfiguration } from "../lib/page/configuration.js";
 import { createViews, type ViewTraits } from "../lib/page/views.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { FeeWarning } from "../../../app/bridge/records/bitcoin.js";
+import type { FeeWarning } from "../../../app/contract/records/bitcoin.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../../../app/main/bitcoin/fee-policy.js";
 import { createFeeSource } from "../../../app/main/bitcoin/fees.js";
 

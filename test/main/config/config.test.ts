@@ -13,7 +13,7 @@ import {
 } from "node:fs";
 import path from "node:path";
 import { afterEach, beforeEach, test } from "node:test";
-import { RETIRED_ZANO_NODES } from "../../../app/bridge/build-settings.js";
+import { RETIRED_ZANO_NODES } from "../../../app/contract/build-settings.js";
 import {
   DEFAULTS,
   getConfig,

@@ -19,7 +19,11 @@ import { getConfig, getUserDataPaths, getWalletsDir } from "../../../app/main/co
 import "../../../app/main/ipc/index.js";
 import { openGroupFile, saveGroupFile } from "../../../app/main/groups/group-file.js";
 import { provideNetwork } from "../../../app/main/wallets/engines.js";
-import type { ActiveGroup, GroupFault, MemberWallet } from "../../../app/bridge/records/groups.js";
+import type {
+  ActiveGroup,
+  GroupFault,
+  MemberWallet,
+} from "../../../app/contract/records/groups.js";
 import { request } from "../../support/request.js";
 
 provideNetwork("bitcoin", () => import("../../../app/main/bitcoin/requests/index.js"));

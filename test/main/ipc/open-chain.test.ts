@@ -5,7 +5,7 @@ import path from "node:path";
 import { beforeEach, mock, test } from "node:test";
 import { setImmediate } from "node:timers/promises";
 import { initEngines, provideNetwork, registerEngine } from "../../../app/main/wallets/engines.js";
-import { type Chain, CHAINS } from "../../../app/bridge/networks.js";
+import { type Chain, CHAINS } from "../../../app/contract/networks.js";
 import { getConfig, setConfig } from "../../../app/main/config/config.js";
 import { openChain } from "../../../app/main/ipc/open-chain.js";
 import { createPages } from "../../../app/main/window/pages.js";

@@ -1,8 +1,8 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { beforeEach, test, after } from "node:test";
-import { isSendOutcomeUnknown } from "../../../app/bridge/error-marks.js";
-import type { SwapOfferRequest } from "../../../app/bridge/records/ionic-swap.js";
+import { isSendOutcomeUnknown } from "../../../app/contract/error-marks.js";
+import type { SwapOfferRequest } from "../../../app/contract/records/ionic-swap.js";
 import "../../../app/main/swap/requests.js";
 import { qdAcceptSwapOffer } from "../../../app/main/swap/ionic/accept.js";
 import { qdFetch } from "../../../app/main/swap/ionic/server.js";

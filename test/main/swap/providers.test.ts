@@ -9,7 +9,7 @@ import {
   type SwapProvider,
 } from "../../../app/main/swap/provider.js";
 import "../../../app/main/swap/providers/requests.js";
-import type { SwapOrderReply } from "../../../app/bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../app/contract/records/swap.js";
 
 const BRIDGE = { id: "dazodadorozur", name: "DazodadOrozur", url: "https://bridge.example" };
 const OUT = { coinFrom: "qusd", networkFrom: "zano", coinTo: "usdt", networkTo: "trx" };

@@ -1,7 +1,7 @@
 import "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { methods } from "../../../app/bridge/methods.js";
+import { methods } from "../../../app/contract/methods.js";
 import { desktop } from "../../../app/shell/index.js";
 
 test("whatever a page asks of swaps first, its subject has the answer", async (t) => {

@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { statSync } from "node:fs";
 import path from "node:path";
 import { beforeEach, test } from "node:test";
-import type { KnownWalletAddress } from "../../../app/bridge/records/configuration.js";
+import type { KnownWalletAddress } from "../../../app/contract/records/configuration.js";
 import { getConfig, getUserDataPaths, setConfig } from "../../../app/main/config/config.js";
 import {
   listKnownWalletAddresses,

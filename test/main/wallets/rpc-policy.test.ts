@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { Configuration } from "../../../app/bridge/records/configuration.js";
+import type { Configuration } from "../../../app/contract/records/configuration.js";
 import { DEFAULTS } from "../../../app/main/config/config.js";
 import {
   broadcastsTransaction,
@@ -10,7 +10,7 @@ import {
   rpcRefusal,
   type WalletRpcChannel,
 } from "../../../app/main/wallets/rpc-policy.js";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../app/bridge/error-marks.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../app/contract/error-marks.js";
 
 test("a page may call the listed methods, and spend with a grant", () => {
   const free = { spendConfirmRequired: false, hasGrant: false };

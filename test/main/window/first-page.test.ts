@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
-import type { ConfigurationChange } from "../../../app/bridge/records/configuration.js";
+import type { ConfigurationChange } from "../../../app/contract/records/configuration.js";
 import { DEFAULTS } from "../../../app/main/config/config.js";
 import { chooseFirstPage } from "../../../app/main/window/first-page.js";
 import { dataFolder } from "../../support/data-folder.js";

@@ -9,7 +9,7 @@ import {
   getAliasReward,
   resolveAlias,
 } from "../../../app/main/zano/aliases.js";
-import { ALIAS_FALLBACK_NODES } from "../../../app/bridge/build-settings.js";
+import { ALIAS_FALLBACK_NODES } from "../../../app/contract/build-settings.js";
 import { setConfig } from "../../../app/main/config/config.js";
 
 const closers: (() => void)[] = [];

@@ -7,7 +7,7 @@ import type {
   BitcoinState,
   PendingHistoryRow,
   RecordsNotice,
-} from "../../../app/bridge/records/bitcoin.js";
+} from "../../../app/contract/records/bitcoin.js";
 import { openBitcoinModules, WALLET, type BitcoinPageSetting } from "../../support/bitcoin-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 import type * as modules from "./account-modules.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { PendingHistoryRow, SendResult } from "../../../app/bridge/records/bitcoin.js";
+import type { PendingHistoryRow, SendResult } from "../../../app/contract/records/bitcoin.js";
 import {
   giveUpConfirmText,
   pendingSendRowText,

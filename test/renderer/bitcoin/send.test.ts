@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { SendPlanPreview, SendResult } from "../../../app/bridge/records/bitcoin.js";
+import type { SendPlanPreview, SendResult } from "../../../app/contract/records/bitcoin.js";
 import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
 import { paste } from "../../support/paste.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";

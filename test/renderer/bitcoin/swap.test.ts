@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { FeeWarning, SendPlanPreview } from "../../../app/bridge/records/bitcoin.js";
+import type { FeeWarning, SendPlanPreview } from "../../../app/contract/records/bitcoin.js";
 import { SEND_IN_PROGRESS_TEXT } from "../../../app/renderer/lib/send/send-flow.js";
 import { openBitcoinModules, PASSWORD, WALLET } from "../../support/bitcoin-page.js";
 import { sampleOrder } from "../lib/swap/sample-order.js";

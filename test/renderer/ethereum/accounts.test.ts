@@ -6,7 +6,7 @@ import type {
   AccountView,
   EthereumHistoryRow,
   EthereumState,
-} from "../../../app/bridge/records/ethereum.js";
+} from "../../../app/contract/records/ethereum.js";
 import { ACCOUNTS, openUnlockedPage } from "../../support/ethereum-page.js";
 
 const [FIRST, SECOND] = ACCOUNTS as [AccountView, AccountView];

@@ -9,7 +9,7 @@ import { buildEip681Uri } from "../../../app/renderer/ethereum/receive/index.js"
 import { withDecimalPoint } from "../../../app/renderer/lib/amounts/currency.js";
 import { formatPrice } from "../../../app/renderer/lib/amounts/number-text.js";
 import { tokenName } from "../../../app/renderer/ethereum/token-name.js";
-import { tokenMonogram } from "../../../app/bridge/token-monogram.js";
+import { tokenMonogram } from "../../../app/contract/token-monogram.js";
 
 test("a holding is shown for a glance, but neither little nor much of it is misread", () => {
   const cases: [amount: bigint, decimals: number, text: string, exact: string][] = [

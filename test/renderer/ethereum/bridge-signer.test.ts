@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { BridgeFeeView } from "../../../app/bridge/records/bridge-deposit.js";
+import type { BridgeFeeView } from "../../../app/contract/records/bridge-deposit.js";
 import type { PreparedDeposit } from "../../../app/renderer/lib/swap-view/page.js";
 import { openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { EthereumHistoryRow, TokenBalance } from "../../../app/bridge/records/ethereum.js";
+import type { EthereumHistoryRow, TokenBalance } from "../../../app/contract/records/ethereum.js";
 import { describeRow } from "../../../app/renderer/ethereum/history/row-words.js";
 
 const USDT: TokenBalance = {

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { TxNotice } from "../../../app/bridge/records/ethereum.js";
+import type { TxNotice } from "../../../app/contract/records/ethereum.js";
 import { createTxNotices } from "../../../app/renderer/ethereum/notices/notice-queue.js";
 import { txNoticeText } from "../../../app/renderer/ethereum/notices/notice-text.js";
 

@@ -5,7 +5,7 @@ import type {
   EthSendPreview,
   EthSendResult,
   TokenBalance,
-} from "../../../app/bridge/records/ethereum.js";
+} from "../../../app/contract/records/ethereum.js";
 import { openEthereumModules, PASSWORD, WALLET } from "../../support/ethereum-page.js";
 import { paste } from "../../support/paste.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";

@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { EthereumState } from "../../../app/bridge/records/ethereum.js";
+import type { EthereumState } from "../../../app/contract/records/ethereum.js";
 import { ACCOUNTS, openUnlockedPage } from "../../support/ethereum-page.js";
 import { findAccessibilityFaults } from "../../support/renderer.js";
 

@@ -1,12 +1,12 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { CURATED_TOKENS } from "../../../app/bridge/ethereum-tokens.js";
+import { CURATED_TOKENS } from "../../../app/contract/ethereum-tokens.js";
 import type {
   EthereumState,
   EthSendPreview,
   TokenBalance,
-} from "../../../app/bridge/records/ethereum.js";
+} from "../../../app/contract/records/ethereum.js";
 import type { SwapOrder } from "../../../app/renderer/lib/swap/order/order.js";
 import {
   ACCOUNTS,

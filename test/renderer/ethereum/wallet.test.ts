@@ -8,7 +8,7 @@ import type {
   EthereumState,
   TokenBalance,
   TxNotice,
-} from "../../../app/bridge/records/ethereum.js";
+} from "../../../app/contract/records/ethereum.js";
 import {
   ACCOUNTS,
   openEthereumModules,

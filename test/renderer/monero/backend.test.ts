@@ -2,8 +2,8 @@
 import "../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, mock, test, type TestContext } from "node:test";
-import type { MoneroState } from "../../../app/bridge/records/monero.js";
-import type { WalletRpcRequest } from "../../../app/bridge/records/wallet-program.js";
+import type { MoneroState } from "../../../app/contract/records/monero.js";
+import type { WalletRpcRequest } from "../../../app/contract/records/wallet-program.js";
 import {
   getSyncProblem,
   initRefresh,

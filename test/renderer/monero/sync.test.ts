@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { MoneroState } from "../../../app/bridge/records/monero.js";
+import type { MoneroState } from "../../../app/contract/records/monero.js";
 import { openUnlockedPage, WALLET } from "../../support/monero-page.js";
 
 const CAUGHT_UP = { walletHeight: 3000, daemonHeight: 3000 };

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { RETIRED_ZANO_NODES } from "../../../app/bridge/build-settings.js";
+import { RETIRED_ZANO_NODES } from "../../../app/contract/build-settings.js";
 import { DEFAULTS } from "../../../app/main/config/config.js";
 import * as constants from "../../../app/renderer/zano/constants.js";
 

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { ContactList } from "../../../app/bridge/records/contacts.js";
+import type { ContactList } from "../../../app/contract/records/contacts.js";
 import { formatAddress } from "../../../peers/zano-address.js";
 import { loadModule, openPage } from "../../support/renderer.js";
 import { ZANO_MARKUP } from "../../support/zano-markup.js";

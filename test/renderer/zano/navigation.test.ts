@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { SimplewalletState } from "../../../app/bridge/records/zano.js";
+import type { SimplewalletState } from "../../../app/contract/records/zano.js";
 import { openPage } from "../../support/renderer.js";
 import { NO_WALLETS } from "../../support/wallet-chooser.js";
 

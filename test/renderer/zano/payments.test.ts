@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import path from "node:path";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../app/contract/zano-assets.js";
 import { formatAddress } from "../../../peers/zano-address.js";
 import { paste } from "../../support/paste.js";
 import { loadModule, openPage } from "../../support/renderer.js";

@@ -1,7 +1,7 @@
 // A page module itself comes through the desktop: see `test/flows/zano-settings.test.ts`.
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { PluginEntry } from "../../../app/bridge/records/application.js";
+import type { PluginEntry } from "../../../app/contract/records/application.js";
 import { openSettingsPage } from "../../support/zano-settings-page.js";
 
 function describePlugin(name: string, more: Partial<PluginEntry> = {}): PluginEntry {

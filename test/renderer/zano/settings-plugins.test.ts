@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { DiscoveredPlugin } from "../../../app/bridge/records/application.js";
+import type { DiscoveredPlugin } from "../../../app/contract/records/application.js";
 import { describePlugin, openSettingsPage, settle } from "../../support/zano-settings-page.js";
 
 async function openList(discovered: DiscoveredPlugin[], refusals = {}): Promise<Page> {

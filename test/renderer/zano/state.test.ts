@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import { FEE_ATOMIC } from "../../../app/renderer/zano/constants.js";
-import { ZANO_ASSET_ID } from "../../../app/bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../app/contract/zano-assets.js";
 import { getMaxSendableAtomic } from "../../../app/renderer/zano/wallet/max-sendable.js";
 import {
   getSessionPassword,

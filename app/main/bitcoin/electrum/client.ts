@@ -3,7 +3,7 @@ import { EventEmitter } from "node:events";
 import { isIP } from "node:net";
 import type { Duplex } from "node:stream";
 import { connect } from "node:tls";
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { answeredError, notSentError } from "../../request-errors.js";
 import { LineFramer } from "./line-framer.js";
 

@@ -1,6 +1,6 @@
 // Keeps one connection alive across a list of public servers, any of which may be away.
 import { EventEmitter } from "node:events";
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { notSentError } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";

@@ -1,5 +1,5 @@
 // Which servers answer, and how fast.
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";
 
 interface ProbeResult {

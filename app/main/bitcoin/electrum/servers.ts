@@ -1,7 +1,7 @@
 // The Electrum servers that a wallet may use, and the one that worked last.
-import { BITCOIN_SERVERS } from "../../../bridge/build-settings.js";
-import type { BitcoinNetwork, ServerLatency } from "../../../bridge/records/bitcoin.js";
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import { BITCOIN_SERVERS } from "../../../contract/build-settings.js";
+import type { BitcoinNetwork, ServerLatency } from "../../../contract/records/bitcoin.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import { type ProbeOptions, rankServers } from "./probes.js";
 

@@ -1,4 +1,4 @@
-import type { FeeTier, FeeTiers } from "../../../bridge/records/bitcoin.js";
+import type { FeeTier, FeeTiers } from "../../../contract/records/bitcoin.js";
 import { isAnswered } from "../../request-errors.js";
 import { fetchRecommendedTiers } from "../fees.js";
 import { estimateFeeToSatPerVb, FEE_TIERS, TIER_FLOOR_RATE } from "../tx/fee.js";

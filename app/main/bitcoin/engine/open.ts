@@ -1,7 +1,7 @@
 // Opens a wallet: decrypts its file, then keeps it in step with the network until it is closed.
 import type { HDKey } from "@scure/bip32";
-import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { createHeldPlans } from "../../wallets/held-plans.js";
 import type { CreateConnection } from "../electrum/client.js";
 import { ElectrumManager } from "../electrum/manager.js";

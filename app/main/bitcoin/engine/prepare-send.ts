@@ -1,5 +1,5 @@
 // Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
-import type { FeeTier, SendPlanPreview, SendRequest } from "../../../bridge/records/bitcoin.js";
+import type { FeeTier, SendPlanPreview, SendRequest } from "../../../contract/records/bitcoin.js";
 import { toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
 import { addressToScript, validateAddress } from "../keys.js";

@@ -4,8 +4,8 @@ import type {
   BitcoinHistoryRow,
   PendingHistoryRow,
   ReceiveAddress,
-} from "../../../bridge/records/bitcoin.js";
-import type { SeedForDisplay } from "../../../bridge/records/phrase-wallet.js";
+} from "../../../contract/records/bitcoin.js";
+import type { SeedForDisplay } from "../../../contract/records/phrase-wallet.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { accountPath } from "../keys.js";
 import type { HistoryItem } from "../model.js";

@@ -1,5 +1,5 @@
 import path from "node:path";
-import type { RecordsNotice } from "../../../bridge/records/bitcoin.js";
+import type { RecordsNotice } from "../../../contract/records/bitcoin.js";
 import { listSetAside } from "../pending-store.js";
 import type { BitcoinSession } from "./session.js";
 

@@ -1,5 +1,5 @@
 // Keeps the open wallet in step with the network: a refresh for every new connection, block and payment.
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
 import { DEFAULT_PURPOSE } from "../keys.js";
 import { badAnswer } from "../sync/answers.js";

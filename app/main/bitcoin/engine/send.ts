@@ -1,7 +1,7 @@
 // Signs a payment as it was reviewed and hands it out. Its record is on the disk before its bytes leave, so
 // that a lost reply, a quit or a crash can't make the wallet pay twice. A payment that may have gone out is
 // never reported as failed.
-import type { SendResult } from "../../../bridge/records/bitcoin.js";
+import type { SendResult } from "../../../contract/records/bitcoin.js";
 import { isAnswered } from "../../request-errors.js";
 import { satsToBtc, toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";

@@ -1,8 +1,8 @@
 // The one Bitcoin wallet that can be open, and the record of it that the page sees. Whoever waited for
 // anything asks isOpen(session) before going on: another wallet may have taken its place.
 import type { HDKey } from "@scure/bip32";
-import type { BitcoinNetwork, BitcoinState } from "../../../bridge/records/bitcoin.js";
-import type { ServerAddress } from "../../../bridge/records/configuration.js";
+import type { BitcoinNetwork, BitcoinState } from "../../../contract/records/bitcoin.js";
+import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";
 import type {

@@ -1,5 +1,5 @@
 // What the coins and the history that were just read say about payments on their way.
-import { NETWORKS } from "../../../bridge/networks.js";
+import { NETWORKS } from "../../../contract/networks.js";
 import type { PendingRecord } from "../model.js";
 import {
   findConfirmedConflict,

@@ -3,7 +3,7 @@ import type {
   BitcoinBalance,
   BitcoinState,
   PendingSendView,
-} from "../../../bridge/records/bitcoin.js";
+} from "../../../contract/records/bitcoin.js";
 import { spendableUtxos, unseenChangeSat } from "../pending/coins.js";
 import { overdue } from "../pending/standing.js";
 import { publicView } from "../pending/views.js";

@@ -1,5 +1,5 @@
 // Makes wallet files. The open wallet isn't touched, and the phrase stays in the file until the user asks.
-import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
 import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../keys.js";
 import type { WalletPayload } from "../model.js";

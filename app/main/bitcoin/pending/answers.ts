@@ -1,6 +1,6 @@
 // Reads what a server says instead of taking a payment. Its words are of its own choosing, so they are only
 // classified: records keep a code, the user reads the wallet's sentences, and the log gets a cleaned quote.
-import type { AnswerView } from "../../../bridge/records/bitcoin.js";
+import type { AnswerView } from "../../../contract/records/bitcoin.js";
 import type { AnswerCode, BroadcastAnswer } from "../model.js";
 
 /** The server holds this very transaction, so the payment went out. */

@@ -1,5 +1,5 @@
 // Where a payment stands. That follows from the marks on its record and from the time.
-import type { PendingSendStatus, StoppedBecause } from "../../../bridge/records/bitcoin.js";
+import type { PendingSendStatus, StoppedBecause } from "../../../contract/records/bitcoin.js";
 import type { PendingRecord } from "../model.js";
 
 /** How long after its signing, or after it was dropped, the wallet hands out a payment by itself. */

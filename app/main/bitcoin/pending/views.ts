@@ -3,7 +3,7 @@ import type {
   PendingHistoryRow,
   PendingSendView,
   PendingStanding,
-} from "../../../bridge/records/bitcoin.js";
+} from "../../../contract/records/bitcoin.js";
 import type { HistoryItem, Outpoint, PendingRecord } from "../model.js";
 import { answerView } from "./answers.js";
 import { hasListedCoin } from "./coins.js";

@@ -1,7 +1,7 @@
 // Reads what a wallet has from an Electrum server. What a session has learned stays known, so that reading
 // again asks only about what changed.
 import type { HDKey } from "@scure/bip32";
-import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { toScriptHash } from "../electrum/script-hash.js";
 import { addressAt } from "../keys.js";
 import type {

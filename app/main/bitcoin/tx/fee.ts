@@ -1,5 +1,5 @@
 // The fee of a transaction from its size and its rate, and the rates that a server's estimate gives.
-import type { FeeTier } from "../../../bridge/records/bitcoin.js";
+import type { FeeTier } from "../../../contract/records/bitcoin.js";
 import { isFeeRateTooHigh, MAX_FEE_RATE_SAT_PER_VB } from "../fee-policy.js";
 import { TxPlanError } from "./error.js";
 

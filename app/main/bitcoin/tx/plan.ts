@@ -1,5 +1,5 @@
 // Chooses the coins of a payment and works out its fee and change. The same coins always give the same plan.
-import type { AddressType, BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import type { AddressType, BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import type { CoinEntry, PlannedOutput, TxPlan } from "../model.js";
 import { isConfirmedCoin } from "./coin.js";
 import { TxPlanError } from "./error.js";

@@ -1,7 +1,7 @@
 // Signs a planned payment exactly as it was planned, after every coin has been proven.
 import { setImmediate } from "node:timers/promises";
 import { Transaction } from "@scure/btc-signer";
-import type { BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { addressToScript } from "../keys.js";
 import type { CoinEntry, SignedTx, TxPlan } from "../model.js";
 import { outpointKey } from "./coin.js";

@@ -1,5 +1,5 @@
 // How large a transaction will be, which decides its fee, and how small an output may be.
-import type { AddressType, BitcoinNetwork } from "../../../bridge/records/bitcoin.js";
+import type { AddressType, BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { validateAddress } from "../keys.js";
 import type { Purpose } from "../model.js";
 import { TxPlanError } from "./error.js";

@@ -1,6 +1,6 @@
 // The accounts of a wallet file: the addresses that its phrase gives one after the other, as other wallets
 // count them, too. Only their numbers and labels are taken from the file.
-import type { AccountEntry } from "../../../bridge/records/ethereum.js";
+import type { AccountEntry } from "../../../contract/records/ethereum.js";
 import { addressesFromMnemonic, isAccountIndex } from "../keys.js";
 import type { EthereumWalletPayload } from "../model.js";
 

@@ -1,7 +1,7 @@
 // What a deposit can cost. It signs up to three transactions over minutes, so the user agrees to one figure before
 // it begins, and the engine holds each transaction to its share of it.
-import type { BridgeFeeView } from "../../../bridge/records/bridge-deposit.js";
-import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import type { BridgeFeeView } from "../../../contract/records/bridge-deposit.js";
+import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "../../swap/deposits/gas-budgets.js";
 import type { DepositToken } from "../../swap/deposits/tokens.js";
 import { createHeldPlans, PLAN_TTL_MS } from "../../wallets/held-plans.js";

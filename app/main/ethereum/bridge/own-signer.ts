@@ -1,10 +1,10 @@
 // Has the open wallet sign a deposit's transactions, under the fee that its user was shown.
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type {
   BridgeRefusal,
   OwnBridgeDepositRequest,
-} from "../../../bridge/records/bridge-deposit.js";
-import type { EthereumState } from "../../../bridge/records/ethereum.js";
+} from "../../../contract/records/bridge-deposit.js";
+import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { refuse } from "../../swap/deposit-run/check-request.js";
 import type { BridgeSigner } from "../../swap/deposits/signer.js";
 import { depositToken } from "../../swap/deposits/tokens.js";

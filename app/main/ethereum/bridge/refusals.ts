@@ -1,6 +1,9 @@
 // Why the open wallet can't make a deposit: better said before anything is signed than when half of it is paid.
-import type { BridgeDepositTarget, BridgeRefusal } from "../../../bridge/records/bridge-deposit.js";
-import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import type {
+  BridgeDepositTarget,
+  BridgeRefusal,
+} from "../../../contract/records/bridge-deposit.js";
+import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { refuse, refuseAmount } from "../../swap/deposit-run/check-request.js";
 import { toUnits } from "../../swap/deposits/amounts.js";
 import { describeGasShortage } from "../../swap/deposits/gas-funds.js";

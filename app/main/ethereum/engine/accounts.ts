@@ -1,5 +1,5 @@
 // The accounts under the wallet's phrase, of which one is active: all that the wallet shows and signs is its.
-import type { AccountEntry, AccountView } from "../../../bridge/records/ethereum.js";
+import type { AccountEntry, AccountView } from "../../../contract/records/ethereum.js";
 import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.js";
 import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
 import { walletFromMnemonic } from "../keys.js";

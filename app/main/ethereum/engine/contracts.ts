@@ -1,5 +1,5 @@
 // What is asked of contracts through the open wallet's endpoints.
-import type { EnsResolution, TokenMetadata } from "../../../bridge/records/ethereum.js";
+import type { EnsResolution, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { fetchBalances } from "../balances.js";
 import * as ens from "../ens.js";
 import * as tokens from "../tokens/edit-tokens.js";

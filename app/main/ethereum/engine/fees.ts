@@ -1,5 +1,5 @@
 // What the page and the stablecoin bridge are told of the fee, before there is a transaction.
-import type { FeeLadderView, GasFees } from "../../../bridge/records/ethereum.js";
+import type { FeeLadderView, GasFees } from "../../../contract/records/ethereum.js";
 import { toAtomic } from "../amounts.js";
 import { assertFeeAllowed } from "../fees/policy.js";
 import { feeTiersRaw } from "../fees/read.js";

@@ -1,5 +1,5 @@
 // The history of the active account. What it learns from the indexer also settles the wallet's own records.
-import type { EthereumHistory, EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
 import type { PendingTx } from "../model.js";

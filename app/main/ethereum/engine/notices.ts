@@ -1,6 +1,6 @@
 // News for the user about transactions whose sending the wallet had ended. They lie with the records in the
 // wallet file until the page has shown them.
-import type { TxNotice } from "../../../bridge/records/ethereum.js";
+import type { TxNotice } from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { persistPayload } from "./persist-payload.js";
 import { type EthereumSession, requireSession, updateState } from "./session.js";

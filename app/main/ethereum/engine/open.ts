@@ -1,6 +1,6 @@
 // Opens a wallet: decrypts its file, then keeps it in step with the network until it is closed.
 import { setTimeout as sleep } from "node:timers/promises";
-import type { AccountView, EthereumNetwork } from "../../../bridge/records/ethereum.js";
+import type { AccountView, EthereumNetwork } from "../../../contract/records/ethereum.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { type FileKey, forgetKey } from "../../wallets/encrypted-file.js";
 import { createHeldPlans } from "../../wallets/held-plans.js";

@@ -1,5 +1,5 @@
 // Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
-import type { EthSendPreview, EthSendRequest } from "../../../bridge/records/ethereum.js";
+import type { EthSendPreview, EthSendRequest } from "../../../contract/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { toAtomic } from "../amounts.js";
 import { assertCoversBaseFee, feeReasons, serializeReason } from "../fees/policy.js";

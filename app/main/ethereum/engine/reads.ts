@@ -1,5 +1,5 @@
 // What the page may know of the open wallet.
-import type { SeedForDisplay } from "../../../bridge/records/phrase-wallet.js";
+import type { SeedForDisplay } from "../../../contract/records/phrase-wallet.js";
 import { describeSeed } from "../../wallets/recovery-phrase.js";
 import { derivationPathAt } from "../keys.js";
 import { requireSession } from "./session.js";

@@ -1,6 +1,6 @@
 // Writes a signed transaction into the wallet file and only then hands it out: after a crash the wallet sends
 // the very same bytes again, in place of signing a second transaction for the same purpose.
-import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { type BroadcastVerdict, broadcastRecorded } from "./broadcast.js";
 import { publishNotices } from "./notices.js";

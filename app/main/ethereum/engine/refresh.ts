@@ -1,5 +1,5 @@
 // Keeps what the page sees of the open wallet in step with the chain.
-import type { BalanceSnapshot } from "../../../bridge/records/ethereum.js";
+import type { BalanceSnapshot } from "../../../contract/records/ethereum.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { fetchBalances, fetchOwnerBalances } from "../balances.js";
 import { publicAccounts, publicBalance, rememberBalances } from "./balance-views.js";

@@ -1,7 +1,7 @@
 // Signs calls of contracts, which only the main process can build. One run may need several signatures with
 // minutes between them, so the permission is asked for once, and the run ends with the session or the account
 // that it was given for.
-import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { holdActiveAccount } from "./accounts.js";
 import { isCurrent, requireSession } from "./session.js";
 import { type ContractCallRequest, signAndSendCall } from "./sign-call.js";

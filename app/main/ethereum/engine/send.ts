@@ -1,6 +1,6 @@
 // Signs a payment exactly as it was reviewed and hands it out. A payment that may have gone out is never
 // reported as failed.
-import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { weiToEth } from "../amounts.js";
 import { assertFeeAllowed, serializeReason } from "../fees/policy.js";
 import type { EthTxPlan } from "../model.js";

@@ -5,7 +5,7 @@ import type {
   EthereumNetwork,
   EthereumState,
   EthereumToken,
-} from "../../../bridge/records/ethereum.js";
+} from "../../../contract/records/ethereum.js";
 import type { FileKey } from "../../wallets/encrypted-file.js";
 import type { createHeldPlans } from "../../wallets/held-plans.js";
 import { createPushedState } from "../../wallets/pushed-state.js";

@@ -1,7 +1,7 @@
 // The one way in which the record of a transaction changes its status. What contradicts what the user was
 // told leaves a notice with it.
-import { NETWORKS } from "../../../bridge/networks.js";
-import type { NoticeKind } from "../../../bridge/records/ethereum.js";
+import { NETWORKS } from "../../../contract/networks.js";
+import type { NoticeKind } from "../../../contract/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
 import { sameNonce } from "./nonces.js";
 import { isGivenUp, isMined, isOpen, isWrittenOff } from "./pending-record.js";

@@ -1,5 +1,5 @@
 // The last steps of every payment and every contract call, from the claim on the nonce to the answer.
-import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import type { EthTxPlan, PendingTx } from "../model.js";
 import { signTransactionPlan } from "../plan/sign.js";
 import { assertNonceFree } from "./nonces.js";

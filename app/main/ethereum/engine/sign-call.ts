@@ -1,6 +1,6 @@
 // Signs one call of a contract and hands it out. There is no preview: the user agreed to a fee before the run
 // that it belongs to, and the call is held to that.
-import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { hexToBigInt, weiToEth } from "../amounts.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";

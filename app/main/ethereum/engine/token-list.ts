@@ -1,5 +1,5 @@
 // The tokens that the open wallet shows and can send.
-import type { EthereumToken } from "../../../bridge/records/ethereum.js";
+import type { EthereumToken } from "../../../contract/records/ethereum.js";
 import type { EthereumSession } from "./session.js";
 
 /** Read anew each time, since the user can add tokens. Without a list there is still ether. */

@@ -1,5 +1,5 @@
 // Makes wallet files. The open wallet isn't touched, and the phrase stays in the file until the user asks.
-import type { EthereumNetwork } from "../../../bridge/records/ethereum.js";
+import type { EthereumNetwork } from "../../../contract/records/ethereum.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
 import { accountAt } from "../accounts/account-list.js";
 import { assertBip39Mnemonic } from "../keys.js";

@@ -1,5 +1,5 @@
 // Puts an account's history together from the indexer, the chain and the wallet's own records.
-import type { EthereumHistoryRow, EthereumToken } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { tellFailedTransfer } from "./failed-transfer.js";
 import { fetchHistory, type HistoryRequest } from "./fetch.js";

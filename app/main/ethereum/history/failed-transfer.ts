@@ -1,6 +1,6 @@
 // A token payment that failed left no trace with the token, and the indexer tells of a transaction without ether.
 // What it was to pay stands in its call.
-import type { EthereumHistoryRow, EthereumToken } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
 
 /** `transfer(address,uint256)` with its recipient and its amount. */
 const TRANSFER_CALL = /^0xa9059cbb0{24}([0-9a-f]{40})([0-9a-f]{64})$/i;

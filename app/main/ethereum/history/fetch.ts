@@ -1,7 +1,7 @@
 // Asks the operator's proxy for the transactions of an address. The proxy is a convenience: without it
 // balances and payments go on working.
-import { OPERATOR_PROXY_BASE } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { OPERATOR_PROXY_BASE } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 
 const FETCH_TIMEOUT_MS = 15_000;
 /** An old account has thousands of transactions. */

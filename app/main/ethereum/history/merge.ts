@@ -1,5 +1,5 @@
 // Joins what the sources say of the same transactions.
-import type { EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 
 interface Sources {
   ethRows: readonly EthereumHistoryRow[];

@@ -1,6 +1,6 @@
 // Makes history rows of what the indexer, the chain and the wallet's own records say. Their addresses and
 // hashes are in lower case.
-import type { EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 import { isDecimals } from "../amounts.js";
 import type { PendingTx } from "../model.js";
 

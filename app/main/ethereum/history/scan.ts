@@ -1,6 +1,6 @@
 // Finds recent token transfers in the chain itself, for when the indexer is away: a payment received should
 // show all the same.
-import type { EthereumHistoryRow, EthereumToken } from "../../../bridge/records/ethereum.js";
+import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
 import { bigIntToHex, hexToBigInt, isDecimals } from "../amounts.js";
 import type { RpcRequest } from "../model.js";
 import { RpcError } from "../rpc/client.js";

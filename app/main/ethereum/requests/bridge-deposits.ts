@@ -3,7 +3,7 @@ import type {
   BridgeDepositTarget,
   BridgeFeeView,
   BridgeRefusal,
-} from "../../../bridge/records/bridge-deposit.js";
+} from "../../../contract/records/bridge-deposit.js";
 import { handle } from "../../handle.js";
 import { refuse, refuseTarget, refuseWhileOff } from "../../swap/deposit-run/check-request.js";
 import { runBridgeDeposit } from "../../swap/deposit-run/run-bridge-deposit.js";

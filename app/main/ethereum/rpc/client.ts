@@ -1,6 +1,6 @@
 // Asks one JSON-RPC endpoint. Whoever sends a payment must know whether the endpoint refused it, never
 // got it, or may have it although the answer was lost: the errors say so.
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { isReadable } from "./readable-answer.js";
 

@@ -1,6 +1,6 @@
 // The endpoints that a wallet may use.
-import { ETHEREUM_ENDPOINTS } from "../../../bridge/build-settings.js";
-import type { EthereumNetwork } from "../../../bridge/records/ethereum.js";
+import { ETHEREUM_ENDPOINTS } from "../../../contract/build-settings.js";
+import type { EthereumNetwork } from "../../../contract/records/ethereum.js";
 import { getConfig } from "../../config/config.js";
 import { getHeldPremiumEndpoints, sanitizeEndpointLists } from "./premium.js";
 

@@ -1,7 +1,7 @@
 // The endpoints that the operator pays for. Their addresses carry access tokens, so no page and no log sees them.
-import { OPERATOR_PROXY_BASE } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { EthereumSettings } from "../../../bridge/records/configuration.js";
+import { OPERATOR_PROXY_BASE } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
+import type { EthereumSettings } from "../../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../../config/config.js";
 
 type PremiumEndpointLists = EthereumSettings["premiumEndpoints"];

@@ -1,6 +1,6 @@
 // Changes which tokens wallets show, by the user's wish.
-import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
-import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
+import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
+import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import type { RpcRequest } from "../model.js";
 import { fetchTokenMetadata } from "./token-metadata.js";

@@ -2,10 +2,10 @@
 // fetched once.
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import { COINGECKO_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { Monogram } from "../../../bridge/records/ethereum.js";
-import { tokenMonogram } from "../../../bridge/token-monogram.js";
+import { COINGECKO_URL } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
+import type { Monogram } from "../../../contract/records/ethereum.js";
+import { tokenMonogram } from "../../../contract/token-monogram.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/config.js";

@@ -1,5 +1,5 @@
 // What a token's contract says about itself.
-import type { TokenMetadata } from "../../../bridge/records/ethereum.js";
+import type { TokenMetadata } from "../../../contract/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { decodeString, decodeUint, readBytes } from "../abi.js";
 import { isDecimals } from "../amounts.js";

@@ -1,7 +1,7 @@
 // The tokens that wallets show besides ether: the known ones that the user didn't hide, and those that he added.
-import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
-import type { EthereumSettings } from "../../../bridge/records/configuration.js";
-import type { EthereumNetwork, EthereumToken } from "../../../bridge/records/ethereum.js";
+import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
+import type { EthereumSettings } from "../../../contract/records/configuration.js";
+import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { getConfig } from "../../config/config.js";
 import { isDecimals } from "../amounts.js";

@@ -1,6 +1,6 @@
 // What the node itself says of a payment. The wallet program has one sentence for a node that refuses and
 // for one whose reply was lost.
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { getLiveProgram } from "../running-program.js";
 
 const NODE_TIMEOUT_MS = 15_000;

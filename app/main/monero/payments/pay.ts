@@ -1,8 +1,8 @@
 // Pays from the open wallet. The wallet program says that a payment failed also when only the node's reply
 // was lost, and the next one would pay twice. So a payment is built first, then noted, and sent at last:
 // whatever happens then, its id tells what became of it.
-import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { isAnswered } from "../../request-errors.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";

@@ -1,5 +1,5 @@
 // What the page asks of the open Monero wallet.
-import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { handle } from "../../handle.js";
 import { hasGrantFor, spendConfirmRequired } from "../../wallets/password-records.js";
 import { rpcRefusal } from "../../wallets/rpc-policy.js";

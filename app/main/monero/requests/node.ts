@@ -1,5 +1,5 @@
 // What the page asks of Monero's nodes, with or without an open wallet.
-import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { isTimeout, jsonRpcCall } from "../rpc/calls.js";

@@ -1,6 +1,6 @@
 // Starting and ending Monero's wallet program. It holds no wallet until one is opened.
-import { DEFAULT_MONERO_NODE } from "../../../bridge/build-settings.js";
-import type { MoneroStartAnswer, MoneroStartOptions } from "../../../bridge/records/monero.js";
+import { DEFAULT_MONERO_NODE } from "../../../contract/build-settings.js";
+import type { MoneroStartAnswer, MoneroStartOptions } from "../../../contract/records/monero.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { validateLoopbackBindIp } from "../../wallets/validators.js";

@@ -1,7 +1,7 @@
 // Calls to the wallet program and to nodes.
 import http from "node:http";
 import https from "node:https";
-import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError } from "../../wallet-program/send-outcome.js";
 import { getLiveProgram, runningWalletRpc, type WalletLogin } from "../running-program.js";

@@ -1,4 +1,4 @@
-import type { PendingFullScan } from "../../../bridge/records/configuration.js";
+import type { PendingFullScan } from "../../../contract/records/configuration.js";
 import { getConfig } from "../../config/config.js";
 import { findPendingFullScan } from "../../wallets/pending-full-scans.js";
 

@@ -1,5 +1,5 @@
 // Watches the open wallet while the wallet program runs.
-import type { MoneroState } from "../../../bridge/records/monero.js";
+import type { MoneroState } from "../../../contract/records/monero.js";
 import { getConfig } from "../../config/config.js";
 import type { Program } from "../running-program.js";
 import { NO_LIVE_SCAN, setMoneroState } from "../state.js";

@@ -1,5 +1,5 @@
 // Has the open wallet read what is new on the chain. Whoever asked hears only what isn't over by itself.
-import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { SYNC_BEHIND_THRESHOLD } from "../../wallet-program/sync-phase.js";
 import { currentWallet } from "../current-wallet.js";

@@ -1,6 +1,6 @@
 // Keeps the state record true about the open wallet: every few seconds it hears what there is to learn, and
 // writes down what that means.
-import type { MoneroState } from "../../../bridge/records/monero.js";
+import type { MoneroState } from "../../../contract/records/monero.js";
 import { isAlive } from "../../wallet-program/child-process.js";
 import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
 import { createSyncHealth } from "../../wallet-program/sync-health.js";

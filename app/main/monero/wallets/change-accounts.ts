@@ -1,4 +1,4 @@
-import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { currentWallet } from "../current-wallet.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { pauseScan } from "../turns.js";

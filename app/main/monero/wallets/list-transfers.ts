@@ -1,4 +1,4 @@
-import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { walletRpcCall } from "../rpc/calls.js";
 import { NODE_AWAY_CODE } from "../rpc/refusal-codes.js";

@@ -2,8 +2,8 @@
 // and would pay from it: so the old one is closed first, and a program that may hold a wallet that nobody
 // waits for any more is ended.
 import path from "node:path";
-import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
-import type { JsonRpcReply, WalletRpcRequest } from "../../../bridge/records/wallet-program.js";
+import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
+import type { JsonRpcReply, WalletRpcRequest } from "../../../contract/records/wallet-program.js";
 import { isAnswered } from "../../request-errors.js";
 import { refusalCodeOf } from "../../wallet-program/json-rpc.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";

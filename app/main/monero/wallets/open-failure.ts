@@ -1,7 +1,7 @@
 // Why a wallet didn't open. The wallet program has one answer for every reason, and names the reason only in
 // what it prints.
 import { setTimeout as sleep } from "node:timers/promises";
-import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
+import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
 import { isAnswered } from "../../request-errors.js";
 import { getMoneroState } from "../state.js";
 

@@ -1,4 +1,4 @@
-import type { Answer, Argument } from "../../../bridge/channels.js";
+import type { Answer, Argument } from "../../../contract/channels.js";
 import { getConfig } from "../../config/config.js";
 import { captureEnabled, recordKnownWalletAddress } from "../../wallets/known-wallets.js";
 import { getLastWalletPath } from "../../wallets/last-wallet.js";

@@ -1,5 +1,5 @@
-import type { Argument } from "../../../bridge/channels.js";
-import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import type { Argument } from "../../../contract/channels.js";
+import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import { markPendingFullScan } from "../../wallets/pending-full-scans.js";
 import { describeUnlistedWords, isMostlyListed } from "../../wallets/unlisted-words.js";
 import { validatePasswordForSimplewallet } from "../../wallets/validators.js";

@@ -1,7 +1,7 @@
 // The seed and the keys of the open wallet. The wallet program hands them to whoever asks, so the password
 // that was confirmed a moment ago is the only gate, whatever the settings say about payments.
-import type { MoneroKeys } from "../../../bridge/records/monero.js";
-import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import type { MoneroKeys } from "../../../contract/records/monero.js";
+import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { type CnPublicKeys, decodeCnAddress } from "../../addresses/cn-address.js";
 import { assertPasswordConfirmed } from "../../wallets/password-records.js";
 import { walletRpcCall } from "../rpc/calls.js";

@@ -1,8 +1,11 @@
 // Logos of what the bridge pays out. Pages may show only data URLs, also while nothing can be fetched.
 import { readFileSync, statSync } from "node:fs";
 import path from "node:path";
-import { STABLECOIN_BRIDGE_PAGE_URL, STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import {
+  STABLECOIN_BRIDGE_PAGE_URL,
+  STABLECOIN_SITE_URL,
+} from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { sniffImageMime } from "../../image-type.js";
 import { isSuccess } from "./transport.js";

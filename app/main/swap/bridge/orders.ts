@@ -1,7 +1,7 @@
 // What the bridge does once the user has chosen it: makes the order, looks at it again before it is paid, and
 // tells how far it is.
-import { SIGNED_DEPOSIT_PREFIX } from "../../../bridge/native-provider.js";
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
+import { SIGNED_DEPOSIT_PREFIX } from "../../../contract/native-provider.js";
+import type { SwapOrderReply } from "../../../contract/records/swap.js";
 import { type CreateRequest, ProviderError, type SwapProvider } from "../provider.js";
 import { coinDepositStatus } from "./coins/deposit-status.js";
 import { createCoinDeposit } from "./coins/deposit.js";

@@ -1,6 +1,6 @@
 // The families of pairs that the bridge carries.
-import { NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
-import type { SwapPair } from "../../../bridge/records/swap.js";
+import { NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
+import type { SwapPair } from "../../../contract/records/swap.js";
 import { ProviderError } from "../provider.js";
 import { type Coin, coinByKey, type CoinSide } from "./coins/coins.js";
 

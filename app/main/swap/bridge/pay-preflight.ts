@@ -1,6 +1,6 @@
 // The last look at a payout before its deposit is sent, while the money is still the user's: fees, limits and
 // switches may have moved since the order was made.
-import type { PayVerdict, SwapPair } from "../../../bridge/records/swap.js";
+import type { PayVerdict, SwapPair } from "../../../contract/records/swap.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, num } from "../read-values.js";
 import { fmtAmount, STABLECOIN_DECIMALS } from "./amounts.js";

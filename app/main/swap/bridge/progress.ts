@@ -1,5 +1,5 @@
 // The bridge's numbers for how far a swap is, in the words of an order.
-import type { SwapStatus } from "../../../bridge/records/swap.js";
+import type { SwapStatus } from "../../../contract/records/swap.js";
 import { asText } from "../read-values.js";
 
 /** The payout waits for the operator, who tries again: it isn't lost. */

@@ -1,4 +1,4 @@
-import type { SwapPair, SwapQuote } from "../../../bridge/records/swap.js";
+import type { SwapPair, SwapQuote } from "../../../contract/records/swap.js";
 import type { QuoteRequest } from "../provider.js";
 import { coinQuoteRow } from "./coins/plans.js";
 import {

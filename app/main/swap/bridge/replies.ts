@@ -3,9 +3,9 @@ import {
   ETHEREUM_EXPLORER_URL,
   TRON_EXPLORER_URL,
   ZANO_EXPLORER_URL,
-} from "../../../bridge/build-settings.js";
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
-import type { SwapOrderReply, SwapQuote } from "../../../bridge/records/swap.js";
+} from "../../../contract/build-settings.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
+import type { SwapOrderReply, SwapQuote } from "../../../contract/records/swap.js";
 import { coinByChain } from "./coins/coins.js";
 
 type FixedMembers = "provider" | "rate" | "rateType" | "etaMinutes";

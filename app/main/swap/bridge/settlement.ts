@@ -1,5 +1,5 @@
 // What the bridge credits on Zano for a deposit elsewhere.
-import type { SwapOrderReply } from "../../../bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../contract/records/swap.js";
 import { findDepositFailure } from "../deposit-run/deposit-failure.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, asText, num } from "../read-values.js";

@@ -1,7 +1,7 @@
 // The stablecoin's own bridge, as a swap provider: qUSD for tokens on Ethereum or Tron (`payouts`), USDT and USDC
 // for qUSD or ZANO (`stablecoins`), and three coins for qUSD either way (`coins`).
-import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
-import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
+import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
+import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import type { SwapProvider } from "../provider.js";
 import { createLogos } from "./logos.js";
 import { createBridgeOrders } from "./orders.js";

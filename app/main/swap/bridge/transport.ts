@@ -1,6 +1,6 @@
 // The road to the stablecoin's bridge, which is asked directly and needs no key.
-import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, asWords } from "../read-values.js";

@@ -2,9 +2,9 @@
 // outside, and what was fetched once also shows offline.
 import { readFile, stat } from "node:fs/promises";
 import path from "node:path";
-import { COIN_ICON_CDN_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { CoinIconAnswer } from "../../../bridge/records/swap-requests.js";
+import { COIN_ICON_CDN_URL } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
+import type { CoinIconAnswer } from "../../../contract/records/swap-requests.js";
 import { writeFileAtomic } from "../../atomic-file.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { sniffImageMime } from "../../image-type.js";

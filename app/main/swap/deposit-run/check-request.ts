@@ -1,5 +1,8 @@
 // What is wrong with a deposit can be told before anybody is asked for anything.
-import type { BridgeDepositTarget, BridgeRefusal } from "../../../bridge/records/bridge-deposit.js";
+import type {
+  BridgeDepositTarget,
+  BridgeRefusal,
+} from "../../../contract/records/bridge-deposit.js";
 import { decodeZanoAddress } from "../../addresses/cn-address.js";
 import { getConfig } from "../../config/config.js";
 import { amountProblem } from "../deposits/amounts.js";

@@ -1,5 +1,5 @@
 // Has an outside wallet sign and broadcast a deposit's transactions. All that is known of them is its answer.
-import type { BridgeDepositStep, BridgeRefusal } from "../../../bridge/records/bridge-deposit.js";
+import type { BridgeDepositStep, BridgeRefusal } from "../../../contract/records/bridge-deposit.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import type { OutsideWallet } from "../wallet-connect/outside-wallet.js";
 import { refuse } from "./check-request.js";

@@ -1,15 +1,15 @@
 // One deposit to the stablecoin's bridge, from the page's request to its answer. It belongs to no page: one that
 // locks, or makes room for another, changes nothing about it.
 import { randomUUID } from "node:crypto";
-import { isNothingDeposited } from "../../../bridge/nothing-deposited.js";
-import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
+import { isNothingDeposited } from "../../../contract/nothing-deposited.js";
+import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
   BridgeDepositRequest,
   BridgeDepositStep,
   BridgeRefusal,
-} from "../../../bridge/records/bridge-deposit.js";
+} from "../../../contract/records/bridge-deposit.js";
 import { sendToPage } from "../../window/send-to-page.js";
 import { fmtAmount } from "../bridge/amounts.js";
 import { stablecoinBridge } from "../bridge/registered-bridge.js";

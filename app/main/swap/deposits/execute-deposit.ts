@@ -4,7 +4,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import type {
   BridgeDepositStep,
   UnconfirmedBroadcast,
-} from "../../../bridge/records/bridge-deposit.js";
+} from "../../../contract/records/bridge-deposit.js";
 import { approvalPlan, readAllowance } from "./approvals.js";
 import { DepositError, type DepositErrorCode } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";

@@ -1,7 +1,7 @@
 // Encodes the transactions of a deposit. None of their bytes comes from a server, only the bridge's key and the
 // addresses of its router and exchange do, and the vault has to vouch for those.
 import { randomUUID } from "node:crypto";
-import { BRIDGE_VAULT_ADDRESS } from "../../../bridge/build-settings.js";
+import { BRIDGE_VAULT_ADDRESS } from "../../../contract/build-settings.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { asText } from "../read-values.js";
 import { amountProblem, toUnits } from "./amounts.js";

@@ -1,6 +1,6 @@
 // Ethereum as the bridge's deposits read it: a public node of the main network, which sees no signature. Where it
 // can't tell, the wallet's own endpoints are asked.
-import { describeFetchFailure, fetchWhole } from "../../../bridge/fetch-whole.js";
+import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
 import { getConfig } from "../../config/config.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { withTimeLimit } from "../../time-limit.js";

@@ -1,6 +1,6 @@
 // Requests to the exchange behind Direct Deposit. They go through the operator's proxy, which adds the key: it
 // could administer the operator's whole account, so it never comes here.
-import { describeFetchFailure, fetchWhole } from "../../../bridge/fetch-whole.js";
+import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
 import { getProxyBase } from "../../proxy-base.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 

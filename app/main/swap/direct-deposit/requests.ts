@@ -1,11 +1,11 @@
 // Direct Deposit: permanent addresses of other networks for a Zano wallet. An exchange changes whatever
 // arrives there into qUSD and pays it to the wallet.
-import { hasAnyAddress, readDepositAddresses } from "../../../bridge/deposit-addresses.js";
-import type { DirectDepositAccount } from "../../../bridge/records/configuration.js";
+import { hasAnyAddress, readDepositAddresses } from "../../../contract/deposit-addresses.js";
+import type { DirectDepositAccount } from "../../../contract/records/configuration.js";
 import type {
   DepositAccount,
   DirectDepositAnswer,
-} from "../../../bridge/records/direct-deposit.js";
+} from "../../../contract/records/direct-deposit.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { getProxyBase } from "../../proxy-base.js";

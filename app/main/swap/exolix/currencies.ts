@@ -2,7 +2,7 @@
 import type {
   ExchangeCurrencies,
   ExchangeCurrencyRow,
-} from "../../../bridge/records/swap-requests.js";
+} from "../../../contract/records/swap-requests.js";
 import { exolixFetch } from "../exolix-fetch.js";
 
 const EXOLIX_CURRENCIES_TTL_MS = 24 * 60 * 60 * 1000;

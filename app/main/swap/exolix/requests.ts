@@ -2,7 +2,7 @@
 import type {
   ExolixEstimateRequest,
   ExolixOrderRequest,
-} from "../../../bridge/records/swap-requests.js";
+} from "../../../contract/records/swap-requests.js";
 import { handle } from "../../handle.js";
 import { getProxyBase } from "../../proxy-base.js";
 import { exolixFetch, type ProxyAnswer } from "../exolix-fetch.js";

@@ -1,7 +1,7 @@
 // Hands a signed swap to the server, which signs it too and broadcasts it as soon as it has it: the one
 // request that can't be taken back.
-import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import type { SwapAcceptance } from "../../../bridge/records/ionic-swap.js";
+import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import type { SwapAcceptance } from "../../../contract/records/ionic-swap.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
 import { asWords } from "../read-values.js";
 import {

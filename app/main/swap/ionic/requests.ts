@@ -1,11 +1,11 @@
 // Swaps inside the Zano chain: what the Zano page asks of the swap server.
-import { SWAP_BOT_ADDRESS } from "../../../bridge/build-settings.js";
+import { SWAP_BOT_ADDRESS } from "../../../contract/build-settings.js";
 import type {
   PossibleOtherSwap,
   PossibleSwap,
   SwapOffer,
   SwapOfferRequest,
-} from "../../../bridge/records/ionic-swap.js";
+} from "../../../contract/records/ionic-swap.js";
 import { handle } from "../../handle.js";
 import { qdAcceptSwapOffer } from "./accept.js";
 import { qdFetch } from "./server.js";

@@ -1,6 +1,6 @@
 // Asks the stablecoin's swap server, which trades Zano assets for each other.
-import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { asWords } from "../read-values.js";
 

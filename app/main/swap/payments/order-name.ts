@@ -1,4 +1,4 @@
-import type { SwapOrderName } from "../../../bridge/records/swap-payments.js";
+import type { SwapOrderName } from "../../../contract/records/swap-payments.js";
 
 const PROVIDER_RE = /^[a-z0-9][a-z0-9_.-]{0,39}$/;
 const ORDER_ID_RE = /^[!-~]{1,200}$/;

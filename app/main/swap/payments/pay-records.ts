@@ -6,7 +6,7 @@ import type {
   SwapPayBeginAnswer,
   SwapPayEndAnswer,
   SwapPayRecord,
-} from "../../../bridge/records/swap-payments.js";
+} from "../../../contract/records/swap-payments.js";
 import { isTxId, keyOf, readOrderName } from "./order-name.js";
 import { readPayRecords, reasonOf, writePayRecords, type PayRecords } from "./record-file.js";
 

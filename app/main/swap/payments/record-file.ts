@@ -2,7 +2,7 @@
 // never written over: without it, an order could be paid again.
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import type { SwapPayRecord } from "../../../bridge/records/swap-payments.js";
+import type { SwapPayRecord } from "../../../contract/records/swap-payments.js";
 import { moveFile } from "../../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
 import { isTxId, keyOf, readOrderName } from "./order-name.js";

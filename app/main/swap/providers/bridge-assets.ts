@@ -1,6 +1,6 @@
 import path from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { BridgeAsset } from "../../../bridge/records/swap-requests.js";
+import type { BridgeAsset } from "../../../contract/records/swap-requests.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { openBridge } from "./sources.js";
 

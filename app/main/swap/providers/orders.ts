@@ -1,10 +1,10 @@
-import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
+import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import type {
   PayPreflightRequest,
   ProviderOrderRequest,
   ProviderStatusRequest,
-} from "../../../bridge/records/swap-requests.js";
-import type { PayVerdict } from "../../../bridge/records/swap.js";
+} from "../../../contract/records/swap-requests.js";
+import type { PayVerdict } from "../../../contract/records/swap.js";
 import { readPair } from "../pair.js";
 import { openBridge, requireBridge, swap2Fetch } from "./sources.js";
 

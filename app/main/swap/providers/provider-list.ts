@@ -1,5 +1,5 @@
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
-import type { SwapProviderEntry } from "../../../bridge/records/swap-requests.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
+import type { SwapProviderEntry } from "../../../contract/records/swap-requests.js";
 import { createHeldAnswer } from "../held-answer.js";
 import { asRecord, asText } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";

@@ -1,6 +1,6 @@
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
-import type { QuotesAnswer, QuotesRequest } from "../../../bridge/records/swap-requests.js";
-import type { SwapPair, SwapQuoteRow, SwapRateType } from "../../../bridge/records/swap.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
+import type { QuotesAnswer, QuotesRequest } from "../../../contract/records/swap-requests.js";
+import type { SwapPair, SwapQuoteRow, SwapRateType } from "../../../contract/records/swap.js";
 import { readPair } from "../pair.js";
 import { asRecord, asText, asWords, num } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";

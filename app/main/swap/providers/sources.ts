@@ -1,5 +1,5 @@
 // Where the rows and orders of the pages come from.
-import { NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
+import { NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import { getConfig } from "../../config/config.js";
 import { exolixFetch } from "../exolix-fetch.js";
 import { ProviderError, registeredBridge, type SwapProvider } from "../provider.js";

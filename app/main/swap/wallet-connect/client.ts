@@ -3,7 +3,7 @@
 import { chmod, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import type { SignClient } from "@walletconnect/sign-client";
-import { STABLECOIN_SITE_URL } from "../../../bridge/build-settings.js";
+import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { runUnreported } from "../../crash-reporter/unreported.js";
 import { INVALID_TRANSACTION, shortLine } from "../../node-refusals.js";

@@ -1,6 +1,6 @@
 // What a deposit can ask of an Ethereum wallet outside the application. That wallet holds the keys,
 // signs and broadcasts; all we ever learn is its answer, and an answer can get lost.
-import type { WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 
 export interface OutsideWallet {
   /** Known at once; asks nobody. */

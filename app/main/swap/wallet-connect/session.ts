@@ -1,6 +1,6 @@
 // The one Ethereum wallet outside the application that the user has paired with it.
 import { EventEmitter, once } from "node:events";
-import type { WcPairing, WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import type { WcPairing, WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { endAtQuit } from "../../application/late-steps.js";
 import { withTimeLimit } from "../../time-limit.js";
 import {

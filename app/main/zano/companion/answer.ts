@@ -1,4 +1,4 @@
-import { type AnswerLimits, fetchWhole } from "../../../bridge/fetch-whole.js";
+import { type AnswerLimits, fetchWhole } from "../../../contract/fetch-whole.js";
 
 export const JSON_TYPE = "application/json";
 

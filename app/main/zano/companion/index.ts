@@ -1,5 +1,5 @@
 // The Zano Companion setting, and the proxy that follows it.
-import { ALIAS_FALLBACK_NODES } from "../../../bridge/build-settings.js";
+import { ALIAS_FALLBACK_NODES } from "../../../contract/build-settings.js";
 import { getConfig } from "../../config/config.js";
 import { isNodeOnCurrentChain } from "../aliases.js";
 import { getActiveJwtSecret, getWalletRpcHeaders } from "../program/index.js";

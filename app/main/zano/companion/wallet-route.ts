@@ -1,7 +1,7 @@
 // Everything else is the wallet program's to answer. Its secret changes at every start and the extension's
 // stays, so the proxy signs what it passes on.
 import type { IncomingHttpHeaders } from "node:http";
-import { markSendOutcomeUnknown, WALLET_BUSY_ERROR } from "../../../bridge/error-marks.js";
+import { markSendOutcomeUnknown, WALLET_BUSY_ERROR } from "../../../contract/error-marks.js";
 import { answeredError } from "../../request-errors.js";
 import { isJsonRpcAnswer, replyWasLost } from "../../wallet-program/send-outcome.js";
 import { walletRpcUrl } from "../../wallet-program/started-program.js";

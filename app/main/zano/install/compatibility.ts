@@ -7,11 +7,11 @@ import {
 } from "node:child_process";
 import { statSync } from "node:fs";
 import path from "node:path";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import { NEW_PASSWORD } from "../../../bridge/zano-password.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
+import { NEW_PASSWORD } from "../../../contract/zano-password.js";
 import { environmentFor } from "../../wallet-program/child-process.js";
 
-export { WALLET_RPC_ORIGIN } from "../../../bridge/build-settings.js";
+export { WALLET_RPC_ORIGIN } from "../../../contract/build-settings.js";
 
 /** Older builds stamp transactions in a way that upgraded nodes reject. */
 export const MIN_ZANO_BUILD = 600;

@@ -1,7 +1,7 @@
 // A run of the wallet program that the last run of the application has left on a wallet. The program hears
 // that it is to end only when its scan is over, which may take hours.
 import { statSync } from "node:fs";
-import type { LeftRun } from "../../../bridge/records/zano.js";
+import type { LeftRun } from "../../../contract/records/zano.js";
 import { getUserDataPaths } from "../../config/config.js";
 import { endLeftPrograms } from "../../wallet-program/left-behind.js";
 import { createLineReader } from "../../wallet-program/output-tail.js";

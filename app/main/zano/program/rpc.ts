@@ -3,9 +3,9 @@ import {
   markSendOutcomeUnknown,
   NODE_AWAY_ERROR,
   WALLET_BUSY_ERROR,
-} from "../../../bridge/error-marks.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+} from "../../../contract/error-marks.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
+import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { answeredError } from "../../request-errors.js";
 import { readJsonRpcReply } from "../../wallet-program/json-rpc.js";
 import { neverSentError, replyWasLost } from "../../wallet-program/send-outcome.js";

@@ -1,5 +1,5 @@
 // What shows how the wallet program fares, beside the heights that it answers.
-import type { ProcessStatus } from "../../../bridge/records/wallet-program.js";
+import type { ProcessStatus } from "../../../contract/records/wallet-program.js";
 import type { ProbeOutcome } from "../../wallet-program/sync-phase.js";
 
 const FULL_SCAN_MARKERS = [

@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import path from "node:path";
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import {
   commandThatOutlives,
   environmentFor,

@@ -1,6 +1,6 @@
 // What the managed wallet program is doing. Every change goes through `setSimplewalletState`.
-import type { ProcessStatus } from "../../../bridge/records/wallet-program.js";
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { ProcessStatus } from "../../../contract/records/wallet-program.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { createProgramState } from "../../wallet-program/program-state.js";
 
 /** Whatever claims something about a live scan: a dead program must not go on asserting it. */

@@ -1,6 +1,6 @@
 // Keeps the state record true while a wallet program runs: every few seconds it hears what there is to
 // learn, and writes down what that means.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isAlive } from "../../wallet-program/child-process.js";
 import { createScanEta, NO_ESTIMATE } from "../../wallet-program/scan-eta.js";
 import { createSyncHealth } from "../../wallet-program/sync-health.js";

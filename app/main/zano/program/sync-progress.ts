@@ -1,4 +1,4 @@
-import type { SimplewalletState, SyncPreviewTx } from "../../../bridge/records/zano.js";
+import type { SimplewalletState, SyncPreviewTx } from "../../../contract/records/zano.js";
 
 const MAX_PREVIEWS = 20;
 

@@ -1,7 +1,7 @@
 // The Zano Companion setting. Its secret opens the way to the wallet past the spend confirmation, so
 // a page never sees it, and turning it on or copying it always takes a fresh password.
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
-import type { CompanionState } from "../../../bridge/records/zano.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
+import type { CompanionState } from "../../../contract/records/zano.js";
 import { desktop } from "../../../shell/index.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";

@@ -1,5 +1,5 @@
 // What a page asks of Zano's nodes, with or without an open wallet.
-import type { NodeInfoAnswer } from "../../../bridge/records/zano.js";
+import type { NodeInfoAnswer } from "../../../contract/records/zano.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { getAliasesByAddress, getAliasReward, resolveAlias } from "../aliases.js";

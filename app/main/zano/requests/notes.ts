@@ -6,9 +6,9 @@ import {
   MAX_AUTHOR_LENGTH,
   MAX_NOTE_LENGTH,
   MAX_RECORDS_PER_PUSH,
-} from "../../../bridge/limits.js";
-import type { NotesSyncEntry } from "../../../bridge/records/configuration.js";
-import type { NotesFailure, OwnNote } from "../../../bridge/records/notes.js";
+} from "../../../contract/limits.js";
+import type { NotesSyncEntry } from "../../../contract/records/configuration.js";
+import type { NotesFailure, OwnNote } from "../../../contract/records/notes.js";
 import { getConfig } from "../../config/config.js";
 import {
   ackDirtyBatch,

@@ -1,6 +1,6 @@
 // Reads the chain again for one wallet. The wallet program does it only in a run of its own.
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
-import type { RescanProgress } from "../../../bridge/records/zano.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
+import type { RescanProgress } from "../../../contract/records/zano.js";
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { createScanEta } from "../../wallet-program/scan-eta.js";

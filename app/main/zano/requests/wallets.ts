@@ -1,6 +1,6 @@
 // Creates and restores Zano wallets, and shows their secrets.
 import { mkdirSync, statSync } from "node:fs";
-import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
+import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { getConfig, getUserDataPaths } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { beginUnshared } from "../../notes/sharing-entry.js";

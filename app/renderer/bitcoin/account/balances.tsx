@@ -1,7 +1,7 @@
 // The wallet's amounts, in the sidebar and on the account view. None is shown before it is known, and none
 // under the name of another wallet.
 import { render } from "preact";
-import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../../contract/records/bitcoin.js";
 import { describeShare } from "../../lib/amounts/locked-funds.js";
 import { createListeners } from "../../lib/listeners.js";
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";

@@ -1,5 +1,5 @@
 // The wallet's connection in a few words: on the pill of the sidebar, and in Settings.
-import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../../contract/records/bitcoin.js";
 import {
   CONNECTION_PHASES,
   type ConnectionPill,

@@ -2,7 +2,7 @@
 // history and on the send view.
 import { render } from "preact";
 import { useState } from "preact/hooks";
-import type { RecordsNotice } from "../../../bridge/records/bitcoin.js";
+import type { RecordsNotice } from "../../../contract/records/bitcoin.js";
 import { dateText } from "../../lib/amounts/time-text.js";
 import { find } from "../../lib/ui/dom.js";
 

@@ -1,6 +1,6 @@
 // All that the page shows of its wallet. The engine reports every change with its whole state; history and
 // address are read anew only when they can have changed.
-import type { BitcoinState } from "../../../bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../../contract/records/bitcoin.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { createListeners } from "../../lib/listeners.js";
 import { setConnectionPhase } from "../../lib/page/connection-pill.js";

@@ -1,4 +1,4 @@
-import type { PendingHistoryRow } from "../../../bridge/records/bitcoin.js";
+import type { PendingHistoryRow } from "../../../contract/records/bitcoin.js";
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { find } from "../../lib/ui/dom.js";

@@ -6,7 +6,7 @@ import type {
   PendingHistoryRow,
   PendingStanding,
   SendResult,
-} from "../../../bridge/records/bitcoin.js";
+} from "../../../contract/records/bitcoin.js";
 import { clockText } from "../../lib/amounts/time-text.js";
 import type { SendResultWords } from "../../lib/send/planned-send.js";
 import { formatBtc, toSatBig } from "../amounts.js";

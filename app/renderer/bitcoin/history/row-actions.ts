@@ -1,6 +1,6 @@
 // What the user can do about a payment that the wallet's history doesn't show. The list is drawn anew with every
 // change, also while an answer is awaited, so what is under way and what was refused is kept by transaction.
-import type { PendingHistoryRow } from "../../../bridge/records/bitcoin.js";
+import type { PendingHistoryRow } from "../../../contract/records/bitcoin.js";
 import { currentSession } from "../state.js";
 import { confirmGiveUp } from "./give-up-confirm.js";
 import type { RowAction } from "./pending-send.js";

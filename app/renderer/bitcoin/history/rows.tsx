@@ -1,11 +1,11 @@
 // Draws the history: the payments on their way first, then what the network knows of.
-import { BITCOIN_EXPLORER_URL } from "../../../bridge/build-settings.js";
-import { NETWORKS } from "../../../bridge/networks.js";
+import { BITCOIN_EXPLORER_URL } from "../../../contract/build-settings.js";
+import { NETWORKS } from "../../../contract/networks.js";
 import type {
   BitcoinHistoryRow,
   BitcoinNetwork,
   PendingHistoryRow,
-} from "../../../bridge/records/bitcoin.js";
+} from "../../../contract/records/bitcoin.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";
 import { HistoryRow } from "../../lib/history/history-row.js";

@@ -1,6 +1,6 @@
 // The payment that the Send form describes, and the plan that the engine makes of it. What the confirmation
 // shows is that plan.
-import type { SendPlanPreview, SendResult } from "../../../bridge/records/bitcoin.js";
+import type { SendPlanPreview, SendResult } from "../../../contract/records/bitcoin.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { readCustomRate } from "../../lib/send/fee-cards.js";
 import { FormProblem } from "../../lib/send/form-problem.js";

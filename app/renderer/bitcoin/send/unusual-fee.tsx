@@ -1,5 +1,5 @@
 // The question about an unusual fee of a Bitcoin payment.
-import type { FeeWarning, SendPlanPreview } from "../../../bridge/records/bitcoin.js";
+import type { FeeWarning, SendPlanPreview } from "../../../contract/records/bitcoin.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { Summary } from "../../lib/ui/summary.js";

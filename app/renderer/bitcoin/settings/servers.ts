@@ -1,6 +1,9 @@
 // The Electrum server. A choice applies to the next wallet that is opened.
-import { BITCOIN_SERVERS } from "../../../bridge/build-settings.js";
-import type { ServerAddress, WindowConfiguration } from "../../../bridge/records/configuration.js";
+import { BITCOIN_SERVERS } from "../../../contract/build-settings.js";
+import type {
+  ServerAddress,
+  WindowConfiguration,
+} from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createKnownNodes, type NodeAnswer } from "../../lib/nodes/known-nodes.js";
 import { createNodeChoice } from "../../lib/nodes/node-choice.js";

@@ -1,5 +1,5 @@
 // Pays a swap's deposit from the open wallet.
-import type { SendPlanPreview } from "../../../bridge/records/bitcoin.js";
+import type { SendPlanPreview } from "../../../contract/records/bitcoin.js";
 import { BITCOIN_PAY_ASSETS } from "../../lib/swap/pay-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";
 import { createPlannedPayer } from "../../lib/swap-view/planned-payer.js";

@@ -1,7 +1,7 @@
 // The accounts of the open wallet's phrase. The engine keeps them, and the page follows what it reports: after
 // a choice, too.
 import { render } from "preact";
-import type { AccountView } from "../../../bridge/records/ethereum.js";
+import type { AccountView } from "../../../contract/records/ethereum.js";
 import {
   initAccountLabelDialog,
   openAccountLabelDialog,

@@ -1,6 +1,6 @@
 // Adds a token by the address of its contract, once the user has seen what the contract says of itself.
 import { useRef, useState } from "preact/hooks";
-import type { TokenBalance, TokenMetadata } from "../../../bridge/records/ethereum.js";
+import type { TokenBalance, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { submitOnEnter } from "../../lib/ui/dom.js";

@@ -1,7 +1,7 @@
 // The cells of the balance card: ether first, then the tokens by what they are worth.
 import { Plus, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
-import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { formatPrice } from "../../lib/amounts/number-text.js";
 import { createLogger } from "../../lib/logger.js";
 import { assetUrl } from "../../lib/page/asset-url.js";

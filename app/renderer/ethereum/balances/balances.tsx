@@ -1,7 +1,7 @@
 // What the active account holds, in the sidebar and on the account view. None of it is shown before it is
 // known, and none under the name of another account.
 import { render } from "preact";
-import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { USD_FMT } from "../../lib/amounts/currency.js";
 import { createListeners } from "../../lib/listeners.js";
 import { showBalanceBadge } from "../../lib/page/balance-badge.js";

@@ -1,5 +1,5 @@
 // What the account's balances come to in dollars. For a glance, so they pass through floating point.
-import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { ETH_DECIMALS, formatUnitsAtomic } from "../amounts.js";
 import { assetPriceUsd, getEthPriceUsd, tokenPriceUsd } from "../prices.js";
 import { state } from "../state.js";

@@ -1,6 +1,6 @@
 // How the history tells of one transaction.
-import { NETWORKS } from "../../../bridge/networks.js";
-import type { EthereumHistoryRow, TokenBalance } from "../../../bridge/records/ethereum.js";
+import { NETWORKS } from "../../../contract/networks.js";
+import type { EthereumHistoryRow, TokenBalance } from "../../../contract/records/ethereum.js";
 import { dateText } from "../../lib/amounts/time-text.js";
 import { describeConfirmations, signAmount } from "../../lib/history/row-texts.js";
 import { groupThousands } from "../../lib/send/send-amount.js";

@@ -1,6 +1,6 @@
 // Draws the history of the active account: payments of ether and tokens, and contract calls.
-import { ETHEREUM_EXPLORER_URL } from "../../../bridge/build-settings.js";
-import type { EthereumHistory, EthereumHistoryRow } from "../../../bridge/records/ethereum.js";
+import { ETHEREUM_EXPLORER_URL } from "../../../contract/build-settings.js";
+import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import { EMPTY_TEXTS } from "../../lib/history/empty-texts.js";
 import { createHistoryList, type RowProps } from "../../lib/history/history-list.js";

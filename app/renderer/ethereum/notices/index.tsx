@@ -1,6 +1,6 @@
 // Tells of payments whose sending the wallet had ended. Their rows in the history change, too, but only who
 // looks there sees that.
-import type { TxNotice } from "../../../bridge/records/ethereum.js";
+import type { TxNotice } from "../../../contract/records/ethereum.js";
 import { renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { find } from "../../lib/ui/dom.js";

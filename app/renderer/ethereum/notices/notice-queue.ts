@@ -1,6 +1,6 @@
 // Brings notices before the user one at a time, each once. The engine offers them again until it hears that
 // they were seen.
-import type { TxNotice } from "../../../bridge/records/ethereum.js";
+import type { TxNotice } from "../../../contract/records/ethereum.js";
 
 interface NoticeQueueOptions {
   /** Answers whether the user has put it away. */

@@ -1,5 +1,5 @@
 // The words for news about a transaction whose sending the wallet had ended.
-import type { TxNotice } from "../../../bridge/records/ethereum.js";
+import type { TxNotice } from "../../../contract/records/ethereum.js";
 import { formatUnitsAtomic } from "../amounts.js";
 
 interface NoticeText {

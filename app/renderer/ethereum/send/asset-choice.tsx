@@ -1,5 +1,5 @@
 // The choice in the amount's field: ether, or one of the tokens that the wallet follows.
-import type { EthereumToken, TokenBalance } from "../../../bridge/records/ethereum.js";
+import type { EthereumToken, TokenBalance } from "../../../contract/records/ethereum.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { groupThousands } from "../../lib/send/send-amount.js";
 import { $ } from "../../lib/ui/dom.js";

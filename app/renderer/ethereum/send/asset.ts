@@ -1,5 +1,5 @@
 // What the Send form sends: ether, or one of the account's tokens.
-import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";
 import { ETH_DECIMALS, formatEth, formatUnitsAtomic } from "../amounts.js";
 import {

@@ -1,5 +1,5 @@
 // The fees that the Send form offers. They only help to choose: the engine reads them anew for each payment.
-import type { EthSendRequest, GasTier } from "../../../bridge/records/ethereum.js";
+import type { EthSendRequest, GasTier } from "../../../contract/records/ethereum.js";
 import { USD_FMT, withDecimalPoint } from "../../lib/amounts/currency.js";
 import { createListeners } from "../../lib/listeners.js";
 import { FEE_TIERS, showFeeRate, showFeeWorth } from "../../lib/send/fee-cards.js";

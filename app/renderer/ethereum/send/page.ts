@@ -1,5 +1,5 @@
 // What the Ethereum page adds to the steps of a payment.
-import type { EthSendResult } from "../../../bridge/records/ethereum.js";
+import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { createPlannedSend, type PlannedSendPage } from "../../lib/send/planned-send.js";
 import { getEthPriceUsd } from "../prices.js";
 import { renderWallet } from "../session/render-wallet.js";

@@ -4,7 +4,7 @@ import type {
   EthSendPreview,
   EthSendResult,
   TokenBalance,
-} from "../../../bridge/records/ethereum.js";
+} from "../../../contract/records/ethereum.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { readRecipient } from "../../lib/send/recipient.js";
 import { toPayable, type TypedAmount } from "../../lib/send/typed-amount.js";

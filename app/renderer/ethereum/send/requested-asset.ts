@@ -1,7 +1,7 @@
 // The asset that a payment code asks for. Only one that the wallet follows can be sent, and its decimals are needed
 // to know what the code's amount means.
-import { CURATED_TOKENS } from "../../../bridge/ethereum-tokens.js";
-import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
+import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";

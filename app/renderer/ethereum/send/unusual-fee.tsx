@@ -1,5 +1,5 @@
 // The question about an unusual fee of an Ethereum payment.
-import type { EthSendPreview, FeeReasonView } from "../../../bridge/records/ethereum.js";
+import type { EthSendPreview, FeeReasonView } from "../../../contract/records/ethereum.js";
 import { USD_FMT } from "../../lib/amounts/currency.js";
 import { FeeFigure } from "../../lib/send/fee-figure.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";

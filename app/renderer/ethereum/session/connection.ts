@@ -1,5 +1,5 @@
 // The wallet's connection in a few words, on the pill of the sidebar.
-import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import type { EthereumState } from "../../../contract/records/ethereum.js";
 import {
   CONNECTION_PHASES,
   type ConnectionPill,

@@ -1,6 +1,6 @@
 // All that the page shows of its wallet. The engine reports every change with its whole state; history and
 // address are read anew only when they can have changed.
-import type { EthereumState } from "../../../bridge/records/ethereum.js";
+import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { coalesced } from "../../lib/coalesced.js";
 import { setConnectionPhase } from "../../lib/page/connection-pill.js";
 import { initPaymentButtons } from "../../lib/page/payment-buttons.js";

@@ -1,4 +1,4 @@
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { saveChoice } from "../../lib/settings/saved-choice.js";
 import { initWalletSettings, tellInSettings } from "../../lib/settings/wallet-settings.js";
 import { $ } from "../../lib/ui/dom.js";

@@ -1,6 +1,9 @@
 // The question about a bridge deposit: what it brings and what it can cost. Its transactions are signed one after the
 // other, with nothing to review in between.
-import type { BridgeDepositTarget, BridgeFeeView } from "../../../bridge/records/bridge-deposit.js";
+import type {
+  BridgeDepositTarget,
+  BridgeFeeView,
+} from "../../../contract/records/bridge-deposit.js";
 import { askAboutFee } from "../../lib/send/fee-question.js";
 import { findCuratedAsset } from "../../lib/swap/asset-catalogue.js";
 import { PayoutLines } from "../../lib/swap/payout-lines.js";

@@ -1,5 +1,5 @@
 // Pays a swap's deposit from the active account.
-import type { EthSendPreview } from "../../../bridge/records/ethereum.js";
+import type { EthSendPreview } from "../../../contract/records/ethereum.js";
 import type { PayAsset } from "../../lib/swap/order/deposit.js";
 import { ethereumPayAssets } from "../../lib/swap/pay-assets.js";
 import type { DepositPayer } from "../../lib/swap-view/page.js";

@@ -1,5 +1,5 @@
 // A bridge deposit that the Zano page hands over, because it can't sign on Ethereum.
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import { consumeSwapIntent } from "../../lib/page/chain-switch.js";
 import { plainDecimal } from "../../lib/swap/amounts.js";
 import { findAssetByKey } from "../../lib/swap/asset-catalogue.js";

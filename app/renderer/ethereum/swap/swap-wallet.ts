@@ -1,6 +1,6 @@
 // The active account, as far as a swap needs it. Its tokens are found by their contracts: anyone can make one that
 // calls itself USDT.
-import type { TokenBalance } from "../../../bridge/records/ethereum.js";
+import type { TokenBalance } from "../../../contract/records/ethereum.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
 import type { SwapHolding, SwapWallet } from "../../lib/swap-view/page.js";
 import { activeAccount } from "../account-label.js";

@@ -1,8 +1,8 @@
 // Offers the user's own addresses beside the field for where a swap pays out to.
 import { Wallet } from "lucide-static";
 import { useEffect, useState } from "preact/hooks";
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
-import type { KnownWalletAddress } from "../../../bridge/records/configuration.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
+import type { KnownWalletAddress } from "../../../contract/records/configuration.js";
 import { assetUrl } from "../page/asset-url.js";
 import { fillField } from "../ui/fill-field.js";
 import { AddressMenu } from "./address-menu.js";

@@ -1,5 +1,5 @@
 // Which price counts. A source is wrong now and then, and a payment typed in dollars would be wrong by as much.
-import type { FetchedPrice } from "../../../bridge/records/prices.js";
+import type { FetchedPrice } from "../../../contract/records/prices.js";
 import { toFiniteNumber } from "./confirmations.js";
 
 /** `fetchedAt` is 0 for one that was stored without its time. */

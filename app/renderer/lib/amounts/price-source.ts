@@ -1,6 +1,6 @@
 // The public source of dollar prices.
-import { COINGECKO_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
+import { COINGECKO_URL } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { type Price, readPrice } from "./known-price.js";
 
 const REQUEST_TIMEOUT_MS = 8000;

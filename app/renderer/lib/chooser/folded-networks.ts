@@ -1,5 +1,5 @@
 // Which networks the user has folded in the switcher, on whatever page.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { readItem, writeItem } from "../page/page-storage.js";
 
 const COLLAPSED_LS_KEY = "qw.walletMenuCollapsed";

@@ -1,9 +1,9 @@
 // The wallets of the unlocked group, on top of the switcher: one click leads from one to the next.
 import { LayoutGrid } from "lucide-static";
 import { useState } from "preact/hooks";
-import { compareNames } from "../../../bridge/compare-names.js";
-import { CHAINS } from "../../../bridge/networks.js";
-import type { ActiveGroup, GroupMemberView } from "../../../bridge/records/groups.js";
+import { compareNames } from "../../../contract/compare-names.js";
+import { CHAINS } from "../../../contract/networks.js";
+import type { ActiveGroup, GroupMemberView } from "../../../contract/records/groups.js";
 import { lockGroup, memberKey } from "../groups/group-status.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { Icon } from "../ui/icon.js";

@@ -1,7 +1,7 @@
 // The wallet groups on top of the launcher.
 import { LayoutGrid, Lock, Plus, TriangleAlert } from "lucide-static";
-import { CHAINS } from "../../../bridge/networks.js";
-import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import { CHAINS } from "../../../contract/networks.js";
+import type { GroupListEntry } from "../../../contract/records/groups.js";
 import { FAULTS } from "../groups/group-faults.js";
 import { getActiveGroup } from "../groups/group-status.js";
 import { openGroupsDialog } from "../groups/groups-dialog.js";

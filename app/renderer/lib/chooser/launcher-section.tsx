@@ -1,6 +1,6 @@
 import { Plus, RotateCw, WalletMinimal } from "lucide-static";
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
-import type { WalletEntry } from "../../../bridge/records/application.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
+import type { WalletEntry } from "../../../contract/records/application.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { isSameWalletFile } from "../page/same-wallet-file.js";
 import { sortWallets } from "../page/wallet-lists.js";

@@ -1,4 +1,4 @@
-import type { MemberTarget } from "../../../bridge/records/groups.js";
+import type { MemberTarget } from "../../../contract/records/groups.js";
 import { openWallet } from "../groups/open-group-wallet.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import { showNotice } from "../ui/notice.js";

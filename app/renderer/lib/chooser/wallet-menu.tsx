@@ -1,9 +1,9 @@
 // The switcher under the Wallets button of the top bar: all wallets of the user, whatever page he is on.
 import { LayoutGrid, Plus, SlidersHorizontal } from "lucide-static";
 import { render } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
-import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
-import type { ActiveGroup, MemberTarget } from "../../../bridge/records/groups.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { WalletEntry, WalletLists } from "../../../contract/records/application.js";
+import type { ActiveGroup, MemberTarget } from "../../../contract/records/groups.js";
 import { decorateWalletsButton, getActiveGroup, memberKey } from "../groups/group-status.js";
 import { openGroupsDialog } from "../groups/groups-dialog.js";
 import { groupsUiHost } from "../groups/groups-host.js";

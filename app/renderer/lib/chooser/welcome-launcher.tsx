@@ -1,9 +1,9 @@
 // The welcome view: the user's wallets on every network, each one click away, or the first steps of a user who
 // has none.
 import { render } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
-import type { WalletLists } from "../../../bridge/records/application.js";
-import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { WalletLists } from "../../../contract/records/application.js";
+import type { GroupListEntry } from "../../../contract/records/groups.js";
 import { coalesced } from "../coalesced.js";
 import { getGroupsList, GROUPS_CHANGED_EVENT } from "../groups/group-status.js";
 import { addWalletOnChain, type FormOpeners, openWalletForm } from "../page/chain-choice.js";

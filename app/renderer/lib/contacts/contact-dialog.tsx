@@ -1,6 +1,6 @@
 // Adds a contact, or edits one. The dialog closes once the contact is kept.
 import type { ComponentChildren } from "preact";
-import { MAX_CONTACT_NAME_LENGTH } from "../../../bridge/limits.js";
+import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";

@@ -1,6 +1,6 @@
 // The contacts of one network: addresses that the user pays again, with names for them. They belong to
 // this computer and not to a wallet.
-import type { KeptKey } from "../../../bridge/kept-items.js";
+import type { KeptKey } from "../../../contract/kept-items.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";
 

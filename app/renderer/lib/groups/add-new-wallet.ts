@@ -1,4 +1,4 @@
-import type { GroupRefusal, MemberWallet } from "../../../bridge/records/groups.js";
+import type { GroupRefusal, MemberWallet } from "../../../contract/records/groups.js";
 
 /**
  * Adds a wallet that was made a moment ago, which has proven its password, to the unlocked group. Answers why it

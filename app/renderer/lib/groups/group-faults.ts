@@ -1,5 +1,5 @@
 // What users read of a group that no password opens.
-import type { GroupFault } from "../../../bridge/records/groups.js";
+import type { GroupFault } from "../../../contract/records/groups.js";
 
 interface FaultWords {
   /** Stands behind the group's name. */

@@ -1,7 +1,7 @@
 // Which wallet groups there are and which one is unlocked. Nothing is kept here: the main process may lock a
 // group at any time.
-import type { Chain } from "../../../bridge/networks.js";
-import type { ActiveGroup, GroupListEntry } from "../../../bridge/records/groups.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { ActiveGroup, GroupListEntry } from "../../../contract/records/groups.js";
 import { walletFileIdentity } from "../page/same-wallet-file.js";
 import { $ } from "../ui/dom.js";
 

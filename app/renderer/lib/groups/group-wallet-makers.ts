@@ -1,5 +1,5 @@
 // Makes the wallets of a new group on whichever page is open, and leaves none of them open.
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { saveConfiguration } from "../page/configuration.js";
 import { splitSeed } from "../seed/split-seed.js";
 import { readZanoSeed } from "../seed/zano-seed.js";

@@ -1,7 +1,7 @@
 // Makes a wallet on each of the networks that the user has chosen for a new group, and adds it to the group, in
 // the place of the form that has made the group.
 import { render, type VNode } from "preact";
-import { type Chain, CHAINS, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, NETWORKS } from "../../../contract/networks.js";
 import { workUnattended } from "../page/unattended-work.js";
 import { askToLeaveSeed } from "../seed/back-up-seed.js";
 import { forgetUnsavedSeed, noteUnsavedSeed } from "../seed/unsaved-seeds.js";

@@ -1,7 +1,7 @@
 // The one dialog in which wallet groups are made, unlocked and managed. Each view is drawn from fresh answers
 // of the main process.
 import type { ComponentChildren, TargetedEvent, VNode } from "preact";
-import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import type { GroupListEntry } from "../../../contract/records/groups.js";
 import { readWalletLists } from "../page/wallet-lists.js";
 import { renderDialog } from "../ui/built-dialog.js";
 import { find } from "../ui/dom.js";

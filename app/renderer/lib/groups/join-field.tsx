@@ -1,8 +1,8 @@
 // The group that a new wallet joins as part of being made. Forms show it only to users who have groups.
 import { CircleMinus, LayoutGrid, Lock, TriangleAlert } from "lucide-static";
-import { compareNames } from "../../../bridge/compare-names.js";
-import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
-import type { GroupListEntry, MemberWallet } from "../../../bridge/records/groups.js";
+import { compareNames } from "../../../contract/compare-names.js";
+import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
+import type { GroupListEntry, MemberWallet } from "../../../contract/records/groups.js";
 import { $, setText } from "../ui/dom.js";
 import { type DropdownOption, showDropdown } from "../ui/dropdown.js";
 import { Icon } from "../ui/icon.js";

@@ -1,7 +1,7 @@
 // Tells that a new wallet isn't in its group. The form that made it has given way to the wallet by then.
 import { LayoutGrid, X } from "lucide-static";
 import { render } from "preact";
-import type { GroupListEntry } from "../../../bridge/records/groups.js";
+import type { GroupListEntry } from "../../../contract/records/groups.js";
 import { leaveSeedBackup } from "../seed/back-up-seed.js";
 import { Icon } from "../ui/icon.js";
 import { isGroupUnlocked } from "./group-status.js";

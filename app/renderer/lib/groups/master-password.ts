@@ -1,4 +1,4 @@
-import type { MemberWallet } from "../../../bridge/records/groups.js";
+import type { MemberWallet } from "../../../contract/records/groups.js";
 import { notifyGroupsChanged } from "./group-status.js";
 
 /**

@@ -1,6 +1,6 @@
 // From a group to one of its wallets.
-import type { Chain } from "../../../bridge/networks.js";
-import type { GroupMemberView, MemberTarget } from "../../../bridge/records/groups.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { GroupMemberView, MemberTarget } from "../../../contract/records/groups.js";
 import { switchChain } from "../page/chain-switch.js";
 import { chainsFromHere, currentChain } from "../page/current-chain.js";
 import { readLastWallets } from "../page/last-wallets.js";

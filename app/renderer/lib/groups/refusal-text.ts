@@ -1,5 +1,5 @@
-import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
-import type { GroupRefusal } from "../../../bridge/records/groups.js";
+import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
+import type { GroupRefusal } from "../../../contract/records/groups.js";
 import { FAULTS } from "./group-faults.js";
 
 const TEXTS: Readonly<Record<string, string>> = {

@@ -1,7 +1,7 @@
 import { Check, X } from "lucide-static";
 import type { ComponentChildren } from "preact";
 import { useState } from "preact/hooks";
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { NetworkMark } from "../page/network-mark.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import { SEED_BACKUP_HEADING, SeedBackup } from "../seed/seed-backup.js";

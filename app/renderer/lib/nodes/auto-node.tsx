@@ -1,6 +1,6 @@
 // The switch that leaves the choice of the node to the wallet. While it is on, the controls for a
 // choice by hand are held.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration } from "../page/configuration.js";
 import { sayInRow } from "../settings/settings-note.js";
 import { SwitchRow } from "../settings/settings.js";

@@ -1,5 +1,5 @@
 // The one editor for the notes of all transactions.
-import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
+import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { Dialog } from "../ui/dialog.js";
 import { $, setText } from "../ui/dom.js";
 import { TextField } from "../ui/fields.js";

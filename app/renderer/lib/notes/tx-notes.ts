@@ -1,6 +1,6 @@
 // The user's private notes on transactions. They stay on this computer.
-import type { KeptKey } from "../../../bridge/kept-items.js";
-import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
+import type { KeptKey } from "../../../contract/kept-items.js";
+import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { createKeptRecord } from "../page/kept-record.js";
 
 /** In UTF-16 units, as a text field counts. */

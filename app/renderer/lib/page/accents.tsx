@@ -1,4 +1,4 @@
-import { CHAINS, type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { CHAINS, type Chain, NETWORKS } from "../../../contract/networks.js";
 
 const BRIGHT =
   "--fill: var(--accent); --fill-hover: color-mix(in srgb, var(--accent), var(--white) 15%); --on-fill: var(--window);";

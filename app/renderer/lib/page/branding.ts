@@ -1,5 +1,5 @@
 // Gives the pages, which share their markup, the name, the mark and the colours of their network.
-import { type Chain, CHAINS, isChain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
 import { assetUrl } from "./asset-url.js";
 
 export interface Brand {

@@ -1,7 +1,7 @@
 // The two questions on the way to another wallet: on which network, and whether it is a new one.
 import { ChevronRight, KeyRound, WalletMinimal } from "lucide-static";
 import type { ComponentChildren } from "preact";
-import { type Chain, CHAINS, isChain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
 import { ask, renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { Icon } from "../ui/icon.js";

@@ -1,6 +1,6 @@
 // Changing to another chain's page, and the notes that the leaving page leaves in page storage for the
 // arriving one. Each note is read once.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { currentChain } from "./current-chain.js";
 import { takeItem, writeItem } from "./page-storage.js";
 import { announceTransition, coverPage, uncoverPage } from "./page-veil.js";

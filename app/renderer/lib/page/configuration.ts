@@ -2,7 +2,7 @@
 import type {
   ConfigurationChange,
   WindowConfiguration,
-} from "../../../bridge/records/configuration.js";
+} from "../../../contract/records/configuration.js";
 
 let copy: Promise<WindowConfiguration> | undefined;
 let pushes = 0;

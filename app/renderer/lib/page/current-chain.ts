@@ -1,4 +1,4 @@
-import { type Chain, CHAINS, toChain } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, toChain } from "../../../contract/networks.js";
 
 /** The network whose page this is. */
 export function currentChain(): Chain {

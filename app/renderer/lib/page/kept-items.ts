@@ -1,6 +1,6 @@
 // Storage for what the user can't do without. The main process keeps it on the disk, and the page reads
 // from the copy that it gets at its start.
-import { KEPT_KEYS, type KeptKey, type UnreadItem } from "../../../bridge/kept-items.js";
+import { KEPT_KEYS, type KeptKey, type UnreadItem } from "../../../contract/kept-items.js";
 import { createLogger } from "../logger.js";
 import * as pageStorage from "./page-storage.js";
 

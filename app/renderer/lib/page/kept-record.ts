@@ -1,5 +1,5 @@
 // A record among the kept items, as JSON: its entries by their names.
-import type { KeptKey } from "../../../bridge/kept-items.js";
+import type { KeptKey } from "../../../contract/kept-items.js";
 import { readItem, writeItem } from "./kept-items.js";
 
 type Entries<Entry> = ReadonlyMap<string, Entry>;

@@ -1,4 +1,4 @@
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { readConfiguration } from "./configuration.js";
 
 /** Answers the path of the wallet that each network's page opens on, or "" where none is known. */

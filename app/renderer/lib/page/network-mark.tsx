@@ -1,4 +1,4 @@
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { assetUrl } from "./asset-url.js";
 
 interface NetworkMarkProps {

@@ -10,7 +10,7 @@ import {
   Settings,
   Wallet,
 } from "lucide-static";
-import { type Chain, type NavigationKey, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, type NavigationKey, NETWORKS } from "../../../contract/networks.js";
 import { SyncDetailsDialog } from "../sync/sync-details-dialog.js";
 import { Icon } from "../ui/icon.js";
 

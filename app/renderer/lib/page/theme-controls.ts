@@ -1,4 +1,4 @@
-import type { ThemePreference } from "../../../bridge/records/configuration.js";
+import type { ThemePreference } from "../../../contract/records/configuration.js";
 import { $ } from "../ui/dom.js";
 import { saveConfiguration } from "./configuration.js";
 import {

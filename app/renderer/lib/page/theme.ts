@@ -1,6 +1,6 @@
 // The page's theme. The configuration keeps the user's preference; a copy in page storage lets every
 // page start in the right colours before it has read the configuration.
-import type { ThemePreference } from "../../../bridge/records/configuration.js";
+import type { ThemePreference } from "../../../contract/records/configuration.js";
 import { afterPaint } from "../ui/after-paint.js";
 import { readItem, writeItem } from "./page-storage.js";
 

@@ -1,5 +1,5 @@
 import { ChevronDown, Sun, Wallet } from "lucide-static";
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { Icon } from "../ui/icon.js";
 import { BRAND } from "./branding.js";
 

@@ -1,6 +1,6 @@
-import { compareNames } from "../../../bridge/compare-names.js";
-import { CHAINS } from "../../../bridge/networks.js";
-import type { WalletEntry, WalletLists } from "../../../bridge/records/application.js";
+import { compareNames } from "../../../contract/compare-names.js";
+import { CHAINS } from "../../../contract/networks.js";
+import type { WalletEntry, WalletLists } from "../../../contract/records/application.js";
 import { isSameWalletFile } from "./same-wallet-file.js";
 
 /** Read anew each time: a wallet can be made or deleted at any time. Without an answer no network is known. */

@@ -1,4 +1,4 @@
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 
 /** A wallet is called what its file is, without the ending. */
 export function walletNameFromPath(walletFile: string, chain: Chain): string {

@@ -1,5 +1,5 @@
 // Whether a payment request may fill one particular address field.
-import { type Chain, CHAINS, isChain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, CHAINS, isChain, NETWORKS } from "../../../contract/networks.js";
 import { EVM_ADDRESS } from "./ethereum-uri.js";
 import { describeOtherChain, EVM_NETWORKS } from "./evm-chains.js";
 import type { ParsedPaymentRequest, PaymentCoin, PaymentProblem } from "./record.js";

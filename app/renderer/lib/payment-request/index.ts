@@ -1,6 +1,6 @@
 // Reads what a scanned code or a pasted text holds: a bare address or Zano alias, or a payment code in
 // the form of one of several chains. It never fails: what names no destination has an empty address.
-import { ZANO_PAY_HOST } from "../../../bridge/build-settings.js";
+import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
 import { parseEthereumUri } from "./ethereum-uri.js";
 import { makeRequest, type ParsedPaymentRequest, type PaymentCoin } from "./record.js";
 import { getValue, hasRequirement, readQuery, splitAt, stripAuthority } from "./uri-text.js";

@@ -1,4 +1,4 @@
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 
 export type PaymentCoin = Chain | "zcash" | "tron" | "bitcoinCash" | "ton";
 

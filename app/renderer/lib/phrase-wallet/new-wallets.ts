@@ -1,6 +1,6 @@
 // Makes a wallet of a BIP39 phrase, new or restored, and opens it. The wallet that is open stays so until the
 // new one's file is there.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import {
   type MakerSteps,
   type NewWallet,

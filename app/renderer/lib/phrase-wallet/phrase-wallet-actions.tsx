@@ -1,4 +1,4 @@
-import { type Chain, nameWithArticle } from "../../../bridge/networks.js";
+import { type Chain, nameWithArticle } from "../../../contract/networks.js";
 import { WalletActions } from "../settings/wallet-actions.js";
 
 const SEED = {

@@ -1,5 +1,5 @@
 // A first look at a BIP39 phrase. Whether its words are on the list and fit together, the main process says.
-import { type Chain, nameWithArticle } from "../../../bridge/networks.js";
+import { type Chain, nameWithArticle } from "../../../contract/networks.js";
 import { readTypedWords } from "../seed/typed-words.js";
 
 const PHRASE_LENGTHS = [12, 15, 18, 21, 24];

@@ -1,5 +1,5 @@
 // The page of a network whose wallets are BIP39 phrases that the main process opens without a program.
-import type { SeedForDisplay } from "../../../bridge/records/phrase-wallet.js";
+import type { SeedForDisplay } from "../../../contract/records/phrase-wallet.js";
 import { setConnectionPhase } from "../page/connection-pill.js";
 import { type SessionPage, startSessionPage } from "../wallet-page/session-page.js";
 import { NEW_WALLET_SECRETS } from "./new-wallet-views.js";

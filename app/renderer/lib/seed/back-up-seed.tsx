@@ -1,7 +1,7 @@
 // Shows a new wallet's words in a view of their own, which the user leaves once they are saved, or after a
 // question.
 import { render, type VNode } from "preact";
-import type { MemberTarget } from "../../../bridge/records/groups.js";
+import type { MemberTarget } from "../../../contract/records/groups.js";
 import { currentChain } from "../page/current-chain.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import type { Session, WalletHolder } from "../session/session.js";

@@ -1,6 +1,6 @@
 // Remembers the new wallets whose words the user has neither saved nor left on purpose: a crash, or a window that
 // was closed, must not be the end of them.
-import type { MemberTarget } from "../../../bridge/records/groups.js";
+import type { MemberTarget } from "../../../contract/records/groups.js";
 import { memberKey } from "../groups/group-status.js";
 import { createLogger } from "../logger.js";
 import { createKeptRecord } from "../page/kept-record.js";

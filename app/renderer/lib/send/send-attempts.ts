@@ -1,6 +1,6 @@
 // Remembers the payments that may or may not have gone out, and warns before one is made again. A payment
 // is noted before it leaves, so that the next start knows of one that a crash or a power failure cut off.
-import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { createLogger } from "../logger.js";
 import { isUnread } from "../page/kept-items.js";
 import { createKeptRecord } from "../page/kept-record.js";

@@ -1,6 +1,6 @@
 // The parts of a Send form that every network with a fee of the user's choice has.
 import type { ComponentChildren } from "preact";
-import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
+import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { Card } from "../ui/card.js";
 import { TextField } from "../ui/fields.js";
 import { Summary, type SummaryRow } from "../ui/summary.js";

@@ -1,5 +1,5 @@
 // What a page says and shows of a payment whose answer got lost.
-import { SEND_OUTCOME_UNKNOWN_TOKEN } from "../../../bridge/error-marks.js";
+import { SEND_OUTCOME_UNKNOWN_TOKEN } from "../../../contract/error-marks.js";
 
 export const SEND_OUTCOME_UNKNOWN_TEXT =
   "The wallet did not confirm this payment, so it may have been sent. Check History before you send it again.";

@@ -1,7 +1,7 @@
 // The passwords that the main process keeps for a change between wallets: whoever has typed the password
 // of one wallet isn't asked again for each of the others. On the page such a password lives only as long as
 // the attempt that uses it.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { notifyGroupsChanged } from "../groups/group-status.js";
 
 /** Offers a password that has just opened the wallet. */

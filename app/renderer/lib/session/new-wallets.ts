@@ -1,5 +1,5 @@
 // Submits the forms for a new and for a restored wallet, and shows the wallet that comes of them.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import {
   type GroupJoinFieldOptions,
   joinNewWalletToGroup,

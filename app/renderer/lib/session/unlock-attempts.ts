@@ -1,6 +1,6 @@
 // How the unlock prompt comes to a password, typed or kept by the main process, and one attempt at a time to
 // open the wallet with it.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { tryGroupMasterPassword } from "../groups/master-password.js";
 import type { UnlockActions, UnlockOverlay } from "./unlock-overlay.js";
 

@@ -1,7 +1,7 @@
 // Tells the owner, where the password is typed, which settings lower the protection of the wallet:
 // somebody else may have changed them.
-import type { Chain } from "../../../bridge/networks.js";
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration } from "../page/configuration.js";
 import { $ } from "../ui/dom.js";
 

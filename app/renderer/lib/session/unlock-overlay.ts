@@ -1,5 +1,5 @@
 // What the unlock prompt shows, and which of its controls can be used.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { keepFocusInSight } from "../page/views.js";
 import { closeDialogs } from "../ui/close-dialogs.js";
 import { $, setText } from "../ui/dom.js";

@@ -1,5 +1,5 @@
 import { Server } from "lucide-static";
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { assetUrl } from "../page/asset-url.js";
 import { SecretField } from "../ui/fields.js";
 import { Icon } from "../ui/icon.js";

@@ -1,7 +1,7 @@
 // The sessions of a page's wallets. The open wallet stays the page's own until somebody has typed the password
 // of another one.
-import { WRONG_PASSWORD_CODE } from "../../../bridge/error-marks.js";
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { WRONG_PASSWORD_CODE } from "../../../contract/error-marks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { isSameWalletFile } from "../page/same-wallet-file.js";
 import { walletNameFromPath } from "../page/wallet-name.js";
 import { vaultCache } from "./kept-passwords.js";

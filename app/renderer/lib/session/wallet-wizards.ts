@@ -1,6 +1,6 @@
 // What the forms for a new and for a restored wallet have in common on every page. The open wallet stays
 // open until one of them is submitted.
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { switchChain } from "../page/chain-switch.js";
 import { $ } from "../ui/dom.js";
 import { runSingleFlight } from "../ui/single-flight.js";

@@ -1,6 +1,6 @@
 // Whether the main process keeps the passwords of unlocked wallets, so that a change between wallets asks for
 // none.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { currentChain } from "../page/current-chain.js";
 import { vaultCache, vaultClear } from "../session/kept-passwords.js";

@@ -3,7 +3,7 @@
 import type {
   ConfigurationChange,
   WindowConfiguration,
-} from "../../../bridge/records/configuration.js";
+} from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { sayInRow } from "./settings-note.js";
 

@@ -1,5 +1,5 @@
 // What guards a wallet of any network: the rows that are the same in the Settings of every page.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { saveConfiguration } from "../page/configuration.js";
 import type { Session } from "../session/session.js";
 import { $, flashButtonText } from "../ui/dom.js";

@@ -1,5 +1,5 @@
 // What Settings does on a page that has all of it in one view, also without an open wallet.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { showAppVersion } from "../page/app-version-row.js";
 import { readConfiguration } from "../page/configuration.js";
 import { initThemeControls } from "../page/theme-controls.js";

@@ -1,13 +1,13 @@
 // What a page tells its Swap view: which assets its wallet holds, what they come to, and how it pays.
 import type { FunctionComponent } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositRequest,
   BridgeDepositTarget,
   BridgeStepEvent,
-} from "../../../bridge/records/bridge-deposit.js";
-import type { SwapPair } from "../../../bridge/records/swap.js";
+} from "../../../contract/records/bridge-deposit.js";
+import type { SwapPair } from "../../../contract/records/swap.js";
 import type { SwapsKey } from "../swap/kept-swaps.js";
 import type { DepositInstructions } from "../swap/order/deposit.js";
 import type { SwapOrder } from "../swap/order/order.js";

@@ -1,5 +1,5 @@
 // What the form hands on when the user starts a swap, and the order that comes of it.
-import type { SwapQuote, SwapSide } from "../../../bridge/records/swap.js";
+import type { SwapQuote, SwapSide } from "../../../contract/records/swap.js";
 import type { SwapOrder } from "../swap/order/order.js";
 import type { SwapAsset } from "../swap/swap-assets.js";
 import type { SwapDirection } from "./form/pair-rules.js";

@@ -1,7 +1,7 @@
 // Amounts as swap services and forms give them, as exact decimal text, and as whole numbers of an asset's
 // smallest unit. `atomicToDisplayString` leads back to text.
-import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
-import type { SwapRateType } from "../../../bridge/records/swap.js";
+import { isBelowShownPayout } from "../../../contract/payout-limit.js";
+import type { SwapRateType } from "../../../contract/records/swap.js";
 import { parseAmountToAtomic } from "../amounts/currency.js";
 
 const MAX_AMOUNT_CHARS = 60;

@@ -1,5 +1,5 @@
 // Which assets can be chosen for a swap, and which pairs of them.
-import type { BridgeAsset } from "../../../bridge/records/swap-requests.js";
+import type { BridgeAsset } from "../../../contract/records/swap-requests.js";
 import { CURATED_EXTERNAL_ASSETS, isNative, isWrappedOnly, type SwapAsset } from "./swap-assets.js";
 
 export interface PickerChip {

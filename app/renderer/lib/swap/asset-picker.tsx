@@ -1,7 +1,7 @@
 // The dialog in which the user chooses an asset of a swap.
 import { X } from "lucide-static";
 import type { TargetedInputEvent } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { renderDialog } from "../ui/built-dialog.js";
 import { Dialog } from "../ui/dialog.js";
 import { IconButton } from "../ui/icon-button.js";

@@ -1,10 +1,10 @@
 // The page's side of a deposit to the stablecoin's bridge. The main process makes it, whichever wallet signs; what
 // its page has to get right is whether the order stays.
-import { isNothingDeposited } from "../../../bridge/nothing-deposited.js";
+import { isNothingDeposited } from "../../../contract/nothing-deposited.js";
 import type {
   BridgeDepositAnswer,
   BridgeDepositFailure,
-} from "../../../bridge/records/bridge-deposit.js";
+} from "../../../contract/records/bridge-deposit.js";
 import { workUnattended } from "../page/unattended-work.js";
 
 export type DepositMade = Extract<BridgeDepositAnswer, { ok: true }>["data"];

@@ -2,7 +2,7 @@
 import type {
   BridgeStepEvent,
   UnconfirmedBroadcast,
-} from "../../../bridge/records/bridge-deposit.js";
+} from "../../../contract/records/bridge-deposit.js";
 import { minutesUntil } from "../amounts/time-text.js";
 import type { SwapOrder } from "./order/order.js";
 import { readText } from "./read-values.js";

@@ -1,6 +1,6 @@
 // Pairs an Ethereum wallet outside the application, as a rule on the user's phone.
 import { X } from "lucide-static";
-import type { WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { createLogger } from "../logger.js";
 import { renderDialog } from "../ui/built-dialog.js";
 import { copyText } from "../ui/copy-text.js";

@@ -6,7 +6,7 @@ import {
   TRON_EXPLORER_URL,
   ZANO_EXPLORER_URL,
   ZCASH_EXPLORER_URL,
-} from "../../../bridge/build-settings.js";
+} from "../../../contract/build-settings.js";
 import type { SwapHistoryEntry } from "./history-entry.js";
 import { validTxHash } from "./order/tx-ids.js";
 import { providerName } from "./provider-names.js";

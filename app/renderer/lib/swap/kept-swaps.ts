@@ -1,6 +1,6 @@
 // All that a page keeps of its swaps, in one entry on the disk: the order on the card and its row in the
 // history can't come to differ, wherever the application is cut off.
-import type { KeptKey } from "../../../bridge/kept-items.js";
+import type { KeptKey } from "../../../contract/kept-items.js";
 import { createLogger } from "../logger.js";
 import { createKeptRecord } from "../page/kept-record.js";
 import { cleanHistoryEntry, type SwapHistoryEntry } from "./history-entry.js";

@@ -1,6 +1,6 @@
 // What the pages know of the Ethereum wallet outside the application, paired through WalletConnect.
-import type { SwapAnswer } from "../../../bridge/records/swap-requests.js";
-import type { WcPairing, WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import type { SwapAnswer } from "../../../contract/records/swap-requests.js";
+import type { WcPairing, WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { createLogger } from "../logger.js";
 
 const log = createLogger("wc-bridge");

@@ -1,7 +1,7 @@
 // What the wallet of each network can pay a swap's deposit in. An order names its asset by coin and network,
 // and is paid in the one that matches both, or by hand.
-import type { EthereumToken } from "../../../bridge/records/ethereum.js";
-import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import type { EthereumToken } from "../../../contract/records/ethereum.js";
+import { KNOWN_ASSETS, QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import type { PayAsset } from "./order/deposit.js";
 
 export const ZANO_PAY_ASSETS: readonly PayAsset[] = [ZANO_ASSET_ID, QUSD_ASSET_ID].map(

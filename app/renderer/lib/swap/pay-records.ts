@@ -1,6 +1,6 @@
 // The pages' side of the records that keep an order from being paid twice. The main process has them on the
 // disk; a page reads them at its start and brings its saved orders in line.
-import type { SwapOrderName, SwapPayOutcome } from "../../../bridge/records/swap-payments.js";
+import type { SwapOrderName, SwapPayOutcome } from "../../../contract/records/swap-payments.js";
 import { unfileSwapOrder } from "./order/local-expiry.js";
 import type { DepositPayment, SwapOrder } from "./order/order.js";
 import { nameOrder, orderKey, paying } from "./order/payment-state.js";

@@ -1,5 +1,5 @@
 // What a swap's amounts are worth: the dollar prices of coins that the page has no price of its own for.
-import type { FetchedPrice } from "../../../bridge/records/prices.js";
+import type { FetchedPrice } from "../../../contract/records/prices.js";
 import { USD_FMT } from "../amounts/currency.js";
 import {
   checkAnswer,

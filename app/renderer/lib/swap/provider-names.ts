@@ -1,5 +1,5 @@
 // The swap services that this wallet knows: the names that they go by, and how they are drawn in a list.
-import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../bridge/native-provider.js";
+import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import { assetUrl } from "../page/asset-url.js";
 
 interface KnownProvider {

@@ -6,8 +6,8 @@ import type {
   QuotesRequest,
   SwapAnswer,
   SwapProviderEntry,
-} from "../../../bridge/records/swap-requests.js";
-import type { PayVerdict, SwapFailure, SwapQuoteRow } from "../../../bridge/records/swap.js";
+} from "../../../contract/records/swap-requests.js";
+import type { PayVerdict, SwapFailure, SwapQuoteRow } from "../../../contract/records/swap.js";
 import { createLogger } from "../logger.js";
 import { mergeDynamicExternalAssets } from "./asset-catalogue.js";
 import { quotedFigure, sortQuotes } from "./quote-rows.js";

@@ -1,5 +1,5 @@
 // What a page reads from the rows of a quote list.
-import type { SwapQuote, SwapQuoteRow, SwapSide } from "../../../bridge/records/swap.js";
+import type { SwapQuote, SwapQuoteRow, SwapSide } from "../../../contract/records/swap.js";
 
 /** The best first, and those that can't be chosen last, each as it came. */
 export function sortQuotes(rows: readonly SwapQuoteRow[], side: SwapSide): SwapQuoteRow[] {

@@ -1,5 +1,5 @@
 // The assets that the swap forms offer. Exchanges list thousands: these are the ones that people look for.
-import { QUSD_ASSET_ID, ZANO_ASSET_ID, ZANO_ASSETS } from "../../../bridge/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID, ZANO_ASSETS } from "../../../contract/zano-assets.js";
 import { assetUrl } from "../page/asset-url.js";
 
 export interface SwapAsset {

@@ -1,5 +1,5 @@
 // Puts the state of a wallet backend into words, for every place that shows it.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { formatDuration, formatScanEta, formatSince } from "./scan-format.js";
 
 /** What a backend reports, or what a page knows while none runs. */

@@ -1,4 +1,4 @@
-import { tokenMonogram } from "../../../bridge/token-monogram.js";
+import { tokenMonogram } from "../../../contract/token-monogram.js";
 
 /** Stands for a coin without a picture. `address` tells tokens apart that call themselves alike. */
 export function Monogram({ symbol, address = "" }: { symbol: string; address?: string }) {

@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import { type Chain, NETWORKS } from "../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../contract/networks.js";
 import { Accents } from "../page/accents.js";
 import { assetUrl } from "../page/asset-url.js";
 

@@ -1,5 +1,5 @@
 // Restarts the application into its downloaded version.
-import type { Failure } from "../../../bridge/records/application.js";
+import type { Failure } from "../../../contract/records/application.js";
 
 export const PREPARING_TEXT = "Preparing to restart…";
 

@@ -1,6 +1,6 @@
 // Offers a restart as soon as a new version is downloaded and the open wallet is idle: a wallet that
 // stays open for weeks never restarts by itself.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 import { PREPARING_TEXT, restartIntoUpdate } from "./restart.js";

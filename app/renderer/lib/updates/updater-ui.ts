@@ -1,6 +1,6 @@
 // The "App version" row of Settings.
-import { PRODUCT_SITE } from "../../../bridge/build-settings.js";
-import type { UpdaterEvent, UpdaterStatus } from "../../../bridge/records/application.js";
+import { PRODUCT_SITE } from "../../../contract/build-settings.js";
+import type { UpdaterEvent, UpdaterStatus } from "../../../contract/records/application.js";
 import { $, setText } from "../ui/dom.js";
 import { PREPARING_TEXT, restartIntoUpdate } from "./restart.js";
 

@@ -1,6 +1,6 @@
 // Tells the user once what a new version brings: updates install silently.
 import { render } from "preact";
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration, saveConfiguration } from "../page/configuration.js";
 import { $, setText } from "../ui/dom.js";
 import { WHATS_NEW, type ReleaseNotes } from "./release-notes.js";

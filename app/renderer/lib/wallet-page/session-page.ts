@@ -1,7 +1,7 @@
 // The page of a network on which the open wallet stays so until another one is: the ways into a wallet, out of
 // it and from view to view, and the start.
-import type { Chain } from "../../../bridge/networks.js";
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initWalletMenu } from "../chooser/wallet-menu.js";
 import { initWelcomeLauncher } from "../chooser/welcome-launcher.js";
 import { initGroupsUiHost } from "../groups/groups-host.js";

@@ -1,6 +1,6 @@
 // The start of a wallet page: binds what it has, and finds the view to begin with.
-import type { Chain } from "../../../bridge/networks.js";
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { Chain } from "../../../contract/networks.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { applyChainBranding } from "../page/branding.js";
 import {
   askBeforeSwitch,

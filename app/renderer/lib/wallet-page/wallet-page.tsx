@@ -1,5 +1,5 @@
 import type { ComponentChildren } from "preact";
-import type { Chain } from "../../../bridge/networks.js";
+import type { Chain } from "../../../contract/networks.js";
 import { pageFileUrl } from "../page/asset-url.js";
 import { PRODUCT_NAME } from "../page/branding.js";
 import { Sidebar } from "../page/sidebar.js";

@@ -1,6 +1,6 @@
 // Starts a wallet program again that an open wallet has lost. Only the page can: the main process
 // doesn't keep the password.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { createLogger } from "../logger.js";
 
 export type ProgramReport = Pick<

@@ -1,5 +1,5 @@
 // Starts the open wallet's program again: by itself when it was lost, and for the user.
-import type { MoneroState } from "../../../bridge/records/monero.js";
+import type { MoneroState } from "../../../contract/records/monero.js";
 import { createLogger } from "../../lib/logger.js";
 import { replaceSilentNode } from "../../lib/nodes/node-failover.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";

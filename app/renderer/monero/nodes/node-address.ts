@@ -1,5 +1,5 @@
 // The node that is set. Without one it is that of a fresh configuration.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { readConfiguration } from "../../lib/page/configuration.js";
 import { DEFAULT_DAEMON_ADDRESS } from "../constants.js";
 

@@ -1,6 +1,6 @@
 // The node in Settings. A running wallet program keeps the one that it was started with, so a choice applies
 // to the next unlock.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodeChoice } from "../../lib/nodes/node-choice.js";
 import { saveConfiguration } from "../../lib/page/configuration.js";

@@ -1,4 +1,4 @@
-import type { MoneroKeys } from "../../../bridge/records/monero.js";
+import type { MoneroKeys } from "../../../contract/records/monero.js";
 import { SeedPanel } from "../../lib/seed/seed-panel.js";
 import { SeedWarning } from "../../lib/seed/seed-warning.js";
 

@@ -1,5 +1,5 @@
 // The Monero page's contact book.
-import { decodeMoneroAddress } from "../../../bridge/monero-address.js";
+import { decodeMoneroAddress } from "../../../contract/monero-address.js";
 import { createContactBook } from "../../lib/contacts/contact-book.js";
 import { createContactStore } from "../../lib/contacts/contact-store.js";
 

@@ -1,5 +1,5 @@
 // The Monero page's steps of a send: its dialogs, its messages, and its form.
-import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { createLogger } from "../../lib/logger.js";
 import { FormProblem } from "../../lib/send/form-problem.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";

@@ -1,6 +1,6 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it, so
 // that the two can't differ.
-import { decodeMoneroAddress } from "../../../bridge/monero-address.js";
+import { decodeMoneroAddress } from "../../../contract/monero-address.js";
 import { AMOUNT_FORMAT_TEXT } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import type { SendAsset } from "../../lib/send/amount-controls.js";

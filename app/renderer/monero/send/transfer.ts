@@ -1,5 +1,5 @@
 // Has a payment made, and looks for it in the wallet where nobody could say whether it went out.
-import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";
 import { rpc, type RpcError } from "../rpc.js";

@@ -1,6 +1,6 @@
 // Makes a new Monero wallet, or one from its seed phrase. The wallet program opens it in the same step, which
 // closes the wallet that was open.
-import type { OpenedMoneroWallet } from "../../../bridge/records/monero.js";
+import type { OpenedMoneroWallet } from "../../../contract/records/monero.js";
 import {
   type MakerSteps,
   type NewWallet,

@@ -1,4 +1,4 @@
-import type { MoneroState } from "../../../bridge/records/monero.js";
+import type { MoneroState } from "../../../contract/records/monero.js";
 import { TOLERANCE_BLOCKS } from "../constants.js";
 
 /** The wallet has read all blocks, or all but the newest. */

@@ -1,5 +1,5 @@
 // Keeps the page in step with what the wallet program reports.
-import type { MoneroState } from "../../../bridge/records/monero.js";
+import type { MoneroState } from "../../../contract/records/monero.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { initSyncDetails, paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $ } from "../../lib/ui/dom.js";

@@ -1,6 +1,6 @@
 // Whether a name can be registered as an alias, and what that costs.
-import type { Failure } from "../../../bridge/records/application.js";
-import { ZANO_ALIAS_RE } from "../../../bridge/zano-recipient.js";
+import type { Failure } from "../../../contract/records/application.js";
+import { ZANO_ALIAS_RE } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { mayBeRegistered } from "./earlier-registrations.js";

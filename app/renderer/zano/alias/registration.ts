@@ -4,7 +4,7 @@ import {
   isSendOutcomeUnknown,
   NODE_AWAY_ERROR,
   WALLET_BUSY_ERROR,
-} from "../../../bridge/error-marks.js";
+} from "../../../contract/error-marks.js";
 import { createLogger } from "../../lib/logger.js";
 import { state } from "../state.js";
 import { failureText, walletRpc } from "../wallet/calls.js";

@@ -1,5 +1,5 @@
 // Keeps the page in step with what the wallet backend reports.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import type { SyncRecord } from "../../lib/sync/describe-sync.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";

@@ -1,5 +1,5 @@
 // Brings the wallet program's output onto the page as it comes.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { $, appendLog } from "../../lib/ui/dom.js";
 
 const DEV_LOG_CAP = 512 * 1024;

@@ -1,5 +1,5 @@
 // The page's copy of what the wallet program does. Each change of it is pushed, so nobody has to ask.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isFullScan } from "../../lib/sync/describe-sync.js";
 
 let last: SimplewalletState | undefined;

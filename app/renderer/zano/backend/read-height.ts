@@ -1,6 +1,6 @@
 // How far the wallet has read the chain. The wallet program tells it only while it runs, but a node is
 // also chosen while none does.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 
 const KEY = "qw.zano.readHeight";

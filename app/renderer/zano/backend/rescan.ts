@@ -1,5 +1,5 @@
 // Scans of the whole chain: the one that the user asks for in Settings, and the end of one that is owed.
-import type { RescanProgress } from "../../../bridge/records/zano.js";
+import type { RescanProgress } from "../../../contract/records/zano.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";

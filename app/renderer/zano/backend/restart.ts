@@ -1,5 +1,5 @@
 // Starts the open wallet's program again: for the page, for the user, and by itself when it was lost.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSeedBackupShown } from "../../lib/seed/seed-backup.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { $, appendLog } from "../../lib/ui/dom.js";

@@ -1,6 +1,6 @@
 // Starts and stops the wallet program for the page's wallet, and lets go of what the page knew of it.
-import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../../bridge/error-marks.js";
-import type { SimplewalletStartOptions } from "../../../bridge/records/zano.js";
+import { NODE_OUTDATED_TOKEN, WRONG_PASSWORD_TOKEN } from "../../../contract/error-marks.js";
+import type { SimplewalletStartOptions } from "../../../contract/records/zano.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";

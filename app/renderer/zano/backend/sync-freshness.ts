@@ -1,5 +1,5 @@
 // Notices when the backend's reports no longer come: what the sidebar shows would then stay as it is.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { paintSyncDetails } from "../../lib/sync/sync-details.js";
 import { state } from "../state.js";
 

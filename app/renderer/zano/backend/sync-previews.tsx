@@ -1,6 +1,6 @@
 // Transfers that the wallet program finds while it opens, shown until the history can be read.
 import { render } from "preact";
-import type { SyncPreviewTx } from "../../../bridge/records/zano.js";
+import type { SyncPreviewTx } from "../../../contract/records/zano.js";
 import { HistoryRow } from "../../lib/history/history-row.js";
 import { $ } from "../../lib/ui/dom.js";
 import { renderHistoryModels } from "../history/rows.js";

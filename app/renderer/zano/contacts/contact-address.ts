@@ -1,7 +1,7 @@
 // Tells in the contact dialog, while the user types, whom the address field names. A contact gets both the
 // address and its alias where both are known.
-import { decodeChecked } from "../../../bridge/cn-checksum.js";
-import { isContactAddress, ZANO_ALIAS_RE } from "../../../bridge/zano-recipient.js";
+import { decodeChecked } from "../../../contract/cn-checksum.js";
+import { isContactAddress, ZANO_ALIAS_RE } from "../../../contract/zano-recipient.js";
 import type { CheckContactAddress, ContactDraft } from "../../lib/contacts/contact-dialog.js";
 import { recipientOf } from "../../lib/contacts/contact-texts.js";
 import { $ } from "../../lib/ui/dom.js";

@@ -1,7 +1,7 @@
 // What the user has to know of a contact before paying it. Other holders of the user's wallets can change the
 // contacts that they share, and with them whom the user pays.
-import { MAX_CONTACT_NAME_LENGTH } from "../../../bridge/limits.js";
-import type { ContactRecord } from "../../../bridge/records/contacts.js";
+import { MAX_CONTACT_NAME_LENGTH } from "../../../contract/limits.js";
+import type { ContactRecord } from "../../../contract/records/contacts.js";
 import { shortenAddress, titleOf } from "../../lib/contacts/contact-texts.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { wasPaidSince } from "../history/tx-recipients.js";

@@ -1,6 +1,6 @@
 // What is known of each wallet's Direct Deposit, so that the page can paint at once. The main process's
 // configuration decides.
-import { hasAnyAddress } from "../../../bridge/deposit-addresses.js";
+import { hasAnyAddress } from "../../../contract/deposit-addresses.js";
 import { createListeners } from "../../lib/listeners.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import { isRecord } from "../../lib/swap/read-values.js";

@@ -1,6 +1,6 @@
 // The card of Receive that turns Direct Deposit on and off, and shows its addresses and latest deposits.
 import { render } from "preact";
-import type { DirectDepositFailure } from "../../../bridge/records/direct-deposit.js";
+import type { DirectDepositFailure } from "../../../contract/records/direct-deposit.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { Card } from "../../lib/ui/card.js";

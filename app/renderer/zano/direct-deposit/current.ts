@@ -1,6 +1,6 @@
 // The Direct Deposit of the wallet that the page is on. That of another wallet must never show: what is sent
 // to its addresses is that wallet's.
-import { hasAnyAddress } from "../../../bridge/deposit-addresses.js";
+import { hasAnyAddress } from "../../../contract/deposit-addresses.js";
 import { onSessionChange, state } from "../state.js";
 import { type DdCacheEntry, getCachedDd, onDdChange } from "./cache.js";
 

@@ -4,7 +4,7 @@
 import type {
   DirectDepositAnswer,
   DirectDepositStatus,
-} from "../../../bridge/records/direct-deposit.js";
+} from "../../../contract/records/direct-deposit.js";
 import { createListeners } from "../../lib/listeners.js";
 import { state } from "../state.js";
 import { clearCachedDd, switchAllOff, setCachedDd } from "./cache.js";

@@ -1,6 +1,6 @@
 // What the partner says of an account: its addresses, and what a conversion costs. The account comes as the
 // main process has saved it or as the partner's own record, whose fields have had several names.
-import { readDepositAddresses } from "../../../bridge/deposit-addresses.js";
+import { readDepositAddresses } from "../../../contract/deposit-addresses.js";
 import { isRecord, readNumber } from "../../lib/swap/read-values.js";
 import { DD_ASSETS, type DdAssetKey } from "./assets.js";
 

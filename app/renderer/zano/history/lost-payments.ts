@@ -1,6 +1,6 @@
 // Finds the payments whose answers got lost among the wallet's transfers, and gives them their recipient and
 // their note. The wallet program often knows neither.
-import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
+import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import {
   forgetFoundSend,

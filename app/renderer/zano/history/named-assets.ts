@@ -1,6 +1,6 @@
 // Puts the assets that the history names on the wallet's list. Without that, the wallet program tells neither their
 // balances nor their names and decimals.
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { currentRun, isWalletUnread } from "../backend/program-state.js";
 import { currentSession } from "../state.js";
 import { listAssets } from "../wallet/balances/refresh.js";

@@ -1,7 +1,7 @@
 // The message that travels with a Zano payment. The wallet encrypts it, and the payment's recipient and
 // whoever holds the sender's seed can read it. One that was received is written by whoever paid: it is
 // shown as text, and without the characters that could disguise it.
-import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
+import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { PRIVATE_NOTE_HINT } from "../../lib/notes/tx-notes.js";
 
 /** In UTF-16 units. */

@@ -1,5 +1,5 @@
 // Asks for the name that the wallet's other holders see.
-import { MAX_AUTHOR_LENGTH } from "../../../bridge/limits.js";
+import { MAX_AUTHOR_LENGTH } from "../../../contract/limits.js";
 import { ask, renderDialog } from "../../lib/ui/built-dialog.js";
 import { Dialog } from "../../lib/ui/dialog.js";
 import { $, setText } from "../../lib/ui/dom.js";

@@ -1,7 +1,7 @@
 // The three things that are exchanged with a wallet's other holders. Each returns what failed, which is logged
 // and tried again with the next round.
-import { MAX_RECORDS_PER_PUSH } from "../../../bridge/limits.js";
-import type { NotesFailure } from "../../../bridge/records/notes.js";
+import { MAX_RECORDS_PER_PUSH } from "../../../contract/limits.js";
+import type { NotesFailure } from "../../../contract/records/notes.js";
 import { createLogger } from "../../lib/logger.js";
 import { getUnsentNotes, noteSent } from "./own-notes.js";
 import { keepReadRecords, type ReadRecords } from "./shared-notes.js";

@@ -1,6 +1,6 @@
 // The user's notes on the transactions of all Zano wallets. Each tells which wallet it was written under:
 // only that wallet's other holders may get it.
-import type { OwnNote, SharedNote } from "../../../bridge/records/notes.js";
+import type { OwnNote, SharedNote } from "../../../contract/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { cleanNote, type TxNotes } from "../../lib/notes/tx-notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";

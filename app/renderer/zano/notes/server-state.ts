@@ -1,5 +1,5 @@
 // How the notes server took the last exchange of the open wallet.
-import type { NotesFailure, NotesFailureCode } from "../../../bridge/records/notes.js";
+import type { NotesFailure, NotesFailureCode } from "../../../contract/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { onSessionChange } from "../state.js";
 

@@ -1,6 +1,6 @@
 // What the wallet's other holders have noted, as far as it has been read.
-import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
-import type { SharedNote } from "../../../bridge/records/notes.js";
+import { MAX_AUTHOR_LENGTH, MAX_NOTE_LENGTH } from "../../../contract/limits.js";
+import type { SharedNote } from "../../../contract/records/notes.js";
 import { createKeptRecord } from "../../lib/page/kept-record.js";
 import { cleanForeignText } from "../history/tx-comment.js";
 import { isOwnNote } from "./own-notes.js";

@@ -1,5 +1,5 @@
 // Whether the page's wallet shares its notes, as the main process has last told.
-import type { NotesStatus } from "../../../bridge/records/notes.js";
+import type { NotesStatus } from "../../../contract/records/notes.js";
 import { createListeners } from "../../lib/listeners.js";
 import { currentSession, onSessionChange, state } from "../state.js";
 

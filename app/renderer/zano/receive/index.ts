@@ -1,6 +1,6 @@
 // The Receive view: the wallet's address, and a link for whoever is to pay it a certain amount.
-import { ZANO_PAY_HOST } from "../../../bridge/build-settings.js";
-import { getAssetsFor } from "../../../bridge/zano-assets.js";
+import { ZANO_PAY_HOST } from "../../../contract/build-settings.js";
+import { getAssetsFor } from "../../../contract/zano-assets.js";
 import { readAmount } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
 import { readConfiguration } from "../../lib/page/configuration.js";

@@ -1,4 +1,4 @@
-import { getAssetsFor } from "../../../bridge/zano-assets.js";
+import { getAssetsFor } from "../../../contract/zano-assets.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { AddressCard, RequestCard } from "../../lib/receive/receive.js";
 import { SelectField, TextField } from "../../lib/ui/fields.js";

@@ -1,5 +1,5 @@
 // Whether the wallet can pay a plan now, and when it will where it can't yet.
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { formatUnlockEta } from "../../lib/amounts/locked-funds.js";
 import { CONFIRMATION_THRESHOLD, FEE_ATOMIC, ZANO_BLOCK_SECONDS } from "../constants.js";

@@ -1,5 +1,5 @@
 // The Zano page's steps of a send: its dialogs, its messages, and its form.
-import { QUSD_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { QUSD_ASSET_ID } from "../../../contract/zano-assets.js";
 import { createLogger } from "../../lib/logger.js";
 import { paintRepeatSendWarning } from "../../lib/send/send-attempts.js";
 import { createSendFlow } from "../../lib/send/send-flow.js";

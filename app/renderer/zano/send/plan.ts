@@ -1,7 +1,7 @@
 // The payment that the Send form describes. The confirmation shows it and the wallet is asked to pay it,
 // so that the two can't differ.
-import { decodeChecked } from "../../../bridge/cn-checksum.js";
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { decodeChecked } from "../../../contract/cn-checksum.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeForeignAddress, parsePaymentRequest } from "../../lib/payment-request/index.js";
 import { readRecipient } from "../../lib/send/recipient.js";

@@ -1,5 +1,5 @@
 // Why a payment didn't go out, in words for the user.
-import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import type { SendFailure } from "../../lib/send/send-flow.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { failureText } from "../wallet/calls.js";

@@ -1,5 +1,5 @@
 // The asset that a payment code asks for.
-import { ZANO_ASSET_ID, ZANO_ASSETS } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID, ZANO_ASSETS } from "../../../contract/zano-assets.js";
 import type { ParsedPaymentRequest } from "../../lib/payment-request/index.js";
 import type { RequestedAsset } from "../../lib/send/requested-payment.js";
 import { areBalancesKnown, describeAsset } from "../wallet/balances/holdings.js";

@@ -1,6 +1,6 @@
 // The Send view: what the form's controls do, and what the form comes to.
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
-import { isContactAddress } from "../../../bridge/zano-recipient.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
+import { isContactAddress } from "../../../contract/zano-recipient.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { describeDoubt } from "../../lib/amounts/known-price.js";
 import { initRecipientFields } from "../../lib/send/recipient-fields.js";

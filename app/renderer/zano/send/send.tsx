@@ -1,4 +1,4 @@
-import { MAX_NOTE_LENGTH } from "../../../bridge/limits.js";
+import { MAX_NOTE_LENGTH } from "../../../contract/limits.js";
 import { ContactBookCard } from "../../lib/contacts/contact-book.js";
 import { ContactDialog } from "../../lib/contacts/contact-dialog.js";
 import { SendConfirmDialog, SendStatusDialog } from "../../lib/send/send-dialogs.js";

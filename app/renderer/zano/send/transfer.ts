@@ -1,6 +1,6 @@
 // Pays a plan, once all that can be checked without paying has been checked.
-import { markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
-import { STANDARD_ZANO_ADDRESS_RE } from "../../../bridge/zano-recipient.js";
+import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
+import { STANDARD_ZANO_ADDRESS_RE } from "../../../contract/zano-recipient.js";
 import { createLogger } from "../../lib/logger.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { SESSION_ENDED_TEXT, type SendOptions } from "../../lib/send/send-flow.js";

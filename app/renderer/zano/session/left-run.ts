@@ -1,5 +1,5 @@
 // A scan that went on when the application was closed keeps its wallet from opening, for hours at worst.
-import type { LeftRun } from "../../../bridge/records/zano.js";
+import type { LeftRun } from "../../../contract/records/zano.js";
 import { $, find } from "../../lib/ui/dom.js";
 import { askYesOrNo } from "../../lib/ui/question.js";
 

@@ -1,5 +1,5 @@
 // One attempt to unlock, from a password to an open wallet.
-import type { SimplewalletState } from "../../../bridge/records/zano.js";
+import type { SimplewalletState } from "../../../contract/records/zano.js";
 import { isSameWalletFile } from "../../lib/page/same-wallet-file.js";
 import { walletNameFromPath } from "../../lib/page/wallet-name.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";

@@ -1,8 +1,8 @@
 // The Zano Companion extension: whether it may use the open wallet, and what it needs for that. The secret
 // goes to the clipboard without passing through the page.
-import { COMPANION_STORE_URL } from "../../../bridge/build-settings.js";
-import { AUTHORIZATION_REQUIRED_ERROR } from "../../../bridge/error-marks.js";
-import type { CompanionState } from "../../../bridge/records/zano.js";
+import { COMPANION_STORE_URL } from "../../../contract/build-settings.js";
+import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
+import type { CompanionState } from "../../../contract/records/zano.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import { sayInRow } from "../../lib/settings/settings-note.js";
 import { SettingsRow, SwitchRow } from "../../lib/settings/settings.js";

@@ -1,6 +1,6 @@
 // The node, and where the wallet program listens. Each field saves itself while the user types; a
 // running wallet moves to another node once the user has chosen it.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { initAutoNode, showAutoNode } from "../../lib/nodes/auto-node.js";
 import { createNodePicker, CUSTOM_NODE } from "../../lib/nodes/node-picker.js";
 import { readConfiguration, saveConfiguration } from "../../lib/page/configuration.js";

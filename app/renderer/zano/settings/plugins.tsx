@@ -1,7 +1,7 @@
 // The plug-ins on this computer. Each is turned on and off here, and loads or not at the next start.
 import { Puzzle } from "lucide-static";
 import { render } from "preact";
-import type { DiscoveredPlugin } from "../../../bridge/records/application.js";
+import type { DiscoveredPlugin } from "../../../contract/records/application.js";
 import { revealFolder } from "../../lib/settings/reveal-folder.js";
 import { ActionRow } from "../../lib/settings/settings.js";
 import { RESTART } from "../../lib/sync/scan-loss.js";

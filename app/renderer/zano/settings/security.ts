@@ -1,5 +1,5 @@
 // What guards the open wallet. Each choice is saved at once, and its row shows what is in force.
-import type { WindowConfiguration } from "../../../bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../contract/records/configuration.js";
 import { askPassword, PASSWORD_PROMPT_BUSY_TEXT } from "../../lib/session/password-confirm.js";
 import { refuseChoice, saveChoice } from "../../lib/settings/saved-choice.js";
 import { initSecurityRows, showSecurityRows } from "../../lib/settings/security-rows.js";

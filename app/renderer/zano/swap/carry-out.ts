@@ -1,5 +1,5 @@
 // Makes the swap of an offer, once the user has confirmed it.
-import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { payNoted } from "../../lib/send/send-attempts.js";
 import { withoutSendOutcomeToken } from "../../lib/send/send-outcome.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";

@@ -1,7 +1,7 @@
 // Pays a swap's deposit from the open wallet, as the Send view pays: what may have gone out before is warned of,
 // and a lost answer is none.
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
-import type { PayVerdict } from "../../../bridge/records/swap.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
+import type { PayVerdict } from "../../../contract/records/swap.js";
 import { getConfirmations } from "../../lib/amounts/confirmations.js";
 import { closeSendStatus, openSendStatus } from "../../lib/send/send-status.js";
 import { PAYMENT_OUT_TEXT } from "../../lib/session/close-question.js";

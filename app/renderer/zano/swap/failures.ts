@@ -1,5 +1,5 @@
 // Why a swap didn't come about, or may have, in words for the user.
-import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { describeStatus } from "../../lib/swap-view/form/quote-problem.js";
 import { failureText } from "../wallet/calls.js";

@@ -1,5 +1,5 @@
 // Looks in the wallet's own history for the swaps whose answers got lost.
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { forgetUnknownSend } from "../../lib/send/send-attempts.js";
 import { UNKNOWN_STATUS, type SwapHistoryEntry } from "../../lib/swap/history-entry.js";

@@ -1,5 +1,5 @@
 // The Zano page's Swap view.
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { BTC_ASSET, NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";
 import { startSwapView, type StartedSwapView } from "../../lib/swap-view/start-swap-view.js";
 import { onViewShown, switchView } from "../views.js";

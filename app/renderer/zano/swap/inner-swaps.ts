@@ -1,5 +1,5 @@
 // Swaps on the Zano chain itself, for the swap form: estimates, firm offers, and whole swaps.
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
 import { createListeners } from "../../lib/listeners.js";
 import { createLogger } from "../../lib/logger.js";
 import { SESSION_ENDED_TEXT } from "../../lib/send/send-flow.js";

@@ -1,6 +1,6 @@
 // The swap server's firm offer, and what it comes to once it was held against what the user asked for.
-import type { SwapOffer, SwapOfferRequest } from "../../../bridge/records/ionic-swap.js";
-import { KNOWN_ASSETS } from "../../../bridge/zano-assets.js";
+import type { SwapOffer, SwapOfferRequest } from "../../../contract/records/ionic-swap.js";
+import { KNOWN_ASSETS } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { createLogger } from "../../lib/logger.js";
 import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";

@@ -1,5 +1,5 @@
 // The pairs of the Zano page: any two assets, as long as none has to leave the Zano network that can't.
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { readItem, writeItem } from "../../lib/page/page-storage.js";
 import {
   assetKey,

@@ -3,7 +3,7 @@ import type {
   PossibleOtherSwap,
   PossibleSwap,
   ServerNumber,
-} from "../../../bridge/records/ionic-swap.js";
+} from "../../../contract/records/ionic-swap.js";
 import { isYounger } from "../../lib/amounts/known-price.js";
 import { createLogger } from "../../lib/logger.js";
 import { isRecord, readNumber, readText } from "../../lib/swap/read-values.js";

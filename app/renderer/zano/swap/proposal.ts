@@ -1,5 +1,5 @@
 // Has the wallet sign a swap, and hands it to the swap server, which completes it.
-import { isSendOutcomeUnknown } from "../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../lib/send/send-outcome.js";
 import { validTxHash } from "../../lib/swap/order/tx-ids.js";

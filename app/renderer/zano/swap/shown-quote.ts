@@ -1,5 +1,5 @@
 // Holds an offer against the figure that the user saw when they started the swap.
-import { isBelowShownPayout } from "../../../bridge/payout-limit.js";
+import { isBelowShownPayout } from "../../../contract/payout-limit.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { atomicFloorFromDecimal } from "../../lib/swap/amounts.js";
 import {

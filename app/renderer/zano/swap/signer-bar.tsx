@@ -1,7 +1,7 @@
 import { useEffect, useState } from "preact/hooks";
-import { NATIVE_PROVIDER_ID } from "../../../bridge/native-provider.js";
-import type { WalletEntry } from "../../../bridge/records/application.js";
-import type { WcSessionSummary } from "../../../bridge/records/wallet-connect.js";
+import { NATIVE_PROVIDER_ID } from "../../../contract/native-provider.js";
+import type { WalletEntry } from "../../../contract/records/application.js";
+import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 import { TippedAddress } from "../../lib/addresses/tipped-address.js";
 import { switchChainWithSwapIntent } from "../../lib/page/chain-switch.js";
 import { readWalletLists } from "../../lib/page/wallet-lists.js";

@@ -1,5 +1,5 @@
 // The open wallet, as far as a swap needs it.
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../lib/amounts/currency.js";
 import { feeAssetNote } from "../../lib/swap/spendable.js";
 import { NATIVE_ZANO_ASSETS } from "../../lib/swap/swap-assets.js";

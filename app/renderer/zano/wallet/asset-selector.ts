@@ -1,5 +1,5 @@
 // The Send form's choice of assets: all that the wallet holds, and those that the wallet knows.
-import { findAssetLogo, KNOWN_ASSETS } from "../../../bridge/zano-assets.js";
+import { findAssetLogo, KNOWN_ASSETS } from "../../../contract/zano-assets.js";
 import { assetUrl } from "../../lib/page/asset-url.js";
 import { showDropdown } from "../../lib/ui/dropdown.js";
 import { state } from "../state.js";

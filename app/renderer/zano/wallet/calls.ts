@@ -1,5 +1,5 @@
 // The page's calls to Zano's wallet program, and what guards their answers.
-import type { JsonRpcReply } from "../../../bridge/records/wallet-program.js";
+import type { JsonRpcReply } from "../../../contract/records/wallet-program.js";
 import { createLogger } from "../../lib/logger.js";
 import { readProgramState } from "../backend/program-state.js";
 import { currentSession, getSessionPassword } from "../state.js";

@@ -1,4 +1,4 @@
-import { ZANO_ASSET_ID } from "../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../contract/zano-assets.js";
 import { FEE_ATOMIC } from "../constants.js";
 import { state } from "../state.js";
 

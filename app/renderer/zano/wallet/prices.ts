@@ -1,8 +1,8 @@
 // Dollar prices of the Zano page's assets.
-import { ZANO_EXPLORER_URL } from "../../../bridge/build-settings.js";
-import { fetchWhole } from "../../../bridge/fetch-whole.js";
-import type { FetchedPrice, PriceSnapshot } from "../../../bridge/records/prices.js";
-import { getAssetsFor, type ZanoAsset } from "../../../bridge/zano-assets.js";
+import { ZANO_EXPLORER_URL } from "../../../contract/build-settings.js";
+import { fetchWhole } from "../../../contract/fetch-whole.js";
+import type { FetchedPrice, PriceSnapshot } from "../../../contract/records/prices.js";
+import { getAssetsFor, type ZanoAsset } from "../../../contract/zano-assets.js";
 import { toFiniteNumber } from "../../lib/amounts/confirmations.js";
 import {
   checkAnswer,

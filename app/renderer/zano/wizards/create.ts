@@ -1,5 +1,5 @@
 // A new wallet: its file, then its seed for the user to write down, and only then the wallet program.
-import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../bridge/zano-password.js";
+import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../contract/zano-password.js";
 import { showSeedBackupForWallet } from "../../lib/seed/back-up-seed.js";
 import { noteUnsavedSeed } from "../../lib/seed/unsaved-seeds.js";
 import { readZanoSeed } from "../../lib/seed/zano-seed.js";

@@ -4,7 +4,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../../../app/contract/records/bitcoin.js";
 import {
   close,
   createWalletFile,

@@ -4,7 +4,7 @@ import { randomUUID } from "node:crypto";
 import path from "node:path";
 import type { TestContext } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { BitcoinState, PendingSendView } from "../../../../app/bridge/records/bitcoin.js";
+import type { BitcoinState, PendingSendView } from "../../../../app/contract/records/bitcoin.js";
 import {
   close,
   createWalletFile,

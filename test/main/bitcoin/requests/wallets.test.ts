@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { after, afterEach, test } from "node:test";
-import type { BitcoinState } from "../../../../app/bridge/records/bitcoin.js";
+import type { BitcoinState } from "../../../../app/contract/records/bitcoin.js";
 import { getConfig, getUserDataPaths, setConfig } from "../../../../app/main/config/config.js";
 import "../../../../app/main/ipc/index.js";
 import "../../../../app/main/bitcoin/requests/index.js";

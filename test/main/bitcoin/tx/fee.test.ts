@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { AddressType } from "../../../../app/bridge/records/bitcoin.js";
+import type { AddressType } from "../../../../app/contract/records/bitcoin.js";
 import { estimateFeeToSatPerVb, feeForVsize } from "../../../../app/main/bitcoin/tx/fee.js";
 import { estimateVsize, type InputCounts } from "../../../../app/main/bitcoin/tx/sizes.js";
 

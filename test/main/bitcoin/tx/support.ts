@@ -1,6 +1,6 @@
 // Coins that a wallet of all three kinds of address owns, with the transactions that they come from.
 import type { HDKey } from "@scure/bip32";
-import type { BitcoinNetwork } from "../../../../app/bridge/records/bitcoin.js";
+import type { BitcoinNetwork } from "../../../../app/contract/records/bitcoin.js";
 import {
   addressAt,
   deriveAccount,

@@ -12,7 +12,7 @@ import {
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
-import type { EthereumState } from "../../../../app/bridge/records/ethereum.js";
+import type { EthereumState } from "../../../../app/contract/records/ethereum.js";
 import {
   addAccount,
   close,

@@ -5,7 +5,7 @@ import { randomUUID } from "node:crypto";
 import path from "node:path";
 import { after, afterEach } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { EthereumState, EthereumToken } from "../../../../app/bridge/records/ethereum.js";
+import type { EthereumState, EthereumToken } from "../../../../app/contract/records/ethereum.js";
 import { close, getEthereumState, open } from "../../../../app/main/ethereum/engine/index.js";
 import type { OpenOptions } from "../../../../app/main/ethereum/engine/open.js";
 import { startEthereum } from "../../../../peers/ethereum/index.js";

@@ -1,7 +1,7 @@
 import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { ETHEREUM_ENDPOINTS } from "../../../../app/bridge/build-settings.js";
+import { ETHEREUM_ENDPOINTS } from "../../../../app/contract/build-settings.js";
 import { getConfig, setConfig } from "../../../../app/main/config/config.js";
 import { ethereumRpcEndpointsFor } from "../../../../app/main/ethereum/rpc/endpoints.js";
 import { createPremiumEndpoints } from "../../../../app/main/ethereum/rpc/premium.js";

@@ -1,7 +1,7 @@
 import { watchStub } from "./stub-program.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { MoneroState } from "../../../../app/bridge/records/monero.js";
+import type { MoneroState } from "../../../../app/contract/records/monero.js";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { getMoneroState } from "../../../../app/main/monero/state.js";
 import { markPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";

@@ -1,7 +1,7 @@
 import { standIn } from "./page-road.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapOrderReply, SwapStatus } from "../../../../app/bridge/records/swap.js";
+import type { SwapOrderReply, SwapStatus } from "../../../../app/contract/records/swap.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import { request } from "../../../support/request.js";
 import { wish } from "./support.js";

@@ -1,7 +1,7 @@
 import { standIn } from "./page-road.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { PayVerdict } from "../../../../app/bridge/records/swap.js";
+import type { PayVerdict } from "../../../../app/contract/records/swap.js";
 import { request } from "../../../support/request.js";
 import { wish } from "./support.js";
 

@@ -1,8 +1,8 @@
 import { standIn } from "./page-road.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapOrderReply, SwapSide } from "../../../../app/bridge/records/swap.js";
-import { QUSD_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import type { SwapOrderReply, SwapSide } from "../../../../app/contract/records/swap.js";
+import { QUSD_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { formatAddress } from "../../../../peers/zano-address.js";
 import type { SwapSession } from "../../../../peers/stablecoin-bridge/orders.js";
 import { request } from "../../../support/request.js";

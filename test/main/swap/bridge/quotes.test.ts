@@ -1,7 +1,7 @@
 import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapSide } from "../../../../app/bridge/records/swap.js";
+import type { SwapSide } from "../../../../app/contract/records/swap.js";
 import type { ProviderError } from "../../../../app/main/swap/provider.js";
 import type { HttpFailure } from "../../../../peers/http-failure.js";
 import type { Refusal } from "../../../../peers/stablecoin-bridge/index.js";

@@ -1,5 +1,5 @@
 import { after, afterEach } from "node:test";
-import type { SwapSide } from "../../../../app/bridge/records/swap.js";
+import type { SwapSide } from "../../../../app/contract/records/swap.js";
 import { createBridgeParts } from "../../../../app/main/swap/bridge/parts.js";
 import { createStablecoinBridge } from "../../../../app/main/swap/bridge/stablecoin-bridge.js";
 import { createMarket } from "../../../../peers/stablecoin-bridge/estimate.js";

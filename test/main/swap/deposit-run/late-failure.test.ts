@@ -1,7 +1,7 @@
 import { ethereum, server, ZANO_ADDRESS } from "../../../support/bridge-deposits.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapOrderReply } from "../../../../app/bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../../app/contract/records/swap.js";
 import {
   appendBridgeDeposit,
   noteDepositHash,

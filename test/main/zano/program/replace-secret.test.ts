@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { readFileSync } from "node:fs";
 import { test } from "node:test";
-import { WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
+import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import {
   getActiveJwtSecret,
   jsonRpcCall,

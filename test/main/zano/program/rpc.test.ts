@@ -4,7 +4,7 @@ import { once } from "node:events";
 import { createServer, type IncomingHttpHeaders } from "node:http";
 import type { AddressInfo } from "node:net";
 import { test } from "node:test";
-import { WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
+import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import { verifyCompanionToken } from "../../../../app/main/zano/program/access-token.js";
 import { jsonRpcCall } from "../../../../app/main/zano/program/index.js";
 import { replyWasLost } from "../../../../app/main/wallet-program/send-outcome.js";

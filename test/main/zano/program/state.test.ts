@@ -1,7 +1,7 @@
 import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
+import type { SimplewalletState } from "../../../../app/contract/records/zano.js";
 import { init, setSimplewalletState } from "../../../../app/main/zano/program/state.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 

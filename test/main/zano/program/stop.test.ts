@@ -7,7 +7,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
+import type { SimplewalletState } from "../../../../app/contract/records/zano.js";
 import {
   getSimplewalletState,
   isManagedProcessRunning,

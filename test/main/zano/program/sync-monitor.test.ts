@@ -2,7 +2,7 @@ import { createStubProgram } from "./stub-program.js";
 import assert from "node:assert/strict";
 import { type TestContext, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
+import type { SimplewalletState } from "../../../../app/contract/records/zano.js";
 import { getSimplewalletState } from "../../../../app/main/zano/program/state.js";
 import { createSyncMonitor } from "../../../../app/main/zano/program/sync-monitor.js";
 import { findPendingFullScan } from "../../../../app/main/wallets/pending-full-scans.js";

@@ -2,7 +2,7 @@ import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { RescanProgress } from "../../../../app/bridge/records/zano.js";
+import type { RescanProgress } from "../../../../app/contract/records/zano.js";
 import { setConfig } from "../../../../app/main/config/config.js";
 import { init } from "../../../../app/main/ipc/index.js";
 import {

@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { type Chain, NETWORKS } from "../../../../app/bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../../app/contract/networks.js";
 import { openBitcoinPage, PASSWORD } from "../../../support/bitcoin-page.js";
 import { findAccessibilityFaults } from "../../../support/renderer.js";
 import { NO_WALLETS } from "../../../support/wallet-chooser.js";

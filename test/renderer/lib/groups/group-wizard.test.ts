@@ -2,7 +2,7 @@
 import assert from "node:assert/strict";
 import { before, test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { Chain } from "../../../../app/bridge/networks.js";
+import type { Chain } from "../../../../app/contract/networks.js";
 import type * as module from "../../../../app/renderer/lib/groups/group-wizard.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { ZANO_PAY_HOST } from "../../../../app/bridge/build-settings.js";
+import { ZANO_PAY_HOST } from "../../../../app/contract/build-settings.js";
 import {
   parsePaymentRequest,
   type ParsedPaymentRequest,

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { markSendOutcomeUnknown } from "../../../../app/bridge/error-marks.js";
+import { markSendOutcomeUnknown } from "../../../../app/contract/error-marks.js";
 import { loadKeptItems } from "../../../../app/renderer/lib/page/kept-items.js";
 import {
   findUnknownSends,

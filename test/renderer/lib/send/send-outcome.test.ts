@@ -3,7 +3,7 @@ import { test } from "node:test";
 import {
   markSendOutcomeUnknown,
   SEND_OUTCOME_UNKNOWN_TOKEN,
-} from "../../../../app/bridge/error-marks.js";
+} from "../../../../app/contract/error-marks.js";
 import { withoutSendOutcomeToken } from "../../../../app/renderer/lib/send/send-outcome.js";
 
 test("the mark of a lost reply is taken out of a text for the user", () => {

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { WindowConfiguration } from "../../../../app/bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../../../app/contract/records/configuration.js";
 import { unlockNotesFor } from "../../../../app/renderer/lib/session/unlock-notes.js";
 import type * as pageModule from "../../../../app/renderer/lib/session/unlock-notes.js";
 import { loadModule, openPage } from "../../../support/renderer.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { BridgeDepositFailure } from "../../../../app/bridge/records/bridge-deposit.js";
+import type { BridgeDepositFailure } from "../../../../app/contract/records/bridge-deposit.js";
 import { isWorkUnattended } from "../../../../app/renderer/lib/page/unattended-work.js";
 import {
   makeBridgeDeposit,

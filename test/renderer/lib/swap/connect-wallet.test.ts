@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type * as ConnectWallet from "../../../../app/renderer/lib/swap/connect-wallet.js";
-import type { WcSessionSummary } from "../../../../app/bridge/records/wallet-connect.js";
+import type { WcSessionSummary } from "../../../../app/contract/records/wallet-connect.js";
 import { findAccessibilityFaults, loadModule, openPage } from "../../../support/renderer.js";
 
 declare global {

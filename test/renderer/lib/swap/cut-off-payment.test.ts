@@ -3,7 +3,7 @@ import assert from "node:assert/strict";
 import { mock, test } from "node:test";
 import { runInThisContext } from "node:vm";
 import "../../../../app/main/ipc/kept-items.js";
-import type { KeptKey } from "../../../../app/bridge/kept-items.js";
+import type { KeptKey } from "../../../../app/contract/kept-items.js";
 import { createSwapPayRecords } from "../../../../app/main/swap/payments/pay-records.js";
 import type * as KeptItems from "../../../../app/renderer/lib/page/kept-items.js";
 import type * as OrderStore from "../../../../app/renderer/lib/swap/order-store.js";

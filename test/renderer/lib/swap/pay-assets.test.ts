@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { CURATED_TOKENS } from "../../../../app/bridge/ethereum-tokens.js";
+import { CURATED_TOKENS } from "../../../../app/contract/ethereum-tokens.js";
 import { ethereumPayAssets } from "../../../../app/renderer/lib/swap/pay-assets.js";
 
 test("an order for a token is paid in the one that the wallet itself lists, or not at all", () => {

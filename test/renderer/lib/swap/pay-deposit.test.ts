@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { runInThisContext } from "node:vm";
-import { markSendOutcomeUnknown } from "../../../../app/bridge/error-marks.js";
+import { markSendOutcomeUnknown } from "../../../../app/contract/error-marks.js";
 import type { DepositPayment, SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
 import type * as UnattendedWork from "../../../../app/renderer/lib/page/unattended-work.js";
 import type * as PayDeposit from "../../../../app/renderer/lib/swap/order/pay-deposit.js";

@@ -1,7 +1,7 @@
 import "../../../support/swap-payments.js";
 import assert from "node:assert/strict";
 import { mock, test } from "node:test";
-import type { SwapPayBeginAnswer } from "../../../../app/bridge/records/swap-payments.js";
+import type { SwapPayBeginAnswer } from "../../../../app/contract/records/swap-payments.js";
 import type { SwapOrder } from "../../../../app/renderer/lib/swap/order/order.js";
 import { orderKey, paying } from "../../../../app/renderer/lib/swap/order/payment-state.js";
 import {

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import type { ConfigurationChange } from "../../../../app/bridge/records/configuration.js";
+import type { ConfigurationChange } from "../../../../app/contract/records/configuration.js";
 import type * as pageModule from "../../../../app/renderer/lib/updates/update-ready.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { UpdaterEvent, UpdaterStatus } from "../../../../app/bridge/records/application.js";
-import { PRODUCT_SITE } from "../../../../app/bridge/build-settings.js";
+import type { UpdaterEvent, UpdaterStatus } from "../../../../app/contract/records/application.js";
+import { PRODUCT_SITE } from "../../../../app/contract/build-settings.js";
 import { describeEvent, describeStatus } from "../../../../app/renderer/lib/updates/updater-ui.js";
 import type * as pageModule from "../../../../app/renderer/lib/updates/updater-ui.js";
 import { loadModule, openPage } from "../../../support/renderer.js";

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
-import type { AliasAnswer } from "../../../../app/bridge/records/zano.js";
+import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
+import type { AliasAnswer } from "../../../../app/contract/records/zano.js";
 import { earlierRegistrationWarning } from "../../../../app/renderer/zano/alias/earlier-registrations.js";
 import { checkName } from "../../../../app/renderer/zano/alias/name-check.js";
 import { getMyAlias, ownsNoAlias } from "../../../../app/renderer/zano/alias/own-alias.js";

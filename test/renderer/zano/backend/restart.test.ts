@@ -1,7 +1,7 @@
 import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test, type TestContext } from "node:test";
-import type { SimplewalletState } from "../../../../app/bridge/records/zano.js";
+import type { SimplewalletState } from "../../../../app/contract/records/zano.js";
 import { KNOWN_NODES } from "../../../../app/renderer/zano/constants.js";
 import { keepProgramRunning, retrySyncNow } from "../../../../app/renderer/zano/backend/restart.js";
 import { noteProgramState } from "../../../../app/renderer/zano/backend/program-state.js";

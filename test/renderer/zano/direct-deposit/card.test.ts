@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { QUSD_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import { QUSD_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";
 import type * as modules from "./card-modules.js";

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import type { Page } from "puppeteer-core";
-import { ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import type { RecentTxs, Transfer } from "../../../../app/renderer/zano/history/transfer.js";
 import { loadModule, openPage } from "../../../support/renderer.js";
 import { ZANO_MARKUP } from "../../../support/zano-markup.js";

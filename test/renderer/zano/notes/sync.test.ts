@@ -1,8 +1,8 @@
 import "../../../support/blank-document.js";
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import type { OwnNote, SharedNote } from "../../../../app/bridge/records/notes.js";
-import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
+import type { OwnNote, SharedNote } from "../../../../app/contract/records/notes.js";
+import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
 import {
   getTxNote,
   getUnsentNotes,

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
+import { WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import { describeSendFailure } from "../../../../app/renderer/zano/send/refusals.js";
 
 const tail = (text: string) => `\n\nsimplewallet status: running\n\nstderr (tail):\n${text}`;

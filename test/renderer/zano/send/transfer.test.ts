@@ -1,10 +1,10 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { NODE_AWAY_ERROR } from "../../../../app/bridge/error-marks.js";
-import type { WalletRpcRequest } from "../../../../app/bridge/records/wallet-program.js";
+import { NODE_AWAY_ERROR } from "../../../../app/contract/error-marks.js";
+import type { WalletRpcRequest } from "../../../../app/contract/records/wallet-program.js";
 import { contactWarning } from "../../../../app/renderer/zano/contacts/contact-warning.js";
 import { SESSION_ENDED_TEXT } from "../../../../app/renderer/lib/send/send-flow.js";
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import {
   confirmSendText,
   planSend,

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { NODE_AWAY_ERROR, WALLET_BUSY_ERROR } from "../../../../app/bridge/error-marks.js";
+import { NODE_AWAY_ERROR, WALLET_BUSY_ERROR } from "../../../../app/contract/error-marks.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { mapSwapError, SwapWalletError } from "../../../../app/renderer/zano/swap/failures.js";
 

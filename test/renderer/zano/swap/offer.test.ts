@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapOffer } from "../../../../app/bridge/records/ionic-swap.js";
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import type { SwapOffer } from "../../../../app/contract/records/ionic-swap.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { checkSwapOffer } from "../../../../app/renderer/zano/swap/offer.js";
 import {
   compareOfferWithShownQuote,

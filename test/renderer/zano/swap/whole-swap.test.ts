@@ -2,7 +2,7 @@ import { prepareZanoPage } from "../../../support/zano-page.js";
 import assert from "node:assert/strict";
 import { test } from "node:test";
 import { setTimeout as sleep } from "node:timers/promises";
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT } from "../../../../app/renderer/lib/send/send-outcome.js";
 import { setSessionPassword } from "../../../../app/renderer/zano/state.js";
 import { mapSwapError } from "../../../../app/renderer/zano/swap/failures.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import { QUSD_ASSET_ID } from "../../../../app/bridge/zano-assets.js";
+import { QUSD_ASSET_ID } from "../../../../app/contract/zano-assets.js";
 import { setSessionPassword, state, currentSession } from "../../../../app/renderer/zano/state.js";
 import {
   ensureAssetWhitelisted,

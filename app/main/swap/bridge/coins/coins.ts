@@ -3,7 +3,7 @@ import {
   BITCOIN_EXPLORER_URL,
   MONERO_EXPLORER_URL,
   ZCASH_EXPLORER_URL,
-} from "../../../../bridge/build-settings.js";
+} from "../../../../contract/build-settings.js";
 import {
   isMoneroIntegratedAddress,
   isValidBitcoinAddress,

@@ -1,5 +1,5 @@
 // How far a swap of a coin for qUSD is: first the payment, then what is credited for it.
-import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asText, num } from "../../read-values.js";
 import { mapDepositStatus } from "../progress.js";

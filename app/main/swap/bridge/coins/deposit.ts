@@ -1,5 +1,5 @@
 // An order that takes a coin for qUSD: an address of the bridge, for one payment.
-import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { type CreateRequest, ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";

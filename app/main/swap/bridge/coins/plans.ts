@@ -1,5 +1,5 @@
 // What a swap between qUSD and a coin takes and brings, for its quote as for its order.
-import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, isRecord, num } from "../../read-values.js";
 import { roundDownTo, roundUpQusd, roundUpTo } from "../amounts.js";

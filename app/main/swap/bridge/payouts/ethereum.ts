@@ -1,5 +1,5 @@
 // Tokens on Ethereum. The bridge's estimate runs the whole settlement, so nothing is priced here.
-import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
 import { roundUpQusd } from "../amounts.js";

@@ -2,7 +2,7 @@
 // lists what has arrived there.
 import { readFileSync } from "node:fs";
 import path from "node:path";
-import { NATIVE_PROVIDER_ID } from "../../../../bridge/native-provider.js";
+import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
 import { desktop } from "../../../../shell/index.js";
 import { writeFileAtomic } from "../../../atomic-file.js";
 import { payRecords } from "../../payments/all-pay-records.js";

@@ -1,6 +1,6 @@
 // Orders that pay out for qUSD. Each is priced anew before there is an address to pay to. What is paid out at a
 // wrong address is lost, and the bridge doesn't look, so the user's is checked here.
-import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { isValidTronAddress } from "../../../addresses/coin-address.js";
 import { validateAddress } from "../../../addresses/ethereum-address.js";
 import { type CreateRequest, ProviderError } from "../../provider.js";

@@ -1,7 +1,7 @@
 // What qUSD can be paid out as. The bridge adds tokens at will, so its list counts, and a short one of our
 // own only until it could be asked.
-import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../bridge/build-settings.js";
-import type { PayoutAsset } from "../../../../bridge/records/swap.js";
+import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../contract/build-settings.js";
+import type { PayoutAsset } from "../../../../contract/records/swap.js";
 import { createHeldAnswer } from "../../held-answer.js";
 import { asRecord, asText, num } from "../../read-values.js";
 import { LOGO_PATH } from "../logos.js";

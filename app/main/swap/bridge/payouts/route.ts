@@ -1,5 +1,5 @@
 // A way through the bridge: qUSD that arrive at its address are paid out at the account that it was made for.
-import { QUSD_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, asText, isRecord, num } from "../../read-values.js";

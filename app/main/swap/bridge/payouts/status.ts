@@ -1,6 +1,6 @@
 // How far a payout for qUSD is. A swap that fails after they have arrived is the operator's to mend, so the user
 // gets what to ask him with.
-import type { SwapOrderReply } from "../../../../bridge/records/swap.js";
+import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asText, isRecord, num } from "../../read-values.js";
 import { QUSD_DECIMALS } from "../amounts.js";

@@ -1,6 +1,6 @@
 // USDT on Tron: a flat fee for the way there is taken from the payout, and moves with Ethereum's gas. An
 // amount that it outgrows before the payout is lost to all but the support, hence a floor well above it.
-import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
 import { roundUpQusd } from "../amounts.js";

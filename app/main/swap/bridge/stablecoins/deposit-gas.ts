@@ -1,6 +1,6 @@
 // A hint at what a deposit on Ethereum costs beside its amount. Its gas can't be estimated before the user
 // holds the tokens and has approved the router, so the units come from measurement.
-import { fetchWhole } from "../../../../bridge/fetch-whole.js";
+import { fetchWhole } from "../../../../contract/fetch-whole.js";
 import { getConfig } from "../../../config/config.js";
 import { readFeePerGasWei } from "../../fee-per-gas.js";
 import { createHeldAnswer } from "../../held-answer.js";

@@ -1,5 +1,5 @@
 // USDT or USDC on Ethereum for qUSD, or for ZANO. The user signs the deposit himself, so there is no order.
-import type { SwapPair, SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapPair, SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
 import { roundDownTo, roundUpTo, STABLECOIN_DECIMALS } from "../amounts.js";

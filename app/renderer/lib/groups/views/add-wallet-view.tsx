@@ -1,8 +1,8 @@
 import { useLayoutEffect, useState } from "preact/hooks";
-import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
-import { type Chain, CHAINS, NETWORKS, toChain } from "../../../../bridge/networks.js";
-import type { WalletEntry, WalletLists } from "../../../../bridge/records/application.js";
-import type { ActiveGroup } from "../../../../bridge/records/groups.js";
+import { WRONG_PASSWORD_CODE } from "../../../../contract/error-marks.js";
+import { type Chain, CHAINS, NETWORKS, toChain } from "../../../../contract/networks.js";
+import type { WalletEntry, WalletLists } from "../../../../contract/records/application.js";
+import type { ActiveGroup } from "../../../../contract/records/groups.js";
 import { assetUrl } from "../../page/asset-url.js";
 import { currentChain } from "../../page/current-chain.js";
 import { $ } from "../../ui/dom.js";

@@ -1,4 +1,4 @@
-import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
+import { WRONG_PASSWORD_CODE } from "../../../../contract/error-marks.js";
 import { SecretField } from "../../ui/fields.js";
 import { reasonText } from "../refusal-text.js";
 import { type FormMessage, type FormValues, GroupForm } from "./group-form.js";

@@ -1,6 +1,6 @@
 import { useState } from "preact/hooks";
-import { type Chain, CHAINS, NETWORKS } from "../../../../bridge/networks.js";
-import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../../bridge/zano-password.js";
+import { type Chain, CHAINS, NETWORKS } from "../../../../contract/networks.js";
+import { NEW_PASSWORD, NEW_PASSWORD_RULE } from "../../../../contract/zano-password.js";
 import { NetworkMark } from "../../page/network-mark.js";
 import { SecretField, TextField } from "../../ui/fields.js";
 import { notifyGroupsChanged } from "../group-status.js";

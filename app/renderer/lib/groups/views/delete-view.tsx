@@ -1,4 +1,4 @@
-import type { ActiveGroup } from "../../../../bridge/records/groups.js";
+import type { ActiveGroup } from "../../../../contract/records/groups.js";
 import { deleteGroup } from "./delete-group.js";
 import type { GroupsViewActions } from "./groups-view.js";
 import { LeaveGroupForm } from "./leave-group-form.js";

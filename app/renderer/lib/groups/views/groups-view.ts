@@ -1,9 +1,9 @@
-import type { Chain } from "../../../../bridge/networks.js";
+import type { Chain } from "../../../../contract/networks.js";
 import type {
   ActiveGroup,
   GroupFault,
   GroupMemberView,
-} from "../../../../bridge/records/groups.js";
+} from "../../../../contract/records/groups.js";
 
 export const GROUPS_DIALOG_ID = "groupsDialog";
 

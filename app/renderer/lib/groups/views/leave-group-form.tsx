@@ -4,7 +4,7 @@ import type {
   GroupMemberView,
   GroupRefusal,
   OwnPasswordCheck,
-} from "../../../../bridge/records/groups.js";
+} from "../../../../contract/records/groups.js";
 import { NetworkMark } from "../../page/network-mark.js";
 import { walletNameFromPath } from "../../page/wallet-name.js";
 import { TextField } from "../../ui/fields.js";

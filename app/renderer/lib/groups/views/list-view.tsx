@@ -1,5 +1,5 @@
 import { LayoutGrid } from "lucide-static";
-import type { GroupListEntry } from "../../../../bridge/records/groups.js";
+import type { GroupListEntry } from "../../../../contract/records/groups.js";
 import { DialogForm } from "../../ui/dialog.js";
 import { Icon } from "../../ui/icon.js";
 import { FAULTS } from "../group-faults.js";

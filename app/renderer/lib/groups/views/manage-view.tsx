@@ -1,6 +1,6 @@
 import { KeyRound, LayoutGrid, Pencil, Plus, Trash2, X } from "lucide-static";
 import { useState } from "preact/hooks";
-import type { ActiveGroup, GroupMemberView } from "../../../../bridge/records/groups.js";
+import type { ActiveGroup, GroupMemberView } from "../../../../contract/records/groups.js";
 import { NetworkMark } from "../../page/network-mark.js";
 import { walletNameFromPath } from "../../page/wallet-name.js";
 import { DialogForm } from "../../ui/dialog.js";

@@ -1,4 +1,4 @@
-import type { ActiveGroup, GroupMemberView } from "../../../../bridge/records/groups.js";
+import type { ActiveGroup, GroupMemberView } from "../../../../contract/records/groups.js";
 import { reasonText } from "../refusal-text.js";
 import type { FormMessage } from "./group-form.js";
 import type { GroupsViewActions } from "./groups-view.js";

@@ -1,4 +1,4 @@
-import type { ActiveGroup } from "../../../../bridge/records/groups.js";
+import type { ActiveGroup } from "../../../../contract/records/groups.js";
 import { TextField } from "../../ui/fields.js";
 import { notifyGroupsChanged } from "../group-status.js";
 import { reasonText } from "../refusal-text.js";

@@ -1,5 +1,5 @@
 import { LayoutGrid } from "lucide-static";
-import { WRONG_PASSWORD_CODE } from "../../../../bridge/error-marks.js";
+import { WRONG_PASSWORD_CODE } from "../../../../contract/error-marks.js";
 import { SecretField } from "../../ui/fields.js";
 import { Icon } from "../../ui/icon.js";
 import { notifyGroupsChanged } from "../group-status.js";

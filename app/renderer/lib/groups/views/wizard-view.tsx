@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "preact/hooks";
-import type { Chain } from "../../../../bridge/networks.js";
+import type { Chain } from "../../../../contract/networks.js";
 import { runGroupWizard } from "../group-wizard.js";
 import type { GroupsViewActions } from "./groups-view.js";
 

@@ -1,7 +1,7 @@
 // A deposit to the stablecoin's bridge, which a wallet signs: it has an order on the card before the first
 // signature, and keeps it as long as the deposit may be paid.
-import { SIGNED_DEPOSIT_PREFIX } from "../../../../bridge/native-provider.js";
-import type { BridgeStepEvent } from "../../../../bridge/records/bridge-deposit.js";
+import { SIGNED_DEPOSIT_PREFIX } from "../../../../contract/native-provider.js";
+import type { BridgeStepEvent } from "../../../../contract/records/bridge-deposit.js";
 import {
   BridgeDepositError,
   type DepositMade,

@@ -1,6 +1,6 @@
 // The pairs of a page whose wallet holds one asset, or a few on one network: one of them always stands on one side,
 // and whatever it is swapped for on the other.
-import { type Chain, NETWORKS } from "../../../../bridge/networks.js";
+import { type Chain, NETWORKS } from "../../../../contract/networks.js";
 import { readItem, writeItem } from "../../page/page-storage.js";
 import {
   assetKey,

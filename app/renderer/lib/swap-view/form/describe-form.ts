@@ -1,6 +1,6 @@
 // What the view draws of the form.
-import { NATIVE_PROVIDER_NAME } from "../../../../bridge/native-provider.js";
-import { NETWORKS } from "../../../../bridge/networks.js";
+import { NATIVE_PROVIDER_NAME } from "../../../../contract/native-provider.js";
+import { NETWORKS } from "../../../../contract/networks.js";
 import { describeDoubt } from "../../amounts/known-price.js";
 import { formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";

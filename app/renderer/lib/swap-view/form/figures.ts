@@ -1,5 +1,5 @@
 // What the swap form shows, worked out from what the user typed, the wallet and the providers' quotes.
-import type { SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
 import type { SwapAsset } from "../../swap/swap-assets.js";
 import type { InnerProgress } from "./inner-swaps.js";
 import type { PairSide } from "./pair-rules.js";

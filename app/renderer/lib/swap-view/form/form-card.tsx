@@ -1,5 +1,5 @@
 import { ArrowDownUp } from "lucide-static";
-import type { SwapRateType } from "../../../../bridge/records/swap.js";
+import type { SwapRateType } from "../../../../contract/records/swap.js";
 import { Choice } from "../../ui/choice.js";
 import { Icon } from "../../ui/icon.js";
 import { FIRST_FOCUS } from "../card-focus.js";

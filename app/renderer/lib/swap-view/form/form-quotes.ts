@@ -1,6 +1,6 @@
 // What others offer for the amount on the form: providers their quotes, the partner of a swap within the wallet's
 // own network his offer.
-import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
+import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { getProviders, getQuotes } from "../../swap/providers.js";
 import type { SwapPage } from "../page.js";
 import type {

@@ -1,7 +1,7 @@
 // What the form stands for at this moment, from what the user chose and typed, the wallet, prices and quotes.
-import { NATIVE_PROVIDER_ID } from "../../../../bridge/native-provider.js";
-import type { QuotesRequest } from "../../../../bridge/records/swap-requests.js";
-import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../bridge/records/swap.js";
+import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
+import type { QuotesRequest } from "../../../../contract/records/swap-requests.js";
+import type { SwapQuoteRow, SwapRateType, SwapSide } from "../../../../contract/records/swap.js";
 import { plainDecimal } from "../../swap/amounts.js";
 import { isSwapPriceDoubted, swapPriceUsd } from "../../swap/prices.js";
 import { quotedFigure } from "../../swap/quote-rows.js";

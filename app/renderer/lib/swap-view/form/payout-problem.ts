@@ -1,4 +1,4 @@
-import { CHAINS, NETWORKS } from "../../../../bridge/networks.js";
+import { CHAINS, NETWORKS } from "../../../../contract/networks.js";
 import {
   checkScanForField,
   describeForeignAddress,

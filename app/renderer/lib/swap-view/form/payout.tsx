@@ -1,6 +1,6 @@
 // Where a swap pays out to, and where a deposit from outside goes back to.
 import { useLayoutEffect, useRef } from "preact/hooks";
-import { chainForNetwork } from "../../../../bridge/networks.js";
+import { chainForNetwork } from "../../../../contract/networks.js";
 import { TippedAddress } from "../../addresses/tipped-address.js";
 import { AddressPicker } from "../../addresses/wallet-address-picker.js";
 import { ScanButton } from "../../scanner/qr-scan.js";

@@ -1,5 +1,5 @@
 // What the providers' limits make of an amount to send.
-import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
+import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { exceedsBy } from "../../swap/amounts.js";
 import type { GoodQuote } from "./form-reading.js";
 import { ceilingOf, isAboveCeiling, isBelowMin } from "./start-check.js";

@@ -1,5 +1,5 @@
 // Why there is no quote to choose, in a sentence for the user.
-import type { SwapQuoteRow, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapQuoteRow, SwapSide } from "../../../../contract/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { SwapRequestError } from "../../swap/providers.js";
 import { isPairUnsupportedQuote, UNSUPPORTED_PAIR } from "../../swap/quote-rows.js";

@@ -1,6 +1,6 @@
 // Whether the user wants rates that are locked or that follow the market. Each page remembers it for itself.
-import type { Chain } from "../../../../bridge/networks.js";
-import type { SwapRateType } from "../../../../bridge/records/swap.js";
+import type { Chain } from "../../../../contract/networks.js";
+import type { SwapRateType } from "../../../../contract/records/swap.js";
 import { readItem, writeItem } from "../../page/page-storage.js";
 
 export function readRateType(chain: Chain): SwapRateType {

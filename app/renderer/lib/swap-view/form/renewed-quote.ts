@@ -1,5 +1,5 @@
 // A quote that was asked for again when the user started the swap, held against the one that the form showed.
-import type { SwapQuote } from "../../../../bridge/records/swap.js";
+import type { SwapQuote } from "../../../../contract/records/swap.js";
 import { fallsShort, plainDecimal } from "../../swap/amounts.js";
 import { providerMeta } from "../../swap/provider-names.js";
 import type { SwapChoice } from "../swap-choice.js";

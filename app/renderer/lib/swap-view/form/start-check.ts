@@ -1,5 +1,5 @@
 // Whether a provider's quote can be taken up, and the one note that the form shows about it.
-import type { SwapQuoteRow } from "../../../../bridge/records/swap.js";
+import type { SwapQuoteRow } from "../../../../contract/records/swap.js";
 import { exceedsBy, formatSwapAmount, plainDecimal } from "../../swap/amounts.js";
 import { formatApproxUsd } from "../../swap/prices.js";
 import { providerMeta } from "../../swap/provider-names.js";

@@ -1,5 +1,5 @@
 // The swap form: what the user has typed, the quotes for it, and whether it can start.
-import type { SwapQuote, SwapSide } from "../../../../bridge/records/swap.js";
+import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { exceedsBy, plainDecimal } from "../../swap/amounts.js";
 import { isSameAsset } from "../../swap/asset-catalogue.js";
 import { getWcSession } from "../../swap/outside-wallet.js";

@@ -1,6 +1,6 @@
 import { ArrowLeftRight } from "lucide-static";
 import { useState } from "preact/hooks";
-import { NETWORKS } from "../../../../bridge/networks.js";
+import { NETWORKS } from "../../../../contract/networks.js";
 import { createLogger } from "../../logger.js";
 import { currentChain } from "../../page/current-chain.js";
 import type { SwapHistoryEntry } from "../../swap/history-entry.js";

@@ -1,6 +1,6 @@
 // A cross-chain swap order as a page keeps it: what the user asked for, the deposit that the provider wants,
 // how far the provider has got, and what this wallet did about paying.
-import type { SwapRateType } from "../../../../bridge/records/swap.js";
+import type { SwapRateType } from "../../../../contract/records/swap.js";
 import type { TypedSwapReply } from "../typed-reply.js";
 
 /** How long an order may wait for a deposit, and the oldest that the wallet still pays. */

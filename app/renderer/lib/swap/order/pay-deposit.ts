@@ -1,7 +1,7 @@
 // "Send from this wallet": pays the deposit of an order, and never twice. Before the wallet is asked, the main
 // process has the payment on the disk as started, and so has the saved order. Whatever is cut off after that
 // leaves an order that says so, and that no press pays again.
-import { isSendOutcomeUnknown } from "../../../../bridge/error-marks.js";
+import { isSendOutcomeUnknown } from "../../../../contract/error-marks.js";
 import { workUnattended } from "../../page/unattended-work.js";
 import { SEND_OUTCOME_UNKNOWN_TEXT, withoutSendOutcomeToken } from "../../send/send-outcome.js";
 import { followOrder, type OrderHolders } from "./order-copies.js";

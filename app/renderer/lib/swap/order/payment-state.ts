@@ -1,5 +1,5 @@
 // Whether this wallet was asked to pay an order's deposit, and what came of it.
-import type { SwapOrderName } from "../../../../bridge/records/swap-payments.js";
+import type { SwapOrderName } from "../../../../contract/records/swap-payments.js";
 import { readStatus, readText } from "../read-values.js";
 import type { SwapOrder } from "./order.js";
 import { ownTxId } from "./tx-ids.js";

@@ -1,5 +1,5 @@
 // Orders read back from the disk. What can't be read there is taken the way that keeps the order unpaid.
-import { SIGNED_DEPOSIT_PREFIX } from "../../../../bridge/native-provider.js";
+import { SIGNED_DEPOSIT_PREFIX } from "../../../../contract/native-provider.js";
 import { plainDecimal } from "../amounts.js";
 import {
   clipText,

@@ -1,6 +1,6 @@
 // The row of balances in the wallet view.
 import { render } from "preact";
-import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { formatSpotPrice, formatUsd } from "../../../lib/amounts/number-text.js";
 import { assetUrl } from "../../../lib/page/asset-url.js";
 import { BalanceCard } from "../../../lib/ui/balance-card.js";

@@ -1,5 +1,5 @@
 // Everything outside the forms that shows balances.
-import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { QUSD_ASSET_ID, ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { isOfToday } from "../../../lib/amounts/known-price.js";
 import { formatTokenAmount, formatUsd } from "../../../lib/amounts/number-text.js";
 import { ZANO_DISPLAY_DECIMALS } from "../../constants.js";

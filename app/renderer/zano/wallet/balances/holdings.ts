@@ -4,7 +4,7 @@ import {
   getAssetsFor,
   KNOWN_ASSETS,
   QUSD_ASSET_ID,
-} from "../../../../bridge/zano-assets.js";
+} from "../../../../contract/zano-assets.js";
 import { atomicToDisplayString } from "../../../lib/amounts/currency.js";
 import { getTodaysUsd } from "../../../lib/amounts/known-price.js";
 import { formatTokenAmount } from "../../../lib/amounts/number-text.js";

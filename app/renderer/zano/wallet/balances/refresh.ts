@@ -4,7 +4,7 @@ import {
   ZANO_ASSET_ID,
   ZANO_ASSETS,
   type ZanoAsset,
-} from "../../../../bridge/zano-assets.js";
+} from "../../../../contract/zano-assets.js";
 import { currentRun, isWalletUnread } from "../../backend/program-state.js";
 import { state, currentSession } from "../../state.js";
 import { ensureAssetWhitelisted, walletRpc } from "../calls.js";

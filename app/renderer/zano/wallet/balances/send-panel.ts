@@ -1,5 +1,5 @@
 // What the Send form says about the balance of the chosen asset.
-import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { $, setText } from "../../../lib/ui/dom.js";
 import { state } from "../../state.js";
 import { getMaxSendableAtomic } from "../max-sendable.js";

@@ -1,5 +1,5 @@
 // The card of the open wallet in the sidebar.
-import { ZANO_ASSET_ID } from "../../../../bridge/zano-assets.js";
+import { ZANO_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { showBalanceBadge } from "../../../lib/page/balance-badge.js";
 import { walletNameFromPath } from "../../../lib/page/wallet-name.js";
 import { $, setText } from "../../../lib/ui/dom.js";

@@ -8,7 +8,7 @@ import "../../../../support/swap-payments.js";
 import assert from "node:assert/strict";
 import { rmSync } from "node:fs";
 import { beforeEach, mock, test } from "node:test";
-import type { BridgeStepEvent } from "../../../../../app/bridge/records/bridge-deposit.js";
+import type { BridgeStepEvent } from "../../../../../app/contract/records/bridge-deposit.js";
 import { bridgeDepositsPath } from "../../../../../app/main/swap/deposit-run/deposit-records.js";
 import { runBridgeDeposit } from "../../../../../app/main/swap/deposit-run/run-bridge-deposit.js";
 import { cancelBridgeRun } from "../../../../../app/main/swap/deposit-run/run-slot.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { beforeEach, test } from "node:test";
-import type { Chain } from "../../../../../app/bridge/networks.js";
+import type { Chain } from "../../../../../app/contract/networks.js";
 import { createCoinPairRules } from "../../../../../app/renderer/lib/swap-view/form/coin-pair-rules.js";
 import type {
   AssetPair,

@@ -7,8 +7,8 @@ import { exchanges } from "../../../../support/swap-exchanges.js";
 import type {
   FirstQuotes,
   QuotesRequest,
-} from "../../../../../app/bridge/records/swap-requests.js";
-import type { SwapQuote } from "../../../../../app/bridge/records/swap.js";
+} from "../../../../../app/contract/records/swap-requests.js";
+import type { SwapQuote } from "../../../../../app/contract/records/swap.js";
 import { registerBridge, type SwapProvider } from "../../../../../app/main/swap/provider.js";
 import "../../../../../app/main/swap/providers/requests.js";
 import { pages } from "../../../../../app/main/window/pages.js";

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import type { SwapQuoteRow, SwapSide } from "../../../../../app/bridge/records/swap.js";
+import type { SwapQuoteRow, SwapSide } from "../../../../../app/contract/records/swap.js";
 import {
   describeFailure,
   describeNoQuote,

@@ -1,6 +1,6 @@
 import assert from "node:assert/strict";
 import { test } from "node:test";
-import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../app/bridge/error-marks.js";
+import { isSendOutcomeUnknown, markSendOutcomeUnknown } from "../../app/contract/error-marks.js";
 
 test("a message is marked once", () => {
   const marked = markSendOutcomeUnknown("  timed out ");

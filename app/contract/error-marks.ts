@@ -1,4 +1,4 @@
-// What went wrong, in a form that both ends know. A failure crosses the bridge with its `code` and its numeric
+// What went wrong, in a form that both ends know. A failure crosses to the page with its `code` and its numeric
 // `status` beside its sentence. The marks here are older than that, and stand in the message itself.
 
 /** The code of a wallet that doesn't open with the password given. */

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { existsSync } from "node:fs";
 import { test } from "node:test";
-import { getAssetsFor, KNOWN_ASSETS, ZANO_ASSETS } from "../../app/bridge/zano-assets.js";
+import { getAssetsFor, KNOWN_ASSETS, ZANO_ASSETS } from "../../app/contract/zano-assets.js";
 import { startZanoNetwork } from "../../peers/zano-network.js";
 
 test("every asset has an id of its own, which the stand-in network uses too", async (t) => {

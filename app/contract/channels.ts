@@ -1,5 +1,5 @@
 // Every request channel with its argument and its answer, and every push channel with its payload.
-// Handlers, the page bridge and the pages take their types from here.
+// Handlers, the page API and the pages take their types from here.
 import type { KeptItems, KeptKey } from "./kept-items.js";
 import type { Chain } from "./networks.js";
 import type {

@@ -58,11 +58,11 @@ export function connect(host: PageHost): void {
   }
 
   for (const [object, table] of Object.entries(methods)) {
-    const bridge: Record<string, unknown> = {};
+    const api: Record<string, unknown> = {};
     for (const [name, method] of Object.entries<Method>(table)) {
-      bridge[name] = createMethod(name, method);
+      api[name] = createMethod(name, method);
     }
-    Object.assign(globalThis, { [object]: bridge });
+    Object.assign(globalThis, { [object]: api });
   }
 }
 

@@ -6,7 +6,7 @@ import { after, before, beforeEach, test } from "node:test";
 import { pathToFileURL } from "node:url";
 import { build } from "esbuild";
 import puppeteer, { type Browser, type Page } from "puppeteer-core";
-import type { WindowConfiguration } from "../../app/bridge/records/configuration.js";
+import type { WindowConfiguration } from "../../app/contract/records/configuration.js";
 
 declare global {
   var testHost: {
@@ -23,7 +23,7 @@ const host = `
   const push = (channel, payload) =>
     listeners.forEach((entry) => entry.channel === channel && entry.listener(payload));
   globalThis.testHost = { sent, push };
-  pageBridge.connect({
+  pageApi.connect({
     async request(channel, ...args) {
       sent.push([channel, ...args]);
       if (channel === "daemon:resolveAlias") throw new Error(args[0]);
@@ -43,10 +43,10 @@ let page: Page;
 
 before(async () => {
   const bridge = await build({
-    entryPoints: ["app/bridge/page-bridge.ts"],
+    entryPoints: ["app/contract/page-api.ts"],
     bundle: true,
     format: "iife",
-    globalName: "pageBridge",
+    globalName: "pageApi",
     write: false,
   });
   writeFileSync(pageFile, "");

@@ -1,7 +1,7 @@
 import assert from "node:assert/strict";
 import { existsSync } from "node:fs";
 import { test } from "node:test";
-import { chainForNetwork, CHAINS, NETWORKS, toChain } from "../../app/bridge/networks.js";
+import { chainForNetwork, CHAINS, NETWORKS, toChain } from "../../app/contract/networks.js";
 
 test("a name from outside means a network only when it is one", () => {
   const networks = ["eth", "XMR", "TRX", "BSC"].map(chainForNetwork);

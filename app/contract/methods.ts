@@ -1,4 +1,4 @@
-// What a page can do: the methods of its six bridge objects, each with the channel behind it. The
+// What a page can do: the methods of its six API objects, each with the channel behind it. The
 // types of `channels.ts` make the page's types from this table.
 import type { Answer, Argument, PushChannel, PushChannels, RequestChannel } from "./channels.js";
 
@@ -282,17 +282,17 @@ type PageMethod<M> = M extends readonly [infer C extends RequestChannel, ...infe
       ? (value: Argument<C>) => void
       : (channel: string, ...values: unknown[]) => Promise<unknown>;
 
-export type PageBridge = {
+export type PageApi = {
   readonly [O in keyof typeof methods]: {
     readonly [M in keyof (typeof methods)[O]]: PageMethod<(typeof methods)[O][M]>;
   };
 };
 
 declare global {
-  var zano: PageBridge["zano"];
-  var monero: PageBridge["monero"];
-  var bitcoin: PageBridge["bitcoin"];
-  var eth: PageBridge["eth"];
-  var plugins: PageBridge["plugins"];
-  var tessera: PageBridge["tessera"];
+  var zano: PageApi["zano"];
+  var monero: PageApi["monero"];
+  var bitcoin: PageApi["bitcoin"];
+  var eth: PageApi["eth"];
+  var plugins: PageApi["plugins"];
+  var tessera: PageApi["tessera"];
 }
