@@ -1,10 +1,10 @@
-// How contracts are asked and how they answer, as far as the wallet needs it: in words of 32 bytes. Answers come
-// from strangers, so reading one never fails.
+// Encodes calls to contracts and decodes their results, as far as the wallet needs it: in 32-byte words. Results
+// are untrusted, so the decoders return null or NaN instead of throwing.
 import { checksumAddress } from "../addresses/ethereum-address.js";
 
 export const WORD_BYTES = 32;
 
-/** Fails for what is no address. */
+/** Throws if the address is invalid. */
 export function addressWord(address: string): string {
   return checksumAddress(address).slice(2).toLowerCase().padStart(64, "0");
 }
@@ -15,7 +15,7 @@ export function numberWord(value: bigint | number): string {
   throw new RangeError("Not a number that a contract takes");
 }
 
-/** The bytes of an endpoint's answer; null when it doesn't consist of any. */
+/** The bytes of an endpoint's answer; null when it isn't hexadecimal. */
 export function readBytes(answer: unknown): Buffer | null {
   if (typeof answer !== "string" || !/^0x(?:[0-9a-fA-F]{2})*$/.test(answer)) return null;
   return Buffer.from(answer.slice(2), "hex");
@@ -28,7 +28,7 @@ export function decodeUint(bytes: Buffer | null): bigint | null {
     : null;
 }
 
-/** A text, also in the form of old contracts, which have one word for it; null when there is none. */
+/** Also reads the strings of old contracts, which return them in a single word; null when there is none. */
 export function decodeString(bytes: Buffer | null): string | null {
   const text = bytes && readText(bytes);
   if (text || bytes?.length !== WORD_BYTES) return text || null;
@@ -36,7 +36,7 @@ export function decodeString(bytes: Buffer | null): string | null {
   return bytes.toString("utf8", 0, end < 0 ? undefined : end) || null;
 }
 
-/** What the word at `at` points to, counted from `base`; null when not all of it is there. */
+/** The data that the word at `at` points to, counted from `base`; null when not all of it is there. */
 export function readDynamic(bytes: Buffer, at: number, base = 0): Buffer | null {
   const start = base + readPlace(bytes, at);
   const length = readPlace(bytes, start);
@@ -44,7 +44,7 @@ export function readDynamic(bytes: Buffer, at: number, base = 0): Buffer | null 
   return content.length === length ? content : null;
 }
 
-/** A word that counts or points to something; NaN when it isn't there. */
+/** An offset or a length; NaN when the word isn't there. */
 export function readPlace(bytes: Buffer, at: number): number {
   const word = bytes.subarray(at, at + WORD_BYTES);
   return word.length === WORD_BYTES ? Number(`0x${word.toString("hex")}`) : NaN;

@@ -1,4 +1,5 @@
-// Amounts of ether and tokens: read, checked and written exactly. A token says itself how many decimals it has.
+// Parses, checks and formats amounts of ether and tokens exactly. Each token defines its own number of
+// decimals.
 
 const ETH_DECIMALS = 18;
 /** No balance or amount can be larger. */
@@ -6,7 +7,7 @@ export const MAX_UINT256 = 2n ** 256n - 1n;
 
 const MAX_DECIMALS = 36;
 
-/** Reads an amount as the user writes it: digits, with a dot or without. */
+/** Parses an amount as the user types it: digits, with or without a decimal point. */
 export function parseUnits(amount: string, decimals = ETH_DECIMALS): bigint {
   assertDecimals(decimals);
   if (typeof amount !== "string") throw new Error("Amount must be a string");
@@ -20,7 +21,7 @@ export function parseUnits(amount: string, decimals = ETH_DECIMALS): bigint {
   return atomic;
 }
 
-/** Without `trim`, all decimals stand. */
+/** Without `trim`, trailing zeros are kept. */
 export function formatUnits(atomic: bigint, decimals = ETH_DECIMALS, { trim = true } = {}): string {
   assertDecimals(decimals);
   if (atomic < 0n) throw new Error("Atomic amount must not be negative");
@@ -35,7 +36,7 @@ export function weiToEth(wei: bigint, options?: { trim?: boolean }): string {
   return formatUnits(wei, ETH_DECIMALS, options);
 }
 
-/** Checks an amount of the smallest unit that comes from a page, an endpoint or a file. */
+/** Checks an amount in the smallest unit that came from a page, an endpoint or a file. */
 export function toAtomic(value: unknown): bigint {
   const atomic = readInteger(value);
   if (atomic < 0n) throw new Error("Atomic amount must not be negative");
@@ -43,13 +44,13 @@ export function toAtomic(value: unknown): bigint {
   return atomic;
 }
 
-/** Reads a number of an endpoint's answer. */
+/** Parses a number from an endpoint's answer. */
 export function hexToBigInt(value: unknown): bigint {
   if (typeof value === "string" && /^0x[0-9a-fA-F]+$/.test(value)) return BigInt(value);
   throw new Error(`Invalid hex quantity: ${String(value)}`);
 }
 
-/** Writes a number for a request to an endpoint. */
+/** Formats a number for a request to an endpoint. */
 export function bigIntToHex(value: bigint): string {
   if (value < 0n) throw new RangeError("A hex quantity must not be negative");
   return `0x${value.toString(16)}`;

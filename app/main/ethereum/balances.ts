@@ -1,4 +1,4 @@
-// What accounts hold of ether and of tokens, read in one request however many there are.
+// Reads the ether and token balances of accounts, in one request however many there are.
 import { addressWord, decodeUint } from "./abi.js";
 import { hexToBigInt } from "./amounts.js";
 import type { RpcRequest } from "./model.js";
@@ -8,12 +8,12 @@ import { erc20BalanceOfData } from "./tokens/erc20.js";
 
 /** getEthBalance(address) of Multicall3 */
 const GET_ETH_BALANCE = "0x4d2301cc";
-/** In the words of all clients. */
+/** How the various clients word it. */
 const OUT_OF_GAS = /out ?of ?gas|oog|gas required exceeds|execution aborted/i;
 
 export interface TokenBalances {
   ethWei: bigint;
-  /** By the token's address in lower case. Null where its contract gave no answer, which isn't 0. */
+  /** Keyed by lower-case token address. Null if the contract gave no answer, which isn't 0. */
   tokens: Map<string, bigint | null>;
 }
 
@@ -34,7 +34,7 @@ export async function fetchBalances(
   }
 }
 
-/** One contract can use up the gas of the request that all share. Only that one stays unread. */
+/** One contract can use up the gas that all share. Splitting the request leaves only it unread. */
 async function fetchApart(
   request: RpcRequest,
   owner: string,
@@ -53,7 +53,7 @@ async function fetchApart(
   return { ethWei: first.ethWei, tokens: new Map([...first.tokens, ...second.tokens]) };
 }
 
-/** In the order of the owners. */
+/** The results are in the order of the owners. */
 export async function fetchOwnerBalances(
   request: RpcRequest,
   { owners, tokenAddresses }: { owners: readonly string[]; tokenAddresses: readonly string[] },

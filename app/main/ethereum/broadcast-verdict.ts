@@ -1,22 +1,22 @@
-// What an endpoint's refusal of a signed payment says about it. Gateways add problems of their own, even
-// after their node took the payment, so only what a node plainly says of the payment itself counts.
+// What an endpoint's refusal of a signed payment means. Gateways can fail on their own, even after their
+// node took the payment, so only what a node clearly says about the payment itself counts.
 import { INVALID_TRANSACTION } from "../node-refusals.js";
 import { isNotSent } from "../request-errors.js";
 import { RpcError, TransportError } from "./rpc/client.js";
 
 /**
- * - `known`: the node says that it has the payment. Some say so of what they have just refused, so only
- *   finding the hash proves it.
- * - `rejected`: the node doesn't take the payment.
+ * - `known`: the node says that it has the payment. Some say so about one that they have just refused,
+ *   so only finding the hash proves it.
+ * - `rejected`: the node refused the payment.
  * - `unsent`: the endpoint never read it.
  * - `lost`: the endpoint may have it.
  */
 type SendOutcome = "known" | "rejected" | "unsent" | "lost";
 
-/** `verdict`: any node would refuse. `policy`: another node may still take the same bytes. */
+/** `verdict`: any node would refuse. `policy`: another node may still accept the same bytes. */
 type RefusalKind = "verdict" | "policy";
 
-/** The whole message, as a longer one may deny it. */
+/** These match the whole message, since a longer one may say the opposite. */
 const ALREADY_KNOWN = [
   /^(?:[\w .-]{1,40}: ?)?(?:already known|existing txn with same hash)\.?$/i,
   /^known transaction(?:: ?\S+)?$/i,
@@ -25,10 +25,10 @@ const ALREADY_KNOWN = [
   /^transaction already imported$/i,
 ];
 
-/** In lower case, as `INVALID_TRANSACTION` is. */
+/** In lower case, like `INVALID_TRANSACTION`. */
 const VERDICTS = [
   ...INVALID_TRANSACTION,
-  // The nonce is used.
+  // The nonce has been used.
   "nonce too low",
   "nonce is too low",
   "oldnonce",
@@ -50,7 +50,7 @@ const POLICIES = [
   "less than block base fee",
   "exceeds the configured cap",
   "transaction fee cap exceeded",
-  // Another payment has the nonce.
+  // Another pending payment has the nonce.
   "replacementnotallowed",
   "ownnoncealreadyused",
   "tries to replace pending",
@@ -60,11 +60,11 @@ const POLICIES = [
   "nonce too far in future",
   "nonce is too distant",
   "noncegap",
-  // The account hands its calls to a contract, which limits what a pool holds of it.
+  // The account delegates to a contract (EIP-7702), so pools accept fewer of its transactions.
   "limit reached for delegated accounts",
   "tx from delegated accounts",
   "delegation nonce gap",
-  // The pool is full or not at work.
+  // The pool is full or not running.
   "txpool is full",
   "transaction pool is full",
   "sub-pool is full",
@@ -74,7 +74,7 @@ const POLICIES = [
   "initial sync is still in progress",
 ];
 
-/** The server turned the request away without reading it. */
+/** The server rejected the request without reading it. */
 const TURNED_AWAY_STATUSES = [401, 403, 404, 405, 429];
 
 const NEVER_CONNECTED_CODES = new Set([
@@ -112,16 +112,16 @@ export function sendOutcome(error: unknown): SendOutcome {
   return failures.length > 0 && failures.every(neverConnected) ? "unsent" : "lost";
 }
 
-/** Null for whatever isn't a node's refusal. */
+/** Null if the error isn't a node's refusal. */
 export function refusalKind(error: unknown): RefusalKind | null {
   if (!(error instanceof RpcError) || isNotSent(error) || isAlreadyKnown(error)) return null;
   const message = error.message.toLowerCase();
-  // First, as it leaves the payment a chance.
+  // Checked first, since it leaves the payment a chance.
   if (message === "syncing" || POLICIES.some((phrase) => message.includes(phrase))) return "policy";
   return VERDICTS.some((phrase) => message.includes(phrase)) ? "verdict" : null;
 }
 
-/** The endpoint did answer, but neither that it has the payment nor that it refused it. */
+/** Whether the endpoint answered, but said neither that it has the payment nor that it refused it. */
 export function answeredUnclearly(error: unknown): boolean {
   const isAnswer =
     error instanceof RpcError ||
@@ -138,7 +138,7 @@ interface SocketFailure {
   syscall?: unknown;
 }
 
-/** Several where the host has several addresses; what they are listed under repeats one of them. */
+/** A host with several addresses has one for each. The error that lists them only repeats one. */
 function socketFailures(error: unknown): SocketFailure[] {
   if (!(error instanceof Error)) return [];
   const { code, cause, errors } = error as { code?: unknown; cause?: unknown; errors?: unknown };
@@ -147,7 +147,7 @@ function socketFailures(error: unknown): SocketFailure[] {
   return [...own, ...socketFailures(cause)];
 }
 
-/** `ETIMEDOUT` also stands for a connection that fell silent. */
+/** `ETIMEDOUT` can also mean that an established connection went silent. */
 function neverConnected({ code, syscall }: SocketFailure): boolean {
   return NEVER_CONNECTED_CODES.has(code) || (code === "ETIMEDOUT" && syscall === "connect");
 }

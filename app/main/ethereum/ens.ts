@@ -1,4 +1,4 @@
-// Finds the address behind a name of the Ethereum Name Service.
+// Looks up the address behind a name of the Ethereum Name Service.
 import { ens_normalize } from "@adraffy/ens-normalize";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import type { EnsResolution } from "../../contract/records/ethereum.js";
@@ -15,7 +15,7 @@ export const ENS_SEL_ADDR = "0x3b3b57de";
 
 type Endpoints = Parameters<typeof askVoices>[0];
 
-/** Where several endpoints are to be had, one alone can't say who is paid. */
+/** Where there are several endpoints, a single one isn't trusted to say who gets paid. */
 export async function resolveEns(endpoints: Endpoints, typed: string): Promise<EnsResolution> {
   const name = typed.trim();
   const node = hashName(name);
@@ -33,7 +33,7 @@ export async function resolveEns(endpoints: Endpoints, typed: string): Promise<E
   return { name, address: checksumAddress(answer) };
 }
 
-/** What one endpoint says: an address, or why there is none. */
+/** One endpoint's answer: an address, or why there is none. */
 async function lookUp(request: RpcRequest, node: string): Promise<string> {
   const ask = async (to: string, selector: string) =>
     addressFromWord(await request("eth_call", [{ to, data: selector + node }, "latest"]));
@@ -42,7 +42,7 @@ async function lookUp(request: RpcRequest, node: string): Promise<string> {
   return (await ask(resolver, ENS_SEL_ADDR)) ?? "no address";
 }
 
-/** As EIP-137 says, of the form that ENSIP-15 gives all spellings of a name. */
+/** The EIP-137 hash of the name in its ENSIP-15 form, which is the same for all spellings. */
 function hashName(name: string): string {
   const labels = normalize(name).split(".").reverse();
   let node = new Uint8Array(32);
@@ -57,12 +57,12 @@ function normalize(name: string): string {
     const normalized = ens_normalize(name);
     if (normalized) return normalized;
   } catch {
-    // The library's reasons are for those who write names into the registry.
+    // The library's reasons are written for people who register names.
   }
   throw new Error("Not a valid ENS name");
 }
 
-/** Null for no address. */
+/** Null for the zero address and for a malformed answer. */
 function addressFromWord(answer: unknown): string | null {
   const [, address] = /^0x[0-9a-fA-F]{24}([0-9a-fA-F]{40})$/.exec(String(answer)) ?? [];
   return address && Number(`0x${address}`) ? `0x${address.toLowerCase()}` : null;

@@ -1,5 +1,5 @@
-// From the recovery phrase to the keys and addresses of its accounts.
-// Whoever gets a private key wipes it after use and never logs it.
+// Derives the keys and addresses of accounts from the recovery phrase. Callers that get a private
+// key must wipe it after use and never log it.
 import { HARDENED_OFFSET, HDKey } from "@scure/bip32";
 import { addr } from "micro-eth-signer";
 import {
@@ -10,7 +10,7 @@ import {
 } from "../wallets/recovery-phrase.js";
 import type { AccountKey } from "./model.js";
 
-/** Where BIP44 puts Ethereum's addresses; the test network uses the same ones. */
+/** The BIP44 path for Ethereum; the test network uses the same one. */
 const CHAIN_PATH = "m/44'/60'/0'/0";
 
 export function derivationPathAt(index = 0): string {
@@ -18,12 +18,12 @@ export function derivationPathAt(index = 0): string {
   throw new Error("Bad address index");
 }
 
-/** From 2^31 on, numbers name hardened steps, which are other keys. */
+/** Indexes from 2^31 on are hardened and lead to other keys. */
 export function isAccountIndex(index: number): boolean {
   return Number.isInteger(index) && index >= 0 && index < HARDENED_OFFSET;
 }
 
-/** Answers the normalized phrase; fails with what is wrong with it. */
+/** Returns the normalized phrase. Throws with what is wrong with it. */
 export function assertBip39Mnemonic(phrase: string | null | undefined): string {
   const words = normalizeMnemonic(phrase);
   const fault = findLengthFault(words) ?? findWordsFault(words);
@@ -38,7 +38,10 @@ export function walletFromMnemonic(phrase: string, passphrase = "", index = 0): 
   return { address: addr.fromPublicKey(publicKey!), privateKey: privateKey! };
 }
 
-/** Without their private keys, and in a fraction of the time that one by one would take. */
+/**
+ * Doesn't derive private keys, and takes a fraction of the time that deriving one account after the
+ * other would.
+ */
 export function addressesFromMnemonic(
   phrase: string,
   passphrase: string,

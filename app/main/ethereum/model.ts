@@ -1,5 +1,5 @@
-// What the modules of the Ethereum wallet hand each other. Amounts are whole numbers of the smallest unit,
-// addresses are in checksum casing, hashes are compared in lower case.
+// The types that the modules of the Ethereum wallet share. Amounts are integers in the smallest unit, addresses are
+// in checksum casing, hashes are compared in lower case.
 import type {
   AccountEntry,
   EthereumNetwork,
@@ -8,34 +8,34 @@ import type {
   TxNotice,
 } from "../../contract/records/ethereum.js";
 
-/** The content of a wallet file. What an older or newer version has beside it is written back unchanged. */
+/** The content of a wallet file. Fields that an older or newer version added are written back unchanged. */
 export interface EthereumWalletPayload {
   version: 1;
-  /** Left out for the main network. */
+  /** Absent means the main network. */
   network?: EthereumNetwork;
   mnemonic: string;
   passphrase?: string;
-  /** Of the active account, for readers that open no session. */
+  /** The active account's address, for code that reads the file without opening the wallet. */
   address: string;
   accounts: AccountEntry[];
   activeAccountIndex: number;
-  /** Null until the accounts that the phrase was used with have been looked for. */
+  /** Null until the wallet has looked for the accounts that the phrase was used with. */
   accountsDiscoveredAt: number | null;
-  /** Of every account, in the order in which they were signed. */
+  /** The transactions of all accounts, in the order in which they were signed. */
   pendingTxs: PendingTx[];
   createdAt: number;
   restored?: true;
-  /** By account index, to be shown until the chain has been read again. */
+  /** Keyed by account index, and shown until the chain has been read again. */
   lastBalances?: Record<string, LastBalance>;
-  /** The chain's newest block then, so that no endpoint is believed that has yet to get there. */
+  /** The newest block at that time. Endpoints that haven't reached it aren't believed. */
   lastBlockNumber?: number;
-  /** What contract calls were for, by their hashes. */
+  /** What contract calls were for, keyed by transaction hash. */
   callLabels?: Record<string, string>;
 }
 
 interface LastBalance {
   wei: string;
-  /** By the token's address in lower case. Null where it could not be read. */
+  /** Keyed by the token's address in lower case. Null if the balance couldn't be read. */
   tokens: Record<string, string | null>;
 }
 
@@ -61,7 +61,7 @@ interface PlanFields extends GasFields {
   maxCostWei: bigint;
 }
 
-/** A transaction with all its figures. Nothing changes it afterwards. */
+/** A complete transaction, which is never changed afterwards. */
 export type EthTxPlan = Readonly<
   | (PlanFields & { type: "eth"; sweep: boolean })
   | (PlanFields & {
@@ -76,35 +76,35 @@ export type EthTxPlan = Readonly<
 
 type TxStatus = "pending" | "unsent" | "stopped" | "replaced" | "confirmed" | "failed";
 
-/** A signed transaction, from before its bytes leave until the history has it. All of it lies in the wallet file. */
+/** A signed transaction, from before its broadcast until the history has it. All of it is in the wallet file. */
 export interface PendingTx {
   hash: string;
   nonce: number;
-  /** Missing in old files, where it was the first account. */
+  /** Missing in old files, which means the first account. */
   from?: string;
-  /** Who is paid, or the contract of a call. */
+  /** The payee, or the contract of a call. */
   to: string;
   kind: TransactionKind;
   label?: string;
   amountAtomic: string;
   symbol: string;
   decimals: number;
-  /** Of a token. */
+  /** Only for token payments. */
   contractAddress?: string;
   maxCostWei: string;
   createdAt: number;
-  /** When a call's own deadline passes. */
+  /** When the call's own deadline passes, in epoch milliseconds. */
   validUntil?: number;
 
   /** No endpoint has shown it yet. */
   broadcastUnconfirmed?: true;
-  /** The signed bytes, for as long as they may have to be sent again. */
+  /** The signed bytes, kept for as long as they may have to be sent again. */
   rawTransaction?: string;
-  /** The endpoints that may hold it, by the keys that stand for their addresses. */
+  /** The endpoints that may have it, as hashes of their URLs. */
   handedTo?: string[];
   refusal?: string;
 
-  /** Absent is "pending". */
+  /** Absent means "pending". */
   status?: TxStatus;
   blockNumber?: number;
   feeWei?: string;
@@ -136,14 +136,14 @@ export interface FeeTier {
 }
 
 export interface FeeLadder {
-  /** Null where only a gas price was to be had. */
+  /** Null if only a gas price was available. */
   baseFeeWei: bigint | null;
   slow: FeeTier;
   normal: FeeTier;
   fast: FeeTier;
 }
 
-/** Why a fee needs a yes of its own. */
+/** Why the user must confirm a fee separately. */
 export type FeeReason =
   | { code: "fee-total-high"; feeWei: bigint; limitWei: bigint }
   | { code: "fee-per-gas-high"; maxFeePerGas: bigint; limitWei: bigint }

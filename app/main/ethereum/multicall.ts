@@ -1,4 +1,4 @@
-// Asks many contracts in one request, through a contract that lies at the same address on every network.
+// Queries many contracts in one request, through a contract that has the same address on every network.
 import { addressWord, numberWord, readBytes, readDynamic, readPlace, WORD_BYTES } from "./abi.js";
 import type { RpcRequest } from "./model.js";
 
@@ -10,11 +10,11 @@ const AGGREGATE3 = "0x82ad56cb";
 export interface ContractCall {
   to: string;
   data: string;
-  /** Without it, a failure of this call fails all. */
+  /** Without it, a failure of this call fails the whole request. */
   mayFail?: boolean;
 }
 
-/** Answers what each contract answered, in their order, and null for a call that failed. */
+/** Returns the contracts' results in the order of the calls, with null for a call that failed. */
 export async function callContracts(
   request: RpcRequest,
   calls: readonly ContractCall[],

@@ -1,5 +1,5 @@
-// The file of an Ethereum wallet: its recovery phrase, and what the wallet must remember of its accounts and
-// payments. It is saved anew with every change while the wallet is open.
+// The file of an Ethereum wallet: its recovery phrase, and what the wallet must remember about its accounts
+// and payments. It is saved after every change while the wallet is open.
 import {
   type FileKey,
   loadEncryptedFile,
@@ -11,7 +11,7 @@ import type { EthereumWalletPayload } from "./model.js";
 
 const WALLET_FILE = walletFileKind("ethereum");
 
-/** Replaces a wallet that is there. With the key of an open one it takes no longer than the disk does. */
+/** Replaces an existing file. The key of an open wallet saves the slow derivation from the password. */
 export function saveWallet(
   file: string,
   payload: EthereumWalletPayload,
@@ -20,12 +20,12 @@ export function saveWallet(
   saveEncryptedFile(WALLET_FILE, file, payload, password);
 }
 
-/** Fails with a `WalletStoreError`, whose code is "bad-password" for a wrong password. */
+/** Throws a `WalletStoreError`, whose code is "bad-password" for a wrong password. */
 export function loadWallet(file: string, password: string): EthereumWalletPayload {
   return loadEncryptedFile(WALLET_FILE, file, password) as EthereumWalletPayload;
 }
 
-/** Like `loadWallet`, with a key to save the wallet with for as long as it is open. */
+/** Like `loadWallet`, but also returns the key, which saves the wallet for as long as it is open. */
 export function openWalletFile(
   file: string,
   password: string,

@@ -1,12 +1,12 @@
-// The accounts of a wallet file: the addresses that its phrase gives one after the other, as other wallets
-// count them, too. Only their numbers and labels are taken from the file.
+// The accounts of a wallet file: the addresses derived from its phrase one after the other, numbered as in other
+// wallets. Only their indexes and labels are taken from the file.
 import type { AccountEntry } from "../../../contract/records/ethereum.js";
 import { addressesFromMnemonic, isAccountIndex } from "../keys.js";
 import type { EthereumWalletPayload } from "../model.js";
 
 const MAX_LABEL_LENGTH = 40;
 
-/** One line of limited length; without any text the label that the account began with. */
+/** One line of limited length. An empty label becomes the default one. */
 export function normalizeLabel(label: unknown, index: number): string {
   const text = typeof label === "string" ? label.trim().replace(/\s+/g, " ") : "";
   return text ? text.slice(0, MAX_LABEL_LENGTH) : `Account ${index + 1}`;
@@ -21,7 +21,7 @@ export function accountAt(
   return deriveAccounts(mnemonic, passphrase, [{ index, label }])[0]!;
 }
 
-/** Each account once, in their order, and the first one always. Whoever wrote the list need not have kept to that. */
+/** The accounts in order, each once and always with the first one. The list in the file may break these rules. */
 export function normalizeAccounts(
   list: unknown,
   mnemonic: string,
@@ -42,7 +42,7 @@ export function normalizeAccounts(
   );
 }
 
-/** Brings a wallet of any age into the present form. Answers whether anything changed. */
+/** Brings a wallet file of any age up to date. Returns whether anything changed. */
 export function ensureAccounts(payload: EthereumWalletPayload): boolean {
   if (typeof payload !== "object" || payload === null) {
     throw new Error("Wallet payload is missing");
@@ -53,7 +53,7 @@ export function ensureAccounts(payload: EthereumWalletPayload): boolean {
   const activeIndex = Number(payload.activeAccountIndex);
   const active = payload.accounts.find(({ index }) => index === activeIndex);
   payload.activeAccountIndex = active?.index ?? 0;
-  // Nobody has looked yet which accounts the phrase of an older file was used with.
+  // An older file hasn't been searched yet for the accounts that its phrase was used with.
   payload.accountsDiscoveredAt ??= null;
   payload.address = activeAccount(payload).address;
   return JSON.stringify(payload) !== before;
@@ -66,7 +66,7 @@ export function activeAccount({
   return accounts.find(({ index }) => index === activeAccountIndex) ?? accounts[0]!;
 }
 
-/** Gaps stay, so that no account is taken for another one. */
+/** Never fills a gap, so that no account is mistaken for another. */
 export function nextIndex(accounts: readonly AccountEntry[]): number {
   return Math.max(-1, ...accounts.map(({ index }) => index)) + 1;
 }

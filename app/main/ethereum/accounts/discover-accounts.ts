@@ -1,14 +1,15 @@
-// Looks for the accounts that a phrase was used with elsewhere. Only what left a trace on the chain can be found.
+// Looks for the accounts that a phrase was used with in other wallets. Only those that left a trace on the chain
+// can be found.
 import { hexToBigInt } from "../amounts.js";
 import { fetchOwnerBalances, type TokenBalances } from "../balances.js";
 import { addressesFromMnemonic } from "../keys.js";
 import type { RpcRequest } from "../model.js";
 
-/** After so many unused accounts in a row no other is expected. */
+/** The search ends after this many unused accounts in a row. */
 const GAP_LIMIT = 5;
-/** The accounts that a wallet may have. */
+/** The most accounts that a wallet can have. */
 export const MAX_DISCOVERED = 20;
-/** The accounts that are asked about at once. */
+/** How many accounts are looked up at once. */
 const BATCH_SIZE = 5;
 
 interface AccountDiscovery {
@@ -16,11 +17,11 @@ interface AccountDiscovery {
   mnemonic: string;
   passphrase?: string;
   tokenAddresses?: readonly string[];
-  /** Asked after every wait; the search ends early once it answers false. */
+  /** Checked after every wait; the search ends early once it returns false. */
   stillCurrent?: () => boolean;
 }
 
-/** Answers the used accounts' indexes in their order, and the first account's always. */
+/** Returns the indexes of the used accounts in order, always including the first account. */
 export async function discoverAccounts({
   request,
   mnemonic,
@@ -42,7 +43,7 @@ export async function discoverAccounts({
     for (const [place, index] of indexes.entries()) {
       const isUsed = hexToBigInt(counts[place]) > 0n || holdsAnything(balances[place]!);
       if (isUsed) unused = 0;
-      // An empty first account says nothing about those behind it.
+      // An empty first account says nothing about the ones after it.
       else if (index > 0) unused++;
       if (isUsed && index > 0) found.push(index);
       if (unused >= GAP_LIMIT) return found;

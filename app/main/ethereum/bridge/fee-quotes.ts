@@ -1,5 +1,5 @@
-// What a deposit can cost. It signs up to three transactions over minutes, so the user agrees to one figure before
-// it begins, and the engine holds each transaction to its share of it.
+// What a deposit can cost. It signs up to three transactions over several minutes, so the user agrees to one total
+// before it begins, and the engine holds each transaction to its share.
 import type { BridgeFeeView } from "../../../contract/records/bridge-deposit.js";
 import type { EthereumState } from "../../../contract/records/ethereum.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "../../swap/deposits/gas-budgets.js";
@@ -9,29 +9,29 @@ import { quoteCallFees } from "../engine/index.js";
 import { feeReasons, serializeReason } from "../fees/policy.js";
 import type { FeeReason } from "../model.js";
 
-/** Amounts are wei. */
+/** Amounts are in wei. */
 export interface BridgeFee {
   token: DepositToken["symbol"];
   walletFile: string | null;
   account: string | null;
-  /** How many there can be. */
+  /** The most approvals that the deposit can need. */
   approvals: number;
   /** The most that one approval can cost. */
   approveWei: bigint;
   depositWei: bigint;
-  /** The most that all can cost: the figure that is shown. */
+  /** The most that all transactions together can cost. This is the figure that the user sees. */
   totalWei: bigint;
-  /** At the fee that a block charges now. */
+  /** The likely total, at the fee that a block charges now. */
   expectedWei: bigint;
   maxFeePerGas: string;
   maxPriorityFeePerGas: string;
   reasons: FeeReason[];
 }
 
-/** Each is good for one deposit, so whoever starts one deletes it. */
+/** Each quote is good for one deposit, so starting a deposit deletes it. */
 export const shownFees = createHeldPlans<BridgeFee>({ most: 20 });
 
-/** Fails for a fee that the wallet never signs. */
+/** Throws if the fee is higher than the wallet ever signs. */
 export async function quoteBridgeFee(
   { walletFile, address }: EthereumState,
   { symbol, needsZeroReset }: DepositToken,
@@ -65,7 +65,7 @@ export async function quoteBridgeFee(
   };
 }
 
-/** Null once it has to be shown anew, or when it was shown for something else. */
+/** Null if the quote has expired, or was made for another wallet, account or token. */
 export function findShownFee(
   feeQuoteId: string,
   { walletFile, address }: EthereumState,
@@ -77,7 +77,7 @@ export function findShownFee(
   return isForThis ? fee : null;
 }
 
-/** Keeps the fee, so that a deposit can name it. */
+/** Stores the fee, so that a deposit can refer to it. */
 export function showFee(fee: BridgeFee): BridgeFeeView {
   const { token, approvals, maxFeePerGas, maxPriorityFeePerGas } = fee;
   return {

@@ -1,4 +1,4 @@
-// Has the open wallet sign a deposit's transactions, under the fee that its user was shown.
+// Signs a deposit's transactions with the open wallet, within the fee that the user was shown.
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../../contract/error-marks.js";
 import type {
   BridgeRefusal,
@@ -14,7 +14,7 @@ import { refuseDeposit, refuseForGas, refuseForTokens, refuseWithoutWallet } fro
 
 type RunSigner = ReturnType<typeof runSigner>;
 
-/** Also says why the wallet can't finish the deposit, before anything is signed. */
+/** Returns a refusal, before anything is signed, if the wallet can't finish the deposit. */
 export async function resolveOwnSigner(
   request: OwnBridgeDepositRequest,
 ): Promise<BridgeSigner | BridgeRefusal> {
@@ -64,7 +64,7 @@ async function agreeOnFee(
     (await refuseForTokens(account, request)) ??
     refuseForGas(state, fee);
   if (refusal) return refusal;
-  // Another deposit may have taken it meanwhile.
+  // Another deposit may have used this quote in the meantime.
   return shownFees.delete(feeQuoteId) ? fee : notReviewed;
 }
 
@@ -85,7 +85,7 @@ function createSigner(signer: RunSigner, fee: BridgeFee): BridgeSigner {
         ...deposit,
       });
     },
-    // The engine only fails when nothing was sent.
+    // The engine throws only if nothing was sent.
     isRefusal: () => true,
     givenUp: givenUpFate,
     close: () => signer.end(),

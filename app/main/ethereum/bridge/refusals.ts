@@ -1,4 +1,5 @@
-// Why the open wallet can't make a deposit: better said before anything is signed than when half of it is paid.
+// The reasons why the open wallet can't make a deposit. They are checked before anything is signed, not when
+// half of it is paid.
 import type {
   BridgeDepositTarget,
   BridgeRefusal,
@@ -30,7 +31,7 @@ export function refuseDeposit(
   return refuseAmount(target);
 }
 
-/** Asks the chain: the wallet's own list is as old as the last refresh, and leaves hidden tokens out. */
+/** Asks the chain: the wallet's own list is as old as the last refresh, and leaves out hidden tokens. */
 export async function refuseForTokens(
   owner: string,
   { token, amount }: BridgeDepositTarget,
@@ -47,7 +48,7 @@ export async function refuseForTokens(
   return refuse(`This wallet doesn't hold ${amount} ${symbol}.`, "ETH_INSUFFICIENT_TOKEN");
 }
 
-/** The most that it can cost must be there, or an approval could be paid and the deposit not. */
+/** The wallet must hold the full maximum cost, or it could pay for an approval and then not for the deposit. */
 export function refuseForGas(
   { balance }: EthereumState,
   { totalWei }: BridgeFee,

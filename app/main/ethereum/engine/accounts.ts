@@ -1,4 +1,5 @@
-// The accounts under the wallet's phrase, of which one is active: all that the wallet shows and signs is its.
+// The accounts derived from the wallet's phrase. One of them is active: everything that the wallet shows and
+// signs belongs to it.
 import type { AccountEntry, AccountView } from "../../../contract/records/ethereum.js";
 import { accountAt, nextIndex, normalizeLabel } from "../accounts/account-list.js";
 import { MAX_DISCOVERED } from "../accounts/discover-accounts.js";
@@ -25,7 +26,7 @@ export function setActiveAccount(index: number): { address: string; index: numbe
   session.wallet.privateKey.fill(0);
   Object.assign(session, { wallet, address, accountIndex: index });
   Object.assign(payload, { address, activeAccountIndex: index });
-  // All of it belongs to the other address.
+  // All of this belongs to the previous address.
   session.plans.clear();
   session.lastGoodHistory = null;
   session.scanBlockTimestamps = new Map();
@@ -41,7 +42,7 @@ export function setActiveAccount(index: number): { address: string; index: numbe
   return { address, index };
 }
 
-/** The next one, used or not: that is how an account is found again that left no trace on the chain. */
+/** Adds the next account, used or not. That is how the user gets back one that left no trace on the chain. */
 export function addAccount(label?: string): AccountEntry {
   const session = requireSession();
   const { payload } = session;
@@ -68,8 +69,8 @@ export function renameAccount(index: number, label: string): { index: number; la
 }
 
 /**
- * Keeps the user on the active account until the answered function is called. Each operation that signs more
- * than once holds it by itself, so that the end of one doesn't free it for another.
+ * Keeps the user on the active account until the returned function is called. Each operation that signs more
+ * than once takes its own hold, so that the end of one doesn't release another's.
  */
 export function holdActiveAccount(reason = "another operation"): () => void {
   const session = getSession();
@@ -84,7 +85,7 @@ function findAccount({ payload }: EthereumSession, index: number): AccountEntry 
   return account;
 }
 
-/** Fails with nothing changed: the user would look in vain for an account that only this session knew. */
+/** Throws with nothing changed, or the user would later miss an account that only this session knew. */
 function saveAccounts(session: EthereumSession, accounts: AccountEntry[]): void {
   const { payload } = session;
   const before = payload.accounts;

@@ -1,4 +1,4 @@
-// What the endpoints say of one transaction.
+// Asks the endpoints about one transaction.
 import { hexToBigInt } from "../amounts.js";
 import type { PendingTx } from "../model.js";
 import { ASK_TIMEOUT_MS, isTransaction } from "./broadcast.js";
@@ -9,26 +9,26 @@ import type { EthereumSession } from "./session.js";
 import type { InBlock } from "./settle.js";
 import { voiceOf } from "./voices.js";
 
-/** What one endpoint says. A request that failed is no answer. */
+/** What one endpoint says. A failed request isn't an answer. */
 export interface Finding {
-  /** Null where its word doesn't count. */
+  /** The endpoint's host. Null if the endpoint is behind, so that its word doesn't count. */
   voice: string | null;
-  /** It has the transaction, in its pool or in a block. */
+  /** The endpoint has the transaction, in its pool or in a block. */
   isHeld: boolean;
-  /** It has no such transaction. */
+  /** The endpoint says that there is no such transaction. */
   isDenied: boolean;
-  /** Null while no block holds it, and missing where the endpoint didn't say. */
+  /** Null if no block holds it yet, and missing if the endpoint didn't say. */
   inBlock?: InBlock | null;
   /** How many transactions of the account are mined. */
   count?: number;
 }
 
-/** Asks every endpoint for itself. */
+/** Asks every endpoint separately, and returns early once two agree. */
 export function askAbout(session: EthereumSession, record: PendingTx): Promise<Finding[]> {
   return gatherUntil(
     session.manager.endpoints.map((url) => askEndpoint(session, record, url)),
     ({ isHeld, inBlock }, soFar) => {
-      // What was written off may lie in two pools while another endpoint has it in a block.
+      // A written-off transaction can be in two pools while another endpoint has it in a block.
       if (!isHeld || (!inBlock && isWrittenOff(record))) return false;
       const saysSame = (other: Finding) =>
         other.isHeld && hasAnswered(other) && other.inBlock?.to === inBlock?.to;
@@ -37,7 +37,7 @@ export function askAbout(session: EthereumSession, record: PendingTx): Promise<F
   );
 }
 
-/** Whether it said if the transaction is in a block. */
+/** Whether the endpoint said if the transaction is in a block. */
 export function hasAnswered({ isHeld, isDenied, inBlock }: Finding): boolean {
   return isDenied || (isHeld && inBlock !== undefined);
 }
@@ -53,7 +53,7 @@ export function hasUsed({ count }: Finding, { nonce }: PendingTx): boolean {
   return count !== undefined && count > nonce;
 }
 
-/** One endpoint's count is not enough where another one contradicts it. */
+/** One endpoint's count isn't enough if another one contradicts it. */
 export function isNonceUsed(findings: readonly Finding[], record: PendingTx): boolean {
   const using = voices(findings, (finding) => hasUsed(finding, record));
   const counting = voices(findings, ({ count }) => count !== undefined);
@@ -74,7 +74,7 @@ async function askEndpoint(
     isCountable ? ask("eth_getTransactionCount", [from, "latest"]) : undefined,
   ]);
   const isHeld = isTransaction(transaction, hash);
-  // Some nodes show a mined transaction without its block, so the receipt is asked for in any case.
+  // Some nodes show a mined transaction without its block, so the receipt is always requested.
   const receipt = isHeld ? await ask("eth_getTransactionReceipt", [hash]) : null;
   return {
     voice: voiceOf(manager, url),

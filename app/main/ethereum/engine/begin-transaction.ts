@@ -1,4 +1,4 @@
-// What every new transaction of the active account starts from.
+// The first steps of every new transaction from the active account.
 import { hexToBigInt } from "../amounts.js";
 import { assertFeeAllowed } from "../fees/policy.js";
 import type { FeeTier, RpcRequest } from "../model.js";
@@ -15,11 +15,11 @@ interface TransactionStart {
   /** The payee, or the contract. */
   to: string;
   chooseFee: () => Promise<FeeTier>;
-  /** Fails once another account or wallet has taken the place of the one that it is for. */
+  /** Throws once the user has switched to another account or wallet. */
   assertUnchanged: () => void;
 }
 
-/** The reservations are older than any balance that is read after this, so no payment is missing in both. */
+/** The reservations are taken before the caller reads any balance, so no payment can be missing from both. */
 export async function beginTransaction(
   session: EthereumSession,
   { to, chooseFee, assertUnchanged }: TransactionStart,
@@ -42,8 +42,8 @@ export async function beginTransaction(
 }
 
 /**
- * The account's transactions, including those that another wallet has on their way, as far as two endpoints have
- * counted. After a count that is too high, this payment and all later ones would wait for ever.
+ * The number of the account's transactions, including another wallet's pending ones, as far as two endpoints
+ * have counted them. If the count were too high, this payment and all later ones would wait forever.
  */
 async function countTransactions(manager: RpcManager, address: string): Promise<number> {
   const count = async (request: RpcRequest, block: "pending" | "latest") =>
@@ -51,6 +51,6 @@ async function countTransactions(manager: RpcManager, address: string): Promise<
   const { answers } = await askVoices(manager, (request) => count(request, "pending"));
   const [highest, second] = answers.toSorted((one, other) => other - one);
   if (second !== undefined) return second;
-  // The others are silent, and what one pool holds may be wrong.
+  // The others are silent, and a single pool can be wrong.
   return hasOneHost(manager) ? highest! : count(manager.request, "latest");
 }

@@ -1,7 +1,7 @@
-// The ways on which the bytes of a transaction leave the wallet, and how endpoints are asked whether they have
-// it. Each endpoint is asked by itself, so that every answer can be put down to one. That an endpoint takes
-// the bytes, or says that it knows them, proves nothing: some do so for what they have refused. Only the
-// transaction itself, shown by an endpoint that is up to date, does.
+// Broadcasts signed transactions, and asks endpoints whether they have them. Each endpoint is asked
+// separately, so that every answer can be put down to one. An endpoint that accepts the bytes, or says that it
+// knows them, proves nothing: some do so for what they have refused. Only the transaction itself, shown by an
+// endpoint that is up to date, is proof.
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { answeredUnclearly, refusalKind, sendOutcome } from "../broadcast-verdict.js";
 import type { PendingTx } from "../model.js";
@@ -10,15 +10,15 @@ import { gatherUntil } from "./gather-until.js";
 import { endpointKey, isDeadline, sameHash } from "./pending-record.js";
 import { type EthereumSession, isOpen } from "./session.js";
 
-/** For questions that go to every endpoint, and go there again and again. */
+/** For requests that go to every endpoint, again and again. */
 export const ASK_TIMEOUT_MS = 4_000;
-/** While the user waits for what becomes of a payment. */
+/** The pauses between attempts while the user waits for the outcome of a payment. */
 const RETRY_DELAYS_MS = [1_000, 2_000, 4_000];
-/** From its signing on. */
+/** Counted from the signing. */
 const RESTORE_FOR_MS = 24 * 3_600_000;
 
 export type BroadcastVerdict =
-  /** An endpoint has shown it. */
+  /** An endpoint has shown the transaction. */
   | { kind: "sent" }
   /** No endpoint can have the bytes. */
   | { kind: "refused"; error: Error; refusal?: Error }
@@ -26,12 +26,12 @@ export type BroadcastVerdict =
 
 type SignedBytes = Readonly<{ hash: string; rawTransaction: string }>;
 
-/** The first broadcast. Never fails. */
+/** The first broadcast. Never throws. */
 export async function broadcastRecorded(
   session: EthereumSession,
   record: PendingTx & { rawTransaction: string },
 ): Promise<BroadcastVerdict> {
-  // The record drops its bytes as soon as anything else settles it.
+  // A copy, since the record drops its bytes as soon as anything else settles it.
   const bytes: SignedBytes = { hash: record.hash, rawTransaction: record.rawTransaction };
   const isShown = async () => (await lookUp(session, bytes.hash)).has;
 
@@ -43,7 +43,7 @@ export async function broadcastRecorded(
     return { kind: "refused", error: first.refusal, refusal: first.refusal };
   }
 
-  // An endpoint may have it without saying so, and then another one's refusal decides nothing.
+  // An endpoint may have it without saying so, and then another one's refusal isn't final.
   let { refusal } = first;
   if (await isShown()) return { kind: "sent" };
   for (const delayMs of RETRY_DELAYS_MS) {
@@ -61,11 +61,11 @@ export async function broadcastRecorded(
 interface Submission {
   /** The endpoints that may have it now. */
   handed: string[];
-  /** A verdict on the transaction itself comes before what one node's settings forbid. */
+  /** A verdict on the transaction itself takes precedence over a refusal by one node's settings. */
   refusal?: Error;
 }
 
-/** Until one endpoint takes the bytes, or two refuse them as every other would. */
+/** Goes from endpoint to endpoint until one takes the bytes, or two refuse them as every other would. */
 async function submitInTurn(
   { manager }: EthereumSession,
   { hash, rawTransaction }: SignedBytes,
@@ -106,13 +106,13 @@ async function submitInTurn(
 }
 
 interface Claims {
-  /** An endpoint says that it has taken the bytes, or that it knows them. */
+  /** An endpoint says that it has accepted the bytes, or that it knows them. */
   isClaimed: boolean;
   /** An endpoint answered with an error that decides nothing. */
   isUnclear: boolean;
 }
 
-/** The same bytes pay once at most, however often they are sent. */
+/** Sending the same bytes again is safe, since they can only pay once. */
 export async function submitToAll(
   { manager }: EthereumSession,
   rawTransaction: string,
@@ -129,7 +129,7 @@ export async function submitToAll(
       }
     }),
   );
-  // An endpoint that is behind judges by old nonces and balances, and may be cut off from the network.
+  // An endpoint that is behind judges by stale nonces and balances, and may be cut off from the network.
   const counted = answers.filter(({ url }) => !manager.isBehind(url));
   const refusals = counted.flatMap(({ outcome, error }) =>
     outcome === "rejected" && error ? [error] : [],
@@ -148,11 +148,11 @@ export async function submitToAll(
 interface Sighting {
   /** An endpoint that is up to date has it, in its pool or in a block. */
   has: boolean;
-  /** The keys of the endpoints that say they don't. None where only endpoints that are behind say so. */
+  /** The keys of the endpoints that say they don't have it. Empty if only endpoints that are behind say so. */
   denying: ReadonlySet<string>;
 }
 
-/** Asks every endpoint, and waits for no more than the first that has it. */
+/** Asks every endpoint, but returns as soon as one has it. */
 export async function lookUp({ manager }: EthereumSession, hash: string): Promise<Sighting> {
   const isShown = ({ url, answer }: { url: string; answer: unknown }) =>
     isTransaction(answer, hash) && !manager.isBehind(url);
@@ -195,8 +195,8 @@ export function handedKeys(session: EthereumSession, record: PendingTx): string[
 }
 
 /**
- * The network has dropped what it once had. A payment of long ago may have been made in another way by now,
- * and a call would fail after its deadline.
+ * Whether a transaction that the network has dropped may be sent again. An old payment may have been made in
+ * another way by now, and a call would fail after its deadline.
  */
 export function mayRestore({ createdAt, validUntil }: PendingTx, now: number): boolean {
   return now - createdAt <= RESTORE_FOR_MS && (!isDeadline(validUntil) || now <= validUntil);

@@ -1,10 +1,10 @@
 import { forgetKey } from "../../wallets/encrypted-file.js";
 import { type EthereumSession, getSession, resetState, setSession } from "./session.js";
 
-/** Harmless where nothing is open. */
+/** Harmless if no wallet is open. */
 export function close(): { ok: true } {
   const session = getSession();
-  // First of all, so that whatever still waits for an answer finds it gone.
+  // This comes first, so that anything still waiting for an answer finds the session gone.
   setSession(null);
   if (session) letGo(session);
   resetState();

@@ -1,11 +1,11 @@
-// Which endpoint the open wallet asks first.
+// Chooses the endpoint that the open wallet asks first.
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { scheduleRefresh } from "./refresh.js";
 import { type EthereumSession, getSession, isOpen, updateState } from "./session.js";
 
-/** Never fails: where no endpoint answers, every refresh tries them all again. */
+/** Never throws. If no endpoint answers, every refresh tries them all again. */
 export async function findEndpoint(session: EthereumSession): Promise<void> {
-  // The balance needn't wait for the others to answer.
+  // The balance needn't wait for the slower endpoints.
   const onFirstAnswer = () => scheduleRefresh(session, 0);
   const answered = await session.manager.probe({ onFirstAnswer });
   if (!isOpen(session)) return;
@@ -13,7 +13,7 @@ export async function findEndpoint(session: EthereumSession): Promise<void> {
   if (answered.length === 0) scheduleRefresh(session, 0);
 }
 
-/** The fastest endpoint before a long sleep may be gone after it. */
+/** The endpoint that was fastest before a long sleep may be gone after it. */
 export function handleSystemResume(): void {
   const session = getSession();
   if (session) void findEndpoint(session);

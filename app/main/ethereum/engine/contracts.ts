@@ -1,4 +1,4 @@
-// What is asked of contracts through the open wallet's endpoints.
+// Queries contracts through the open wallet's endpoints.
 import type { EnsResolution, TokenMetadata } from "../../../contract/records/ethereum.js";
 import { fetchBalances } from "../balances.js";
 import * as ens from "../ens.js";
@@ -15,7 +15,7 @@ export function tokenMeta(address: string): Promise<TokenMetadata> {
   return fetchTokenMetadata(requireSession().manager.request, address);
 }
 
-/** Without an open wallet only a hidden token can be brought back. */
+/** Without an open wallet, only a hidden token can be brought back. */
 export async function addToken(address: string): ReturnType<typeof tokens.addToken> {
   const session = getSession();
   const wallet = session && { network: session.network, request: session.manager.request };
@@ -24,7 +24,7 @@ export async function addToken(address: string): ReturnType<typeof tokens.addTok
   return token;
 }
 
-/** For whoever is about to sign for it: what the page shows may be older, and leaves hidden tokens out. */
+/** For callers that are about to sign: the page's figure may be stale, and leaves out hidden tokens. */
 export async function readTokenBalance({
   tokenAddress,
   owner,

@@ -1,4 +1,4 @@
-// What the page and the stablecoin bridge are told of the fee, before there is a transaction.
+// What the page and the stablecoin bridge are told about the fee before there is a transaction.
 import type { FeeLadderView, GasFees } from "../../../contract/records/ethereum.js";
 import { toAtomic } from "../amounts.js";
 import { assertFeeAllowed } from "../fees/policy.js";
@@ -16,7 +16,7 @@ interface CallFeeQuote {
   expectedCostWei: string[];
 }
 
-/** A tier past the limits is shown, too; planning with it is refused. */
+/** Includes tiers above the limits, although planning with one is refused. */
 export async function estimateFeeTiers(): Promise<FeeLadderView> {
   const { baseFeeWei, slow, normal, fast } = await feeTiersRaw(requireSession());
   return {

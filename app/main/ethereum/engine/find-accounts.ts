@@ -7,8 +7,8 @@ import { type EthereumSession, getEthereumState, isOpen, updateState } from "./s
 import { tokenListFor } from "./token-list.js";
 
 /**
- * Looks once for the accounts that a restored phrase was used with. Never fails, and does nothing once it has
- * worked or while it runs.
+ * Looks for the accounts that a restored phrase was used with. Never throws. Does nothing while a search is
+ * running, or once one has succeeded.
  */
 export async function runAccountDiscovery(session: EthereumSession): Promise<void> {
   const { payload, manager } = session;
@@ -27,7 +27,8 @@ export async function runAccountDiscovery(session: EthereumSession): Promise<voi
       stillCurrent: () => isOpen(session),
     });
     if (!isOpen(session)) return;
-    // An endpoint that is alone in answering may not have the blocks in which other accounts were used.
+    // If only one endpoint answers, it may lack the blocks in which other accounts were used, so the search
+    // is repeated.
     if (isTipKnown) payload.accountsDiscoveredAt = session.now();
     addFound(session, found);
   } catch (error) {

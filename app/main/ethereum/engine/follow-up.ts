@@ -1,4 +1,4 @@
-// Brings transactions that are on their way to an end, with every refresh and before every new one.
+// Settles pending transactions, with every refresh and before every new transaction.
 import type { PendingTx } from "../model.js";
 import { handedKeys, lookUp, noteHanded, submitToAll } from "./broadcast.js";
 import { isLookDue, lookFor } from "./look.js";
@@ -8,16 +8,16 @@ import { type EthereumSession, isOpen, POLL_INTERVAL_MS } from "./session.js";
 import { clearUnconfirmed, markAccepted, settle } from "./settle.js";
 import { isCertain, voiceOf } from "./voices.js";
 
-/** For how long the endpoints must say no. A node that is some blocks behind has caught up by then. */
+/** How long the endpoints must keep refusing. A node that is some blocks behind has caught up by then. */
 const GIVE_UP_AFTER_MS = 120_000;
-/** The same where an endpoint was given the bytes and never said what it did with them. */
+/** The same if an endpoint got the bytes and never said what it did with them. */
 const GIVE_UP_UNCLEAR_AFTER_MS = 600_000;
-/** A longer gap, as when the machine slept or its clock was set, begins the time anew. */
+/** After a longer gap, as when the machine slept or its clock was set, the time starts over. */
 const PASS_GAP_MS = 3 * POLL_INTERVAL_MS;
 
 /**
- * One pass at a time, which all callers share: two would judge a transaction on different answers, and one
- * might give it up while the other gets it out.
+ * Runs one pass at a time, which all callers share. Two would judge a transaction by different answers,
+ * and one might give it up while the other gets it through.
  */
 export function settleUnconfirmed(session: EthereumSession): Promise<void> {
   session.settling ??= settleOnce(session).finally(() => {
@@ -40,7 +40,7 @@ async function settleOnce(session: EthereumSession): Promise<void> {
   if (isChanged || looks.includes(true)) publishPending(session);
 }
 
-/** Sends a transaction that no endpoint has shown yet once more. Answers whether its record changed. */
+/** Resends a transaction that no endpoint has shown yet. Returns whether its record changed. */
 async function followUp(session: EthereumSession, record: PendingTx): Promise<boolean> {
   const { hash, rawTransaction } = record;
   if (!isOpenRecord(record) || !rawTransaction) {
@@ -48,7 +48,7 @@ async function followUp(session: EthereumSession, record: PendingTx): Promise<bo
     return true;
   }
 
-  // The clock was set back, and the account would wait until that time has come again.
+  // The clock was set back. Otherwise the account would be blocked until that time came again.
   if (record.createdAt > session.now()) record.createdAt = session.now();
   const isResent = session.now() <= resendUntil(record);
   const sent = isResent ? await submitToAll(session, rawTransaction) : null;
@@ -66,7 +66,7 @@ async function followUp(session: EthereumSession, record: PendingTx): Promise<bo
 
   const by = denyingVoices(session, denying);
   const isMissing = isCertain(session, { hash, claim: "missing", by });
-  // The look came after the bytes went out, so it covers this time too.
+  // The lookup came after the bytes went out, so it covers this attempt, too.
   const isDenied = handedKeys(session, record).every((key) => denying.has(key));
   if (!sent) {
     if (!isMissing) return isChanged;
@@ -79,14 +79,14 @@ async function followUp(session: EthereumSession, record: PendingTx): Promise<bo
     record.refusal = refusal;
     isChanged = true;
   }
-  // Silence alone counts for nothing.
+  // Silence alone isn't a refusal.
   const isRefused = isDenied && (refusal !== undefined || sent.isUnclear || sent.isClaimed);
   if (!isRefused) {
     session.refusalRuns.delete(hash);
     return isChanged;
   }
   if (!isRefusedForLong(session, hash, sent.handed.length > 0) || !isMissing) return isChanged;
-  // A node that claims to have it may still be about to pass it on.
+  // A node that claims to have it may still pass it on.
   settle(session, record, { to: sent.isClaimed ? "stopped" : "unsent", ...reasonOf(record) });
   return true;
 }

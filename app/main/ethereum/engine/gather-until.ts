@@ -1,6 +1,6 @@
-// Endpoints are asked all at once, and a silent one shouldn't hold up what the others have decided already.
+// Endpoints are asked all at once, and a silent one shouldn't hold up what the others have already decided.
 
-/** All answers, or those that have come by the time one of them decides. No promise may fail. */
+/** Returns all answers, or those that have arrived once one of them decides. No promise may reject. */
 export function gatherUntil<Answer>(
   asked: readonly Promise<Answer>[],
   decides: (answer: Answer, soFar: readonly Answer[]) => boolean,

@@ -1,4 +1,4 @@
-// What became of a transaction that will never have a receipt, for those who wait for one.
+// What became of a transaction that will never have a receipt, for callers that wait for one.
 import { isGivenUp, sameHash } from "./pending-record.js";
 import { getSession } from "./session.js";
 
@@ -6,7 +6,7 @@ type GivenUpFate =
   | { status: "unsent" | "stopped"; reason?: string }
   | { status: "replaced"; by: "stopped" | "other" };
 
-/** Null while it may still be mined, and for one that the open wallet doesn't know. */
+/** Null while it may still be mined, and if the open wallet doesn't know it. */
 export function givenUpFate(hash: string): GivenUpFate | null {
   const records = getSession()?.payload.pendingTxs ?? [];
   const record = records.find((candidate) => sameHash(candidate.hash, hash));

@@ -1,4 +1,4 @@
-// The history of the active account. What it learns from the indexer also settles the wallet's own records.
+// The history of the active account. What the indexer says also settles the wallet's own records.
 import type { EthereumHistory, EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 import { type AssembledHistory, assembleHistory } from "../history/assemble.js";
 import { fetchTokenTransfersViaRpc } from "../history/scan.js";
@@ -20,13 +20,13 @@ import { settleByReceipt } from "./settle-by-receipt.js";
 import { markAccepted } from "./settle.js";
 import { tokenListFor } from "./token-list.js";
 
-/** For how long an older answer may stand in for an indexer that is away. */
+/** How long an older answer may stand in for an unavailable indexer. */
 const HISTORY_LAST_GOOD_TTL_MS = 30 * 60_000;
 
 export async function getHistory(): Promise<EthereumHistory> {
   const session = requireSession();
   const { payload, accountIndex, address, chainId, manager, proxyBase } = session;
-  // Another account has another one.
+  // Read before the first wait, since another account has its own.
   const lastGood = session.lastGoodHistory;
   await settleByReceipt(session);
   const tipBlock = await readTip(session);
@@ -74,7 +74,7 @@ export async function getHistory(): Promise<EthereumHistory> {
   };
 }
 
-/** Before the first refresh the page would count no confirmations. */
+/** Without this, the page would show no confirmations before the first refresh. */
 async function readTip(session: EthereumSession): Promise<number | null> {
   const known = getEthereumState().blockNumber;
   if (known !== null) return known;
@@ -94,7 +94,7 @@ function warn({ reason = "unknown", rateLimited, fromCache }: AssembledHistory):
   console.warn(`[ethereum] history unavailable: ${reason}${limit}${cache}`);
 }
 
-/** The indexer can be wrong like any endpoint, so its rows only count as one more voice. */
+/** The indexer can be wrong like any endpoint, so its rows count only as one more voice. */
 async function settleByRows(
   session: EthereumSession,
   { rows, indexerHashes }: AssembledHistory,
@@ -115,14 +115,14 @@ async function settleByRows(
   if (isChanged && isOpen(session)) publishPending(session);
 }
 
-/** The wallet's own record knows better than one source what became of its transaction. */
+/** The wallet's own record knows the fate of its transaction better than a single source. */
 function tellByRecord(row: EthereumHistoryRow, record: PendingTx | undefined): EthereumHistoryRow {
   const status = record?.status ?? "pending";
   if (!record || row.status === status) return row;
   return { ...row, status, ...(!isMined(record) && { blockNumber: 0, confirmations: 0 }) };
 }
 
-/** The list of records is read now: a payment may have been made while the indexer was asked. */
+/** Reads the records now, since a payment may have been made while the indexer was asked. */
 function prune(session: EthereumSession, history: AssembledHistory): void {
   const { payload } = session;
   const { mine } = pendingForActive(session);
@@ -137,7 +137,7 @@ function prune(session: EthereumSession, history: AssembledHistory): void {
   publishPending(session);
 }
 
-/** Otherwise an approval would read as a payment of nothing. */
+/** Without its label, an approval would look like a payment of nothing. */
 function labelCall(
   row: EthereumHistoryRow,
   labels: Readonly<Record<string, string>>,

@@ -1,5 +1,5 @@
-// The Ethereum wallet as the rest of the main process sees it. Keys, signing and all talk with the endpoints
-// stay behind this door.
+// The Ethereum wallet as the rest of the main process sees it. Keys, signing and requests to endpoints stay
+// behind this module.
 import { checkFilePassword, walletFileKind } from "../../wallets/encrypted-file.js";
 import { type Engine, registerEngine } from "../../wallets/engines.js";
 import { close } from "./close.js";

@@ -1,5 +1,5 @@
-// Finds out what became of a transaction that is on its way or was written off. What the network has dropped
-// is handed to it once more, since everything with a later nonce waits for it.
+// Finds out what became of a transaction that is pending or was written off. If the network has dropped it, it
+// is sent again, since everything with a later nonce waits for it.
 import type { PendingTx } from "../model.js";
 import { askAbout, type Finding, hasAnswered, hasUsed, isNonceUsed, voices } from "./ask-about.js";
 import { mayRestore, submitToAll } from "./broadcast.js";
@@ -16,13 +16,13 @@ import { type InBlock, noteBlock, settle } from "./settle.js";
 import { isCertain } from "./voices.js";
 
 const LOOK_EVERY_MS = 60_000;
-/** What was replaced can never be mined, but all endpoints may have been wrong about it. */
+/** A replaced transaction can never be mined, but all endpoints may have been wrong about it. */
 const REPLACED_LOOK_EVERY_MS = 300_000;
-/** For how long a used nonce, or a transaction that nobody has, must stay so. */
+/** How long a nonce must stay used, or a transaction missing everywhere, before it is given up. */
 const GIVE_UP_AFTER_MS = 120_000;
-/** The same where the bytes are there to be sent again with every look. */
+/** The same if the bytes are still there and are sent again with every look. */
 const DROPPED_GIVE_UP_AFTER_MS = 300_000;
-/** After a longer gap, as when the machine slept, a transaction counts as missing from now on. */
+/** After a longer gap, as when the machine slept, a transaction counts as missing only from now on. */
 const LOOK_GAP_MS = 3 * LOOK_EVERY_MS;
 
 export function isLookDue(session: EthereumSession, record: PendingTx): boolean {
@@ -31,14 +31,14 @@ export function isLookDue(session: EthereumSession, record: PendingTx): boolean 
   return sinceLook(session, record) >= everyMs;
 }
 
-/** Also where the clock was set back: looks would stop until that time has come again. */
+/** The difference is absolute, or looks would stop after the clock was set back until that time came again. */
 function sinceLook({ now, givenUpLookedAt }: EthereumSession, { hash }: PendingTx): number {
   return Math.abs(now() - (givenUpLookedAt.get(hash) ?? 0));
 }
 
 /**
- * Returns whether the record changed. `indexed` is what the history's indexer says of the transaction: one more
- * voice among the endpoints.
+ * Returns whether the record changed. `indexed` is what the history's indexer says about the transaction, which
+ * counts as one more voice.
  */
 export async function lookFor(
   session: EthereumSession,
@@ -74,12 +74,12 @@ export async function lookFor(
     : judgeMissing(session, record, findings);
 }
 
-/** Something else may have settled it meanwhile, or taken its place in the list. */
+/** Whether the record still needs a verdict. It may have been settled or replaced meanwhile. */
 function isJudged(session: EthereumSession, record: PendingTx): boolean {
   return isOpen(session) && isLookedFor(record) && session.payload.pendingTxs.includes(record);
 }
 
-/** What became of it in a block, as soon as that may be told. */
+/** What became of it in a block, once that is certain enough to tell the user. */
 function judgeBlocks(
   session: EthereumSession,
   record: PendingTx,
@@ -90,7 +90,8 @@ function judgeBlocks(
   for (const to of ["failed", "confirmed"] as const) {
     const by = voices(findings, ({ inBlock }) => inBlock?.to === to);
     const isAgreed = isCertain(session, { hash: record.hash, claim: to, by, answered });
-    // A success makes nobody pay again, so one voice will do. One that lacks the transaction may be late.
+    // A reported success never makes the user pay again, so one voice is enough. One without the transaction
+    // may be late.
     const isUndisputed = by.size === 1 && holding.size === 1 && answered.size <= 2;
     const isHarmless = to === "confirmed" && isUndisputed && !hasRivals(session, record);
     const block = findings.find(({ inBlock }) => inBlock?.to === to)?.inBlock;
@@ -99,7 +100,7 @@ function judgeBlocks(
   return null;
 }
 
-/** They count as not made once this one is in a block. */
+/** Whether other transactions with its nonce would count as not made once this one is in a block. */
 function hasRivals(session: EthereumSession, record: PendingTx): boolean {
   return sameNonce(session, record).some((rival) => isOpenRecord(rival) || isGivenUp(rival));
 }
@@ -120,7 +121,7 @@ async function judgeBlockless(
   return true;
 }
 
-/** It lies in a pool, as it should. */
+/** The transaction is in a pool, as it should be. */
 function clearDoubts(session: EthereumSession, record: PendingTx): boolean {
   session.missingSince.delete(record.hash);
   return forgetUsedNonce(record);
@@ -132,7 +133,7 @@ function forgetUsedNonce(record: PendingTx): boolean {
   return true;
 }
 
-/** By another transaction, or by this one a moment ago. */
+/** The nonce was used by another transaction, or by this one a moment ago. */
 async function judgeUsedNonce(
   session: EthereumSession,
   record: PendingTx,
@@ -140,7 +141,7 @@ async function judgeUsedNonce(
 ): Promise<boolean> {
   if (await ownTransactionHasItsNonce(session, record)) return true;
   if (!isJudged(session, record) || record.status === "replaced") return false;
-  // The same endpoint counts the nonce as used and has no such transaction.
+  // The same endpoint counts the nonce as used and doesn't know the transaction.
   const by = voices(findings, (finding) => finding.isDenied && hasUsed(finding, record));
   const isPassedOver = isCertain(session, { hash: record.hash, claim: "replaced", by });
   const now = session.now();
@@ -162,7 +163,7 @@ async function judgeMissing(
   const isCounted = findings.some(({ count }) => count !== undefined);
   const isChanged = isCounted && forgetUsedNonce(record);
   const by = voices(findings, ({ isDenied }) => isDenied);
-  // Without an address, as in old files, no nonce can be counted.
+  // Records in old files can lack the address, and then there is no count to check the nonce with.
   if (!isOpenRecord(record) || by.size === 0 || (record.from && !isCounted)) return isChanged;
 
   const isMissing = isCertain(session, { hash, claim: "missing", by });
@@ -199,7 +200,7 @@ async function ownTransactionHasItsNonce(
     if (!isJudged(session, record)) return false;
     const verdict = isOpenRecord(rival) && judgeBlocks(session, rival, findings);
     if (!verdict) continue;
-    // Which settles this one as replaced.
+    // This also settles the current record as replaced.
     settle(session, rival, verdict);
     return true;
   }

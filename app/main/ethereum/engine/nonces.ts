@@ -1,4 +1,4 @@
-// Which nonce a new transaction gets while others are on their way. Two transactions with one nonce exclude
+// Chooses the nonce of a new transaction while others are pending. Two transactions with one nonce exclude
 // each other, and a gap between nonces holds up all that come after it.
 import type { PendingTx } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
@@ -31,7 +31,7 @@ export function pendingForActive({
   };
 }
 
-/** The other records of the same account with the same nonce: one of them at most can be mined. */
+/** The other records of the same account with the same nonce. At most one of them can be mined. */
 export function sameNonce({ payload }: EthereumSession, record: PendingTx): PendingTx[] {
   const { hash, nonce, from } = record;
   if (!Number.isInteger(nonce)) return [];
@@ -41,7 +41,7 @@ export function sameNonce({ payload }: EthereumSession, record: PendingTx): Pend
   );
 }
 
-/** What was written off holds no nonce: a gap would be left, which strands every later transaction. */
+/** A written-off transaction doesn't hold its nonce, or the gap would strand every later transaction. */
 export function heldNonces(session: EthereumSession): number[] {
   return pendingForActive(session)
     .mine.filter((record) => !isWrittenOff(record) && Number.isInteger(record.nonce))
@@ -49,8 +49,9 @@ export function heldNonces(session: EthereumSession): number[] {
 }
 
 /**
- * The nonce for a new transaction, where `usual` is the one after all that are in use. One that was given up
- * may still lie with some node, so its nonce goes to the next: then only one of the two can be mined.
+ * The nonce for a new transaction; `usual` is the one after all that are in use. A transaction that was
+ * given up may still be with some node, so the next one gets its nonce: then only one of the two can be
+ * mined.
  */
 export function nonceForNext(session: EthereumSession, usual: number, to: string): number {
   const { mine } = pendingForActive(session);
@@ -83,7 +84,7 @@ export function nonceForNext(session: EthereumSession, usual: number, to: string
   return next;
 }
 
-/** For the moment of the signature: another transaction may have been signed since this one was planned. */
+/** Called when signing, since another transaction may have been signed after this one was planned. */
 export function assertNonceFree(
   session: EthereumSession,
   nonce: number,
@@ -94,8 +95,8 @@ export function assertNonceFree(
 }
 
 /**
- * Another transaction would wait behind one that may never be mined, and a payment that is repeated because
- * the first seems to have failed would be made twice.
+ * Another transaction would wait behind one that may never be mined, and a user who repeats a payment
+ * because the first one seems to have failed would pay twice.
  */
 export function assertNoneUnconfirmed(session: EthereumSession): void {
   const waiting = pendingForActive(session).mine.find((record) => record.broadcastUnconfirmed);

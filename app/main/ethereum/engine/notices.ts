@@ -1,11 +1,11 @@
-// News for the user about transactions whose sending the wallet had ended. They lie with the records in the
-// wallet file until the page has shown them.
+// Tells the user when a transaction turned out differently than expected. The notices are saved with the
+// records in the wallet file until the page has shown them.
 import type { TxNotice } from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { persistPayload } from "./persist-payload.js";
 import { type EthereumSession, requireSession, updateState } from "./session.js";
 
-/** No two pieces of news share one, since the page shows each once. */
+/** Every notice needs its own id, since the page shows each id only once. */
 function noticeId({ hash, notice }: PendingTx): string | null {
   if (!notice) return null;
   const { kind, nth = 1 } = notice;
@@ -23,13 +23,13 @@ export function publishNotices(session: EthereumSession): void {
   updateState({ txNotices: publicNotices(session) });
 }
 
-/** After changes of records. */
+/** Called after records have changed. */
 export function publishPending(session: EthereumSession): void {
   persistPayload(session);
   publishNotices(session);
 }
 
-/** The page has shown it. */
+/** Called once the page has shown the notice. */
 export function acknowledgeNotice(id: string): { ok: true } {
   const session = requireSession();
   const shown = session.payload.pendingTxs.filter((record) => noticeId(record) === id);
@@ -38,7 +38,7 @@ export function acknowledgeNotice(id: string): { ok: true } {
   return { ok: true };
 }
 
-/** Fields can be missing in old files. */
+/** Old files can lack fields. */
 function describe(record: Partial<PendingTx> & { hash: string }) {
   const { hash, kind, label = "", to = "", amountAtomic = "0" } = record;
   const { symbol = "ETH", decimals = 18 } = record;

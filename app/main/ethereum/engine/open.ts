@@ -28,16 +28,16 @@ import {
   updateState,
 } from "./session.js";
 
-/** The endpoints and tokens are asked for with the network that the wallet file names, whatever the settings say. */
+/** Endpoints and tokens are looked up for the network that the wallet file names, whatever the settings say. */
 export interface OpenOptions extends Pick<
   EthereumSession,
   "tokensFor" | "spamFilterFor" | "proxyBase" | "authorize"
 > {
-  /** The absolute path. */
+  /** An absolute path. */
   walletFile: string;
   password: string;
   endpointsFor: (network: EthereumNetwork) => readonly string[];
-  /** Looks for newer endpoints, which `endpointsFor` then answers. The wallet opens without waiting for it. */
+  /** Looks for newer endpoints, which `endpointsFor` then returns. Opening the wallet doesn't wait for it. */
   renewEndpoints?: () => Promise<unknown>;
 }
 
@@ -52,10 +52,10 @@ export interface OpenedWallet {
 
 let openings = 0;
 
-/** Waits for no endpoint: the phrase, the addresses and the last balances are in the file. */
+/** Doesn't wait for any endpoint: the phrase, the addresses and the last balances are in the file. */
 export function open(options: OpenOptions): OpenedWallet {
   const { session, isOutdated } = unlock(options);
-  // Up to here the wallet that is open has noticed nothing.
+  // Up to here, the wallet that was open before is untouched.
   close();
   setSession(session);
   resetState({ status: "opening", walletFile: session.walletFile });

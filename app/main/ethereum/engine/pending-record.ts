@@ -1,9 +1,9 @@
-// What the record of a signed transaction says by itself.
+// What the record of a signed transaction says on its own.
 import { createHash } from "node:crypto";
 import { shortLine } from "../../node-refusals.js";
 import type { PendingTx } from "../model.js";
 
-/** For how long the wallet tries to get the bytes to the network. */
+/** How long the wallet tries to get the bytes to the network. */
 const RESEND_FOR_MS = 1_800_000;
 
 /** The wallet has stopped sending it. */
@@ -11,12 +11,12 @@ export function isGivenUp({ status }: PendingTx): boolean {
   return status === "unsent" || status === "stopped";
 }
 
-/** The user was told that it was not made. Its nonce is free, and it is still looked for. */
+/** The user was told that it didn't go through. Its nonce is free, but the wallet still looks for it. */
 export function isWrittenOff(record: PendingTx): boolean {
   return isGivenUp(record) || record.status === "replaced";
 }
 
-/** In no block yet, as far as is known, and holding its nonce and its funds. */
+/** In no block yet, as far as is known, and still holding its nonce and its funds. */
 export function isOpen({ status }: PendingTx): boolean {
   return status === undefined || status === "pending";
 }
@@ -26,13 +26,13 @@ export function isMined({ status }: PendingTx): boolean {
   return status === "confirmed" || status === "failed";
 }
 
-/** Whether a look may judge it. What no endpoint has shown yet is for the follow-up of its broadcast. */
+/** Whether a look may judge it. Until an endpoint has shown it, only the broadcast's follow-up may. */
 export function isLookedFor(record: PendingTx): boolean {
   if (isMined(record)) return record.unsettled === true;
   return !record.broadcastUnconfirmed || isWrittenOff(record);
 }
 
-/** Stands for an endpoint in the wallet file, since an address can carry an access token. */
+/** Stands for an endpoint in the wallet file, since a URL can carry an access token. */
 export function endpointKey(url: string): string {
   return createHash("sha256").update(url).digest("hex").slice(0, 16);
 }
@@ -42,7 +42,7 @@ export function refusalText(error: unknown): string {
   return shortLine((error as Error).message);
 }
 
-/** Until when the bytes are sent while no endpoint has shown the transaction. */
+/** Until when the bytes are resent while no endpoint has shown the transaction. */
 export function resendUntil({ createdAt, validUntil }: PendingTx): number {
   // An old file may lack the time of signing.
   const limit = ((createdAt as number | undefined) ?? 0) + RESEND_FOR_MS;
@@ -53,7 +53,7 @@ export function isDeadline(validUntil: number | undefined): validUntil is number
   return Number.isFinite(validUntil) && (validUntil as number) > 0;
 }
 
-/** What sentences for the user call it. */
+/** What messages to the user call the transaction. */
 export function nameOf({ kind, label }: PendingTx): string {
   if (kind !== "call") return "payment";
   return label ? `"${label}" transaction` : "transaction";

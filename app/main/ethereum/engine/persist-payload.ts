@@ -2,13 +2,13 @@
 import { saveWallet } from "../store.js";
 import { type EthereumSession, isOpen } from "./session.js";
 
-/** Fails when it can't be written. */
+/** Throws if the file can't be written. */
 export function savePayload(session: EthereumSession): void {
   if (!isOpen(session)) throw new Error("No Ethereum wallet is open");
   saveWallet(session.walletFile, session.payload, session.fileKey);
 }
 
-/** A failure is made up for by the next write. */
+/** Only logs a failure, since the next write makes up for it. */
 export function persistPayload(session: EthereumSession): void {
   try {
     savePayload(session);

@@ -1,4 +1,4 @@
-// Reads what a payment depends on from the chain, and plans it.
+// Reads from the chain what a payment depends on, and plans it.
 import { decodeUint, readBytes } from "../abi.js";
 import { hexToBigInt } from "../amounts.js";
 import { fetchBalances } from "../balances.js";
@@ -15,7 +15,7 @@ import { explainReservation, minusReserved, type Reservations } from "./reservat
 import type { EthereumSession } from "./session.js";
 import { findToken, tokenListFor } from "./token-list.js";
 
-/** For want of an estimate. */
+/** Used if there is no estimate. */
 const GAS_FALLBACK_ETH_TO_CONTRACT = 100_000n;
 const GAS_FALLBACK_TOKEN_TRANSFER = 120_000n;
 
@@ -23,7 +23,7 @@ export interface Payment {
   from: string;
   fields: Omit<TransactionFields, "gasLimit">;
   reserved: Reservations;
-  /** Null for all there is. */
+  /** Null means the whole balance. */
   amountAtomic: bigint | null;
 }
 
@@ -53,11 +53,11 @@ export async function planEther(
   }
 }
 
-/** A contract may do something with what it gets. */
+/** A contract may run code when it receives ether. */
 async function chooseEtherGas(manager: RpcManager, from: string, to: string): Promise<bigint> {
   const code = await manager.request("eth_getCode", [to, "latest"]).catch(() => "0x");
   if (typeof code !== "string" || code === "0x" || code === "0x0") return GAS_LIMIT_ETH_TRANSFER;
-  // With so little, a refusal can't be for want of funds.
+  // With so small an amount, a refusal can't be due to a lack of funds.
   const call = { from, to, value: "0x1" };
   return estimateGas(manager, call, GAS_FALLBACK_ETH_TO_CONTRACT);
 }
@@ -103,7 +103,7 @@ export async function planToken(
   }
 }
 
-/** A token's contract keeps for good what it is sent. */
+/** Tokens sent to a token's contract are lost for good. */
 function assertNoTokenContract(session: EthereumSession, payee: string): void {
   const token = tokenListFor(session).find(({ address }) => sameAddress(address, payee));
   if (!token) return;

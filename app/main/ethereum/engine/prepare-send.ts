@@ -1,4 +1,4 @@
-// Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
+// Plans a payment and keeps the plan, so that exactly what the user reviewed is signed.
 import type { EthSendPreview, EthSendRequest } from "../../../contract/records/ethereum.js";
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { toAtomic } from "../amounts.js";
@@ -30,7 +30,7 @@ export async function prepareSend(request: EthSendRequest): Promise<EthSendPrevi
   const plan = request.tokenAddress
     ? await planToken(session, payment, request.tokenAddress)
     : await planEther(session, payment);
-  // A plan held now would be signed with the key of the new account.
+  // Otherwise the plan would be signed with the new account's key.
   assertUnchanged();
 
   const reasons = feeReasons(plan);
@@ -54,7 +54,7 @@ async function chooseFee(
       maxFeePerGas: toAtomic(maxFeePerGas),
       maxPriorityFeePerGas: toAtomic(maxPriorityFeePerGas),
     };
-    // The user's own fee needs no endpoint to name one.
+    // A fee that the user entered doesn't depend on any endpoint's answer.
     const ladder = await feeTiersRaw(session).catch(() => null);
     if (ladder?.baseFeeWei) assertCoversBaseFee(fee, ladder.baseFeeWei);
     return fee;

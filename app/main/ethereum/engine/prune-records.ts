@@ -1,14 +1,15 @@
-// Which records of transactions the wallet file still needs, once the history has been read.
+// Decides which transaction records the wallet file still needs once the history has been read.
 import type { PendingTx } from "../model.js";
 import { isMined, isOpen, isWrittenOff } from "./pending-record.js";
 
-/** Of all accounts. */
+/** For all accounts together. */
 const MAX_LOCAL_TX_CACHE = 100;
 const REPLACED_TTL_MS = 24 * 3_600_000;
 
 /**
- * What the indexer has needs no record once its block can't be replaced any more, and what was written off none
- * after a day. News that the user hasn't seen keep theirs, and so does whatever is on its way.
+ * A transaction that the indexer has needs no record once its block can't be replaced any more, and a
+ * written-off one needs none after a day. Pending ones stay, and so do those with a notice that the user hasn't
+ * seen.
  */
 export function pruneRecords(
   records: readonly PendingTx[],

@@ -1,5 +1,5 @@
-// Writes a signed transaction into the wallet file and only then hands it out: after a crash the wallet sends
-// the very same bytes again, in place of signing a second transaction for the same purpose.
+// Writes a signed transaction into the wallet file and only then broadcasts it. After a crash, the wallet
+// sends the very same bytes again instead of signing a second transaction for the same purpose.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { type BroadcastVerdict, broadcastRecorded } from "./broadcast.js";
@@ -9,7 +9,7 @@ import { persistPayload, savePayload } from "./persist-payload.js";
 import { type EthereumSession, isOpen } from "./session.js";
 import { markAccepted } from "./settle.js";
 
-/** What the answer to the user says of the broadcast: nothing once an endpoint has shown the transaction. */
+/** What the user is told about the broadcast: nothing once an endpoint has shown the transaction. */
 type BroadcastReport = Pick<EthSendResult, "broadcastUnconfirmed" | "resendUntil" | "refusal">;
 
 const NONCE_USED = /nonce (?:is )?too low|oldnonce/i;
@@ -17,8 +17,8 @@ const NONCE_USED = /nonce (?:is )?too low|oldnonce/i;
 type SignedRecord = PendingTx & { rawTransaction: string };
 
 /**
- * Fails only when nothing was sent. The record is in the list, and holds its nonce, as soon as the call has
- * handed back its promise.
+ * Throws only if nothing was sent. The record is in the list, and holds its nonce, as soon as the call has
+ * returned its promise.
  */
 export async function recordAndBroadcast(
   session: EthereumSession,
@@ -30,7 +30,7 @@ export async function recordAndBroadcast(
   const verdict = await broadcast(session, record);
 
   if (!isOpen(session)) {
-    // The file can't be changed any more, and the next session sends what lies in it.
+    // The file can't be changed any more, and the next session sends what is in it.
     return verdict.kind === "sent" ? {} : stillSending(record, verdict.refusal);
   }
   if (
@@ -51,8 +51,8 @@ export async function recordAndBroadcast(
 }
 
 /**
- * To repeat a payment that was given up can give the very same transaction. Its new record takes the place of
- * the old one, which is answered.
+ * Repeating a payment that was given up can give the very same transaction. The new record then replaces the
+ * old one, which is returned.
  */
 function addRecord(session: EthereumSession, record: PendingTx): PendingTx | undefined {
   const { payload } = session;
@@ -76,7 +76,7 @@ function addRecord(session: EthereumSession, record: PendingTx): PendingTx | und
   return twin;
 }
 
-/** False when the file can't be written. What lies there will be sent by the next session, so it stays. */
+/** Returns false if the file can't be written. The next session sends what is in it, so the record stays. */
 function removeRecord(
   session: EthereumSession,
   record: PendingTx,
@@ -105,7 +105,7 @@ async function broadcast(
   try {
     return await broadcastRecorded(session, record);
   } catch (error) {
-    // The bytes may be out already.
+    // The bytes may already have gone out.
     console.warn(`[eth] following up ${record.hash} failed:`, error);
     return { kind: "unconfirmed" };
   } finally {
@@ -114,9 +114,9 @@ async function broadcast(
 }
 
 function isNothingSent(record: PendingTx, twin: PendingTx | undefined, error: Error): boolean {
-  // A receipt has come meanwhile.
+  // A receipt has arrived in the meantime.
   if (!record.broadcastUnconfirmed && !isWrittenOff(record)) return false;
-  // Its nonce may have been used by the very same transaction, when that was sent for the first time.
+  // The very same transaction may have used its nonce, when it was sent for the first time.
   return !(twin && NONCE_USED.test(error.message));
 }
 

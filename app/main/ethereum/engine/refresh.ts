@@ -16,10 +16,10 @@ import {
 } from "./session.js";
 import { tokenListFor } from "./token-list.js";
 
-/** For the newest block, where an answer that is out of date would look like an empty wallet. */
+/** How long to wait for the newest block where a stale answer would look like an empty wallet. */
 export const TIP_WAIT_MS = 10_000;
 
-/** While one is waited for, others need no time of their own. */
+/** Does nothing if a refresh is already scheduled. */
 export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBOUNCE_MS): void {
   if (!isOpen(session) || session.refreshTimer) return;
   session.refreshTimer = setTimeout(() => {
@@ -28,13 +28,13 @@ export function scheduleRefresh(session: EthereumSession, delayMs = REFRESH_DEBO
   }, delayMs).unref();
 }
 
-/** For changes that are made without the engine, like those of the token list. */
+/** For changes made outside the engine, like those of the token list. */
 export function requestRefresh(): void {
   const session = getSession();
   if (session) scheduleRefresh(session, 0);
 }
 
-/** Null when there is no figure yet, which isn't 0. */
+/** Null if there is no balance yet, which isn't 0. */
 export async function refreshBalances(): Promise<
   (BalanceSnapshot & { accountIndex: number }) | null
 > {
@@ -43,7 +43,7 @@ export async function refreshBalances(): Promise<
   return balance && accountIndex !== null ? { ...balance, accountIndex } : null;
 }
 
-/** Never fails. While one runs, another begins after it and isn't waited for. */
+/** Never throws. If one is already running, another follows it, without the caller waiting. */
 async function refresh(session: EthereumSession): Promise<void> {
   if (!isOpen(session)) return;
   if (session.refreshBusy) {
@@ -56,7 +56,7 @@ async function refresh(session: EthereumSession): Promise<void> {
   const isFirst = session.payload.lastBlockNumber === undefined;
   await session.manager.compareHeights(isFirst ? { waitMs: TIP_WAIT_MS } : {});
   if (!isOpen(session)) return;
-  // Whatever hangs must not keep the rest from the page.
+  // One request that hangs must not keep the rest from the page.
   await Promise.all([
     settleUnconfirmed(session),
     showBalances(session),
@@ -93,7 +93,7 @@ async function showBalances(session: EthereumSession): Promise<void> {
   }
 }
 
-/** Their ether alone, in one request. */
+/** Reads only their ether, in one request. */
 async function showOtherAccounts(session: EthereumSession): Promise<void> {
   const { manager, payload, accountIndex } = session;
   const others = payload.accounts.filter(({ index }) => index !== accountIndex);

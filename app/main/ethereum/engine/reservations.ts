@@ -1,5 +1,5 @@
-// What transactions on their way will still take: the chain's balance counts it until they are mined. Without
-// this a second payment would be refused by the nodes for want of funds.
+// What pending transactions will still take, which the chain's balance includes until they are mined. Without
+// this, the nodes would refuse a second payment for lack of funds.
 import { formatUnits, isDecimals, weiToEth } from "../amounts.js";
 import { TxPlanError } from "../plan/error.js";
 import { pendingForActive } from "./nonces.js";
@@ -8,11 +8,11 @@ import type { EthereumSession } from "./session.js";
 
 export interface Reservations {
   ethWei: bigint;
-  /** By the token's address in lower case. */
+  /** Keyed by the token's address in lower case. */
   tokens: Map<string, bigint>;
 }
 
-/** Of the active account. */
+/** Covers the active account. */
 export function pendingReservations(session: EthereumSession): Reservations {
   const reserved: Reservations = { ethWei: 0n, tokens: new Map() };
   for (const record of pendingForActive(session).mine.filter(isOpen)) {
@@ -22,7 +22,7 @@ export function pendingReservations(session: EthereumSession): Reservations {
       feeWei = BigInt(record.maxCostWei ?? 0);
       amount = BigInt(record.amountAtomic ?? 0);
     } catch {
-      // A damaged record must not keep the user from paying.
+      // A damaged record must not stop the user from paying.
       continue;
     }
     reserved.ethWei += feeWei;
@@ -39,7 +39,7 @@ export function minusReserved(balance: bigint, reserved: bigint): bigint {
   return balance > reserved ? balance - reserved : 0n;
 }
 
-/** Names the real cause where the user's balance plainly says that there is enough. */
+/** Names the real cause, since the balance that the user sees is plainly high enough. */
 export function explainReservation(
   error: unknown,
   {

@@ -1,21 +1,21 @@
-// Signs calls of contracts, which only the main process can build. One run may need several signatures with
-// minutes between them, so the permission is asked for once, and the run ends with the session or the account
-// that it was given for.
+// Signs contract calls, which only the main process can build. One run may need several signatures with
+// minutes between them, so permission is checked once, and the run ends with the session or the account that
+// it was given for.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { holdActiveAccount } from "./accounts.js";
 import { isCurrent, requireSession } from "./session.js";
 import { type ContractCallRequest, signAndSendCall } from "./sign-call.js";
 
 interface RunSigner {
-  /** Every call is signed from it. */
+  /** Every call is signed from this account. */
   address: string;
-  /** Fails only when nothing was sent. */
+  /** Throws only if nothing was sent. */
   signAndSendCall(call: ContractCallRequest): Promise<EthSendResult>;
-  /** To be called however the run ends. Until then the user can't choose another account. */
+  /** Must be called however the run ends. Until then the user can't switch accounts. */
   end(): void;
 }
 
-/** The reason names the run in sentences for the user, like "a bridge deposit". */
+/** `reason` names the run in messages to the user, like "a bridge deposit". */
 export function runSigner(reason?: string): RunSigner {
   const session = requireSession();
   if (!session.authorize) {

@@ -1,5 +1,5 @@
-// Signs a payment exactly as it was reviewed and hands it out. A payment that may have gone out is never
-// reported as failed.
+// Signs a payment exactly as it was reviewed and broadcasts it. A payment that may have gone out is
+// never reported as failed.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { weiToEth } from "../amounts.js";
 import { assertFeeAllowed, serializeReason } from "../fees/policy.js";
@@ -13,11 +13,11 @@ const NONCE_TAKEN =
 
 interface SendArguments {
   planId: string;
-  /** The user was shown the unusual fee and agreed. */
+  /** The user was shown the unusual fee and confirmed it. */
   feeAcknowledged?: unknown;
 }
 
-/** Fails only when nothing was sent. */
+/** Throws only if nothing was sent. */
 export async function send({ planId, feeAcknowledged }: SendArguments): Promise<EthSendResult> {
   const session = requireSession();
   assertMaySign(session);

@@ -1,6 +1,6 @@
-// The one Ethereum wallet that can be open, and the record of it that the page sees. Whoever waited for
-// anything asks isOpen(session) or isCurrent(session, account) before going on: another wallet or another
-// account may have taken its place.
+// The one Ethereum wallet that can be open, and its state as the page sees it. After every wait, callers
+// check isOpen(session) or isCurrent(session, account) before they go on, since another wallet or account
+// may have taken its place.
 import type {
   EthereumNetwork,
   EthereumState,
@@ -15,65 +15,65 @@ import type { RpcManager } from "../rpc/manager.js";
 /** Several events often ask for the same refresh. */
 export const REFRESH_DEBOUNCE_MS = 400;
 export const POLL_INTERVAL_MS = 15_000;
-/** From a payment's going out to the refresh that shows it. */
+/** The time from broadcasting a payment to the refresh that shows it. */
 export const AFTER_SEND_REFRESH_MS = 1_500;
 
 export interface HeldPlan {
   plan: EthTxPlan;
-  /** The index of the account that it was made for, and that account's address. */
+  /** The index of the account that the plan was made for; `from` is its address. */
   account: number;
   from: string;
   feeReasons: readonly FeeReason[];
 }
 
 export interface EthereumSession {
-  /** Which opening of a wallet this is. */
+  /** Numbers the openings, so that two sessions with the same file can be told apart. */
   readonly instance: number;
-  /** The absolute path. */
+  /** An absolute path. */
   readonly walletFile: string;
-  /** Forgotten once the wallet is closed, so that nothing is saved after that. */
+  /** Wiped when the wallet is closed, so that nothing can be saved after that. */
   readonly fileKey: FileKey;
   readonly network: EthereumNetwork;
   readonly chainId: number;
   readonly payload: EthereumWalletPayload;
   readonly manager: RpcManager;
-  /** Asked anew for every reading, since the user can add tokens at any time. */
+  /** Called for every reading, since the user can add tokens at any time. */
   readonly tokensFor?: (network: EthereumNetwork) => readonly EthereumToken[];
   readonly spamFilterFor?: () => boolean;
-  /** Where the history is asked for. */
+  /** The proxy that is asked for the history. */
   readonly proxyBase?: string;
-  /** Fails unless the key may sign now. Without it nothing is signed. */
+  /** Throws unless the key may sign now. Without this check, nothing is signed. */
   readonly authorize?: () => void;
-  /** Epoch milliseconds, by which transactions on their way are timed. */
+  /** The time in epoch milliseconds, by which pending transactions are judged. */
   readonly now: () => number;
   readonly sleep: (ms: number) => Promise<unknown>;
 
-  /** The key of the active account, the only one that is held. */
+  /** The active account's key, the only one in memory. */
   wallet: AccountKey;
   address: string;
   accountIndex: number;
-  /** What must end before another account can be chosen. */
+  /** The operations that must end before the user can switch accounts. */
   readonly accountHolds: Set<{ reason: string }>;
 
   readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
-  /** The transactions that a send is still broadcasting itself. */
+  /** The hashes of transactions whose first broadcast is still running. */
   readonly broadcasting: Set<string>;
-  /** The running look at transactions on their way, which callers share. */
+  /** The running pass over pending transactions, which all callers share. */
   settling: Promise<void> | null;
-  /** By hash, for how long the endpoints have refused a transaction without a break. */
+  /** For how long the endpoints have refused a transaction without a break, keyed by hash. */
   readonly refusalRuns: Map<string, { since: number; seenAt: number; long: boolean }>;
-  /** Their bytes may lie with any endpoint, since an earlier session may have ended while sending them. */
+  /** Any endpoint may have these, since an earlier session may have ended while sending them. */
   readonly handedAnywhere: Set<string>;
-  /** By hash, when a transaction was last looked for. */
+  /** When a transaction was last looked for, keyed by hash. */
   readonly givenUpLookedAt: Map<string, number>;
-  /** By hash, since when no endpoint has shown it. */
+  /** Since when no endpoint has shown a transaction, keyed by hash. */
   readonly missingSince: Map<string, number>;
-  /** What only one endpoint says of a transaction, and for how long it has. */
+  /** What only one host says about a transaction, and for how long it has. */
   readonly loneClaims: Map<string, { since: number; seenAt: number }>;
 
-  /** By endpoint, until when it isn't asked for fees. */
+  /** Until when an endpoint isn't asked for fees, keyed by URL. */
   readonly feeRestUntil: Map<string, number>;
-  /** Of the active account. */
+  /** The indexer's last complete answer for the active account. */
   lastGoodHistory: {
     feeds: { ethTxs: readonly unknown[]; tokenTxs: readonly unknown[] };
     at: number;

@@ -1,4 +1,4 @@
-// What must be known of earlier transactions before another is made from the same account.
+// What must be known about earlier transactions before another is made from the same account.
 import type { PendingTx } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
 import { settleUnconfirmed } from "./follow-up.js";
@@ -9,8 +9,8 @@ import { isGivenUp, isWrittenOff, nameOf, sameAddress } from "./pending-record.j
 import { type EthereumSession, isOpen } from "./session.js";
 
 /**
- * Fails while a transaction of the account is unconfirmed, and when one to the same payee that was reported as
- * not made has gone through after all: the user may be about to repeat it.
+ * Throws while a transaction of the account is unconfirmed. Also throws if one to the same payee was reported
+ * as not made and has gone through after all, since the user may be about to repeat it.
  */
 export async function settleBeforeSigning(session: EthereumSession, payee: string): Promise<void> {
   const toldBefore = writtenOff(session);

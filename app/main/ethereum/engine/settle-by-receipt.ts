@@ -10,7 +10,7 @@ import { readReceipt } from "./read-receipt.js";
 import { type EthereumSession, isCurrent } from "./session.js";
 import { markAccepted } from "./settle.js";
 
-/** Never fails: what can't be asked stays as it is. */
+/** Never throws: if a request fails, the record stays as it is. */
 export async function settleByReceipt(session: EthereumSession): Promise<void> {
   const { accountIndex, address, manager } = session;
   let minedNonce: Promise<number | null> | undefined;
@@ -31,14 +31,14 @@ export async function settleByReceipt(session: EthereumSession): Promise<void> {
     if (readReceipt(receipt, record)) {
       if (isNews) markAccepted(session, record);
     } else {
-      // The broadcast's own follow-up and the regular looks have these.
+      // The follow-up of the broadcast and the regular looks take care of these.
       if (isNews || record.nonceUsedSeenAt !== undefined) return false;
       const nonce = await readMinedNonce();
       if (nonce === null || nonce <= record.nonce || !isJudged(record)) return false;
     }
     return (await lookFor(session, record)) || isNews;
   };
-  // The history waits for all of them.
+  // They run in parallel, since the history waits for all of them.
   const changes = await Promise.all(pendingForActive(session).mine.filter(isJudged).map(settleOne));
   if (changes.includes(true) && isCurrent(session, accountIndex)) publishPending(session);
 }

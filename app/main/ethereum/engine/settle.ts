@@ -1,5 +1,5 @@
-// The one way in which the record of a transaction changes its status. What contradicts what the user was
-// told leaves a notice with it.
+// The only place where the status of a transaction's record changes. A change that contradicts what the user was
+// told adds a notice.
 import { NETWORKS } from "../../../contract/networks.js";
 import type { NoticeKind } from "../../../contract/records/ethereum.js";
 import type { PendingNotice, PendingTx } from "../model.js";
@@ -7,7 +7,7 @@ import { sameNonce } from "./nonces.js";
 import { isGivenUp, isMined, isOpen, isWrittenOff } from "./pending-record.js";
 import { type EthereumSession, getEthereumState } from "./session.js";
 
-/** What a block says of the transaction that it holds. */
+/** What a block says about a transaction that it holds. */
 export interface InBlock {
   to: "confirmed" | "failed";
   blockNumber: number;
@@ -16,15 +16,15 @@ export interface InBlock {
 
 /** What became of a transaction. */
 type Settlement =
-  /** Given up; "unsent" where every endpoint that may have had it says that it doesn't. */
+  /** Given up. "unsent" means that every endpoint that may have had it says that it doesn't. */
   | { to: "unsent" | "stopped"; reason?: string }
-  /** Its nonce went to another; "stopped" for one that the wallet itself had given up. */
+  /** Another transaction got its nonce; "stopped" if that was one that the wallet had given up. */
   | { to: "replaced"; by: "stopped" | "other" }
-  /** An endpoint has it after it was written off, or the block that held it was replaced. */
+  /** An endpoint has it although it was written off, or the block that held it was replaced. */
   | { to: "pending" }
   | InBlock;
 
-/** In memory only: the caller saves the records. */
+/** Changes the record only in memory; the caller saves it. */
 export function settle(session: EthereumSession, record: PendingTx, settlement: Settlement): void {
   const after = toldBefore(record);
   const cameBack = record.cameBack;
@@ -32,7 +32,7 @@ export function settle(session: EthereumSession, record: PendingTx, settlement: 
 
   const notice = apply(session, record, settlement, { after, cameBack });
   if (notice) addNotice(session, record, notice);
-  // Plans stand on what the nonces of the account were.
+  // Plans depend on the account's nonces, which have changed.
   if (after || isWrittenOff(record)) session.plans.clear();
 }
 
@@ -46,7 +46,7 @@ export function markAccepted(session: EthereumSession, record: PendingTx): void 
   session.givenUpLookedAt.set(record.hash, session.now());
 }
 
-/** Nothing is left to be sent. */
+/** Called when nothing is left to be sent. */
 export function clearUnconfirmed(session: EthereumSession, record: PendingTx): void {
   delete record.broadcastUnconfirmed;
   delete record.rawTransaction;
@@ -58,8 +58,8 @@ export function clearUnconfirmed(session: EthereumSession, record: PendingTx): v
 }
 
 /**
- * Notes in which block a mined transaction is. Once enough blocks are on top of that one, and this is certain, it
- * stays there. Returns whether the record changed.
+ * Notes which block a mined transaction is in. Once that is certain and enough blocks are on top, the outcome is
+ * final. Returns whether the record changed.
  */
 export function noteBlock(
   record: PendingTx,
@@ -79,7 +79,7 @@ export function noteBlock(
 function toldBefore(record: PendingTx): PendingNotice["after"] {
   const status = record.status as PendingNotice["after"];
   if (isWrittenOff(record)) return status;
-  // What the user hasn't read yet was not told.
+  // A notice that the user hasn't read yet doesn't count as told.
   return record.notice?.after ?? (isMined(record) ? status : undefined);
 }
 
@@ -95,7 +95,7 @@ function clearStanding(session: EthereumSession, record: PendingTx, { to }: Sett
   delete record.gaveUpReason;
   delete record.replacedBy;
   delete record.cameBack;
-  // An older version wrote it.
+  // An older version wrote this field.
   delete (record as { nonceConsumed?: unknown }).nonceConsumed;
   session.missingSince.delete(record.hash);
 }
@@ -137,7 +137,7 @@ function apply(
       if (after === "confirmed" || after === "failed") {
         console.warn(`[eth] ${hash} is pending again: the block that held it was replaced`);
       } else console.warn(`[eth] ${hash} was written off and is on the network after all`);
-      // To the user it is on its way to its payee, as it was before.
+      // For the user, the payment is on its way to the payee, just as before.
       if (after === "confirmed") return null;
       return { kind: "found", ...(after && { after }) };
     case "confirmed":
@@ -155,14 +155,14 @@ function apply(
   }
 }
 
-/** The nonce is this one's for good. */
+/** This transaction has the nonce for good. */
 function replaceRivals(session: EthereumSession, record: PendingTx, by: "stopped" | "other"): void {
   for (const rival of sameNonce(session, record)) {
     if (isOpen(rival) || isGivenUp(rival)) settle(session, rival, { to: "replaced", by });
   }
 }
 
-/** Takes the place of one that was not shown yet. */
+/** Replaces a notice that hasn't been shown yet. */
 function addNotice(session: EthereumSession, record: PendingTx, news: News): void {
   const nth = countNotices(record, news.kind);
   record.notice = { ...news, at: session.now(), ...(nth > 1 && { nth }) };

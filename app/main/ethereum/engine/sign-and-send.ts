@@ -1,4 +1,4 @@
-// The last steps of every payment and every contract call, from the claim on the nonce to the answer.
+// The last steps of every payment and every contract call, from claiming the nonce to the result.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import type { EthTxPlan, PendingTx } from "../model.js";
 import { signTransactionPlan } from "../plan/sign.js";
@@ -8,7 +8,7 @@ import { scheduleRefresh } from "./refresh.js";
 import { AFTER_SEND_REFRESH_MS, type EthereumSession } from "./session.js";
 
 interface Purpose {
-  /** What the wallet file says of it beside what the plan and the signature do. */
+  /** What the wallet file says about the transaction, besides what the plan and the signature give. */
   record: Pick<
     PendingTx,
     | "kind"
@@ -20,13 +20,13 @@ interface Purpose {
     | "label"
     | "validUntil"
   >;
-  /** For the user, when another transaction was signed since this one was planned. */
+  /** The message for the user if another transaction was signed since this one was planned. */
   nonceTaken: string;
   /** Called before anything is written or sent. */
   onSigned?: (hash: string) => void;
 }
 
-/** Fails only when nothing was sent. */
+/** Throws only if nothing was sent. */
 export async function signAndSend(
   session: EthereumSession,
   plan: EthTxPlan,
@@ -34,9 +34,10 @@ export async function signAndSend(
 ): Promise<EthSendResult> {
   const { nonce } = plan;
   const maxCostWei = String(plan.maxCostWei);
-  // The others stand on the same nonce.
+  // The other plans use the same nonce.
   session.plans.clear();
-  // Nothing waits from here until the record is in the list, so no other signature can take the nonce.
+  // Nothing is awaited from here until the record is in the list, so no other signature can take the
+  // nonce.
   assertNonceFree(session, nonce, nonceTaken);
   const { hash, rawTransaction } = signTransactionPlan(plan, session.wallet.privateKey);
   onSigned?.(hash);

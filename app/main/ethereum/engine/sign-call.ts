@@ -1,5 +1,5 @@
-// Signs one call of a contract and hands it out. There is no preview: the user agreed to a fee before the run
-// that it belongs to, and the call is held to that.
+// Signs one contract call and broadcasts it. There is no preview: the user agreed to a fee before the run that
+// the call belongs to, and the call is held to that fee.
 import type { EthSendResult } from "../../../contract/records/ethereum.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
 import { hexToBigInt, weiToEth } from "../amounts.js";
@@ -15,7 +15,7 @@ import { explainReservation, minusReserved } from "./reservations.js";
 import { type EthereumSession, isOpen } from "./session.js";
 import { signAndSend } from "./sign-and-send.js";
 
-/** How much more than was shown a call may cost. */
+/** How many times the cost shown a call may cost. */
 const BRIDGE_STEP_FEE_FACTOR = 2n;
 const MAX_CALL_LABELS = 50;
 
@@ -23,15 +23,15 @@ export interface ContractCallRequest {
   to: string;
   data: string;
   valueWei?: bigint;
-  /** As estimated for this very call. */
+  /** Estimated for this very call. */
   gasLimit: bigint;
-  /** What it is for, like "Approve USDT". */
+  /** What the call is for, like "Approve USDT". */
   label?: string;
-  /** The most that it was shown to cost before the user agreed. */
+  /** The maximum cost that the user saw before agreeing. */
   shownMaxCostWei?: bigint;
   /** The user agreed to an unusual fee. */
   feeAcknowledged?: boolean;
-  /** When the call would begin to fail, in epoch milliseconds. */
+  /** When the call would start to fail, in epoch milliseconds. */
   validUntil?: number;
   /** Called before anything is written or sent. */
   onSigned?: (hash: string) => void;
@@ -39,7 +39,7 @@ export interface ContractCallRequest {
 
 type CallPlan = Extract<EthTxPlan, { type: "call" }>;
 
-/** `assertGoesOn` is asked after every wait until the signature. */
+/** `assertGoesOn` is called after every wait until the signature. */
 export async function signAndSendCall(
   session: EthereumSession,
   call: ContractCallRequest,
@@ -123,8 +123,8 @@ function assertFeeAgreed(
 }
 
 /**
- * The history knows by it what a call was for, long after its record is gone. It reaches the file together with
- * that record. Answers what takes it back when nothing was sent.
+ * The label tells the history what a call was for, long after its record is gone. It is saved together with
+ * that record. Returns a function that takes it back if nothing was sent.
  */
 function addLabel(session: EthereumSession, hash: string, label: string): () => void {
   const { payload } = session;

@@ -2,7 +2,7 @@
 import type { EthereumToken } from "../../../contract/records/ethereum.js";
 import type { EthereumSession } from "./session.js";
 
-/** Read anew each time, since the user can add tokens. Without a list there is still ether. */
+/** Read every time, since the user can add tokens. Without a readable list there is still ether. */
 export function tokenListFor({ tokensFor, network }: EthereumSession): readonly EthereumToken[] {
   try {
     return tokensFor?.(network) ?? [];

@@ -1,5 +1,5 @@
-// Any endpoint can be broken or lie, so what could make the user pay twice, or pay the wrong address, needs a
-// second one that says the same. Several addresses of one host are one voice.
+// Any endpoint can be broken or lie, so anything that could make the user pay twice, or pay the wrong
+// address, needs a second one that says the same. Several URLs of one host count as one voice.
 import { redactEndpoint } from "../../redact-endpoint.js";
 import type { RpcRequest } from "../model.js";
 import type { RpcManager } from "../rpc/manager.js";
@@ -9,14 +9,14 @@ import type { EthereumSession } from "./session.js";
 
 type Endpoints = Pick<RpcManager, "endpoints" | "isBehind" | "request" | "requestTo">;
 
-/** For how long the only endpoint of the settings must say the same. */
+/** How long an endpoint must keep saying the same if it is the only one in the settings. */
 const ONLY_VOICE_MS = 120_000;
-/** The same where others are silent. Those that are gone for good must not hold up the account for ever. */
+/** The same if the others are silent. Endpoints that are gone for good must not block the account forever. */
 const LAST_VOICE_MS = 1_800_000;
-/** After a longer gap, as when the machine slept, the time begins anew. */
+/** After a longer gap, as when the machine slept, the time starts over. */
 const CLAIM_GAP_MS = 300_000;
 
-/** Null for an endpoint that is behind the others: it may just not know yet. */
+/** Null for an endpoint that is behind the others, since it may just not know yet. */
 export function voiceOf(manager: Endpoints, url: string): string | null {
   return manager.isBehind(url) ? null : redactEndpoint(url);
 }
@@ -26,13 +26,13 @@ export function hasOneHost({ endpoints }: Endpoints): boolean {
 }
 
 interface Answers<Answer> {
-  /** What two hosts say. */
+  /** What two hosts agree on. */
   agreed?: Answer;
   /** One for each host that had answered by then. */
   answers: Answer[];
 }
 
-/** Asks every endpoint, and waits for no more than two hosts that say the same. Throws when none answers. */
+/** Asks every endpoint, but waits only until two hosts say the same. Throws if none answers. */
 export async function askVoices<Answer extends string | number>(
   manager: Endpoints,
   ask: (request: RpcRequest) => Promise<Answer>,
@@ -51,7 +51,7 @@ export async function askVoices<Answer extends string | number>(
   const byVoice = new Map(
     gathered.flatMap(({ voice, answer }) => (answer === null ? [] : [[voice, answer] as const])),
   );
-  // A slow endpoint is better than none, and its error tells what is wrong.
+  // A slow endpoint is better than none, and its error says what is wrong.
   if (byVoice.size === 0) return { answers: [await ask(manager.request)] };
   const answers = [...byVoice.values()];
   return { answers, agreed: answers.find((answer, at) => answers.indexOf(answer) < at) };
@@ -62,11 +62,14 @@ interface Claim {
   claim: "confirmed" | "failed" | "missing" | "replaced";
   /** The hosts that say so. */
   by: ReadonlySet<string>;
-  /** All that said anything, where others may have said something else. */
+  /** All hosts that answered, if some may have said something else. */
   answered?: ReadonlySet<string>;
 }
 
-/** Whether a claim about a transaction may be believed. To be asked with every look at it. */
+/**
+ * Whether a claim about a transaction may be believed. Must be called with every look, since it times the
+ * claims that only one host makes.
+ */
 export function isCertain(
   { loneClaims, manager, now }: EthereumSession,
   { hash, claim, by, answered = by }: Claim,

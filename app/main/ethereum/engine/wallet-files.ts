@@ -1,4 +1,5 @@
-// Makes wallet files. The open wallet isn't touched, and the phrase stays in the file until the user asks.
+// Creates wallet files. The open wallet isn't touched, and the phrase stays in the file until the user
+// asks to see it.
 import type { EthereumNetwork } from "../../../contract/records/ethereum.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
 import { accountAt } from "../accounts/account-list.js";
@@ -16,7 +17,7 @@ interface NewWallet {
 
 interface NewWalletFile {
   walletFile: string;
-  /** Of the first account. */
+  /** The first account's address. */
   address: string;
 }
 
@@ -24,7 +25,7 @@ export function createWalletFile({
   words,
   ...wallet
 }: NewWallet & { words?: number }): NewWalletFile {
-  // Nobody has used the accounts of a new phrase.
+  // A new phrase has no used accounts to look for.
   return save(wallet, { mnemonic: generateMnemonic(words), accountsDiscoveredAt: Date.now() });
 }
 

@@ -1,6 +1,6 @@
-// Combines what several endpoints say, so that a wrong one moves the fee as little as possible. Too high a
-// priority fee is money spent for nothing; too low a ceiling keeps the payment, and all that follow it, out of
-// the chain; too high a ceiling costs nothing.
+// Combines the fees that several endpoints suggest, so that a wrong one moves the result as little as
+// possible. Too high a priority fee is money wasted; too low a ceiling keeps the payment, and all later ones,
+// out of the chain; too high a ceiling costs nothing.
 import type { FeeLadder, FeeTier } from "../model.js";
 import { median } from "./median.js";
 
@@ -20,7 +20,7 @@ export function combineTiers(ladders: readonly FeeLadder[]): FeeLadder {
   };
 }
 
-/** The lower tip, with the more room above it. */
+/** The lower tip, with the larger of the two margins above it. */
 function pairTier(one: FeeTier, other: FeeTier): FeeTier {
   const room = highest([one, other].map((tier) => tier.maxFeePerGas - tier.maxPriorityFeePerGas));
   const maxPriorityFeePerGas =

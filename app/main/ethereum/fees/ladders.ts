@@ -1,4 +1,4 @@
-// Makes three tiers of what one endpoint says about the network's fees.
+// Turns one endpoint's answers about the network's fees into three tiers.
 import { hexToBigInt } from "../amounts.js";
 import type { FeeLadder, FeeTier } from "../model.js";
 import { MAX_FEE_PER_GAS_CAP_WEI } from "../plan/checks.js";
@@ -6,7 +6,7 @@ import { TxPlanError } from "../plan/error.js";
 import { median } from "./median.js";
 
 export const FEE_HISTORY_BLOCKS = 10;
-/** Of the priority fees in each block, for the slow, the normal and the fast tier. */
+/** The percentiles of the priority fees in each block, for the slow, normal and fast tier. */
 export const FEE_HISTORY_PERCENTILES = [10, 50, 90] as const;
 
 const MIN_PRIORITY_FEE_WEI = 10_000_000n;
@@ -14,7 +14,7 @@ const MIN_PRIORITY_FEE_WEI = 10_000_000n;
 type Tiers = Pick<FeeLadder, "slow" | "normal" | "fast">;
 type Tips = Record<keyof Tiers, bigint>;
 
-/** Reads the answer to "eth_feeHistory". Null when it is of no use. */
+/** Parses the answer to "eth_feeHistory". Null if it's unusable. */
 export function tiersFromFeeHistory(history: unknown): FeeLadder | null {
   const figures = readFeeHistory(history);
   return figures && buildTiers(figures.baseFeeWei, figures.tips);
@@ -29,7 +29,7 @@ export function tiersFromPriorityFee(fees: {
   return buildTiers(fees.baseFeeWei, { slow: normal / 2n, normal, fast: normal * 2n });
 }
 
-/** The gas price holds the base fee already. */
+/** The gas price already includes the base fee. */
 export function tiersFromGasPrice(gasPriceWei: bigint): FeeLadder {
   if (gasPriceWei <= 0n) throw new TxPlanError("bad-fee", "Invalid gas price");
   assertPlausible(gasPriceWei);
@@ -48,10 +48,10 @@ function readFeeHistory(history: unknown): { baseFeeWei: bigint; tips: Tips } | 
     (row): row is unknown[] => Array.isArray(row) && row.length >= FEE_HISTORY_PERCENTILES.length,
   );
   if (rows.length === 0) return null;
-  // One block of extreme tips doesn't move the median.
+  // With the median, one block of extreme tips doesn't change the result.
   const tipAt = (column: number) => median(rows.map((row) => hexToBigInt(row[column])));
   try {
-    // The last one is that of the block to come.
+    // The last entry is the base fee of the next block.
     const baseFeeWei = hexToBigInt(baseFeePerGas.at(-1));
     return { baseFeeWei, tips: { slow: tipAt(0), normal: tipAt(1), fast: tipAt(2) } };
   } catch {

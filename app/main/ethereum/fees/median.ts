@@ -1,4 +1,7 @@
-/** Of an even count the lower of the two in the middle: always a figure that somebody gave. */
+/**
+ * For an even count, this is the lower of the two in the middle, so the result is always one of the
+ * given figures.
+ */
 export function median(figures: readonly bigint[]): bigint {
   const sorted = figures.toSorted((one, other) => (one < other ? -1 : one > other ? 1 : 0));
   const middle = sorted[(sorted.length - 1) >> 1];

@@ -1,5 +1,5 @@
-// The endpoints say what the network asks for, and any of them can be wrong: above these limits a fee needs
-// a yes of its own, or isn't signed at all. A figure at its limit passes.
+// Endpoints report what the network charges, and any of them can be wrong. Above these limits the user must
+// confirm a fee separately, or it isn't signed at all. A fee exactly at a limit passes.
 import type { FeeReason, FeeTier } from "../model.js";
 import { TxPlanError } from "../plan/error.js";
 
@@ -23,9 +23,9 @@ interface JudgedFee {
   maxCostWei: bigint;
   /** The ether that the transaction moves. */
   valueWei: bigint;
-  /** Of a run of calls whose whole fee the user sees before it begins. */
+  /** Set for a series of calls whose total fee the user sees before it begins. */
   expectedCostWei?: bigint;
-  /** The user has agreed to the total already. */
+  /** The user has already agreed to the total. */
   totalShown?: boolean;
 }
 
@@ -34,7 +34,7 @@ type Serialized<T> = T extends unknown
   ? { [K in keyof T]: T[K] extends bigint ? string : T[K] }
   : never;
 
-/** Throws for a fee that is never signed, whoever asks. */
+/** Throws if the fee is one that the wallet never signs, even when the user confirms it. */
 export function assertFeeAllowed(fee: FeeTier): void {
   const refusal = feeRefusal(fee);
   if (!refusal) return;
@@ -48,10 +48,10 @@ export function assertFeeAllowed(fee: FeeTier): void {
   });
 }
 
-/** Below the base fee no block takes a transaction, and all later ones of the account wait behind it. */
+/** No block takes a transaction below the base fee, and the account's later ones would wait behind it. */
 export function assertCoversBaseFee({ maxFeePerGas }: FeeTier, baseFeeWei: bigint): void {
   if (maxFeePerGas >= baseFeeWei) return;
-  // Rounded up, so that the figure itself would be enough.
+  // Rounded up, so that a max fee of exactly the figure shown is enough.
   const baseFee = gweiText(baseFeeWei + GWEI / 100n - 1n);
   throw new TxPlanError(
     "fee-below-base",
@@ -60,7 +60,7 @@ export function assertCoversBaseFee({ maxFeePerGas }: FeeTier, baseFeeWei: bigin
   );
 }
 
-/** The priority fee first: all of it is paid, and it raises the other. */
+/** The priority fee comes first: all of it is paid, and it raises the max fee. */
 function feeRefusal({ maxFeePerGas, maxPriorityFeePerGas }: FeeTier): FeeRefusal | null {
   if (maxPriorityFeePerGas > MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI) {
     const limitWei = MAX_PRIORITY_FEE_PER_GAS_REFUSE_WEI;
@@ -73,7 +73,7 @@ function feeRefusal({ maxFeePerGas, maxPriorityFeePerGas }: FeeTier): FeeRefusal
   return null;
 }
 
-/** Why the user is asked about the fee separately. None for an ordinary one. */
+/** The reasons why the user must confirm the fee separately. An ordinary fee has none. */
 export function feeReasons(fee: JudgedFee): FeeReason[] {
   const { maxFeePerGas, maxCostWei, valueWei } = fee;
   const reasons: FeeReason[] = [];
@@ -85,7 +85,7 @@ export function feeReasons(fee: JudgedFee): FeeReason[] {
     const limitWei = MAX_FEE_PER_GAS_CONFIRM_WEI;
     reasons.push({ code: "fee-per-gas-high", maxFeePerGas, limitWei });
   }
-  // Only there are fee and amount the same asset.
+  // Fee and amount are the same asset only when ether is sent.
   const limitPercent = FEE_SHARE_OF_AMOUNT_CONFIRM_PERCENT;
   if (fee.type === "eth" && maxCostWei * 100n > valueWei * BigInt(limitPercent)) {
     const amountWei = valueWei;
@@ -94,7 +94,7 @@ export function feeReasons(fee: JudgedFee): FeeReason[] {
   return reasons;
 }
 
-/** For a page, which gets no big integers. */
+/** Pages can't receive a bigint. */
 export function serializeReason<T extends FeeReason | FeeRefusal>(reason: T): Serialized<T> {
   const fields = Object.entries(reason).map(([key, value]) => [
     key,
@@ -103,7 +103,7 @@ export function serializeReason<T extends FeeReason | FeeRefusal>(reason: T): Se
   return Object.fromEntries(fields) as Serialized<T>;
 }
 
-/** Cut to hundredths of a gwei. */
+/** Truncated to hundredths of a gwei. */
 export function gweiText(wei: bigint): string {
   const hundredths = (wei % GWEI) / 10_000_000n;
   const whole = (wei / GWEI).toLocaleString("en-US");

@@ -1,4 +1,4 @@
-// Asks several endpoints what a transaction costs now. Nothing is kept: each plan is made at the fee of its time.
+// Asks several endpoints what a transaction costs now. Nothing is cached: each plan uses the fee of its moment.
 import { bigIntToHex, hexToBigInt } from "../amounts.js";
 import type { EthereumSession } from "../engine/session.js";
 import type { FeeLadder } from "../model.js";
@@ -16,18 +16,18 @@ import {
 
 type FeeSession = Pick<EthereumSession, "manager" | "feeRestUntil" | "now">;
 
-/** Asked at the same time. */
+/** How many endpoints are asked at once. */
 const FEE_ENDPOINTS = 3;
 const FEE_ANSWERS_ENOUGH = 2;
-/** For all that one endpoint is asked. */
+/** The limit for all requests to one endpoint together. */
 const FEE_ENDPOINT_TIMEOUT_MS = 12_000;
 const FEE_STRAGGLER_GRACE_MS = 1_500;
-/** An endpoint that hung is left alone for this long. */
+/** How long an endpoint that timed out is left alone. */
 const FEE_TIMEOUT_REST_MS = 5 * 60_000;
 
 type Outcome = { ladder: FeeLadder } | { error: Error };
 
-/** The fee that everything is planned and signed at. */
+/** The fees that every transaction is planned and signed with. */
 export async function feeTiersRaw(session: FeeSession): Promise<FeeLadder> {
   const endpoints = session.manager.endpointsInOrder;
   const awake = endpoints.filter((url) => (session.feeRestUntil.get(url) ?? 0) <= session.now());
@@ -48,8 +48,8 @@ export async function feeTiersRaw(session: FeeSession): Promise<FeeLadder> {
 }
 
 /**
- * What the endpoints say, in their order. Once there is something to go on, those that are still out get a
- * short while only; `have` counts the ladders of endpoints asked before.
+ * Returns the endpoints' answers in the order of `urls`. Once there is enough to go on, the rest get only a short
+ * grace period. `have` is the number of ladders from endpoints asked earlier.
  */
 function gatherFeeLadders(
   session: FeeSession,
@@ -65,7 +65,7 @@ function gatherFeeLadders(
     };
     const decide = () => {
       if (!outcomes.includes(null)) return finish();
-      // Normally the endpoint in use.
+      // The first endpoint that hasn't failed, normally the one in use.
       const lead = outcomes.find((outcome) => !outcome || "ladder" in outcome);
       const answered = outcomes.filter((outcome) => outcome && "ladder" in outcome).length;
       if (have > 0 || lead || answered >= FEE_ANSWERS_ENOUGH) {
@@ -100,7 +100,10 @@ async function feeLadderFrom(session: FeeSession, url: string): Promise<FeeLadde
   }
 }
 
-/** Not every endpoint knows every way to ask. One that hangs costs its time once. */
+/**
+ * Not every endpoint supports every method, so several are tried. They share one time limit, so an endpoint that
+ * hangs costs it only once.
+ */
 async function feeTiersFrom({ manager }: FeeSession, url: string): Promise<FeeLadder> {
   const deadline = performance.now() + FEE_ENDPOINT_TIMEOUT_MS;
   const ask = (method: string, params?: readonly unknown[]) => {
@@ -129,8 +132,8 @@ async function feeTiersFrom({ manager }: FeeSession, url: string): Promise<FeeLa
 }
 
 /**
- * Implausible data is the endpoint's answer: a weaker source of the same endpoint isn't believed instead. After
- * one that hung there is no time left for another.
+ * Returns null if the next method is worth trying. Implausible data ends the attempt, since a weaker source at
+ * the same endpoint isn't any more credible, and after a timeout no time is left for another method.
  */
 async function unlessItFails(read: () => Promise<FeeLadder | null>): Promise<FeeLadder | null> {
   try {

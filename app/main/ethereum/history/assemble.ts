@@ -1,4 +1,4 @@
-// Puts an account's history together from the indexer, the chain and the wallet's own records.
+// Assembles an account's history from the indexer, the chain and the wallet's own records.
 import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
 import type { PendingTx } from "../model.js";
 import { tellFailedTransfer } from "./failed-transfer.js";
@@ -6,20 +6,20 @@ import { fetchHistory, type HistoryRequest } from "./fetch.js";
 import { mergeHistory } from "./merge.js";
 import { normalizeEthTx, normalizePendingTx, normalizeTokenTx, type View } from "./rows.js";
 
-/** As the indexer gave them. */
+/** The indexer's raw rows. */
 interface HistoryFeeds {
   ethTxs: readonly unknown[];
   tokenTxs: readonly unknown[];
 }
 
 interface Assembly extends HistoryRequest, View {
-  /** Those that the wallet knows. */
+  /** The tokens that the wallet shows. */
   tokens: readonly EthereumToken[];
-  /** Read after the indexer has answered, as a payment can be made meanwhile. */
+  /** Called after the indexer has answered, since a payment can be made in the meantime. */
   readRecords: () => readonly PendingTx[];
-  /** Transfers of other tokens are left out: anybody can send a token that pretends to be money. */
+  /** Transfers of other tokens are left out, since anybody can send a token that pretends to be money. */
   trackedContracts: ReadonlySet<string> | null;
-  /** Stand in for an indexer that is away. */
+  /** The last complete answer, used while the indexer is unavailable. */
   lastGood: HistoryFeeds | null;
   /** Finds transfers without the indexer. */
   scanTransfers: () => Promise<EthereumHistoryRow[]>;
@@ -27,9 +27,9 @@ interface Assembly extends HistoryRequest, View {
 
 export interface AssembledHistory {
   rows: EthereumHistoryRow[];
-  /** Those that the indexer has. */
+  /** The transactions that the indexer knows. */
   indexerHashes: ReadonlySet<string>;
-  /** Null when the indexer didn't answer in full. */
+  /** Null if the indexer's answer was incomplete. */
   feeds: HistoryFeeds | null;
   reason?: string;
   rateLimited?: true;
@@ -37,14 +37,14 @@ export interface AssembledHistory {
   degraded?: true;
 }
 
-/** Never fails for want of an indexer. */
+/** Doesn't throw when the indexer is unavailable. */
 export async function assembleHistory(assembly: Assembly): Promise<AssembledHistory> {
   const { lastGood, tokens, trackedContracts, readRecords, scanTransfers } = assembly;
   const { ethTxs, tokenTxs, reason, rateLimited } = await fetchHistory(assembly);
   const feeds = ethTxs && tokenTxs && { ethTxs, tokenTxs };
   const fromCache = !feeds && lastGood !== null;
   const source = fromCache ? lastGood : { ethTxs, tokenTxs };
-  // What the indexer says of transfers is not told twice.
+  // Otherwise the transfers that the indexer has reported would show up twice.
   const scanned = source.tokenTxs ? [] : await scanTransfers();
 
   const transfers = (source.tokenTxs ?? []).flatMap((raw) => normalizeTokenTx(raw, assembly) ?? []);
@@ -70,8 +70,8 @@ export async function assembleHistory(assembly: Assembly): Promise<AssembledHist
 }
 
 /**
- * The wallet's token payments without a transfer. That their transactions succeeded doesn't mean that anything was
- * paid, so the wallet's records, which know the receipts, tell of them.
+ * The wallet's token payments that have no transfer. Their transactions may have succeeded without paying
+ * anything, so the history shows the wallet's own records, which know the receipts, instead of the indexer's rows.
  */
 function findUnmoved(
   pendingRows: readonly EthereumHistoryRow[],

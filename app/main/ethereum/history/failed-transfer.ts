@@ -1,11 +1,11 @@
-// A token payment that failed left no trace with the token, and the indexer tells of a transaction without ether.
-// What it was to pay stands in its call.
+// A failed token payment logs no transfer, so the indexer only reports a transaction without ether. What it was
+// meant to pay is in its call data.
 import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
 
 /** `transfer(address,uint256)` with its recipient and its amount. */
 const TRANSFER_CALL = /^0xa9059cbb0{24}([0-9a-f]{40})([0-9a-f]{64})$/i;
 
-/** Answers any other row as it is. */
+/** Returns any other row unchanged. */
 export function tellFailedTransfer(
   row: EthereumHistoryRow,
   raw: unknown,

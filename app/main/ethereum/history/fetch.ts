@@ -1,10 +1,10 @@
-// Asks the operator's proxy for the transactions of an address. The proxy is a convenience: without it
-// balances and payments go on working.
+// Asks the operator's proxy for the transactions of an address. The proxy is a convenience: balances
+// and payments work without it.
 import { OPERATOR_PROXY_BASE } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 
 const FETCH_TIMEOUT_MS = 15_000;
-/** An old account has thousands of transactions. */
+/** An old account can have thousands of transactions. */
 const MAX_ANSWER_BYTES = 20_000_000;
 
 export interface HistoryRequest {
@@ -15,7 +15,7 @@ export interface HistoryRequest {
 }
 
 interface HistoryAnswer {
-  /** Null for what could not be had. */
+  /** Null if it couldn't be fetched. */
   ethTxs: readonly unknown[] | null;
   tokenTxs: readonly unknown[] | null;
   /** Why something is missing. */
@@ -25,7 +25,7 @@ interface HistoryAnswer {
 
 type RouteAnswer = { rows: readonly unknown[] } | { rows: null; reason: string; status?: number };
 
-/** Never fails. */
+/** Never throws. */
 export async function fetchHistory({
   baseUrl = OPERATOR_PROXY_BASE,
   address,
@@ -64,7 +64,7 @@ async function fetchRoute(url: string, timeoutMs: number): Promise<RouteAnswer> 
   }
 }
 
-/** An account without transactions is told like a failure. */
+/** The indexer reports an account without transactions as an error. */
 function readEnvelope(answer: unknown): RouteAnswer {
   const { status, message, result } = Object(answer) as Record<string, unknown>;
   const told = typeof message === "string" ? message : "";

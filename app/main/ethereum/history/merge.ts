@@ -1,4 +1,4 @@
-// Joins what the sources say of the same transactions.
+// Merges what the sources say about the same transactions.
 import type { EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 
 interface Sources {
@@ -7,13 +7,13 @@ interface Sources {
   pendingRows: readonly EthereumHistoryRow[];
 }
 
-/** Newest first, and before all what no block holds. */
+/** Newest first, with transactions that are in no block yet at the top. */
 export function mergeHistory({ ethRows, tokenRows, pendingRows }: Sources): EthereumHistoryRow[] {
   const tokens = tokenRows.map((row) => ({ ...row }));
   const transfers = new Map<string, EthereumHistoryRow>();
   for (const row of tokens) {
     const first = transfers.get(row.hash);
-    // A transaction's fee shows only with what left the account.
+    // The history shows fees only on what leaves the account.
     if (!first || (first.direction === "in" && row.direction !== "in")) {
       transfers.set(row.hash, row);
     }
@@ -24,14 +24,17 @@ export function mergeHistory({ ethRows, tokenRows, pendingRows }: Sources): Ethe
   const pending = pendingRows.filter((row) => {
     if (!mined.has(row.hash)) return true;
     const transfer = transfers.get(row.hash);
-    // The log of a transfer says nothing of its fee.
+    // The log of a transfer doesn't contain the fee.
     if (transfer && row.feeWei) transfer.feeWei ??= row.feeWei;
     return false;
   });
   return [...ethers, ...tokens, ...pending].sort(newestFirst);
 }
 
-/** The transaction that moved a token is the same event: its transfer takes what only it knows. */
+/**
+ * A token transfer and its transaction are the same event, so the transfer's row takes over what
+ * only the transaction knows.
+ */
 function joinTransfer(row: EthereumHistoryRow, transfer: EthereumHistoryRow | undefined): boolean {
   if (!transfer || row.amountAtomic !== "0") return false;
   if (row.feeWei) transfer.feeWei ??= row.feeWei;

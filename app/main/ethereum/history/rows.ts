@@ -1,5 +1,5 @@
-// Makes history rows of what the indexer, the chain and the wallet's own records say. Their addresses and
-// hashes are in lower case.
+// Builds history rows from what the indexer, the chain and the wallet's own records say. Addresses and hashes in
+// them are in lower case.
 import type { EthereumHistoryRow } from "../../../contract/records/ethereum.js";
 import { isDecimals } from "../amounts.js";
 import type { PendingTx } from "../model.js";
@@ -15,8 +15,8 @@ const MAX_SYMBOL_LENGTH = 16;
 const CALL_DATA = /^0x[0-9a-f]{8}/i;
 
 /**
- * Null for a row that can't be read, or that no block holds: the wallet's own record tells more then. Null also
- * where a stranger sent nothing.
+ * Null for a row that can't be read, or that is in no block yet: the wallet's own record knows more then. Also
+ * null if a stranger sent nothing.
  */
 export function normalizeEthTx(raw: unknown, view: View): EthereumHistoryRow | null {
   const common = readCommon(raw, view);
@@ -37,15 +37,15 @@ export function normalizeEthTx(raw: unknown, view: View): EthereumHistoryRow | n
   };
 }
 
-/** Not every indexer tells the data. A transaction that moves nothing is hardly a payment. */
+/** Not every indexer returns the call data. Without it, a transaction that moves no ether is taken for a call. */
 function isCall(data: unknown, amountAtomic: string): boolean {
   return typeof data === "string" ? CALL_DATA.test(data) : amountAtomic === "0";
 }
 
 /**
- * The same for the transfer of a token, of which there is a log only when it succeeded. The fee and the nonce are
- * those of the transaction, which anybody may have signed. A transfer of nothing takes no permission, so
- * strangers make them to put a lookalike of a payee into the history.
+ * The same for a token transfer, which is logged only if it succeeded. Fee and nonce are left out, since they
+ * belong to the transaction, which anybody may have signed. Transfers of nothing are dropped: they need no
+ * permission, and strangers use them to put a lookalike of a payee into the history.
  */
 export function normalizeTokenTx(raw: unknown, view: View): EthereumHistoryRow | null {
   const common = readCommon(raw, view);
@@ -65,7 +65,7 @@ export function normalizeTokenTx(raw: unknown, view: View): EthereumHistoryRow |
   };
 }
 
-/** Old files can lack fields. The signed bytes, and what follows from them, stay with the record. */
+/** Old files can lack fields. The signed bytes, and what is derived from them, don't leave the record. */
 export function normalizePendingTx(
   record: Pick<PendingTx, "hash"> & Partial<PendingTx>,
   view: View,
@@ -122,7 +122,7 @@ export function shortSymbol(symbol: unknown): string {
   return (typeof symbol === "string" && symbol.slice(0, MAX_SYMBOL_LENGTH)) || "?";
 }
 
-/** Text of this many bytes in lower case, or null. */
+/** The value in lower case if it is hexadecimal for this many bytes, otherwise null. */
 export function readHex(value: unknown, bytes: number): string | null {
   if (typeof value !== "string" || value.length !== 2 + 2 * bytes) return null;
   return /^0x[0-9a-f]+$/i.test(value) ? value.toLowerCase() : null;
@@ -132,7 +132,7 @@ function readCommon(raw: unknown, view: View) {
   const row = Object(raw) as Record<string, unknown>;
   const hash = readHex(row.hash, 32);
   const from = readHex(row.from, 20);
-  // Missing where the transaction made a contract.
+  // Missing if the transaction created a contract.
   const to = row.to ? readHex(row.to, 20) : "";
   const amount = readWhole(row.value === "" ? "0" : row.value);
   const blockNumber = readNumber(row.blockNumber);
@@ -146,7 +146,7 @@ function readCommon(raw: unknown, view: View) {
     to,
     timestamp: readNumber(row.timeStamp) ?? 0,
     blockNumber,
-    // The indexer's count is as old as its answer.
+    // The indexer's own count can be stale.
     confirmations: Math.max(readNumber(row.confirmations) ?? 0, confirmationsOf(blockNumber, view)),
   };
 }

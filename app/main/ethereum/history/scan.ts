@@ -1,5 +1,5 @@
-// Finds recent token transfers in the chain itself, for when the indexer is away: a payment received should
-// show all the same.
+// Finds recent token transfers on the chain itself while the indexer is unavailable, so that received payments
+// still show up.
 import type { EthereumHistoryRow, EthereumToken } from "../../../contract/records/ethereum.js";
 import { bigIntToHex, hexToBigInt, isDecimals } from "../amounts.js";
 import type { RpcRequest } from "../model.js";
@@ -8,8 +8,8 @@ import { TRANSFER_TOPIC } from "../tokens/erc20.js";
 import { confirmationsOf, directionOf, readHex, shortSymbol, type View } from "./rows.js";
 
 /**
- * The first is about a week. Nodes refuse more than their own limit, often 10,000 or 5,000 blocks, and a block
- * can come while they are asked.
+ * The first span is about a week. Nodes refuse more blocks than their own limit, often 10,000 or 5,000, and a
+ * new block can arrive during the request.
  */
 const SPANS_BLOCKS = [50_000, 9_900, 4_900];
 const TIMESTAMP_LOOKUPS = 25;
@@ -19,11 +19,11 @@ type ScannedToken = Pick<EthereumToken, "address" | "symbol" | "decimals">;
 export interface Scan extends View {
   request: RpcRequest;
   tokens: readonly ScannedToken[];
-  /** By block, kept for the next time. */
+  /** Keyed by block number, and kept for later scans. */
   blockTimestamps: Map<number, number>;
 }
 
-/** Never fails. */
+/** Never throws. */
 export async function fetchTokenTransfersViaRpc(scan: Scan): Promise<EthereumHistoryRow[]> {
   try {
     const tipBlock = scan.tipBlock ?? readNumber(await scan.request("eth_blockNumber"));
@@ -78,7 +78,7 @@ function readLogs(logs: readonly unknown[], scan: Scan): EthereumHistoryRow[] {
   return [...rows.values()];
 }
 
-/** Null also for a transfer of nothing, which anybody can make a token tell about any address. */
+/** Also null for a transfer of nothing, since anybody can make a token log one for any address. */
 function readLog(
   log: Record<string, unknown>,
   tokens: ReadonlyMap<string, ScannedToken>,
@@ -112,7 +112,7 @@ function readLog(
   };
 }
 
-/** Newest first. A row without a time still has its place by its block. */
+/** Looks up the newest blocks first. A row without a time is still sorted by its block. */
 async function readTimestamps(
   rows: readonly EthereumHistoryRow[],
   { request, blockTimestamps }: Scan,

@@ -1,9 +1,9 @@
-// What every transaction must keep to, whoever made its figures.
+// The checks that apply to every transaction, however it was planned.
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { TxPlanError } from "./error.js";
 import { GAS_LIMIT_ETH_TRANSFER, MAX_GAS_LIMIT } from "./gas.js";
 
-/** Fees beyond it come from a mistake or a dishonest endpoint. */
+/** A higher fee comes from a mistake or a dishonest endpoint. */
 export const MAX_FEE_PER_GAS_CAP_WEI = 50_000n * 10n ** 9n;
 
 export interface TransactionFields {
@@ -15,7 +15,7 @@ export interface TransactionFields {
   maxPriorityFeePerGas: bigint;
 }
 
-/** Answers the fields with the address in its checksum casing, and the most that the fee can come to. */
+/** Returns the fields with the address in checksum casing, and the most that the fee can come to. */
 export function validateCommon({
   chainId,
   nonce,

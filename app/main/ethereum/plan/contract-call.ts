@@ -3,10 +3,10 @@ import { type TransactionFields, validateCommon } from "./checks.js";
 import { TxPlanError } from "./error.js";
 
 interface ContractCall extends TransactionFields {
-  /** Built in the main process. The gas limit was estimated with it. */
+  /** Built in the main process. The gas limit was estimated for exactly this data. */
   data: string;
   valueWei?: bigint;
-  /** What can be spent. */
+  /** What pending transactions leave of the balance. */
   ethBalanceWei: bigint;
 }
 

@@ -1,4 +1,4 @@
-// What can be wrong with a transaction before it is sent, in a form that the engine tells apart.
+// The reasons for refusing a transaction before it is sent, as codes that the engine can tell apart.
 export type TxPlanErrorCode =
   | "bad-chain"
   | "bad-nonce"
@@ -27,7 +27,7 @@ export type TxPlanErrorCode =
 export class TxPlanError extends Error {
   override readonly name = "TxPlanError";
 
-  /** The details become fields of the error: the figures behind it, or the transaction that it is about. */
+  /** The details become fields of the error: the amounts behind it, or the transaction that it is about. */
   constructor(
     readonly code: TxPlanErrorCode,
     message: string,

@@ -4,9 +4,9 @@ import { TxPlanError } from "./error.js";
 import { GAS_LIMIT_ETH_TRANSFER } from "./gas.js";
 
 interface EthSend extends Omit<TransactionFields, "gasLimit"> {
-  /** What can be spent. */
+  /** What pending transactions leave of the balance. */
   balanceWei: bigint;
-  /** Not read for a sweep, which sends all that the fee leaves. */
+  /** Ignored for a sweep, which sends all that the fee leaves. */
   amountWei?: bigint;
   gasLimit?: bigint;
   sweep?: boolean;

@@ -1,14 +1,14 @@
-// How much gas a transaction may use. What it doesn't use isn't charged.
+// How much gas a transaction may use. Unused gas isn't charged.
 import { RpcError } from "../rpc/client.js";
 import { TxPlanError } from "./error.js";
 
-/** To an account that isn't a contract: exactly this, always. */
+/** A transfer to an account that isn't a contract always uses exactly this much. */
 export const GAS_LIMIT_ETH_TRANSFER = 21_000n;
 
-/** Nodes refuse more for one transaction since EIP-7825. */
+/** Since EIP-7825, nodes refuse a transaction with more. */
 export const MAX_GAS_LIMIT = 2n ** 24n;
 
-/** An estimate is exact only for the state of the chain that it was made on. */
+/** Adds a margin, since an estimate is exact only for the chain state that it was made on. */
 export function padGasLimit(estimate: bigint): bigint {
   if (estimate <= 0n) throw new TxPlanError("bad-gas", "Invalid gas estimate");
   const padded = (estimate * 125n) / 100n;
@@ -16,8 +16,8 @@ export function padGasLimit(estimate: bigint): bigint {
 }
 
 /**
- * Throws where the node ran the transaction and it failed: the user would pay for nothing. Other refusals, like
- * those of a busy gateway, say nothing about the transaction.
+ * Throws if the node ran the transaction and it failed, since the user would pay for nothing. Other refusals,
+ * like those of a busy gateway, say nothing about the transaction.
  */
 export function assertNoFailedRun(error: unknown): void {
   if (!isFailedRun(error)) return;
@@ -27,7 +27,7 @@ export function assertNoFailedRun(error: unknown): void {
   );
 }
 
-/** Besides reverts these are the ends that a contract's code can come to. */
+/** Besides a revert, these are the ways in which a contract's code can fail. */
 function isFailedRun(error: unknown): error is RpcError {
   if (!(error instanceof RpcError)) return false;
   return error.isRevert || /invalid opcode|gas required exceeds|out of gas/i.test(error.message);

@@ -1,6 +1,6 @@
 import { TxPlanError } from "./error.js";
 
-/** The one after all that are in use: an endpoint may not show yet what the wallet has just sent. */
+/** The one after all that are in use, since an endpoint may not know yet what was just sent. */
 export function nextNonce(chainNonce: number, localNonces: readonly number[] = []): number {
   if (!Number.isInteger(chainNonce) || chainNonce < 0) {
     throw new TxPlanError("bad-nonce", "Invalid chain nonce");

@@ -3,12 +3,12 @@ import { Transaction } from "micro-eth-signer";
 import type { EthTxPlan } from "../model.js";
 
 interface SignedTransaction {
-  /** The bytes to hand out, as hexadecimal text. */
+  /** The signed bytes as hexadecimal text, ready to broadcast. */
   rawTransaction: string;
   hash: string;
 }
 
-/** The same plan always gives the same bytes: to sign one again can't make a second payment of it. */
+/** The same plan always gives the same bytes, so signing it again can't cause a second payment. */
 export function signTransactionPlan(plan: EthTxPlan, privateKey: Uint8Array): SignedTransaction {
   const { chainId, nonce, to, valueWei, data, gasLimit, maxFeePerGas, maxPriorityFeePerGas } = plan;
   const fields = {
@@ -23,7 +23,7 @@ export function signTransactionPlan(plan: EthTxPlan, privateKey: Uint8Array): Si
     maxPriorityFeePerGas,
     accessList: [],
   };
-  // The library's own limits are tighter than the network's, and the plan has been checked.
+  // The library's own limits are stricter than the network's, and the plan has already been checked.
   const signed = Transaction.prepare(fields, false).signBy(privateKey, false);
   return { rawTransaction: signed.toHex(), hash: signed.hash };
 }

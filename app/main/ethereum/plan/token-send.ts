@@ -12,9 +12,9 @@ interface Token {
 
 interface TokenSend extends TransactionFields {
   token: Token;
-  /** As `chooseTokenAmount` answers it. */
+  /** As returned by `chooseTokenAmount`. */
   amountAtomic: bigint;
-  /** What can be spent on the fee. */
+  /** What pending transactions leave of the ether, to pay the fee with. */
   ethBalanceWei: bigint;
   sweep?: boolean;
 }
@@ -50,16 +50,16 @@ export function planTokenSend({
   });
 }
 
-/** Checked before the gas is estimated: a contract's own refusal would name no reason. */
+/** Runs before the gas is estimated, since a contract that refuses gives no reason. */
 export function chooseTokenAmount({
   token: { symbol },
   amountAtomic,
   balanceAtomic,
 }: {
   token: Token;
-  /** Null for all of it. */
+  /** Null means the whole balance. */
   amountAtomic: bigint | null;
-  /** What can be spent. */
+  /** What pending transactions leave of the token balance. */
   balanceAtomic: bigint;
 }): bigint {
   const refuse = (message: string) =>

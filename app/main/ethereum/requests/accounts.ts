@@ -12,7 +12,8 @@ handle("eth:accounts", () => ({ ok: true, ...getAccounts() }));
 
 handle("eth:selectAccount", (request) => {
   const { address, index } = setActiveAccount(Number(request.index));
-  // The settings may name another wallet as the last one by now.
+  // Names the open wallet's file, since the settings may already name another wallet as the last
+  // one.
   const { walletFile } = getEthereumState();
   if (walletFile) recordKnownWalletAddress({ chain: "ethereum", walletFile, address });
   return { ok: true, address, index };

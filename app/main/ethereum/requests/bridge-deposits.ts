@@ -1,4 +1,4 @@
-// Deposits to the stablecoin's bridge that the open wallet signs itself.
+// Deposits to the stablecoin's bridge that the open wallet signs.
 import type {
   BridgeDepositTarget,
   BridgeFeeView,

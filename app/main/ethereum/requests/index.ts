@@ -13,7 +13,7 @@ await loadAreas("./ethereum/requests", {
 });
 
 desktop.requests.provide("eth:bridge", () => import("./bridge-deposits.js"));
-// Also for deposits that an outside wallet signs on another page.
+// Deposits that an external wallet signs on another page use these endpoints, too.
 provideOwnEndpoints(async () => {
   const manager = new RpcManager({
     endpoints: ethereumRpcEndpointsFor("mainnet"),

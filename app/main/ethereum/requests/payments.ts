@@ -8,7 +8,8 @@ handle("eth:prepareSend", async ({ toAddress, sweep, ...request }) => ({
 }));
 
 handle("eth:send", async ({ planId, feeAcknowledged }) => {
-  // A missing confirmation is the first that the page must hear of.
+  // Checked first, so that the page learns of a missing password confirmation before any other
+  // problem.
   assertMaySpend("ethereum");
   return { ok: true, ...(await send({ planId: String(planId ?? ""), feeAcknowledged })) };
 });

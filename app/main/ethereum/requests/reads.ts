@@ -1,4 +1,4 @@
-// What the page asks without spending or revealing anything.
+// The page's requests that neither spend nor reveal anything.
 import { validateAddress } from "../../addresses/ethereum-address.js";
 import { handle } from "../../handle.js";
 import {

@@ -1,4 +1,4 @@
-// Which tokens the user sees, and what is known of them.
+// Which tokens the user sees, and what is known about them.
 import { handle } from "../../handle.js";
 import { addToken, requestRefresh, tokenMeta } from "../engine/index.js";
 import { hideToken, removeToken } from "../tokens/edit-tokens.js";

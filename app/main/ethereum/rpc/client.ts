@@ -1,5 +1,6 @@
-// Asks one JSON-RPC endpoint. Whoever sends a payment must know whether the endpoint refused it, never
-// got it, or may have it although the answer was lost: the errors say so.
+// Sends requests to one JSON-RPC endpoint. Code that sends a payment must know whether the endpoint
+// refused it, never got it, or may have it although the answer was lost, so the errors tell these
+// cases apart.
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { isReadable } from "./readable-answer.js";
@@ -12,7 +13,7 @@ export interface ClientOptions {
 /** Room for the token transfers of a busy account. */
 const MAX_ANSWER_BYTES = 10_000_000;
 
-/** The answer of a node that refused. A gateway in front of it can answer like this, too. */
+/** The node refused the request, or a gateway in front of it did. */
 export class RpcError extends Error {
   override readonly name = "RpcError";
   readonly code = "RPC_ERROR";
@@ -25,14 +26,14 @@ export class RpcError extends Error {
     super(message);
   }
 
-  /** The node ran the transaction and it failed, as it would with any other node. */
+  /** The node ran the transaction and it failed, as it would on any other node. */
   get isRevert(): boolean {
     return this.rpcCode === 3 || /revert/i.test(this.message);
   }
 }
 
 interface TransportDetails {
-  /** The socket's own failure; others can lie in the cause, and in the errors listed there. */
+  /** The socket's own error code. There can be others in the cause, and in the errors listed there. */
   code?: string;
   timedOut?: boolean;
   /** The endpoint answered with an error page. */
@@ -40,7 +41,7 @@ interface TransportDetails {
   cause?: unknown;
 }
 
-/** No usable answer. */
+/** The endpoint gave no usable answer. */
 export class TransportError extends Error {
   override readonly name = "TransportError";
   readonly code: string | undefined;
@@ -105,7 +106,7 @@ export class RpcClient {
     }
   }
 
-  /** The status of an error page counts even when its text never arrives. */
+  /** The status of an error page counts even if its text never arrives. */
   #fetchPage: typeof fetch = async (input, init) => {
     const response = await this.#fetch(input, init);
     if (response.ok) return response;
@@ -114,7 +115,7 @@ export class RpcClient {
     throw new TransportError(message, { httpStatus: response.status });
   };
 
-  /** Keeps what the socket reported, and leaves out a message that repeats the address. */
+  /** Keeps the socket's error, but no message with the URL, which may carry an access token. */
   #toTransportError({ message, code, cause }: SocketError): TransportError {
     const { message: reason, code: causeCode } = (cause ?? {}) as Partial<SocketError>;
     const told = reason || causeCode || message;
@@ -127,7 +128,7 @@ function toRpcError(error: unknown): RpcError {
   const { message, code, data } = Object(error) as Record<string, unknown>;
   const told = typeof error === "string" ? error : message;
   const text = typeof told === "string" && told ? told : JSON.stringify(error);
-  // Some nodes copy raw bytes of the contract's answer into it.
+  // Some nodes copy raw bytes of the contract's answer into the message.
   const readable = text.replace(/[\p{Cc}\s]+/gu, " ").trim();
   return new RpcError(readable, typeof code === "number" ? code : undefined, data);
 }

@@ -6,13 +6,13 @@ import { getHeldPremiumEndpoints, sanitizeEndpointLists } from "./premium.js";
 
 const CHAIN_IDS: Readonly<Record<EthereumNetwork, number>> = { mainnet: 1, sepolia: 11_155_111 };
 
-/** Refuses a name that a wallet file or a page made up. */
+/** Throws if a wallet file or a page made up the name. */
 export function chainIdFor(network: EthereumNetwork): number {
   if (Object.hasOwn(CHAIN_IDS, network)) return CHAIN_IDS[network];
   throw new Error(`Unknown Ethereum network: ${String(network)}`);
 }
 
-/** Never empty. The user's own list counts only for the configured network: a wallet may be of another. */
+/** Never empty. The user's own list is for the configured network only; a wallet may be on another. */
 export function ethereumRpcEndpointsFor(network: EthereumNetwork): string[] {
   chainIdFor(network);
   const { ethereum } = getConfig();

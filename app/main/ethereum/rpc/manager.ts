@@ -1,4 +1,4 @@
-// Asks the endpoints of one wallet, any of which may be away, limited or on another chain.
+// Sends requests to the endpoints of one wallet, any of which may be down, rate-limited or on another chain.
 import { hexToBigInt } from "../amounts.js";
 import type { RpcRequest } from "../model.js";
 import { RpcClient, RpcError } from "./client.js";
@@ -9,18 +9,18 @@ import { type ProbeResult, probeEndpoint, raceEndpoints } from "./probes.js";
 export interface RpcManagerOptions {
   endpoints: readonly string[];
   expectChainId?: number;
-  /** The newest block that earlier answers were about. */
+  /** The newest block that was known in earlier sessions. */
   knownHeight?: number;
-  /** For each endpoint that a request is tried with. */
+  /** Applies to each endpoint that a request is tried with. */
   timeoutMs?: number;
   probeTimeoutMs?: number;
-  /** Hears of another endpoint in use, except after a probe. */
+  /** Called when a request makes another endpoint the current one, but not after a probe. */
   onEndpointAdopted?: (url: string) => void;
   fetchImpl?: typeof fetch;
 }
 
 interface ProbeOptions {
-  /** For how long others are waited for, once one has answered. */
+  /** How long to wait for the others once one endpoint has answered. */
   graceMs?: number;
   onFirstAnswer?: () => void;
 }
@@ -31,7 +31,7 @@ export class RpcManager {
   readonly #options: RpcManagerOptions;
   readonly #timeoutMs: number;
   readonly #clients = new Map<string, RpcClient>();
-  /** They have shown that they serve the wallet's chain. */
+  /** The endpoints that have shown that they serve the wallet's chain. */
   readonly #onChain = new Set<string>();
   readonly #heights: EndpointHeights;
   #endpoints: readonly string[];
@@ -55,7 +55,7 @@ export class RpcManager {
     return this.#endpoints;
   }
 
-  /** As a request tries them: without those that are behind. */
+  /** In the order in which a request tries them, without those that are behind. */
   get endpointsInOrder(): readonly string[] {
     const at = this.#endpoints.indexOf(this.#current);
     const inTurn = [...this.#endpoints.slice(at), ...this.#endpoints.slice(0, at)];
@@ -63,8 +63,8 @@ export class RpcManager {
   }
 
   /**
-   * Asks every endpoint for its newest block, and waits for no more than it takes to tell which ones are up to
-   * date. Returns whether that could be told: two agree, all have answered, or one has got a new block.
+   * Asks every endpoint for its newest block, but waits only until it's clear which ones are up to date.
+   * Returns whether that became clear: two agree, all have answered, or one has got a new block.
    */
   async compareHeights({ waitMs = 1_000 } = {}): Promise<boolean> {
     const urls = this.#endpoints;
@@ -74,7 +74,7 @@ export class RpcManager {
       const timer = setTimeout(() => resolve(false), waitMs);
       const asked = urls.map(async (url) => {
         const options = { timeoutMs: HEIGHT_TIMEOUT_MS };
-        // The balance after an unlock waits for this, so both questions go out at once.
+        // The balance after an unlock waits for this, so both requests go out at once.
         const [answer] = await Promise.all([
           this.#clientOf(url).request("eth_blockNumber", [], options),
           this.#checkChain(url, HEIGHT_TIMEOUT_MS),
@@ -95,7 +95,7 @@ export class RpcManager {
     });
   }
 
-  /** The newest block's number. No endpoint alone can put it far ahead of what the others agree on. */
+  /** The newest block's number. A single endpoint can't put it far ahead of what the others agree on. */
   async readHeight(): Promise<number> {
     const claimed = Number(hexToBigInt(await this.request("eth_blockNumber")));
     return this.#heights.limit(claimed, this.#endpoints);
@@ -106,14 +106,14 @@ export class RpcManager {
   }
 
   /**
-   * Another endpoint knows blocks that this one lacks, so what this one says of balances, nonces and payments
-   * may be out of date. A single endpoint is never behind.
+   * Whether other endpoints know blocks that this one lacks, so that its balances, nonces and payments may be
+   * stale. A single endpoint is never behind.
    */
   isBehind(url: string): boolean {
     return this.#endpoints.length > 1 && this.#heights.isBehind(url, this.#endpoints);
   }
 
-  /** Takes a newer list. Answers whether it names other endpoints than the present one. */
+  /** Switches to a newer list. Returns whether it names other endpoints than the current one. */
   useEndpoints(endpoints: readonly string[]): boolean {
     const [first] = endpoints;
     const list = [...new Set(endpoints)];
@@ -125,7 +125,7 @@ export class RpcManager {
     return true;
   }
 
-  /** Puts the endpoints that answer to the front, fastest first. Requests can go to the first one at once. */
+  /** Moves the endpoints that answer to the front, fastest first. Requests can use the first one at once. */
   async probe({ graceMs, onFirstAnswer }: ProbeOptions = {}): Promise<ProbeResult[]> {
     const { expectChainId, probeTimeoutMs: timeoutMs, fetchImpl } = this.#options;
     const options = { expectChainId, timeoutMs, graceMs, fetchImpl };
@@ -140,7 +140,7 @@ export class RpcManager {
     return answered;
   }
 
-  /** The list may have changed since they were asked. */
+  /** The list may have changed since the endpoints were asked. */
   #rank(answered: readonly string[]): void {
     const urls = answered.filter((url) => this.#endpoints.includes(url));
     const [fastest] = urls;
@@ -151,8 +151,8 @@ export class RpcManager {
   }
 
   /**
-   * Answers with what the first endpoint says that can. A failed run of the transaction is an answer, too;
-   * any other refusal can be a matter of that endpoint alone.
+   * Tries one endpoint after the other and returns the first answer. A transaction that fails when run fails
+   * everywhere, so that error is final; any other refusal can be a matter of that endpoint alone.
    */
   request: RpcRequest = async (method, params) => {
     const tried = new Set<string>();
@@ -163,7 +163,7 @@ export class RpcManager {
       tried.add(url);
       try {
         const result = await this.requestTo(url, method, params);
-        // Its height can have come in meanwhile.
+        // Its height may have come in meanwhile.
         if (this.isBehind(url)) continue;
         this.#adopt(url);
         return result;
@@ -179,7 +179,7 @@ export class RpcManager {
     throw offlineError(lastError);
   };
 
-  /** Asks this endpoint alone. An error marked `notSent` came before the request itself left. */
+  /** Asks only this endpoint. An error marked `notSent` was thrown before the request itself went out. */
   async requestTo(
     url: string,
     method: string,
@@ -192,7 +192,7 @@ export class RpcManager {
     return this.#clientOf(url).request(method, params, { timeoutMs: leftMs });
   }
 
-  /** Another chain has other balances and nonces, and knows none of the wallet's payments. */
+  /** An endpoint on another chain has other balances and nonces, and knows none of the wallet's payments. */
   async #checkChain(url: string, timeoutMs: number): Promise<void> {
     const { expectChainId, fetchImpl } = this.#options;
     if (expectChainId === undefined || this.#onChain.has(url)) return;
@@ -219,7 +219,7 @@ export class RpcManager {
     try {
       this.#options.onEndpointAdopted?.(url);
     } catch {
-      // Whoever listens must not cost the answer.
+      // An error in the listener must not cost the caller the answer.
     }
   }
 }

@@ -1,4 +1,4 @@
-// The endpoints that the operator pays for. Their addresses carry access tokens, so no page and no log sees them.
+// The endpoints that the operator pays for. Their URLs carry access tokens, so no page and no log may see them.
 import { OPERATOR_PROXY_BASE } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import type { EthereumSettings } from "../../../contract/records/configuration.js";
@@ -12,12 +12,12 @@ const ETH_PREMIUM_TTL_MS = 60_000;
 export const { refresh: refreshEthereumPremiumEndpoints, getHeld: getHeldPremiumEndpoints } =
   createPremiumEndpoints();
 
-/** Holds the last good lists for as long as the application runs. */
+/** Keeps the last good lists for as long as the application runs. */
 export function createPremiumEndpoints({ now = () => performance.now() } = {}) {
   let held: { lists: PremiumEndpointLists; at: number } | null = null;
   let running: Promise<PremiumEndpointLists | null> | null = null;
 
-  /** Answers the lists that are held afterwards, and never fails. */
+  /** Returns the lists that are held afterwards. Never throws. */
   function refresh(): Promise<PremiumEndpointLists | null> {
     running ??= fetchAndHold()
       .catch(() => getHeld())
@@ -53,7 +53,7 @@ async function fetchPremiumEndpoints(
   return sanitizeEndpointLists(await response.json());
 }
 
-/** What can be used of an answer or of a saved copy. */
+/** Keeps the usable part of an answer or of a saved copy. */
 export function sanitizeEndpointLists(value: unknown): PremiumEndpointLists {
   const { mainnet, sepolia } = Object(value) as Record<string, unknown>;
   return { mainnet: acceptUrls(mainnet), sepolia: acceptUrls(sepolia) };
@@ -68,7 +68,7 @@ function acceptUrls(list: unknown): string[] {
     .slice(0, MAX_ENDPOINTS_PER_NETWORK);
 }
 
-/** The saved copy serves while the proxy is away, so an empty answer doesn't replace it. */
+/** The saved copy is used while the proxy is unavailable, so an empty answer doesn't replace it. */
 function save(lists: PremiumEndpointLists): void {
   const saved = getConfig().ethereum.premiumEndpoints;
   const hasAny = lists.mainnet.length > 0 || lists.sepolia.length > 0;

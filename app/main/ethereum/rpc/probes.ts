@@ -1,11 +1,11 @@
-// Which endpoints answer for the right chain, and how fast.
+// Finds out which endpoints answer for the right chain, and how fast.
 import { redactEndpoint } from "../../redact-endpoint.js";
 import { hexToBigInt } from "../amounts.js";
 import { type ClientOptions, RpcClient, TransportError } from "./client.js";
 
 export interface ProbeResult {
   url: string;
-  /** From the question to its accepted answer. */
+  /** From the request to its accepted answer. */
   latencyMs: number;
   chainId: number;
 }
@@ -33,7 +33,7 @@ export async function probeEndpoint(
   return { url, latencyMs: Math.round(performance.now() - started), chainId };
 }
 
-/** The endpoints that answer first, fastest first. One that is dead doesn't hold up the others. */
+/** Returns the endpoints that answer first, fastest first. A dead one doesn't delay the others. */
 export async function raceEndpoints(
   urls: readonly string[],
   { graceMs = 250, onFirstAnswer, ...options }: RaceOptions = {},

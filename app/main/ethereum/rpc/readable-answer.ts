@@ -1,12 +1,13 @@
-// Which answers make sense. An endpoint that has lost its state can answer every question, with nothing in it.
+// Checks whether an answer makes sense. An endpoint that has lost its state can answer every request with
+// nothing in it.
 import { MULTICALL3_ADDRESS } from "../multicall.js";
 
 type Check = (answer: unknown, params: readonly unknown[]) => boolean;
 
 const isQuantity: Check = (answer) => typeof answer === "string" && /^0x[0-9a-f]+$/i.test(answer);
-/** No bytes are an answer, too: there is no code at the address. */
+/** Empty bytes are valid, too: they mean that there is no code at the address. */
 const isBytes: Check = (answer) => typeof answer === "string" && /^0x[0-9a-f]*$/i.test(answer);
-/** Null is for what the endpoint doesn't know. */
+/** Null means that the endpoint doesn't know the transaction. */
 const isRecordOrNull: Check = (answer) => typeof answer === "object";
 
 const CHECKS: Readonly<Record<string, Check>> = {
@@ -29,7 +30,7 @@ export function isReadable(method: string, params: readonly unknown[], answer: u
   return CHECKS[method]?.(answer, params) ?? true;
 }
 
-/** Its contract is on every network, so an endpoint that finds no code there knows no contracts at all. */
+/** Multicall3 is on every network, so an endpoint that finds no code there knows no contracts at all. */
 function isMulticall([call]: readonly unknown[]): boolean {
   return (Object(call) as { to?: unknown }).to === MULTICALL3_ADDRESS;
 }

@@ -1,4 +1,4 @@
-// Changes which tokens wallets show, by the user's wish.
+// Changes which tokens wallets show, at the user's request.
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
 import { getConfig, setConfig } from "../../config/config.js";
@@ -13,7 +13,10 @@ interface OpenWallet {
 
 type AddedToken = EthereumToken & { network: EthereumNetwork };
 
-/** Brings a hidden token back, or adds what the contract says of itself, for which a wallet must be open. */
+/**
+ * Brings back a hidden token, or adds one with what its contract says about itself. Only the latter needs an
+ * open wallet.
+ */
 export async function addToken(address: string, wallet: OpenWallet | null): Promise<AddedToken> {
   const { network } = getConfig().ethereum;
   if (wallet && wallet.network !== network) {
@@ -40,7 +43,7 @@ export async function addToken(address: string, wallet: OpenWallet | null): Prom
   return token;
 }
 
-/** On every network: the user knows it by its address. */
+/** Removes the token on every network, since the user knows it by its address. */
 export function removeToken(address: string): void {
   const wanted = address.trim();
   if (!wanted) throw new Error("Missing token address");

@@ -10,7 +10,7 @@ export const SELECTORS = {
   decimals: "0x313ce567",
 } as const;
 
-/** The hash of the event `Transfer(address,address,uint256)`, by which a token tells that it moved. */
+/** The hash of the event `Transfer(address,address,uint256)`, which a token logs when it moves. */
 export const TRANSFER_TOPIC = "0xddf252ad1be2c89b69c2b068fc378daa952ba7f163c4a11628f55a4df523b3ef";
 
 export function erc20TransferData(recipient: string, amount: bigint): string {

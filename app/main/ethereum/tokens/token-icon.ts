@@ -1,5 +1,5 @@
-// Pictures of tokens that don't come with the pages. The price source has one for most contracts, and each is
-// fetched once.
+// Icons for tokens that don't come with the pages. The price source has one for most contracts, and each is
+// fetched only once.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { COINGECKO_URL } from "../../../contract/build-settings.js";
@@ -21,7 +21,7 @@ interface IconOptions {
   fetchImpl?: typeof fetch;
 }
 
-/** Without a picture there is still the monogram. Never fails. */
+/** Never throws: without an icon there is still the monogram. */
 export async function tokenIcon(
   { address, symbol }: { address: string; symbol: string },
   options?: IconOptions,
@@ -59,6 +59,6 @@ async function fetchIcon(
   const limits = { timeoutMs, fetchImpl, maxBytes: MAX_ICON_BYTES };
   const answer = await fetchWhole(source, limits);
   const icon = Buffer.from(await answer.arrayBuffer());
-  // A login page comes with a status of success, too, and would be kept for good.
+  // A login page has a success status, too, and would be cached for good.
   return answer.ok && sniffImageMime(icon) ? icon : null;
 }

@@ -20,7 +20,7 @@ export async function fetchTokenMetadata(
     try {
       return readBytes(await request("eth_call", [{ to: address, data }, "latest"]));
     } catch (error) {
-      // Nobody was asked, which says nothing about the contract.
+      // No endpoint was reached, which says nothing about the contract.
       if ((error as { code?: string }).code === "OFFLINE") throw error;
       return null;
     }

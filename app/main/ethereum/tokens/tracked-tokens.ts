@@ -1,4 +1,5 @@
-// The tokens that wallets show besides ether: the known ones that the user didn't hide, and those that he added.
+// The tokens that wallets show besides ether: the curated ones that the user hasn't hidden, and those that the
+// user added.
 import { CURATED_TOKENS } from "../../../contract/ethereum-tokens.js";
 import type { EthereumSettings } from "../../../contract/records/configuration.js";
 import type { EthereumNetwork, EthereumToken } from "../../../contract/records/ethereum.js";
@@ -29,8 +30,8 @@ function applyHiddenTokens(
 }
 
 /**
- * One entry a contract, and none for the known ones: nothing in the settings file can change what those are, or
- * spoil the reading of all balances.
+ * One entry per contract, and none for the curated tokens, so that nothing in the settings file can change what
+ * those are or break the reading of all balances.
  */
 function customTokensFromConfig(
   customTokens: EthereumSettings["customTokens"],
