@@ -1,11 +1,11 @@
-// Satoshi amounts: read, checked and written exactly.
+// Parses, checks and formats satoshi amounts exactly.
 
 export const SATS_PER_BTC = 100_000_000n;
 export const BTC_DECIMALS = 8;
 /** More will never exist. */
 export const MAX_SATOSHIS = 21_000_000n * SATS_PER_BTC;
 
-/** Reads an amount of BTC as the user writes it: digits, with a dot or without. */
+/** Parses an amount of BTC as the user types it: digits, with or without a decimal point. */
 export function btcToSats(amount: string): bigint {
   if (typeof amount !== "string") throw new Error("Amount must be a string");
   const [, whole, fraction = ""] = /^([0-9]+)(?:\.([0-9]+))?$/.exec(amount.trim()) ?? [];
@@ -16,7 +16,7 @@ export function btcToSats(amount: string): bigint {
   return sats;
 }
 
-/** Without `trim`, all eight decimals stand. */
+/** Without `trim`, trailing zeros are kept. */
 export function satsToBtc(sats: bigint, { trim = true } = {}): string {
   if (sats < 0n) throw new Error("Satoshi amount must not be negative");
   const whole = sats / SATS_PER_BTC;
@@ -25,7 +25,7 @@ export function satsToBtc(sats: bigint, { trim = true } = {}): string {
   return fraction ? `${whole}.${fraction}` : `${whole}`;
 }
 
-/** Checks an amount of satoshis that comes from a page, a server or a file. */
+/** Checks a satoshi amount that came from a page, a server or a file. */
 export function toSats(value: unknown): bigint {
   const sats = readInteger(value);
   if (sats < 0n) throw new Error("Satoshi amount must not be negative");

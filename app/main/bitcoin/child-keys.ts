@@ -1,12 +1,12 @@
-// The public keys of a chain of addresses, of which a large wallet has thousands. The library's own step from
-// one key to the next takes several times as long: it hides secrets, and here there are none.
+// Derives the public keys of a chain of addresses, of which a large wallet has thousands. The library's own
+// derivation takes several times as long, because it protects secrets, and here there are none.
 import { createHmac } from "node:crypto";
 import { secp256k1 } from "@noble/curves/secp256k1.js";
 import type { HDKey } from "@scure/bip32";
 
 const { Point } = secp256k1;
 
-/** Keeps nothing private of the node. */
+/** Keeps no private data of the node. */
 export function childKeysOf({ publicKey, chainCode }: HDKey): (index: number) => Uint8Array {
   const parent = Point.fromBytes(publicKey!);
   return (index) => {
@@ -14,7 +14,7 @@ export function childKeysOf({ publicKey, chainCode }: HDKey): (index: number) =>
     step.writeUInt32BE(index);
     const hash = createHmac("sha512", chainCode!).update(publicKey!).update(step).digest();
     const factor = BigInt(`0x${hash.toString("hex", 0, 32)}`);
-    // Fails for a number that the curve has no place for. To meet one takes more than all computers.
+    // Throws if the number is out of the curve's range, which is too unlikely to ever happen.
     return parent.add(Point.BASE.multiplyUnsafe(factor)).toBytes(true);
   };
 }

@@ -1,5 +1,5 @@
-// What a payment may cost. Fee rates come from strangers or from a slip of the keyboard, and a fee that was
-// paid is gone: above one limit nothing is signed, above lower ones the user is asked once more.
+// What a payment may cost. Fee rates come from strangers or from a typing mistake, and a fee that was paid
+// is gone. Above one limit nothing is signed; above lower ones the user must confirm the fee.
 import type { FeeWarning } from "../../contract/records/bitcoin.js";
 import type { TxPlan } from "./model.js";
 
@@ -17,7 +17,7 @@ export function isFeeRateTooHigh(rateSatPerVb: number): boolean {
   return rateSatPerVb > MAX_FEE_RATE_SAT_PER_VB;
 }
 
-/** A plan can cost more than the rate asked for: change too small to send goes to the fee. */
+/** A plan can cost more than the requested rate, since change that is too small to send goes to the fee. */
 export function assertPlanFeeAllowed(plan: Pick<TxPlan, "feeSat" | "vsize">): void {
   if (!isAbove(plan, MAX_FEE_RATE_SAT_PER_VB)) return;
   throw new FeePolicyError(
@@ -38,7 +38,7 @@ export function feeWarnings(plan: Pick<TxPlan, "feeSat" | "amountSat" | "vsize">
     });
   }
   if (feeSat * 100n > amountSat * BigInt(CONFIRM_FEE_PERCENT_OF_AMOUNT)) {
-    // Rounded up, so that no share above the limit reads as the limit.
+    // Rounded up, so that a share above the limit never looks like the limit.
     const tenths = amountSat ? (feeSat * 1000n + amountSat - 1n) / amountSat : 0n;
     warnings.push({
       code: "fee-share-high",
@@ -59,7 +59,7 @@ function isAbove({ feeSat, vsize }: Pick<TxPlan, "feeSat" | "vsize">, limit: num
   return feeSat > BigInt(limit) * BigInt(vsize);
 }
 
-/** With one decimal, and never as the limit that it exceeds. */
+/** Has one decimal, and never looks like the limit that it exceeds. */
 function displayRate({ feeSat, vsize }: Pick<TxPlan, "feeSat" | "vsize">, limit: number): number {
   const rounded = Math.round((Number(feeSat) / vsize) * 10) / 10;
   return Math.max(rounded, limit + 0.1);

@@ -1,4 +1,4 @@
-// The fee rates that a public explorer recommends. It learns nothing of the wallet.
+// The fee rates that a public explorer recommends. It learns nothing about the wallet.
 import { BITCOIN_EXPLORER_URL } from "../../contract/build-settings.js";
 import { fetchWhole } from "../../contract/fetch-whole.js";
 import type { BitcoinNetwork, FeeTiers } from "../../contract/records/bitcoin.js";
@@ -7,7 +7,7 @@ const REQUEST_TIMEOUT_MS = 5000;
 const CACHE_TTL_MS = 60_000;
 const MIN_RATE_SAT_PER_VB = 1;
 
-/** Where the explorer answers for each network that it knows. */
+/** The explorer's path for each network that it knows. */
 const API_BASE: Readonly<Partial<Record<BitcoinNetwork, string>>> = {
   mainnet: "/api",
   testnet: "/testnet/api",
@@ -16,7 +16,7 @@ const API_BASE: Readonly<Partial<Record<BitcoinNetwork, string>>> = {
 
 export const fetchRecommendedTiers = createFeeSource();
 
-/** Fails whenever there is no usable answer: the wallet's own server can be asked instead. */
+/** The source throws if there is no usable answer. Callers can ask the wallet's own server. */
 export function createFeeSource({
   fetchImpl,
   now = Date.now,
@@ -32,7 +32,7 @@ export function createFeeSource({
     if (!base) throw new Error(`The explorer has no fees for ${network}`);
     const cached = cache.get(network);
     const ageMs = cached ? now() - cached.at : Infinity;
-    // Below 0 when the clock has been set back.
+    // Negative if the clock has been set back.
     if (cached && ageMs >= 0 && ageMs < CACHE_TTL_MS) return { ...cached.tiers };
 
     const address = `${BITCOIN_EXPLORER_URL}${base}/v1/fees/recommended`;

@@ -1,5 +1,5 @@
-// From the recovery phrase to keys and addresses. Whoever gets a seed, a private key or a node that holds one
-// wipes it after use and never logs it.
+// Derives keys and addresses from the recovery phrase. Callers that get a seed, a private key or a node that
+// holds one must wipe it after use and never log it.
 import { createHmac } from "node:crypto";
 import { HARDENED_OFFSET, HDKey } from "@scure/bip32";
 import { Address, NETWORK, OutScript, TEST_NETWORK } from "@scure/btc-signer";
@@ -16,7 +16,7 @@ import type { AddressInfo, ChainIndex, Purpose } from "./model.js";
 
 type AddressParameters = typeof NETWORK;
 
-/** The test networks write their addresses alike. */
+/** The test networks share one address format. */
 export const NETWORKS: Readonly<Record<BitcoinNetwork, AddressParameters>> = {
   mainnet: NETWORK,
   testnet: TEST_NETWORK,
@@ -27,7 +27,7 @@ export const NETWORKS: Readonly<Record<BitcoinNetwork, AddressParameters>> = {
 /** In the order in which a restored wallet is searched. */
 export const PURPOSES: readonly Purpose[] = [84, 49, 44];
 
-/** Where new wallets receive, and where every wallet gets its change. */
+/** New wallets receive here, and every wallet gets its change here. */
 export const DEFAULT_PURPOSE = 84;
 
 type ElectrumSeedType = "standard" | "segwit" | "2fa" | "2fa-segwit";
@@ -45,10 +45,10 @@ const ELECTRUM_SEED_VERSIONS: readonly [prefix: string, type: ElectrumSeedType][
   ["102", "2fa-segwit"],
 ];
 
-/** A large wallet has thousands of addresses, and the step to their chain would be half the work for each. */
+/** Cached, since deriving the chain again would be half the work for each of thousands of addresses. */
 const chainKeys = new WeakMap<HDKey, Partial<Record<ChainIndex, (index: number) => Uint8Array>>>();
 
-/** Fails for a name that is none: it may come from a file. */
+/** Throws for an unknown name, since it may come from a file. */
 export function getNetwork(networkName: string): AddressParameters {
   if (isNetworkName(networkName)) return NETWORKS[networkName];
   throw new Error(unknownNetwork(networkName));
@@ -64,7 +64,7 @@ export function classifyMnemonic(phrase: string | null | undefined): MnemonicCla
   const lengthFault = findLengthFault(words);
   if (lengthFault) return { kind: "invalid", reason: lengthFault };
   const wordsFault = findWordsFault(words);
-  // A phrase can be valid in both formats; it is then far more likely to be from BIP39.
+  // A phrase can be valid in both formats, and then it is far more likely to be BIP39.
   if (!wordsFault) return { kind: "bip39" };
   const electrumType = electrumSeedType(words);
   if (!electrumType) return { kind: "invalid", reason: wordsFault };
@@ -74,7 +74,7 @@ export function classifyMnemonic(phrase: string | null | undefined): MnemonicCla
   return { kind: "electrum", electrumType, reason };
 }
 
-/** Answers the normalized phrase. */
+/** Returns the normalized phrase. */
 export function assertBip39Mnemonic(phrase: string | null | undefined): string {
   const found = classifyMnemonic(phrase);
   if (found.kind !== "bip39") throw new Error(found.reason);
@@ -159,7 +159,7 @@ export function validateAddress(
   return { ok: false, reason };
 }
 
-/** The output script that pays an address; fails for one that `validateAddress` refuses. */
+/** Returns the output script that pays an address. Throws for one that `validateAddress` refuses. */
 export function addressToScript(address: string, networkName: string): Uint8Array {
   const decoded = decodeAddress(address.trim(), getNetwork(networkName));
   if (!decoded) throw new Error("Not a valid Bitcoin address");
@@ -179,19 +179,19 @@ function unknownNetwork(name: string): string {
   return `Unknown Bitcoin network: ${name}`;
 }
 
-/** From 2^31 on, numbers name hardened steps, which are other keys. */
+/** Indexes from 2^31 on are hardened and lead to other keys. */
 function isPathIndex(value: number): boolean {
   return Number.isInteger(value) && value >= 0 && value < HARDENED_OFFSET;
 }
 
-/** Without private keys, which would outlive those of the account. */
+/** Keeps no private keys, since they would outlive those of the account. */
 function chainKeysOf(accountNode: HDKey, chain: ChainIndex): (index: number) => Uint8Array {
   const known = chainKeys.get(accountNode) ?? {};
   chainKeys.set(accountNode, known);
   return (known[chain] ??= childKeysOf(accountNode.deriveChild(chain).wipePrivateData()));
 }
 
-/** From the key's hash: the library's payments first check that the key is one, which takes time. */
+/** Starts from the key's hash. The library's own payments would first check the key, which takes time. */
 function outputFor(purpose: Purpose, hash: Uint8Array) {
   switch (purpose) {
     case 84:
@@ -211,7 +211,7 @@ function unsupportedPurpose(purpose: unknown): string {
   return `Unsupported purpose: ${String(purpose)}`;
 }
 
-/** Null for what the wallet doesn't pay: outputs that anyone can spend, and those of later witness versions. */
+/** Null for what the wallet doesn't pay: outputs that anyone can spend, and later witness versions. */
 function decodeAddress(address: string, network: AddressParameters) {
   try {
     const decoded = Address(network).decode(address);

@@ -1,21 +1,21 @@
-// What the modules of the Bitcoin wallet hand each other. A transaction's id is always 64 lower-case hex
-// digits in the order in which it is displayed; amounts are satoshis.
+// The types that the modules of the Bitcoin wallet share. A transaction's id is always 64 lower-case hex digits in
+// display order; amounts are in satoshis.
 import type { BitcoinNetwork } from "../../contract/records/bitcoin.js";
 
 /** BIP84 native SegWit, BIP49 wrapped SegWit, BIP44 legacy. */
 export type Purpose = 84 | 49 | 44;
 
-/** 0 for the addresses given to others, 1 for change. */
+/** 0 for receive addresses, 1 for change. */
 export type ChainIndex = 0 | 1;
 
 /** The content of a wallet file. */
 export interface WalletPayload {
   version: 1;
-  /** Left out by the first versions, which knew only the main network. */
+  /** Missing in files of the first versions, which knew only the main network. */
   network?: BitcoinNetwork;
   mnemonic: string;
   passphrase?: string;
-  /** Where discovery looks. Left out or empty for everywhere. */
+  /** The address types that discovery searches. Missing or empty means all. */
   scanPurposes?: Purpose[];
   createdAt: number;
   restored?: true;
@@ -24,23 +24,23 @@ export interface WalletPayload {
 export interface AddressInfo {
   address: string;
   publicKey: Uint8Array;
-  /** From the account's node: chain and index. */
+  /** The path below the account's node: chain and index. */
   path: string;
   /** The output script that pays it. */
   script: Uint8Array;
-  /** Only for wrapped SegWit: what the output script commits to. */
+  /** Only for wrapped SegWit: the script that the output script commits to. */
   redeemScript: Uint8Array | null;
 }
 
 export interface HistoryEntry {
   tx_hash: string;
-  /** 0 in the mempool, -1 there with an unconfirmed parent. */
+  /** 0 in the mempool, -1 if a parent is unconfirmed, too. */
   height: number;
 }
 
 export interface AddressEntry extends AddressInfo {
   index: number;
-  /** By which Electrum servers know the address. */
+  /** How Electrum servers identify the address. */
   scriptHash: string;
   used: boolean;
   history: HistoryEntry[];
@@ -65,10 +65,10 @@ export interface Outpoint {
   vout: number;
 }
 
-/** A coin of the wallet, and where its key is. */
+/** A coin of the wallet, and where to find its key. */
 export interface CoinEntry extends Outpoint {
   valueSat: bigint;
-  /** As the server listed it: above 0 in a block. */
+  /** As the server listed it: above 0 if the coin is in a block. */
   height: number;
   /** A block's reward, which can't be spent before the block has 100 confirmations. */
   isReward?: boolean;
@@ -84,8 +84,8 @@ export interface CoinEntry extends Outpoint {
 
 export interface DecodedInput extends Outpoint {
   /**
-   * Where the public key stands if the wallet's own key signed the input, as hex. Left out where nothing
-   * stands there.
+   * The hex at the place where the public key is if the wallet's own key signed the input. Missing if there is
+   * nothing at that place.
    */
   shownKey?: string;
 }
@@ -93,7 +93,7 @@ export interface DecodedInput extends Outpoint {
 export interface DecodedTx {
   inputs: DecodedInput[];
   outputs: { scriptHex: string; valueSat: bigint }[];
-  /** It has many outputs, and those that don't concern the wallet are blank. */
+  /** The transaction has many outputs, and those that don't concern the wallet are blank. */
   isShortened?: true;
 }
 
@@ -104,7 +104,7 @@ export interface HistoryItem {
   txid: string;
   height: number;
   confirmations: number;
-  /** What it changed in the wallet's funds, the fee included. */
+  /** How it changed the wallet's funds, including the fee. */
   deltaSat: bigint;
   direction: "in" | "out";
 }
@@ -115,13 +115,13 @@ export interface PlannedOutput {
   isChange: boolean;
 }
 
-/** A payment with all its figures. Nothing changes it afterwards. */
+/** A complete plan of a payment, which is never changed afterwards. */
 export interface TxPlan {
   readonly inputs: readonly CoinEntry[];
-  /** The payee first. */
+  /** The payee comes first. */
   readonly outputs: readonly PlannedOutput[];
   readonly feeSat: bigint;
-  /** 0 without a change output. */
+  /** 0 if there is no change output. */
   readonly changeSat: bigint;
   readonly vsize: number;
   readonly totalInputSat: bigint;
@@ -132,7 +132,7 @@ export interface TxPlan {
 
 export interface ParsedTx {
   txid: string;
-  /** As they were given. */
+  /** The bytes that were parsed, unchanged. */
   bytes: Uint8Array;
   inputs: Outpoint[];
   outputs: { amount: bigint; script: Uint8Array }[];
@@ -143,7 +143,7 @@ export interface SignedTx {
   txid: string;
   vsize: number;
   feeSat: bigint;
-  /** The transactions that its coins come from, and what those spend. */
+  /** The transactions that its coins come from, and the coins that those spend. */
   fundings: { txid: string; inputs: Outpoint[] }[];
 }
 
@@ -161,7 +161,7 @@ export type AnswerCode =
   | "other"
   | "server-trouble";
 
-/** All that is kept of what a server said about a broadcast. */
+/** All that is kept of a server's answer to a broadcast. */
 export interface BroadcastAnswer {
   refused: boolean;
   code: AnswerCode;
@@ -169,12 +169,15 @@ export interface BroadcastAnswer {
 
 export type RecordsErrorCode = "closed" | "blocked" | "write";
 
-/** A signed payment, from before its bytes leave until it is settled. Amounts are decimal text, times epoch milliseconds. */
+/**
+ * A signed payment, from before its bytes leave until it is settled. Amounts are decimal text, times are epoch
+ * milliseconds.
+ */
 export interface PendingRecord {
   txid: string;
   hex: string;
   inputs: Outpoint[];
-  /** For coins that were unconfirmed: what their funding transactions spend. */
+  /** The funding transactions of coins that were unconfirmed, and the coins that those spend. */
   parents: { txid: string; spends: Outpoint[] }[];
   payScript: string;
   createdAt: number;
@@ -182,11 +185,11 @@ export interface PendingRecord {
   amountSat: string;
   feeSat: string;
   changeSat: string;
-  /** While a server is known to have it. */
+  /** Null unless a server is known to have it. */
   acceptedAt: number | null;
-  /** The history has shown it in a block. That block can still be replaced. */
+  /** The history has shown it in a block, which can still be replaced. */
   wasInBlock: boolean;
-  /** When the history stopped showing a payment that was in a block: the wallet sends it again. */
+  /** When the history stopped showing a payment that was in a block. The wallet then sends it again. */
   droppedAt: number | null;
   lastAnswer: BroadcastAnswer | null;
   stoppedAt: number | null;
@@ -201,13 +204,13 @@ export interface PendingRecord {
   paidInsteadSat: string | null;
 }
 
-/** The Electrum connection, as far as those who ask it something need to know it. */
+/** What code that sends requests needs to know of the Electrum connection. */
 export interface ElectrumRequests {
-  /** Says whether requests can leave, where that changes. */
+  /** Whether requests can be sent, if that can change. */
   readonly connected?: boolean;
   /**
-   * Fails with an `answeredError` for what the server refused, and with a `notSentError` when the request
-   * never left. After any other failure the server may have taken it.
+   * Rejects with an `answeredError` if the server refused the request, and with a `notSentError` if the request
+   * never left. After any other error, the server may have got it.
    */
   request(method: string, params?: readonly unknown[]): Promise<unknown>;
 }

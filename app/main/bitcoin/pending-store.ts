@@ -1,6 +1,6 @@
-// The file beside a wallet that remembers its payments on their way. Its key comes from the wallet's seed, so
-// that an open wallet can write without its password. A file that may hold a payment is never deleted or
-// written over, and none keeps a wallet from opening.
+// The file beside a wallet that remembers its pending payments. Its key comes from the wallet's seed, so that an
+// open wallet can write without its password. A file that may hold a payment is never deleted or overwritten,
+// and no such file keeps a wallet from opening.
 import { hkdfSync } from "node:crypto";
 import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import path from "node:path";
@@ -12,16 +12,16 @@ import type { PendingRecord } from "./model.js";
 
 const FORMAT = "btcw-pending";
 const FORMAT_VERSION = 1;
-/** Behind the wallet's own ending, so that the file is no wallet. */
+/** Follows the wallet file's own extension, so that this file isn't taken for a wallet. */
 const FILE_SUFFIX = ".pending";
-/** Files written under one label open under no other. */
+/** Files written under one label can't be opened under another. */
 const KEY_LABEL = "Zuderud Eviduv: key of the records of a Bitcoin wallet, 1";
 const KEY_BYTES = 32;
 const MIN_SEED_BYTES = 16;
 
-/** In the name of a file that was moved out of the way, before the time. */
+/** Comes before the time in the name of a file that was moved out of the way. */
 const ASIDE_MARK = ".unreadable-";
-/** Ends the name of such a file when there is nothing to tell the user about it. */
+/** Ends the name of such a file if there is nothing to tell the user about it. */
 const NOTED_SUFFIX = ".noted";
 const MAX_ASIDE_NAMES = 100;
 
@@ -30,7 +30,7 @@ const READ_RETRY_PAUSE_MS = 100;
 
 type PendingStoreErrorCode = "bad-seed" | "bad-format" | "bad-version" | "bad-key" | "in-the-way";
 
-/** While reading, these mean that the content is wrong; all other errors, that it can't be read now. */
+/** On reading, these mean that the content is wrong. All other errors mean that it can't be read now. */
 class PendingStoreError extends Error {
   override readonly name = "PendingStoreError";
   constructor(
@@ -41,19 +41,19 @@ class PendingStoreError extends Error {
   }
 }
 
-/** `problem` may hold the system's words and paths: it is for the log. */
+/** `problem` may contain system messages and paths, so it is only for the log. */
 export type LoadedRecords =
   | { records: unknown[] }
-  /** The content was wrong, and lies in `keptAs` now. */
+  /** The content was wrong, and the file is now at `keptAs`. */
   | { records: []; problem: string; keptAs: string }
-  /** The content is wrong and still in its place: writing would destroy it. */
+  /** The content is wrong and the file is still in its place, so writing would destroy it. */
   | { records: []; problem: string; inTheWay: true }
-  /** Whatever the file holds, it couldn't be read: writing might destroy it. */
+  /** The file couldn't be read, whatever it holds, so writing might destroy it. */
   | { records: []; problem: string; outOfReach: true };
 
 export interface SetAsideFile {
   name: string;
-  /** Epoch milliseconds; null when the name doesn't tell. */
+  /** In epoch milliseconds; null if the name doesn't say. */
   at: number | null;
 }
 
@@ -68,7 +68,7 @@ export function deriveKey(seed: Uint8Array): Uint8Array {
   return new Uint8Array(hkdfSync("sha256", seed, "", KEY_LABEL, KEY_BYTES));
 }
 
-/** Never fails. The records are as they were written, whoever did that. */
+/** Never throws. The records come back unchecked, and any version may have written them. */
 export function loadRecords(file: string, key: Uint8Array, network: BitcoinNetwork): LoadedRecords {
   for (let retries = 0; ; retries++) {
     try {
@@ -82,7 +82,7 @@ export function loadRecords(file: string, key: Uint8Array, network: BitcoinNetwo
   }
 }
 
-/** Without records there is no file. */
+/** Deletes the file if there are no records. */
 export function saveRecords(
   file: string,
   records: readonly PendingRecord[],
@@ -93,7 +93,7 @@ export function saveRecords(
     readRecords(file, key, network);
   } catch (error) {
     if (!(error instanceof PendingStoreError)) throw error;
-    // The wallet knows all records that it ever read, so the user misses nothing.
+    // The wallet still has every record that it ever read, so there is nothing to tell the user.
     setAside(file, NOTED_SUFFIX);
   }
   if (!records.length) {
@@ -106,7 +106,7 @@ export function saveRecords(
   writeFileAtomic(file, JSON.stringify(envelope, null, 2), { ownerOnly: true });
 }
 
-/** The files that the user has to hear of, oldest first: a payment may be missing from what the wallet knows. */
+/** The files that the user must hear about, oldest first, since the wallet may not know of a payment in them. */
 export function listSetAside(file: string): SetAsideFile[] {
   const start = path.basename(file) + ASIDE_MARK;
   return readNames(path.dirname(file))
@@ -115,7 +115,7 @@ export function listSetAside(file: string): SetAsideFile[] {
     .map((name) => ({ name, at: asideTime(name.slice(start.length)) }));
 }
 
-/** The user has heard of them. */
+/** Called once the user has been told about them. */
 export function markSetAsideNoted(file: string): void {
   const folder = path.dirname(file);
   for (const { name } of listSetAside(file)) {
@@ -125,7 +125,7 @@ export function markSetAsideNoted(file: string): void {
   flushFolder(folder);
 }
 
-/** A file as it may have been written by anyone. */
+/** The content of a file before any check. */
 interface Envelope {
   format?: unknown;
   version?: unknown;
@@ -179,7 +179,7 @@ function badFormat(message: string): PendingStoreError {
   return new PendingStoreError("bad-format", message);
 }
 
-/** A file of one network doesn't open as another network's. */
+/** Binds a file to its network, so that it can't be opened for another. */
 function boundTo(network: BitcoinNetwork): string {
   return `${FORMAT}:${FORMAT_VERSION}:${network}`;
 }
@@ -193,12 +193,12 @@ function keepWrongFile(file: string, problem: string): LoadedRecords {
   }
 }
 
-/** Answers the file's new path. */
+/** Returns the file's new path. */
 function setAside(file: string, suffix = ""): string {
   const time = new Date().toISOString().replace(/[:.]/g, "-");
   for (let n = 0; n < MAX_ASIDE_NAMES; n++) {
     const kept = file + ASIDE_MARK + time + (n ? `-${n}` : "");
-    // A name that is free now must stay free when the user has heard of the file.
+    // The name must still be free when the suffix is added, after the user has been told.
     if (existsSync(kept) || existsSync(kept + NOTED_SUFFIX)) continue;
     moveFile(file, kept + suffix);
     flushFolder(path.dirname(file));
@@ -223,7 +223,7 @@ function readNames(folder: string): string[] {
   }
 }
 
-/** Blocks: whoever opens a wallet needs its records before anything else. */
+/** Blocks the process, since opening a wallet needs its records before anything else. */
 function pause(durationMs: number): void {
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, durationMs);
 }

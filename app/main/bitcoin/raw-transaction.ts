@@ -1,14 +1,15 @@
-// Reads the bytes of a transaction that came from outside. It can be as large as a block, and nearly all of
-// that signatures, which are skipped: a library that decodes them keeps the whole application waiting.
+// Reads the bytes of a transaction that came from outside. It can be as large as a block, and consist
+// almost entirely of signatures. These are skipped, since decoding them with a library would block the
+// whole application.
 import { createHash } from "node:crypto";
 import type { Outpoint } from "./model.js";
 
-/** What the first transaction of a block, which creates its reward, spends in place of a coin. */
+/** The first transaction of a block, which creates its reward, spends this instead of a coin. */
 export const NO_COIN_TXID = "0".repeat(64);
 
 /** A block holds no more, so no transaction can. */
 const MAX_WEIGHT = 4_000_000;
-/** In hex, where every byte is a signature's and so weighs 1. */
+/** In hex, if every byte belonged to a signature and so weighed 1. */
 const MAX_HEX_LENGTH = MAX_WEIGHT * 2;
 const MARKED_BYTES = 2;
 const HASH_BYTES = 32;
@@ -17,17 +18,17 @@ export interface RawTransaction {
   /** Computed from the bytes. */
   txid: string;
   bytes: Buffer;
-  /** `proof` is the last thing that the spender shows: its end is the public key for a coin of one key. */
+  /** `proof` is the last thing that the spender reveals. For a coin of one key, it ends with that key. */
   inputs: (Outpoint & { proof: Buffer })[];
   /** The scripts are parts of `bytes`. */
   outputs: { amount: bigint; script: Buffer }[];
 }
 
-/** Throws for anything but the hex of one whole transaction. */
+/** Throws for anything but the hex of exactly one transaction. */
 export function readRawTransaction(hex: unknown): RawTransaction {
   if (typeof hex !== "string" || hex.length > MAX_HEX_LENGTH) throw notATransaction();
   const bytes = Buffer.from(hex, "hex");
-  // Decoding stops at the first character that is no hex digit.
+  // Decoding stops at the first character that isn't a hex digit.
   if (bytes.length * 2 !== hex.length) throw notATransaction();
 
   const reader = new ByteReader(bytes, 4);
@@ -57,7 +58,7 @@ export function readRawTransaction(hex: unknown): RawTransaction {
   };
 }
 
-/** Every method throws where the bytes end too early. */
+/** Every method throws if the bytes end too early. */
 class ByteReader {
   constructor(
     readonly bytes: Buffer,
@@ -80,12 +81,12 @@ class ByteReader {
     return this.bytes.readBigUInt64LE(this.at - 8);
   }
 
-  /** What stands behind its own length. */
+  /** Bytes that follow their own length. */
   sized(): Buffer {
     return this.take(this.count());
   }
 
-  /** The last of a list. Null for an empty list. */
+  /** The last item of a list, or null if the list is empty. */
   lastSized(): Buffer | null {
     const count = this.count();
     for (let passed = 1; passed < count; passed++) this.skip(this.count());
@@ -120,7 +121,7 @@ function hash256(parts: readonly Buffer[]): Buffer {
   return createHash("sha256").update(hash.digest()).digest();
 }
 
-/** Ids are displayed in the reverse order of their bytes. */
+/** Ids are displayed with their bytes reversed. */
 function toDisplay(hash: Buffer): string {
   return Buffer.from(hash).reverse().toString("hex");
 }

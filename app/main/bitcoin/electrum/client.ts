@@ -1,4 +1,5 @@
-// One connection to an Electrum server: JSON-RPC, a message a line, over TLS. It is used once.
+// One connection to an Electrum server: JSON-RPC over TLS, with one message per line. A client connects
+// only once.
 import { EventEmitter } from "node:events";
 import { isIP } from "node:net";
 import type { Duplex } from "node:stream";
@@ -10,7 +11,7 @@ import { LineFramer } from "./line-framer.js";
 const CLIENT_NAME = "Zuderud Eviduv";
 const PROTOCOL_VERSION = "1.4";
 
-/** Opens a socket and tells when it is up. */
+/** Opens a socket and calls back once it is connected. */
 export type CreateConnection = (host: string, port: number, onConnected: () => void) => Duplex;
 
 interface ClientOptions extends ServerAddress {
@@ -27,18 +28,18 @@ interface WaitingRequest {
 }
 
 interface ClientEvents {
-  /** What the server says without having been asked. */
+  /** A message that the server sent without being asked. */
   notification: [method: string, params: unknown[]];
-  /** The connection ended other than by `close`. */
+  /** The connection ended, but not through `close`. */
   close: [error: Error | null];
 }
 
 export class ElectrumClient extends EventEmitter<ClientEvents> {
   readonly host: string;
   readonly port: number;
-  /** What the server answered to the handshake: its software and the protocol's version. */
+  /** The server's answer to the handshake: its software and the protocol version. */
   serverVersion: string[] | null = null;
-  /** When anything last came from the server, by `performance.now()`. */
+  /** When anything last came from the server, as `performance.now()` gives it. */
   heardAt = 0;
 
   readonly #connectTimeoutMs: number;
@@ -70,7 +71,7 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
     return this.#socket !== null && !this.#isClosed;
   }
 
-  /** Answers are waited for. */
+  /** Whether any request still waits for its answer. */
   get isAsking(): boolean {
     return this.#waiting.size > 0;
   }
@@ -111,7 +112,7 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
     return this.serverVersion;
   }
 
-  /** Ends with an `answeredError`, a `notSentError`, or in doubt: the server may have got the request. */
+  /** After any error but an `answeredError` or a `notSentError`, the server may have got the request. */
   request(method: string, params: readonly unknown[] = []): Promise<unknown> {
     const socket = this.#socket;
     if (!socket || this.#isClosed) {
@@ -125,7 +126,7 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
       }, this.#requestTimeoutMs);
       this.#waiting.set(id, { method, resolve, reject, timer });
       try {
-        // What is asked in one go leaves together.
+        // Requests made in the same turn are sent together.
         if (!socket.writableCorked) {
           socket.cork();
           setImmediate(() => socket.uncork());
@@ -186,11 +187,11 @@ export class ElectrumClient extends EventEmitter<ClientEvents> {
   }
 }
 
-/** Most public servers sign their own certificates, so there is no authority to ask about them. */
+/** Most public servers sign their own certificates, so there is no authority to check them with. */
 function defaultTlsConnection(name: string, port: number, onConnected: () => void): Duplex {
-  // An IPv6 address stands in brackets before a port.
+  // An IPv6 address is in brackets when a port follows it.
   const host = name.replace(/^\[(.*)\]$/, "$1");
-  // A server name may not be a number.
+  // TLS doesn't allow an IP address as server name.
   const servername = isIP(host) ? undefined : host;
   const socket = connect({ host, port, servername, rejectUnauthorized: false }, onConnected);
   return socket.setNoDelay(true);
@@ -201,7 +202,7 @@ function parseMessage(line: string): Record<string, unknown> | null {
     const message: unknown = JSON.parse(line);
     return typeof message === "object" ? (message as Record<string, unknown> | null) : null;
   } catch {
-    // A server that only talks nonsense is found out by the time-outs.
+    // A server that sends only nonsense is caught by the timeouts.
     return null;
   }
 }

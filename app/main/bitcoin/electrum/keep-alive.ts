@@ -1,15 +1,15 @@
-// Finds out that a connection is dead, or that its server has stopped telling what happens: then a payment
-// that comes in would never show.
+// Detects a connection that is dead, or whose server has stopped sending news, so that an incoming payment
+// would never show.
 import { isAnswered } from "../../request-errors.js";
 import type { ElectrumClient } from "./client.js";
 
 const HEADERS = "blockchain.headers.subscribe";
 
-/** Asks for the newest block, which costs no more than a ping. Drops the connection when it is of no use. */
+/** Asks for the newest block, which costs no more than a ping, and drops the connection if it's useless. */
 export function keepAlive(client: ElectrumClient, intervalMs: number): NodeJS.Timeout {
-  /** The newest block that the server told of by itself, or at the first question. */
+  /** The newest block that the server reported on its own, or in its first answer. */
   let toldHeight = 0;
-  /** One that it hadn't told of at the last question. The news may have been on its way. */
+  /** A newer block that it hadn't reported at the last check. The notification may have been on its way. */
   let untoldHeight = 0;
   client.on("notification", (method, [header]) => {
     if (method === HEADERS) toldHeight = heightOf(header);
@@ -20,13 +20,13 @@ export function keepAlive(client: ElectrumClient, intervalMs: number): NodeJS.Ti
     try {
       const height = heightOf(await client.request(HEADERS));
       toldHeight ||= height;
-      // What is under way would be left in doubt, and the next check comes soon.
+      // Dropping the connection would leave running requests in doubt, and the next check comes soon.
       if (untoldHeight > toldHeight && !client.isAsking) {
         client.drop(new Error("The server no longer tells of new blocks"));
       }
       untoldHeight = height > toldHeight ? height : 0;
     } catch (error) {
-      // Over a slow line the answer may wait behind many others.
+      // On a slow line, the answer may be waiting behind many others.
       const isSilent = client.heardAt <= askedAt;
       if (isSilent && !isAnswered(error)) client.drop(new Error("Ping failed"));
     }

@@ -1,12 +1,12 @@
-// Takes the lines out of what a server sends, however it arrives in pieces.
+// Splits what a server sends into lines, however it arrives in pieces.
 import { isAscii } from "node:buffer";
 
-/** A large answer is one line; an endless one must not fill the memory. */
+/** A large answer is one line, but an endless one must not fill the memory. */
 export const MAX_BUFFER_BYTES = 32 * 1024 * 1024;
 
 /**
- * To read 32 MB of empty lists would take ten seconds, in which the whole application stands still. The longest
- * history that servers give out, of 125,000 transactions, has fewer parts.
+ * Parsing 32 MB of empty lists would take ten seconds, during which the whole application stands still. The
+ * longest history that servers give out, of 125,000 transactions, has fewer parts.
  */
 export const MAX_PARTS = 500_000;
 
@@ -14,7 +14,7 @@ const NEWLINE = 0x0a;
 const [COMMA, BRACKET, BRACE] = Buffer.from(",[{");
 
 export class LineFramer {
-  /** The line that has not ended yet. Its pieces are joined once, when it ends. */
+  /** The line that hasn't ended yet. Its pieces are joined only once, when it ends. */
   #pieces: Buffer[] = [];
   #waitingBytes = 0;
 
@@ -30,10 +30,10 @@ export class LineFramer {
       const bytes = Buffer.concat([...this.#pieces, chunk.subarray(start, end)]);
       this.#empty();
       if (hasTooManyParts(bytes)) throw new Error("Electrum message with too many parts");
-      // As Latin-1 a large transaction takes a hundredth of the time.
+      // Decoding a large transaction as Latin-1 takes a hundredth of the time.
       const line = bytes.toString(isAscii(bytes) ? "latin1" : "utf8");
       start = end + 1;
-      // With it goes the carriage return that some servers put before the newline.
+      // Some servers put a carriage return before the newline.
       if (line.trim()) this.onLine(line.replace(/\r$/, ""));
     }
     if (start === chunk.length) return;

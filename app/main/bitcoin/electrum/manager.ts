@@ -1,4 +1,4 @@
-// Keeps one connection alive across a list of public servers, any of which may be away.
+// Keeps one connection alive across a list of public servers, any of which may be down.
 import { EventEmitter } from "node:events";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { notSentError } from "../../request-errors.js";
@@ -9,7 +9,7 @@ import { raceServers } from "./probes.js";
 
 export interface ManagerOptions {
   servers: readonly ServerAddress[];
-  /** The one that worked last. It is tried first, once. */
+  /** The server that worked last. It is tried first, but only once. */
   preferredServer?: ServerAddress | null;
   pingIntervalMs?: number;
   maxBackoffMs?: number;
@@ -30,9 +30,9 @@ interface ManagerEvents {
 }
 
 const FIRST_BACKOFF_MS = 1_000;
-/** A server that cuts every connection at once must not be called every second. */
+/** A connection lost sooner is a failure, or a server that cuts every one would be called each second. */
 const STEADY_AFTER_MS = 30_000;
-/** Where no server helps, the wallet must not hurry from one to the next for ever. */
+/** How long the wallet keeps a poor server if no other one answers, so that it doesn't switch forever. */
 const STAY_MS = 2 * 60_000;
 
 export class ElectrumManager extends EventEmitter<ManagerEvents> implements ElectrumRequests {
@@ -41,17 +41,17 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
   readonly #servers: readonly ServerAddress[];
   readonly #options: ManagerOptions;
   #preferredServer: ServerAddress | null;
-  /** The servers that were of no use or soon lost, by `nameOf`. */
+  /** The servers that were useless or soon lost, as `nameOf` gives them. */
   readonly #left = new Set<string>();
-  /** By `performance.now()`. */
+  /** As `performance.now()` gives it. */
   #staysUntil = 0;
   #client: ElectrumClient | null = null;
   #isStopped = true;
-  /** Failed attempts since a server was adopted, and before them the connections that were soon lost. */
+  /** Failed attempts since the last connection. The connections soon lost before it count, too. */
   #failures = 0;
   /** Connections in a row that were soon lost. */
   #earlyLosses = 0;
-  /** Where the next attempt that no probe helps begins in the list. */
+  /** Where in the list the next attempt starts if no probe succeeds. */
   #rotation = 0;
   #pingTimer: NodeJS.Timeout | undefined;
   #reconnectTimer: NodeJS.Timeout | undefined;
@@ -68,7 +68,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     return this.#client?.connected ?? false;
   }
 
-  /** Waits for the first attempt to connect, whatever comes of it. */
+  /** Waits for the first attempt to connect, whether or not it succeeds. */
   async start(): Promise<void> {
     if (!this.#isStopped) return;
     this.#isStopped = false;
@@ -83,14 +83,14 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     this.emit("status", { state: "stopped" });
   }
 
-  /** Ends the current connection as if it had been lost, which makes the manager look for a new one. */
+  /** Ends the current connection as if it had been lost, so that the manager looks for a new one. */
   dropConnection(error: Error): void {
     this.#client?.drop(error);
   }
 
   /**
-   * Goes on to another server if one answers. Otherwise this one stays, since it may yet help, and the others
-   * get their next turn after a while.
+   * Switches to another server if one answers. Otherwise this one stays, since it may still help, and the
+   * others are tried again after a while.
    */
   async leaveServer(): Promise<void> {
     const client = this.#client;
@@ -137,7 +137,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
       answered = await this.#race(this.#servers);
     }
     if (answered.length) return answered;
-    // One that refuses several connections at a time gets its chance this way.
+    // A server that refuses several connections at once gets its chance this way.
     const first = this.#rotation++ % this.#servers.length;
     return [...this.#servers.slice(first), ...this.#servers.slice(0, first)];
   }
@@ -156,7 +156,7 @@ export class ElectrumManager extends EventEmitter<ManagerEvents> implements Elec
     const { requestTimeoutMs, createConnection, pingIntervalMs = 60_000 } = this.#options;
     const options = { connectTimeoutMs, requestTimeoutMs, createConnection };
     const client = new ElectrumClient({ ...server, ...options });
-    // One that takes the connection and then says nothing must not hold up the others either.
+    // A server that accepts the connection and then says nothing must not hold up the others either.
     const timer = connectTimeoutMs && setTimeout(() => client.close(), connectTimeoutMs);
     try {
       await client.connect();

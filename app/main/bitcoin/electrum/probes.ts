@@ -1,4 +1,4 @@
-// Which servers answer, and how fast.
+// Finds out which servers answer, and how fast.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { type CreateConnection, ElectrumClient } from "./client.js";
 
@@ -34,7 +34,7 @@ async function probeServer(
   }
 }
 
-/** The servers that answer, fastest first. Waits for the slowest. */
+/** Returns the servers that answer, fastest first. Waits for the slowest. */
 export async function rankServers(
   servers: readonly ServerAddress[],
   options: ProbeOptions = {},
@@ -45,7 +45,7 @@ export async function rankServers(
   );
 }
 
-/** The servers that answer first, fastest first. One that is dead doesn't hold up the others. */
+/** Returns the servers that answer first, fastest first. A dead one doesn't delay the others. */
 export async function raceServers(
   servers: readonly ServerAddress[],
   { graceMs = 250, ...options }: ProbeOptions & { graceMs?: number } = {},

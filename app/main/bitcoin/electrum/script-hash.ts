@@ -1,6 +1,6 @@
 import { createHash } from "node:crypto";
 
-/** By which Electrum servers know an address: the hash of its output script, written backwards. */
+/** How Electrum servers identify an address: the hash of its output script, bytes reversed. */
 export function toScriptHash(script: Uint8Array): string {
   return createHash("sha256").update(script).digest().reverse().toString("hex");
 }

@@ -5,14 +5,14 @@ import type { ServerAddress } from "../../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../../config/config.js";
 import { type ProbeOptions, rankServers } from "./probes.js";
 
-/** The user's choice counts only for the configured network: a wallet may be of another. */
+/** The user's own list is for the configured network only; a wallet may be on another. */
 export function bitcoinElectrumServersFor(network: BitcoinNetwork): ServerAddress[] {
   const { bitcoin } = getConfig();
   const chosen = network === bitcoin.network ? acceptServers(bitcoin.electrumServers) : [];
   return chosen.length ? chosen : acceptServers(BITCOIN_SERVERS[network]);
 }
 
-/** Null also when the user has chosen others since. */
+/** Also null if the user has chosen other servers since. */
 export function bitcoinLastServerFor(network: BitcoinNetwork): ServerAddress | null {
   const last = getConfig().bitcoin.lastServers[network];
   const servers = bitcoinElectrumServersFor(network);
@@ -27,7 +27,7 @@ export function rememberBitcoinServer(server: ServerAddress, network: BitcoinNet
   setConfig({ bitcoin: { lastServers: { ...lastServers, [network]: { host, port } } } });
 }
 
-/** The given servers that answer, or else those of the configured network, fastest first. */
+/** The servers that answer, fastest first: those given, or else those of the configured network. */
 export async function probeEndpoints(
   servers?: readonly ServerAddress[],
   options?: ProbeOptions,
@@ -41,7 +41,7 @@ export async function probeEndpoints(
   return reached.map(({ server, latencyMs, version }) => ({ ...server, latencyMs, version }));
 }
 
-/** The usable entries of a list that a file or a page gave. */
+/** Keeps the usable entries of a list from a file or a page. */
 function acceptServers(list: unknown): ServerAddress[] {
   if (!Array.isArray(list)) return [];
   return (list as unknown[]).flatMap((entry) => {

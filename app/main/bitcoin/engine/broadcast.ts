@@ -1,4 +1,4 @@
-// The one way on which the bytes of a payment leave the wallet.
+// The only way in which the bytes of a payment leave the wallet.
 import { isAnswered, isNotSent } from "../../request-errors.js";
 import type { BroadcastAnswer, PendingRecord } from "../model.js";
 import { describeAnswer, meansAlreadyKnown, safeQuote } from "../pending/answers.js";
@@ -12,12 +12,12 @@ export type BroadcastOutcome =
   | { kind: "rejected"; answer: BroadcastAnswer }
   /** The request never left. */
   | { kind: "not-sent" }
-  /** The wallet no longer hands these bytes out, so nothing was asked. */
+  /** The wallet no longer sends these bytes, so no server was asked. */
   | { kind: "withheld" }
   /** The payment may have gone out. */
   | { kind: "lost"; answer?: BroadcastAnswer };
 
-/** Never fails. The request is written before anything is waited for. */
+/** Never throws. The request is written before anything is awaited. */
 export async function broadcastOnce(
   session: BitcoinSession,
   record: PendingRecord,
@@ -50,8 +50,8 @@ function readAnswer(txid: string, message: string): BroadcastOutcome {
 }
 
 /**
- * Whether a server has the payment, after handing it the same bytes again if need be: that can't make a
- * second payment of it.
+ * Whether a server has the payment. If it doesn't, it gets the same bytes again, which can't cause a
+ * second payment.
  */
 export async function askAndResend(
   session: BitcoinSession,
@@ -67,7 +67,7 @@ export async function askAndResend(
   if (isAbandoned()) return false;
   if (outcome.kind === "accepted") return markAccepted(session, record);
   if ("answer" in outcome) record.lastAnswer = outcome.answer ?? null;
-  // Neither the server has it nor will it get it, so the page must not say that the network does.
+  // The server doesn't have it and won't get it, so the page must not say that the network has it.
   if (outcome.kind === "rejected" || outcome.kind === "withheld") record.acceptedAt = null;
   return false;
 }

@@ -1,9 +1,9 @@
 import { type BitcoinSession, getSession, resetState, setSession } from "./session.js";
 
-/** Harmless where nothing is open. */
+/** Harmless if no wallet is open. */
 export function close(): { ok: true } {
   const session = getSession();
-  // First of all, so that whatever still waits for an answer finds it gone.
+  // This comes first, so that anything still waiting for an answer finds the session gone.
   setSession(null);
   if (session) letGo(session);
   resetState();
@@ -24,7 +24,7 @@ function letGo(session: BitcoinSession): void {
     try {
       step();
     } catch {
-      // The others matter as much.
+      // The other steps matter as much.
     }
   }
   payload.mnemonic = "";

@@ -8,7 +8,7 @@ import { type BitcoinSession, requireSession } from "./session.js";
 const NO_ANSWER_TEXT =
   "The Electrum server didn't say what the network fee is now. Try again in a moment, or choose a custom fee rate.";
 
-/** From the public explorer, else from the wallet's own server. */
+/** Asks the public explorer, and if that fails the wallet's own server. */
 export async function estimateFeeTiers(): Promise<FeeTiers> {
   const session = requireSession();
   try {
@@ -25,7 +25,7 @@ async function askServer({ manager }: BitcoinSession): Promise<FeeTiers> {
       .request("blockchain.estimatefee", [FEE_TIERS[tier]])
       .catch((error: unknown) => {
         if (isAnswered(error)) return -1;
-        // The lowest rate would keep a payment waiting for days while many others pay more.
+        // The lowest rate instead would keep a payment waiting for days while many others pay more.
         throw new Error(NO_ANSWER_TEXT, { cause: error });
       });
     return Math.max(TIER_FLOOR_RATE[tier], estimateFeeToSatPerVb(estimate));

@@ -1,16 +1,16 @@
-// Brings the records up to date with the first answer to a payment's broadcast. A live record left in the
+// Updates the records after the first answer to a payment's broadcast. A record that stayed live in the
 // file would be sent again at the next unlock.
 import { setTimeout as pause } from "node:timers/promises";
 import type { PendingRecord } from "../model.js";
 import { savePendingSends } from "./records.js";
 import { type BitcoinSession, isOpen, RecordsError } from "./session.js";
 
-/** The record of the very same transaction that the new one took the place of. */
+/** The earlier record of the very same transaction, which the new one replaced. */
 type Replaced = PendingRecord | undefined;
-/** "settled": a refresh has decided about the payment meanwhile. An error says why nothing has changed. */
+/** "settled": a refresh has decided the payment meanwhile. An error says why nothing has changed. */
 type Written = "written" | "settled" | RecordsError;
 
-/** The bytes never left. */
+/** For a payment whose bytes never left. */
 export function forgetRecord(
   session: BitcoinSession,
   record: PendingRecord,
@@ -26,7 +26,7 @@ export function forgetRecord(
   });
 }
 
-/** The server has the bytes now, and could still broadcast them. */
+/** For a payment that the server refused. It has the bytes now, and could still broadcast them. */
 export function keepAsRefused(
   session: BitcoinSession,
   record: PendingRecord,
@@ -37,7 +37,7 @@ export function keepAsRefused(
   return writeAfterFirstAnswer(session, record, { change: mark(session.now()), undo: mark(null) });
 }
 
-/** Another program may hold the file for a moment. */
+/** Retries, since another program may hold the file for a moment. */
 async function writeAfterFirstAnswer(
   session: BitcoinSession,
   record: PendingRecord,

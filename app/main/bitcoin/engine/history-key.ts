@@ -1,7 +1,8 @@
-// One text for what a server says happened on an address, so that a later answer can be compared with it.
+// Sums up what a server says happened on an address in one text, so that a later answer can be compared
+// with it.
 import type { DiscoveredAccount } from "../model.js";
 
-/** Null for anything that is no history. */
+/** Null for anything that isn't a history. */
 export function historyKey(history: unknown): string | null {
   if (!Array.isArray(history)) return null;
   const entries: string[] = [];
@@ -13,7 +14,7 @@ export function historyKey(history: unknown): string | null {
   return entries.sort().join(",");
 }
 
-/** By script hash. */
+/** Keyed by script hash. */
 export function addressHistoriesOf(
   accounts: readonly DiscoveredAccount[],
 ): Map<string, string | null> {

@@ -1,5 +1,5 @@
-// The Bitcoin wallet as the rest of the main process sees it. Keys, signing and all talk with the servers
-// stay behind this door.
+// The Bitcoin wallet as the rest of the main process sees it. Keys, signing and requests to servers stay
+// behind this module.
 import { checkFilePassword, walletFileKind } from "../../wallets/encrypted-file.js";
 import { type Engine, registerEngine } from "../../wallets/engines.js";
 import { close } from "./close.js";

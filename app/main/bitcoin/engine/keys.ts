@@ -4,10 +4,10 @@ import type { AddressInfo, ChainIndex, CoinEntry } from "../model.js";
 import { accountNode } from "./account-node.js";
 import type { BitcoinSession } from "./session.js";
 
-/** Where the wallet receives, and where its change goes whatever is spent. */
+/** The wallet receives here, and its change goes here whatever is spent. */
 const OWN_PURPOSE = 84;
 
-/** The first address after those that were used, as far as the wallet has looked. */
+/** The first address after the used ones, as far as the wallet has searched. */
 export function nextAddress(
   session: BitcoinSession,
   chain: ChainIndex,
@@ -20,7 +20,7 @@ export function nextAddress(
   return { ...addressAt(node, OWN_PURPOSE, session.network, chain, index), index };
 }
 
-/** Fails for a wallet that was closed, whose keys are wiped. */
+/** Throws if the wallet was closed, since its keys are wiped. */
 export function privateKeyOf(session: BitcoinSession, coin: CoinEntry): Uint8Array {
   return privateKeyAt(accountNode(session, coin.purpose, coin.account), coin.chain, coin.index);
 }

@@ -1,11 +1,11 @@
-// What became of a payment whose broadcast got no clear answer.
+// Finds out what became of a payment whose broadcast got no clear answer.
 import { setTimeout as pause } from "node:timers/promises";
 import { withTimeLimit } from "../../time-limit.js";
 import type { PendingRecord } from "../model.js";
 import { askAndResend } from "./broadcast.js";
 import { type BitcoinSession, isOpen } from "./session.js";
 
-/** Asks for a while, across reconnects; then the payment is left to the looks that follow every refresh. */
+/** Asks for a while, even across reconnects. After that, the checks that follow every refresh take over. */
 export async function settleLostBroadcast(
   session: BitcoinSession,
   record: PendingRecord,
@@ -20,14 +20,14 @@ export async function settleLostBroadcast(
     if (verdict) return verdict;
     if (timeLeft() === 0) break;
     if (!session.manager.connected) continue;
-    // A late answer still marks the record.
+    // An answer that comes too late still updates the record.
     const isTaken = askAndResend(session, record);
     if (await withTimeLimit(isTaken, timeLeft()).catch(() => false)) return "accepted";
   }
   return readVerdict(session, record) ?? "unknown";
 }
 
-/** Null while nothing has decided about the payment. A refresh can at any time. */
+/** Null while the payment is undecided. A refresh can decide it at any time. */
 export function readVerdict(
   session: BitcoinSession,
   record: PendingRecord,

@@ -1,4 +1,4 @@
-// Why a payment can't be made while earlier ones are on their way, and what the user can do about it.
+// Explains why a payment can't be made while earlier ones are pending, and what the user can do about it.
 import { satsToBtc } from "../amounts.js";
 import type { Outpoint, PendingRecord } from "../model.js";
 import { hasListedCoin } from "../pending/coins.js";
@@ -19,7 +19,7 @@ export const NOT_CONNECTED = "Not connected to an Electrum server — check your
 export const STILL_READING =
   "The wallet is still reading its coins from the server. Try again in a moment.";
 
-/** Before the coins are chosen, without `inputs`: only what no choice of coins can avoid stands in the way. */
+/** Without `inputs`, before coins are chosen, only obstacles count that no choice of coins can avoid. */
 export function assertNoObstacle(
   session: BitcoinSession,
   payment: { payScript: string; inputs?: readonly Outpoint[] },
@@ -43,7 +43,7 @@ export function obstacleMessage(session: BitcoinSession, obstacle: PaymentObstac
   }
 }
 
-/** How long until the user may give up on a payment that a server has taken. */
+/** How long until the user can give up on a payment that a server has taken. */
 export function untilGiveUp(record: PendingRecord, now: number): string {
   const minutes = Math.max(1, Math.ceil((resendUntil(record) - now) / 60_000));
   return minutes === 1 ? "1 minute" : `${minutes} minutes`;
@@ -114,7 +114,7 @@ function cannotShareCoin(
       : `${holding}, or once you have given up on it in History.`;
   }
 
-  // No live payment spends it, so only the age of its block can be in the way.
+  // No live payment spends these coins, so only the age of their blocks can be in the way.
   if (hasListedCoin(record, session.utxos)) {
     return `${opening} They are block rewards that are too new to be spent. This address can be paid again once their blocks have 100 confirmations.`;
   }
@@ -132,7 +132,7 @@ function cannotShareCoin(
   );
 }
 
-/** The wallet no longer sends the payment, but whoever has its bytes can. */
+/** Describes a payment that the wallet no longer sends, although anyone who has its bytes can. */
 function retiredText({ txid, amountSat, refusedAt, hidden }: PendingRecord): string {
   const payment = `a payment of ${btc(amountSat)} BTC to this address`;
   const stillPossible = "could still be broadcast for as long as the coins it spends exist.";
@@ -143,7 +143,7 @@ function retiredText({ txid, amountSat, refusedAt, hidden }: PendingRecord): str
   return `You gave up on ${payment}${hid} (transaction ${txid}), but its signed transaction ${stillPossible}`;
 }
 
-/** No server has the payment, and none lists its coins. An empty list proves nothing before it was read. */
+/** No server has the payment or lists its coins. Before the first refresh, an empty list proves nothing. */
 function coinsGone({ everSynced, utxos }: BitcoinSession, record: PendingRecord): boolean {
   return everSynced && record.acceptedAt === null && !hasListedCoin(record, utxos);
 }

@@ -28,9 +28,9 @@ import { settlePendingSends } from "./settle.js";
 import { pendingView, viewOf } from "./view.js";
 import { isFirstOpening } from "./wallet-files.js";
 
-/** The servers are asked for with the network that the wallet file names, whatever the settings say. */
+/** Servers are looked up for the network that the wallet file names, whatever the settings say. */
 export interface OpenOptions {
-  /** The absolute path. */
+  /** An absolute path. */
   walletFile: string;
   password: string;
   serversFor: (network: BitcoinNetwork) => readonly ServerAddress[];
@@ -55,11 +55,11 @@ export interface OpenedWallet {
 
 let openings = 0;
 
-/** Waits for no server: its phrase and its addresses are the wallet's own. The state tells of the connection. */
+/** Doesn't wait for any server: the phrase and the addresses are in the file. The state shows the connection. */
 export function open(options: OpenOptions): OpenedWallet {
   const { walletFile } = options;
   const unlocked = unlock(options);
-  // Up to here the wallet that is open has noticed nothing.
+  // Up to here, the wallet that was open before is untouched.
   close();
   resetState({ status: "opening", walletFile });
 
@@ -85,7 +85,7 @@ export function open(options: OpenOptions): OpenedWallet {
   return { ok: true, walletFile, network: session.network, instance: session.instance };
 }
 
-/** The first attempt can take most of a minute. The manager goes on trying after it. */
+/** The first attempt can take most of a minute. The manager keeps trying after it. */
 async function connect(session: BitcoinSession, manager: ElectrumManager): Promise<void> {
   await manager.start();
   if (isOpen(session) && !manager.connected) {
@@ -157,7 +157,7 @@ function createSession(
     recordsKey,
     recordsBlocked,
     pending: records.filter(({ wasInBlock }) => !wasInBlock),
-    // These were confirmed, so nothing is said of them unless the history says otherwise.
+    // These were confirmed, so the user hears about them only if the history says otherwise.
     unsettled: records.filter(({ wasInBlock }) => wasInBlock),
     paymentsOnTheirWay: { settle: settlePendingSends, view: viewOf, followUp },
     inFlight: new Set(),

@@ -1,4 +1,4 @@
-// Plans a payment and holds the plan, so that exactly what the user reviewed is signed.
+// Plans a payment and keeps the plan, so that exactly what the user reviewed is signed.
 import type { FeeTier, SendPlanPreview, SendRequest } from "../../../contract/records/bitcoin.js";
 import { toSats } from "../amounts.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../fee-policy.js";
@@ -20,7 +20,7 @@ const ONLY_CONFIRMED =
 const REWARD_TOO_NEW =
   "This payment needs a block reward that is too new to be spent. Try again once the reward's block has 100 confirmations, about 17 hours after it was found.";
 
-/** What a payment of everything would spend now, and what that would cost. Asks nobody and holds nothing. */
+/** What sending everything would spend now, and what it would cost. Makes no request and holds no plan. */
 export function estimateSweep({ feeRateSatPerVb }: { feeRateSatPerVb: number }): {
   totalSat: string;
   feeSat: string;
@@ -42,7 +42,7 @@ export async function prepareSend(request: SendRequest): Promise<SendPlanPreview
 
   const payScript = Buffer.from(addressToScript(toAddress, session.network)).toString("hex");
   assertNoObstacle(session, { payScript });
-  // Without this the user would read that there are no coins.
+  // Otherwise the user would read that there are no coins.
   if (!session.everSynced) {
     throw new Error(session.manager.connected ? STILL_READING : NOT_CONNECTED);
   }
@@ -97,7 +97,7 @@ function planPayment(
   }
 }
 
-/** Explains why money that the wallet has can't be spent now. Null where it has too little. */
+/** Explains why money that the wallet has can't be spent now. Null if it has too little. */
 function whyOutOfReach(
   session: BitcoinSession,
   planFrom: (utxos: readonly CoinEntry[]) => TxPlan,

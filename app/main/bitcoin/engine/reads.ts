@@ -1,4 +1,4 @@
-// What the page may know of the open wallet.
+// What the page may know about the open wallet.
 import type {
   BitcoinBalance,
   BitcoinHistoryRow,
@@ -30,7 +30,7 @@ export function getBalance(): BitcoinBalance {
   return getBitcoinState().balance ?? { confirmedSat: "0", totalSat: "0", pendingSat: "0" };
 }
 
-/** A payment is there from the moment it is signed. */
+/** Includes a payment from the moment it is signed. */
 export function getHistory(): (BitcoinHistoryRow | PendingHistoryRow)[] {
   const session = requireSession();
   stopOverdue(session);
@@ -50,7 +50,7 @@ function toRow({
   return { txid, height, confirmations, amountSat, direction };
 }
 
-/** Only behind a fresh confirmation of the password. */
+/** Callers must have checked that the user has just confirmed the password. */
 export function getSeedForDisplay(): SeedForDisplay {
   return describeSeed(requireSession().payload);
 }

@@ -3,7 +3,7 @@ import type { RecordsNotice } from "../../../contract/records/bitcoin.js";
 import { listSetAside } from "../pending-store.js";
 import type { BitcoinSession } from "./session.js";
 
-/** What the user must hear about the file with the payments on their way, if anything. */
+/** What the user must be told about the file with the pending payments, if anything. */
 export function recordsNoticeFor({
   recordsFile,
   recordsBlocked,

@@ -1,4 +1,4 @@
-// The one place that writes the records of payments on their way, and what the user hears when that fails.
+// The only place that writes the records of pending payments, and what the user reads when that fails.
 import path from "node:path";
 import type { PendingRecord } from "../model.js";
 import { saveRecords } from "../pending-store.js";
@@ -10,7 +10,7 @@ export const CHECK_THE_FOLDER =
 export function savePendingSends(session: BitcoinSession): void {
   const { recordsFile, recordsKey, recordsBlocked, network } = session;
   if (!isOpen(session) || !recordsKey) throw new RecordsError("closed", "The wallet is closed");
-  // It may hold payments that this unlock never read.
+  // The file may hold payments that this unlock never read.
   if (recordsBlocked) throw new RecordsError("blocked", `the records file is ${recordsBlocked}`);
   const records = [...session.unsettled, ...session.pending];
   try {
@@ -22,7 +22,7 @@ export function savePendingSends(session: BitcoinSession): void {
   }
 }
 
-/** Writes a change that the user asked for. Where that fails, nothing has changed. */
+/** Saves a change that the user asked for, and undoes it if that fails. */
 export function saveOrUndo(session: BitcoinSession, undo: () => void): void {
   try {
     savePendingSends(session);

@@ -1,4 +1,5 @@
-// Keeps the open wallet in step with the network: a refresh for every new connection, block and payment.
+// Keeps the open wallet in step with the network, with a refresh for every new connection, block and
+// payment.
 import type { ServerAddress } from "../../../contract/records/configuration.js";
 import type { ElectrumManager } from "../electrum/manager.js";
 import { DEFAULT_PURPOSE } from "../keys.js";
@@ -44,7 +45,7 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     if (server.host !== lastServer?.host || server.port !== lastServer.port) sync.forgetPace();
     lastServer = server;
     sync.forgetStatuses();
-    // A first look that the old connection left open goes on.
+    // A first scan that the old connection left unfinished continues.
     const goesOn = session.refreshBusy && !session.everSynced;
     updateState({ server, lastError: null, ...(goesOn && { status: "scanning" }) });
     void startConnection(session, manager, server);
@@ -53,7 +54,7 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
     if (!isOpen(session)) return;
     if (method === HEADERS) {
       noteTip(first);
-      // News of a payment can get lost, and here one is waited for.
+      // The notification of a payment can get lost, and this address is waiting for one.
       const scriptHash = nextReceiveHash(session);
       if (scriptHash) sync.forgetStatuses(scriptHash);
     } else if (method === ADDRESS) sync.noteStatus(String(first), second);
@@ -62,24 +63,27 @@ export function followConnection(session: BitcoinSession, manager: ElectrumManag
   });
 }
 
-/** Many servers greet and then are of no use, so only one that has brought the wallet up to date counts. */
+/**
+ * Many servers answer the handshake and are useless after it, so only one that has brought the wallet up to
+ * date counts.
+ */
 function tellAdopted({ onServerAdopted, network }: BitcoinSession): void {
   const { server } = getBitcoinState();
   try {
     if (server) onServerAdopted?.(server, network);
   } catch (error) {
-    // To remember a server only makes the next unlock faster.
+    // Remembering a server only makes the next unlock faster.
     console.warn("[btc] could not remember the server:", (error as Error).message);
   }
 }
 
-/** Without an answer there would be no news of blocks on this connection, so the question is repeated. */
+/** Without an answer there would be no news of blocks on this connection, so the request is repeated. */
 async function startConnection(
   session: BitcoinSession,
   manager: ElectrumManager,
   server: ServerAddress,
 ): Promise<void> {
-  // Each connection has a record of its own.
+  // `currentServer` is a new object for each connection.
   const isCurrent = () => isOpen(session) && manager.currentServer === server;
   const pausesMs = session.timing.refreshRetryDelaysMs;
   for (let failures = 0; isCurrent(); failures++) {
@@ -99,7 +103,7 @@ async function startConnection(
   }
 }
 
-/** Of the address that the user is shown. */
+/** The script hash of the address that the user is shown. */
 function nextReceiveHash({ accounts }: BitcoinSession): string | undefined {
   const own = accounts?.find(
     ({ purpose, account }) => purpose === DEFAULT_PURPOSE && account === 0,
@@ -114,7 +118,7 @@ function noteTip(header: unknown): boolean {
   return true;
 }
 
-/** One refresh at a time is waited for, and the earlier due time wins: a burst never puts it off. */
+/** Schedules one refresh at a time. The earlier due time wins, so a burst of events never delays it. */
 export function scheduleRefresh(session: BitcoinSession, delayMs = REFRESH_DEBOUNCE_MS): void {
   if (!isOpen(session)) return;
   const waitMs = Math.max(0, delayMs);
@@ -136,7 +140,7 @@ export function scheduleRefresh(session: BitcoinSession, delayMs = REFRESH_DEBOU
   session.refreshTimer.unref();
 }
 
-/** Where something doesn't fit what the server told of the addresses: asks about all of them again. */
+/** Asks about all addresses again, when something doesn't fit what the server said about them. */
 export function refreshInDoubt(session: BitcoinSession): void {
   syncs.get(session)?.forgetStatuses();
   scheduleRefresh(session, 0);
@@ -175,7 +179,7 @@ async function refresh(session: BitcoinSession): Promise<void> {
   }
 }
 
-/** All at once, so that no half-known balance is ever shown. */
+/** Takes over everything at once, so that a half-known balance is never shown. */
 function takeContents(session: BitcoinSession, contents: WalletContents): void {
   Object.assign(session, contents);
   session.addressHistories = addressHistoriesOf(contents.accounts);
@@ -192,7 +196,7 @@ function takeContents(session: BitcoinSession, contents: WalletContents): void {
   tellAdopted(session);
 }
 
-/** The next block may be long in coming, and until then a payment received would not show. */
+/** The next block may take long, and until then a received payment would not show. */
 function retryLater(session: BitcoinSession): void {
   const pausesMs = session.timing.refreshRetryDelaysMs;
   scheduleRefresh(session, pausesMs[session.refreshFailures++] ?? pausesMs.at(-1));

@@ -1,4 +1,4 @@
-// Signs a payment as it was reviewed and hands it out. Its record is on the disk before its bytes leave, so
+// Signs a payment as it was reviewed and broadcasts it. Its record is on disk before its bytes leave, so
 // that a lost reply, a quit or a crash can't make the wallet pay twice. A payment that may have gone out is
 // never reported as failed.
 import type { SendResult } from "../../../contract/records/bitcoin.js";
@@ -54,8 +54,8 @@ export async function send({ planId, acknowledgedFeeSat }: SendArguments): Promi
   const built = await sign(session, plan);
   if (!isOpen(session)) throw new Error(CLOSED_MEANWHILE);
 
-  // Another payment may have got these coins meanwhile. Nothing may be waited for from here until the
-  // broadcast has been written, or two payments could pass this test together.
+  // Another payment may have taken these coins meanwhile. Nothing may be awaited from here until the
+  // broadcast has been written, or two payments could pass this check together.
   assertNoObstacle(session, { payScript, inputs: plan.inputs });
   const { record, replaced } = addRecord(session, plan, built);
   session.plans.clear();
@@ -81,7 +81,7 @@ function assertFeeAcknowledged(plan: TxPlan, acknowledgedFeeSat: unknown): void 
   );
 }
 
-/** Only by the exact fee, so that no answer to a question about another plan can pass. */
+/** Only the exact fee counts, so that a confirmation for another plan can't pass. */
 function isFeeAcknowledged({ feeSat }: TxPlan, acknowledgedFeeSat: unknown): boolean {
   try {
     return toSats(acknowledgedFeeSat) === feeSat;
@@ -131,7 +131,7 @@ function explainSigningFailure(session: BitcoinSession, error: unknown): unknown
   if (error instanceof CoinCheckError) {
     const { message } = error.cause as Error;
     console.warn("[btc] could not fetch a coin's funding transaction:", message);
-    // A server that has no such transaction has changed its mind about the wallet's coins.
+    // If the server has no such transaction, it has changed its mind about the wallet's coins.
     if (isAnswered(error.cause)) refreshInDoubt(session);
     return new Error(
       `The wallet could not check its coins with the server, so nothing was signed or sent. Try again in a moment. ${ifItKeepsHappening}`,
@@ -139,7 +139,7 @@ function explainSigningFailure(session: BitcoinSession, error: unknown): unknown
     );
   }
   if (error instanceof TxPlanError && MISREPORTED_COIN.has(error.code)) {
-    // All plans rest on the same list of coins.
+    // All plans rely on the same list of coins.
     session.plans.clear();
     refreshInDoubt(session);
     return new Error(
@@ -153,7 +153,7 @@ function explainSigningFailure(session: BitcoinSession, error: unknown): unknown
 function addRecord(session: BitcoinSession, plan: TxPlan, built: SignedTx) {
   const toAddress = plan.outputs[0]?.address ?? "";
   const record = createRecord({ built, plan, toAddress, now: session.now() });
-  // To repeat a payment that was given up or refused can give the very same transaction.
+  // Repeating a payment that was given up or refused can give the very same transaction.
   const replaced = session.pending.find(({ txid }) => txid === record.txid);
   const before = session.pending;
   session.pending = [...before.filter((other) => other !== replaced), record];
@@ -169,7 +169,7 @@ function addRecord(session: BitcoinSession, plan: TxPlan, built: SignedTx) {
   return { record, replaced };
 }
 
-/** Whether a server has it. Fails only when it is certain that nothing is being paid. */
+/** Returns whether a server has it. Throws only if it is certain that nothing is being paid. */
 async function broadcast(
   session: BitcoinSession,
   record: PendingRecord,
@@ -206,7 +206,7 @@ async function broadcast(
   return verdict === "accepted";
 }
 
-/** The file still has the payment as one to be sent, so the user must not be told that it is over. */
+/** The file still lists the payment as one to be sent, so the user must not be told that it is over. */
 function stopInMemory(
   session: BitcoinSession,
   record: PendingRecord,

@@ -1,5 +1,5 @@
-// The one Bitcoin wallet that can be open, and the record of it that the page sees. Whoever waited for
-// anything asks isOpen(session) before going on: another wallet may have taken its place.
+// The one Bitcoin wallet that can be open, and its state as the page sees it. After every wait, callers check
+// isOpen(session) before they go on, since another wallet may have taken its place.
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork, BitcoinState } from "../../../contract/records/bitcoin.js";
 import type { ServerAddress } from "../../../contract/records/configuration.js";
@@ -18,41 +18,41 @@ import type {
   WalletPayload,
 } from "../model.js";
 
-/** A transaction touches several addresses, each with a notification of its own. */
+/** A transaction touches several addresses, and each sends its own notification. */
 export const REFRESH_DEBOUNCE_MS = 400;
 
 export const DEFAULT_TIMING = {
   lostReplySpanMs: 20_000,
   lostReplyRounds: 5,
   lostReplyPauseMs: 3_000,
-  /** From a server's taking a payment to the refresh that shows it. */
+  /** The time from a server's taking a payment to the refresh that shows it. */
   afterSendRefreshMs: 1_500,
-  /** 0 turns off the look at payments on their way between refreshes. */
+  /** 0 turns off the checks on pending payments between refreshes. */
   pendingRecheckMs: 60_000,
-  /** Before another try after a failed refresh. The last pause repeats. */
+  /** The pauses before a failed refresh is retried. The last one repeats. */
   refreshRetryDelaysMs: [2_000, 5_000, 15_000, 30_000, 60_000],
   forgetRetries: 3,
   forgetRetryPauseMs: 500,
 };
 export type Timing = typeof DEFAULT_TIMING;
 
-/** What the engine needs of the connection that it keeps to the servers. */
+/** What the engine needs of its connection to the servers. */
 export interface SessionManager extends ElectrumRequests {
   readonly connected: boolean;
   stop(): void;
-  /** Ends the current connection as if it had been lost, which makes it look for a new one. */
+  /** Ends the current connection as if it had been lost, so that a new one is made. */
   dropConnection(error: Error): void;
-  /** Goes on to another server if one answers. */
+  /** Switches to another server if one answers. */
   leaveServer(): Promise<void>;
 }
 
-/** What a refresh does about payments on their way. Handed to it, since they ask for refreshes themselves. */
+/** What a refresh does about pending payments. Passed in, since they request refreshes themselves. */
 export interface PaymentsOnTheirWay {
-  /** Closes the records that the coins and history just read decide. */
+  /** Closes the records that are decided by the coins and the history just read. */
   settle(session: BitcoinSession): void;
-  /** How the page sees them, and the balance that is left without them. */
+  /** Pending payments as the page sees them, and the balance that is left without them. */
   view(session: BitcoinSession): Partial<BitcoinState>;
-  /** After every refresh, whatever came of it: asks about the live ones again, without being waited for. */
+  /** Called after every refresh, even a failed one. Asks about the live payments again, in the background. */
   followUp(session: BitcoinSession): void;
 }
 
@@ -63,16 +63,16 @@ export interface HeldPlan {
 }
 
 export interface BitcoinSession {
-  /** Which opening of a wallet this is. */
+  /** Numbers the openings, so that two sessions with the same file can be told apart. */
   readonly instance: number;
-  /** The absolute path. */
+  /** An absolute path. */
   readonly walletFile: string;
   readonly network: BitcoinNetwork;
   readonly payload: WalletPayload;
   readonly root: HDKey;
   readonly manager: SessionManager;
   readonly timing: Timing;
-  /** Epoch milliseconds, by which payments on their way are timed. */
+  /** The time in epoch milliseconds, by which pending payments are judged. */
   readonly now: () => number;
   readonly onServerAdopted?: (server: ServerAddress, network: BitcoinNetwork) => void;
 
@@ -82,12 +82,12 @@ export interface BitcoinSession {
   /** Why the records file can't be used until the next unlock. */
   readonly recordsBlocked: "out-of-reach" | "in-the-way" | null;
   pending: PendingRecord[];
-  /** Payments that the history shows, but not for good yet: the network can still forget them. */
+  /** Payments that the history shows, but that aren't final: the network can still drop them. */
   unsettled: PendingRecord[];
   readonly paymentsOnTheirWay: PaymentsOnTheirWay;
-  /** The transactions that a send is still broadcasting itself. */
+  /** The ids of payments that a running `send` is still working on. */
   readonly inFlight: Set<string>;
-  /** A record was stopped in memory only. */
+  /** A record was stopped in memory, but that couldn't be saved. */
   stopUnsaved: boolean;
   resendBusy: boolean;
   resendAgain: boolean;
@@ -96,15 +96,15 @@ export interface BitcoinSession {
   readonly plans: ReturnType<typeof createHeldPlans<HeldPlan>>;
 
   readonly scanPurposes: readonly Purpose[];
-  /** Private nodes by "purpose/account". */
+  /** Private nodes, keyed by "purpose/account". */
   readonly accountNodes: Map<string, HDKey>;
-  /** None of its addresses can have been used before it was opened. */
+  /** The wallet was just created, so none of its addresses can have been used before. */
   readonly isNew: boolean;
-  /** Null before the first walk. */
+  /** Null before the first scan. */
   accounts: DiscoveredAccount[] | null;
   utxos: CoinEntry[];
   history: HistoryItem[];
-  /** By script hash, what `historyKey` gave at the last completed refresh. */
+  /** What `historyKey` returned at the last completed refresh, keyed by script hash. */
   addressHistories: Map<string, string | null>;
   readonly txCache: TxCache;
   /** A refresh has completed. */
@@ -112,12 +112,12 @@ export interface BitcoinSession {
   refreshBusy: boolean;
   refreshAgain: boolean;
   refreshTimer: NodeJS.Timeout | null;
-  /** Of `performance.now()`. */
+  /** As `performance.now()` gives it. */
   refreshDueAt: number;
   refreshFailures: number;
 }
 
-/** The page is told the sentence for `why`, never the message, which may hold a path. */
+/** The page gets the sentence for `why`, never the message, which may contain a path. */
 export class RecordsError extends Error {
   override readonly name = "RecordsError";
 

@@ -1,4 +1,4 @@
-// What the coins and the history that were just read say about payments on their way.
+// Settles pending payments by the coins and the history that were just read.
 import { NETWORKS } from "../../../contract/networks.js";
 import type { PendingRecord } from "../model.js";
 import {
@@ -17,7 +17,7 @@ export function settlePendingSends(session: BitcoinSession): void {
   let isChanged = false;
   session.pending = [];
   session.unsettled = [];
-  // The older ones first: others may spend their change.
+  // Older payments come first, since later ones may spend their change.
   for (const record of [...unsettled, ...pending]) {
     const verdict = judge(session, record);
     if (verdict === "in-block" || verdict === "in-mempool") {
@@ -38,20 +38,22 @@ export function settlePendingSends(session: BitcoinSession): void {
   try {
     savePendingSends(session);
   } catch (error) {
-    // The next refresh comes to the same verdict.
+    // The next refresh will come to the same verdict.
     const { message } = error as Error;
     console.warn("[btc] could not update the records file after a payment settled:", message);
   }
 }
 
-/** The user took it for made, so whatever had stopped the wallet from sending it is over. */
+/**
+ * The user believed that it was made, so what stopped the wallet from sending it no longer counts.
+ */
 function reopen(session: BitcoinSession, record: PendingRecord): void {
   console.warn(`[btc] the history no longer shows payment ${record.txid}, which a block held`);
   const neverStopped = { stoppedAt: null, stoppedWhy: null, recordsError: null };
   Object.assign(record, { wasInBlock: false, droppedAt: session.now(), ...neverStopped });
 }
 
-/** "over" where nothing is left to say or to guard; null while all is open. */
+/** "over" if nothing is left to report or to guard; null while everything is open. */
 function judge(
   session: BitcoinSession,
   record: PendingRecord,

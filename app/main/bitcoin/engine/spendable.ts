@@ -10,7 +10,7 @@ export interface SpendableCoins {
   mustInclude: CoinEntry[];
 }
 
-/** All coins but block rewards that are too new: nodes refuse every payment that spends one. */
+/** All coins but block rewards that are too new, since nodes refuse every payment with one. */
 export function matureCoins({ utxos }: BitcoinSession): CoinEntry[] {
   const isReady = availableNow();
   return utxos.filter((coin) => !coin.isReward || isReady(coin));
@@ -22,7 +22,7 @@ export function coinsForPayment(session: BitcoinSession): SpendableCoins {
   return { utxos, mustInclude: requiredCoins(utxos, pending) };
 }
 
-/** Everything that the balance calls confirmed, and what has to be spent even if it isn't. */
+/** Everything that the balance counts as confirmed, and what must be spent even if it isn't. */
 export function coinsForSweep(session: BitcoinSession): SpendableCoins {
   const { utxos, mustInclude } = coinsForPayment(session);
   const isReady = availableNow();

@@ -3,7 +3,10 @@ import { safeQuote } from "../pending/answers.js";
 
 const ADVICE = "If this keeps happening, choose a different server in Settings.";
 
-/** Why the wallet could not update, for the user. The words of servers and of the system go to the log. */
+/**
+ * Tells the user why the wallet could not update. The words of servers and of the system only go to the
+ * log.
+ */
 export function statusProblem(error: unknown): string {
   const { message } = error as Error;
   if (isAnswered(error)) {
@@ -24,7 +27,7 @@ export function statusProblem(error: unknown): string {
   return message;
 }
 
-/** Of the wallet's own code. */
+/** Whether the wallet's own code is at fault. */
 function isFault(error: unknown): boolean {
   return (
     !(error instanceof Error) ||
@@ -32,7 +35,7 @@ function isFault(error: unknown): boolean {
   );
 }
 
-/** Of a socket, by the names that the system and its encryption give them. */
+/** Whether a socket failed, which the error codes of the system and of TLS show. */
 function isSystemError(error: unknown): boolean {
   const { code } = error as { code?: unknown };
   return typeof code === "string" && /^E[A-Z]/.test(code);

@@ -10,7 +10,7 @@ import { publishPendingSends } from "./view.js";
 
 const DONE = { ok: true } as const;
 
-/** From then on the wallet never sends it again, and the next payment spends one of its coins. */
+/** After this, the wallet never sends the payment again, and the next one spends one of its coins. */
 export function giveUpSend({ txid }: { txid: string }): typeof DONE {
   const session = requireSession();
   const now = session.now();
@@ -30,13 +30,13 @@ export function giveUpSend({ txid }: { txid: string }): typeof DONE {
   }
   record.givenUpAt = now;
   saveOrUndo(session, () => (record.givenUpAt = null));
-  // They were all made while this payment held its coins.
+  // All plans were made while this payment held its coins.
   session.plans.clear();
   publishPendingSends(session);
   return DONE;
 }
 
-/** Takes the row of a payment that was given up out of the history. Its coins stay guarded. */
+/** Removes the row of a payment that was given up from the history. Its coins stay guarded. */
 export function hideGivenUpSend({ txid }: { txid: string }): typeof DONE {
   const session = requireSession();
   const record = findRecord(session, txid);

@@ -1,4 +1,4 @@
-// Payments on their way as the page sees them, and the balance that is left without them.
+// Pending payments as the page sees them, and the balance that is left without them.
 import type {
   BitcoinBalance,
   BitcoinState,
@@ -15,7 +15,7 @@ export function publishPendingSends(session: BitcoinSession): void {
   if (isOpen(session)) updateState(viewOf(session));
 }
 
-/** Without a balance until the coins have been read. */
+/** Includes no balance until the coins have been read. */
 export function viewOf(session: BitcoinSession): Partial<BitcoinState> {
   const pendingSends = pendingView(session);
   return session.everSynced ? { pendingSends, balance: balanceOf(session) } : { pendingSends };
@@ -29,7 +29,7 @@ export function pendingView(session: BitcoinSession): PendingSendView[] {
   );
 }
 
-/** An empty list means nothing before the coins have been read. */
+/** Undefined until the coins have been read, since an empty list means nothing before that. */
 export function knownCoins({ everSynced, utxos }: BitcoinSession) {
   return everSynced ? utxos : undefined;
 }
@@ -48,8 +48,8 @@ function balanceOf({ utxos, pending }: BitcoinSession): BitcoinBalance {
 }
 
 /**
- * Marks for good what has left the time in which the wallet sends it by itself: a clock that is set back
- * must not send a payment that the user was told is no longer sent.
+ * Marks payments for good once the wallet no longer sends them on its own. Otherwise, setting the clock
+ * back could send a payment that the user was told is no longer sent.
  */
 export function stopOverdue(session: BitcoinSession): void {
   const now = session.now();

@@ -1,11 +1,12 @@
-// Makes wallet files. The open wallet isn't touched, and the phrase stays in the file until the user asks.
+// Creates wallet files. The open wallet isn't touched, and the phrase stays in the file until the user
+// asks to see it.
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { generateMnemonic } from "../../wallets/recovery-phrase.js";
 import { assertBip39Mnemonic, DEFAULT_PURPOSE, getNetwork, PURPOSES } from "../keys.js";
 import type { WalletPayload } from "../model.js";
 import { saveWallet } from "../store.js";
 
-/** The wallets created since the application started that have not been opened yet. */
+/** The wallets that were created since the application started and haven't been opened yet. */
 const unopened = new Set<string>();
 
 interface NewWallet {
@@ -20,14 +21,14 @@ export function createWalletFile({ words, ...wallet }: NewWallet & { words?: num
 } {
   const saved = save(wallet, {
     mnemonic: generateMnemonic(words),
-    // Nobody has older addresses of a new wallet.
+    // A new wallet has no older addresses.
     scanPurposes: [DEFAULT_PURPOSE],
   });
   unopened.add(saved.walletFile);
   return saved;
 }
 
-/** True once for a wallet created here: until then none of its addresses can have been given out. */
+/** True once for a wallet created here, since none of its addresses can have been given out before. */
 export function isFirstOpening(walletFile: string): boolean {
   return unopened.delete(walletFile);
 }

@@ -1,13 +1,14 @@
-// Reads what a server says instead of taking a payment. Its words are of its own choosing, so they are only
-// classified: records keep a code, the user reads the wallet's sentences, and the log gets a cleaned quote.
+// Interprets what a server says instead of taking a payment. Servers choose their own words, so these are
+// only classified: records keep a code, the user reads the wallet's sentences, and the log gets a cleaned
+// quote.
 import type { AnswerView } from "../../../contract/records/bitcoin.js";
 import type { AnswerCode, BroadcastAnswer } from "../model.js";
 
-/** The server holds this very transaction, so the payment went out. */
+/** The server already has this very transaction, so the payment went out. */
 const ALREADY_KNOWN_RE =
   /txn-already-in-mempool|txn-already-known|txn-same-nonwitness-data-in-mempool|already in (?:the )?block ?chain|already in utxo set|already have transaction/i;
 
-/** Trouble on the server's side is no judgement of the transaction, whatever stands beside it. */
+/** A problem on the server's side is no verdict on the transaction, whatever else the message says. */
 const SERVER_TROUBLE_RE =
   /internal error|timeout|time out|timed out|timedout|busy|unavailable|connection|warming up|loading block|overload|rate limit|excessive|try again/i;
 
@@ -18,13 +19,13 @@ interface Answer {
   match?: RegExp;
   /** A clause that follows a colon. */
   says: string;
-  /** What to do differently when the payment is made again. */
+  /** What to do differently when making the payment again. */
   again?: string;
-  /** What can be done while the payment is open. */
+  /** What the user can do while the payment is open. */
   open?: string;
 }
 
-/** In this order: the first that matches is the reason. */
+/** The order matters: the first match is the reason. */
 const ANSWERS: Readonly<Record<AnswerCode, Answer>> = {
   conflict: {
     match: /mempool-conflict|rejecting replacement/i,
@@ -86,8 +87,8 @@ export function meansAlreadyKnown(message: string): boolean {
 }
 
 /**
- * Refused is only what the wallet recognises as a refusal, with nothing beside it that says otherwise: a
- * payment that went out and was called refused costs the user a second one.
+ * An answer counts as a refusal only if the wallet recognises it as one and nothing in it says otherwise.
+ * If a payment went out and was called refused, the user would pay twice.
  */
 export function describeAnswer(message: string): BroadcastAnswer {
   if (SERVER_TROUBLE_RE.test(message)) return { refused: false, code: "server-trouble" };
@@ -96,13 +97,13 @@ export function describeAnswer(message: string): BroadcastAnswer {
 }
 
 function findRefusal(message: string): AnswerCode | undefined {
-  // Any other "already" may be one more way to say that the server has the transaction.
+  // Any other "already" may be another way to say that the server has the transaction.
   if (meansAlreadyKnown(message) || /already/i.test(message)) return undefined;
   const codes = Object.keys(ANSWERS) as AnswerCode[];
   return codes.find((code) => ANSWERS[code].match?.test(message));
 }
 
-/** Reads an answer back from the disk, where the first versions kept the server's own words. */
+/** Reads an answer back from disk. The first versions saved the server's own words. */
 export function sanitizeAnswer(stored: unknown): BroadcastAnswer | null {
   if (typeof stored === "string") return stored.trim() ? describeAnswer(stored) : null;
   if (typeof stored !== "object" || stored === null) return null;
@@ -118,7 +119,7 @@ export function answerView(answer: BroadcastAnswer | null): AnswerView | null {
   return { refused: answer.refused && isRefusal(answer.code), reason: says, advice: open };
 }
 
-/** The end of a sentence about a payment that is to be made again. */
+/** Ends a sentence about a payment that has to be made again. */
 export function answerText(answer: BroadcastAnswer | null): string {
   if (!answer) return "";
   const { says, again } = ANSWERS[answer.code];
@@ -133,11 +134,11 @@ function isRefusal(code: AnswerCode): boolean {
   return ANSWERS[code].match !== undefined;
 }
 
-/** One line for the log: no transaction, no id, nothing that could be taken for the wallet's own words. */
+/** One line for the log: no transaction, no id, nothing that could pass for the wallet's own words. */
 export function safeQuote(message: string): string {
   const quote = message
     .replace(/^Electrum error:\s*/i, "")
-    // Servers wrap a node's reason in these.
+    // Servers wrap a node's reason in these phrases.
     .replace(/the transaction was rejected by network rules\.?/gi, " ")
     .replace(/sendrawtransaction RPC error:?/gi, " ")
     // Some append the whole transaction.

@@ -1,9 +1,9 @@
-// The coins that payments on their way hold, and those that a new payment has to spend.
+// The coins that pending payments hold, and those that a new payment must spend.
 import type { CoinEntry, Outpoint, PendingRecord } from "../model.js";
 import { isConfirmedCoin, outpointKey } from "../tx/coin.js";
 import { isLive, isRetired } from "./standing.js";
 
-/** All but the coins that live payments hold. */
+/** All coins except those that live payments hold. */
 export function spendableUtxos(
   utxos: readonly CoinEntry[],
   records: readonly PendingRecord[],
@@ -22,8 +22,8 @@ export function recordsHolding(
 }
 
 /**
- * The change that payments on their way will bring back. Once a coin of theirs has left the list, the list
- * already shows what became of it.
+ * The change that pending payments will bring back. Once one of a payment's coins has left the list, the
+ * list already shows the result.
  */
 export function unseenChangeSat(
   utxos: readonly Outpoint[],
@@ -41,8 +41,8 @@ export function hasListedCoin(record: PendingRecord, utxos: readonly Outpoint[])
 }
 
 /**
- * One coin of each payment that the wallet no longer sends: with a coin in common, that payment and the new
- * one can never both go through.
+ * One coin of each payment that the wallet no longer sends. If the new payment spends it, only one of the
+ * two can ever go through.
  */
 export function requiredCoins(
   spendable: readonly CoinEntry[],
@@ -55,7 +55,7 @@ export function requiredCoins(
       .map((coin) => byKey.get(outpointKey(coin)))
       .filter((coin) => coin !== undefined);
     if (own.some((coin) => chosen.has(coin))) continue;
-    // An unconfirmed coin could take the new payment down with it.
+    // If an unconfirmed coin disappeared, the new payment would fail with it.
     const confirmed = own.filter(isConfirmedCoin);
     const [first, ...others] = confirmed.length ? confirmed : own;
     if (!first) continue;

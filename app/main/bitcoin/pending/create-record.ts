@@ -1,4 +1,4 @@
-// The record of a payment, made when it is signed and written down before its bytes leave.
+// Creates the record of a payment, which is saved after signing and before the bytes leave.
 import type { PendingRecord, SignedTx, TxPlan } from "../model.js";
 import { isConfirmedCoin } from "../tx/coin.js";
 import { parseRawTx } from "../tx/parse.js";
@@ -18,7 +18,7 @@ export function createRecord({ built, plan, toAddress, now }: NewRecord): Pendin
     hex: built.hex,
     inputs,
     parents: parentsOf(plan, built.fundings),
-    // The payee comes first in every payment of the wallet.
+    // The payee comes first in every payment that the wallet makes.
     payScript: Buffer.from(outputs[0]?.script ?? []).toString("hex"),
     createdAt: now,
     toAddress,

@@ -1,5 +1,5 @@
-// What the wallet's history says about a payment on its way. Only a confirmed transaction on the same coins
-// makes a payment impossible: a server that turns it down proves nothing.
+// What the wallet's history says about a pending payment. Only a confirmed transaction that spends the same
+// coins makes a payment impossible: a server's refusal proves nothing.
 import type {
   DecodedTx,
   HistoryItem,
@@ -15,8 +15,8 @@ import { hasListedCoin, keysOf } from "./coins.js";
 type History = readonly Pick<HistoryItem, "txid" | "confirmations">[];
 
 /**
- * The payment was made. While a server still lists one of its coins that coin stays reserved, whatever the
- * history says.
+ * Whether the payment was made. While a server still lists one of its coins, that coin stays reserved,
+ * whatever the history says.
  */
 export function isSeen(
   record: PendingRecord,
@@ -32,8 +32,8 @@ export function isSeen(
 }
 
 /**
- * The same payment under another id. Whoever mines a legacy input can write its signature differently, which
- * changes the id and nothing about who is paid.
+ * Finds the same payment under another id. Miners can rewrite the signature of a legacy input, which changes
+ * the id but not who is paid.
  */
 export function findSamePayment(
   record: PendingRecord,
@@ -47,7 +47,7 @@ export function findSamePayment(
   );
 }
 
-/** The confirmed transaction that spends one of the payment's coins for something else. */
+/** Finds the confirmed transaction that spends one of the payment's coins for something else. */
 export function findConfirmedConflict(
   record: PendingRecord,
   history: History,
@@ -56,7 +56,7 @@ export function findConfirmedConflict(
   return findSpender(record, history.filter(isConfirmed), txCache);
 }
 
-/** Like a confirmed conflict, but not necessarily in a block. */
+/** Like `findConfirmedConflict`, but the transaction needn't be in a block. */
 export function findSpender(
   record: PendingRecord,
   history: History,
@@ -72,8 +72,8 @@ export function findSpender(
 }
 
 /**
- * The confirmed transaction that took the place of one that a coin of the payment was to come from. Usually
- * its sender raised the fee. One who takes the money back altogether leaves no trace in this history.
+ * Finds the confirmed transaction that replaced one from which the payment was to get a coin. Usually its
+ * sender raised the fee. A sender who takes the money back altogether leaves no trace in this history.
  */
 export function findReplacedParent(
   record: PendingRecord,
@@ -103,7 +103,7 @@ function paidTo(payScript: string, transaction: DecodedTx | undefined): bigint {
     .reduce((sum, { valueSat }) => sum + valueSat, 0n);
 }
 
-/** The amounts of the wallet's payments to a script that wait for a block, in satoshis. */
+/** The amounts of the wallet's unconfirmed payments to a script, in satoshis. */
 export function waitingPayments(
   payScript: string,
   history: readonly HistoryItem[],
@@ -135,7 +135,7 @@ function parseOwn({ hex }: PendingRecord): ParsedTx | null {
   }
 }
 
-/** Inputs may come in any order, outputs may not. */
+/** The inputs may be in any order, the outputs may not. */
 function isSamePayment(own: ParsedTx | null, other: DecodedTx | undefined): boolean {
   if (!own || !other) return false;
   if (own.inputs.length !== other.inputs.length || own.outputs.length !== other.outputs.length) {

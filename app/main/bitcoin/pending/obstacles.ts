@@ -1,4 +1,4 @@
-// What stands in the way of a new payment, so that nobody is paid twice.
+// Finds what prevents a new payment, so that no one is paid twice by mistake.
 import type { CoinEntry, Outpoint, PendingRecord } from "../model.js";
 import { outpointKey } from "../tx/coin.js";
 import { keysOf, recordsHolding, spendableUtxos, spendsAny } from "./coins.js";
@@ -6,23 +6,26 @@ import { isLive, isRetired } from "./standing.js";
 
 export type PaymentObstacle =
   /**
-   * In this order: a payment to the same script is on its way; that script was paid by the transaction that
-   * ended a payment, whose notice still says "not made"; a payment that was given up or refused could be
-   * repeated, because the new one spends none of its coins though it could.
+   * In the order in which they are checked:
+   * - `same-address`: a payment to the same script is pending.
+   * - `paid-instead`: the transaction that ended an earlier payment paid the same script, while a notice
+   *   still says that the payment wasn't made.
+   * - `must-share-coin`: a payment that was given up or refused could go through as well, because the new one
+   *   spends none of its coins although it could.
    */
   | { kind: "same-address" | "paid-instead" | "must-share-coin"; record: PendingRecord }
   /** Live payments spend the same coins. */
   | { kind: "coins-held"; records: PendingRecord[] }
   /**
-   * A payment to the same script that was given up or refused could be repeated, and none of its coins can be
-   * spent now. The holders are the live payments that spend them.
+   * A payment to the same script that was given up or refused could go through as well, and none of its coins
+   * can be spent now. `holders` are the live payments that spend them.
    */
   | { kind: "cannot-share-coin"; record: PendingRecord; holders: PendingRecord[] };
 
 interface NewPayment {
-  /** What it pays, as lower-case hex. */
+  /** The payee's output script, as lower-case hex. */
   payScript: string;
-  /** Left out before coins are chosen: then only what no choice of coins can cure is an obstacle. */
+  /** Left out before coins are chosen. Then only what no choice of coins can avoid is an obstacle. */
   inputs?: readonly Outpoint[];
 }
 

@@ -1,13 +1,13 @@
-// The transactions that a payment's unconfirmed coins come from. When one of them is replaced, its coin never
-// comes to exist and the payment can't be made.
+// The transactions that a payment's unconfirmed coins come from. If one of them is replaced, its coin never
+// comes into being and the payment can't be made.
 import type { Outpoint, PendingRecord } from "../model.js";
 import { NO_COIN_TXID } from "../raw-transaction.js";
 
 type Parents = PendingRecord["parents"];
 
 /**
- * A replacement spends at least one of the same coins, nearly always the first, so the first ones are enough
- * to keep.
+ * A replacement spends at least one of the same coins, nearly always the first, so it's enough to keep the
+ * first ones.
  */
 const MAX_PARENTS = 50;
 const MAX_PARENT_COINS = 100;

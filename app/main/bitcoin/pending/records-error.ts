@@ -1,4 +1,4 @@
-// Why the wallet's records still say that a payment is on its way.
+// The reasons why a payment that the wallet has stopped sending is still recorded as pending.
 import type { RecordsErrorCode } from "../model.js";
 
 const RECORDS_ERRORS: Readonly<Record<RecordsErrorCode, string>> = {
@@ -12,7 +12,7 @@ export function recordsErrorText(code: RecordsErrorCode | null): string | null {
   return code && RECORDS_ERRORS[code];
 }
 
-/** Whatever other versions wrote there, such as the system's own words, stands for a failed write. */
+/** Anything else that another version saved, such as a system message, counts as a failed write. */
 export function recordsErrorOrNull(stored: unknown): RecordsErrorCode | null {
   if (typeof stored !== "string" || !stored) return null;
   return Object.hasOwn(RECORDS_ERRORS, stored) ? (stored as RecordsErrorCode) : "write";

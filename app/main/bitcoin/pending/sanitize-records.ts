@@ -1,5 +1,5 @@
-// Reads records back from the disk, whatever version wrote them. One whose bytes aren't those of its
-// transaction is dropped: sending it again would not be the same payment again.
+// Reads records back from disk, whatever version wrote them. A record whose bytes don't belong to its
+// transaction is dropped, since sending them would not repeat the same payment.
 import { toSats } from "../amounts.js";
 import type { ParsedTx, PendingRecord } from "../model.js";
 import { parseRawTx } from "../tx/parse.js";
@@ -68,8 +68,8 @@ function timeOrNull(value: unknown): number | null {
 }
 
 /**
- * A mark takes a payment out of the wallet's hands for good. One that can't be read still is a mark, of an
- * unknown time: otherwise the wallet would send again what it was told not to send.
+ * A mark stops the wallet from sending a payment for good. An unreadable one still counts, with an unknown
+ * time, or the wallet would resend what it was told not to send.
  */
 function markOrNull(value: unknown): number | null {
   if (value === undefined || value === null || value === false) return null;

@@ -1,13 +1,13 @@
-// Where a payment stands. That follows from the marks on its record and from the time.
+// Derives a payment's status from the marks on its record and from the time.
 import type { PendingSendStatus, StoppedBecause } from "../../../contract/records/bitcoin.js";
 import type { PendingRecord } from "../model.js";
 
-/** How long after its signing, or after it was dropped, the wallet hands out a payment by itself. */
+/** How long the wallet sends a payment on its own, after it was signed or dropped by the network. */
 export const RESEND_WINDOW_MS = 30 * 60_000;
-/** Clocks are corrected a little all the time. */
+/** Clocks are often corrected by a little. */
 const CLOCK_AHEAD_ALLOWED_MS = 2 * 60_000;
 
-/** The payment may yet be made: its coins are held, and nothing else is paid to its script. */
+/** The payment may still be made, so its coins are held, and nothing else is paid to its script. */
 export function isLive(record: PendingRecord): boolean {
   return record.failedAt === null && record.givenUpAt === null && record.refusedAt === null;
 }
@@ -16,12 +16,12 @@ export function isGivenUp(record: PendingRecord): boolean {
   return record.givenUpAt !== null && record.failedAt === null;
 }
 
-/** The wallet never sends it again, but whoever has its bytes can. */
+/** The wallet never sends it again, but anyone who has its bytes can. */
 export function isRetired(record: PendingRecord): boolean {
   return (record.givenUpAt !== null || record.refusedAt !== null) && record.failedAt === null;
 }
 
-/** Why a payment that the wallet still sends has to be stopped. */
+/** Why the wallet must stop sending a payment, or null if it needn't. */
 export function overdue(record: PendingRecord, now: number): "age" | "clock" | null {
   return isLive(record) && record.stoppedAt === null ? outsideWindow(record, now) : null;
 }
@@ -33,7 +33,7 @@ export function resendUntil({ createdAt, droppedAt }: PendingRecord): number {
 function outsideWindow(record: PendingRecord, now: number): "age" | "clock" | null {
   const age = now - resendUntil(record) + RESEND_WINDOW_MS;
   if (age >= RESEND_WINDOW_MS) return "age";
-  // The clock was changed, so nobody can tell how old the payment is.
+  // The clock was changed, so there is no telling how old the payment is.
   return age < -CLOCK_AHEAD_ALLOWED_MS ? "clock" : null;
 }
 
@@ -41,7 +41,7 @@ export function mayHandOut(record: PendingRecord, now: number): boolean {
   return isLive(record) && record.stoppedAt === null && outsideWindow(record, now) === null;
 }
 
-/** A payment that a server took is only given up once the history should long have shown it. */
+/** A payment that a server took can only be given up once the history should long have shown it. */
 export function canGiveUp(record: PendingRecord, now: number): boolean {
   return isLive(record) && (record.acceptedAt === null || !mayHandOut(record, now));
 }

@@ -1,4 +1,4 @@
-// What the page is shown of a payment on its way: never its bytes, its coins or its script.
+// What the page sees of a pending payment: never its bytes, its coins or its script.
 import type {
   PendingHistoryRow,
   PendingSendView,
@@ -10,9 +10,9 @@ import { hasListedCoin } from "./coins.js";
 import { recordsErrorText } from "./records-error.js";
 import { canGiveUp, isRetired, resendUntil, statusOf, stoppedBecause } from "./standing.js";
 
-/** Those whose transactions a running `send` still works on. */
+/** The ids of transactions that a running `send` is still working on. */
 type Busy = ReadonlySet<string>;
-/** Left out until the coins have been read: before that an empty list means nothing. */
+/** Missing until the coins have been read, since an empty list means nothing before that. */
 type Utxos = readonly Outpoint[] | null | undefined;
 
 export function publicView(
@@ -49,7 +49,7 @@ export function historyRows(
       txid: record.txid,
       height: 0,
       confirmations: 0,
-      // What leaves the wallet, as in every other row.
+      // The amount that leaves the wallet, as in every other row.
       amountSat: String(BigInt(record.amountSat) + BigInt(record.feeSat)),
       direction: "out",
       sendStatus: statusOf(record, now),

@@ -28,7 +28,8 @@ handle("btc:send", async ({ planId, acknowledgedFeeSat }) => {
   return { ok: true, ...(await send({ planId: String(planId ?? ""), acknowledgedFeeSat })) };
 });
 
-// Nothing is signed or spent here, and the engine decides which payments can be given up.
+// These need no password, since nothing is signed or spent, and the engine decides which payments
+// can be given up.
 handle("btc:giveUpSend", (request) => giveUpSend(txidOf(request)));
 handle("btc:hideGivenUpSend", (request) => hideGivenUpSend(txidOf(request)));
 handle("btc:dismissFailedSend", (request) => dismissFailedSend(txidOf(request)));

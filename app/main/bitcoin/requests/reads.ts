@@ -1,4 +1,4 @@
-// What the page asks without spending or revealing anything.
+// The page's requests that neither spend nor reveal anything.
 import { getConfig } from "../../config/config.js";
 import { handle } from "../../handle.js";
 import { recordKnownWalletAddress } from "../../wallets/known-wallets.js";
@@ -18,7 +18,7 @@ handle("btc:history", () => ({ ok: true, items: getHistory() }));
 handle("btc:getReceiveAddress", () => {
   const receiving = getReceiveAddress();
   const { walletFile } = getBitcoinState();
-  // Other wallets' pages offer it as a destination, so it must be as fresh as the one that this page shows.
+  // Other wallets' pages offer it as a destination, so it must be as fresh as the one on this page.
   if (walletFile && !receiving.mayBeUsed) {
     recordKnownWalletAddress({ chain: "bitcoin", walletFile, address: receiving.address });
   }
@@ -26,7 +26,7 @@ handle("btc:getReceiveAddress", () => {
 });
 handle("btc:estimateFee", async () => ({ ok: true, tiers: await estimateFeeTiers() }));
 
-// A payment is judged by its wallet's network, whatever the settings name by now.
+// The network of the open wallet counts, whatever the settings say by now.
 handle("btc:validateAddress", ({ address }) =>
   validateAddress(String(address ?? ""), getBitcoinState().network ?? getConfig().bitcoin.network),
 );

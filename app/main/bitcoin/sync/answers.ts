@@ -1,16 +1,16 @@
-// Reads what a server says about an address. An answer that can't be right is never taken for a harmless
-// one: a history that is none is not that of an unused address.
+// Reads a server's answers about an address. An answer that can't be right is never taken for a harmless
+// one: a malformed history doesn't mean that the address is unused.
 import type { CoinEntry, HistoryEntry } from "../model.js";
 
-/** A coin as the server lists it, with its transaction's id as the wallet writes ids. */
+/** A coin as the server lists it, with its transaction's id in the wallet's format. */
 export type ListedCoin = Pick<CoinEntry, "txid" | "vout" | "valueSat" | "height" | "isReward">;
 
-/** The sentence is for the user. */
+/** The sentence is shown to the user. */
 export function badAnswer(sentence: string): Error & { code: "bad-answer" } {
   return Object.assign(new Error(sentence), { code: "bad-answer" as const });
 }
 
-/** In one form, since coins and payments are told apart by it. */
+/** Brings ids into one form, since coins and payments are compared by them. */
 function normalizeTxid(value: unknown): string {
   const txid = typeof value === "string" ? value.toLowerCase() : "";
   if (/^[0-9a-f]{64}$/.test(txid)) return txid;

@@ -1,15 +1,15 @@
 import type { CoinEntry } from "../model.js";
 
-/** 0 for what no block holds, or one that the wallet has not heard of. */
+/** 0 if it is in no block, or in one that the wallet doesn't know yet. */
 export function confirmationsFor(height: number, tipHeight: number): number {
   const isInChain = Number.isInteger(height) && Number.isInteger(tipHeight) && height > 0;
   return isInChain && tipHeight >= height ? tipHeight - height + 1 : 0;
 }
 
-/** Nodes refuse a payment that spends a block's reward earlier. */
+/** Nodes refuse a payment that spends a block reward earlier. */
 const REWARD_CONFIRMATIONS = 100;
 
-/** Whether the balance counts it as confirmed. */
+/** Whether the balance counts the coin as confirmed. */
 export function isAvailable({ height, isReward }: CoinEntry, tipHeight: number): boolean {
   return confirmationsFor(height, tipHeight) >= (isReward ? REWARD_CONFIRMATIONS : 1);
 }

@@ -10,7 +10,7 @@ import { NO_COIN_TXID } from "../raw-transaction.js";
 import { badAnswer, type ListedCoin } from "./answers.js";
 import type { ServerReader } from "./server-reader.js";
 
-/** The coin lists that agree with the address's history, which stand for as long as it does. */
+/** The coin lists that agree with an address's history. Each is valid as long as its history. */
 export type KnownCoins = WeakMap<readonly HistoryEntry[], ListedCoin[]>;
 
 export async function fetchUtxos(
@@ -30,7 +30,7 @@ export async function fetchUtxos(
   return used.flatMap(({ entry, purpose, account, chain }, at) =>
     lists[at]!.map((coin) => {
       const key = `${coin.txid}:${coin.vout}`;
-      // Counted twice, it would be in the balance twice and offered twice to a payment.
+      // A coin that is listed twice would count twice in the balance and be offered twice to a payment.
       if (listed.has(key)) {
         throw badAnswer("The server sent a list of coins that names one coin twice");
       }
@@ -52,7 +52,7 @@ async function coinsOn(
 
   const { unspent, isDecided } = await deriveCoins(entry, reader);
   const coins = isDecided ? [] : await markRewards(await reader.coins(scriptHash), reader);
-  // A list can trail the history. Then it is asked for again.
+  // A list can lag behind the history. Then it isn't cached, but requested again.
   if (isSameList(coins, unspent)) known.set(history, coins);
   return coins;
 }
@@ -67,8 +67,8 @@ function markRewards(coins: readonly ListedCoin[], reader: ServerReader): Promis
 }
 
 /**
- * What the address's own transactions leave on it. Where blocks have spent everything, nothing is left to
- * ask the server.
+ * Works out what the address's own transactions leave on it. If blocks have spent everything, there is
+ * nothing left to ask the server.
  */
 async function deriveCoins(
   { script, history }: AddressEntry,
@@ -99,7 +99,7 @@ async function deriveCoins(
 function isSameList(one: readonly ListedCoin[], other: readonly ListedCoin[]): boolean {
   const describe = (coins: readonly ListedCoin[]) =>
     coins
-      // Histories know of unconfirmed parents, coin lists don't.
+      // Histories mark unconfirmed parents, coin lists don't.
       .map(({ txid, vout, valueSat, height }) => [txid, vout, valueSat, Math.max(0, height)].join())
       .sort()
       .join(";");

@@ -1,5 +1,5 @@
-// Finds out which of a wallet's addresses were used. A chain of addresses ends with so many unused ones in
-// a row; up to there every server answer is waited for, but not one after the other.
+// Finds out which of a wallet's addresses were used. A chain of addresses ends with a certain number of
+// unused ones in a row. Up to there every answer is needed, but the requests run in parallel.
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type {
   AddressEntry,
@@ -16,11 +16,14 @@ import type { ServerReader } from "./server-reader.js";
 const GAP_LIMIT = 20;
 const MAX_ACCOUNTS = 8;
 
-/** Beyond what the gap asks for, while used addresses keep coming. */
+/** How many more addresses than the gap needs are looked up early, while used ones keep coming. */
 const MOST_AHEAD = 40;
-/** In one scan. Without an end, a server that calls every address used would keep the wallet looking. */
+/** For one scan. Without it, a server that calls every address used would keep the wallet searching. */
 const MAX_ADDRESSES = 50_000;
-/** To derive an address takes a quarter of a millisecond, and thousands may be due. */
+/**
+ * Deriving an address takes a quarter of a millisecond, and thousands may be due, so other work gets its
+ * turn in between.
+ */
 const DERIVING_SLICE_MS = 5;
 
 export type WalletAddress = AddressInfo & { scriptHash: string };
@@ -33,7 +36,7 @@ export type AddressAt = (
 
 interface ScanOptions {
   reader: ServerReader;
-  /** Asked for the same address at every scan. */
+  /** Called for the same addresses again at every scan. */
   addressAt: AddressAt;
   purposes: readonly Purpose[];
   onProgress?: (progress: { purpose: Purpose; account: number }) => void;
@@ -44,7 +47,7 @@ interface Scan extends ScanOptions {
   isOver: boolean;
 }
 
-/** The accounts that were used, and always the one on which the wallet receives. */
+/** Returns the accounts that were used, and always the one on which the wallet receives. */
 export async function scanForRestore(options: ScanOptions): Promise<DiscoveredAccount[]> {
   const scan: Scan = { ...options, addressesAsked: 0, isOver: false };
   const begun = new Map<string, Promise<DiscoveredAccount>>();
@@ -53,7 +56,7 @@ export async function scanForRestore(options: ScanOptions): Promise<DiscoveredAc
     const key = `${purpose}/${account}`;
     let found = begun.get(key);
     if (!found) {
-      // After a used account the next one is looked at in any case.
+      // The account after a used one is searched in any case, so that can start now.
       const onUsed = () => {
         if (account + 1 < MAX_ACCOUNTS) void walk(purpose, account + 1);
       };
@@ -134,7 +137,7 @@ async function discoverChain(
 
 function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
   const history = reader.history(address.scriptHash);
-  // It may lie beyond the gap, and then nobody asks what came of it.
+  // The address may lie beyond the gap, and then nothing waits for the results.
   const readTransactions = (entries: readonly HistoryEntry[]) => {
     for (const { tx_hash } of entries) reader.transaction(tx_hash).catch(() => {});
   };
@@ -146,7 +149,7 @@ function askAbout(reader: ServerReader, address: WalletAddress): AskedAddress {
   return { address, isUsed, history };
 }
 
-/** By the histories, which have the last word. */
+/** The histories decide where the chain ends, not the statuses. */
 async function endAtGap(asked: readonly AskedAddress[]): Promise<ChainWalk> {
   const entries: AddressEntry[] = [];
   let nextIndex = 0;

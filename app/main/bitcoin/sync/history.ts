@@ -1,4 +1,4 @@
-// What each transaction of the wallet changed in its funds.
+// Works out how each transaction changed the wallet's funds.
 import type {
   AddressEntry,
   DecodedInput,
@@ -25,12 +25,13 @@ export async function assembleHistory(
   const transactions = await readAll([...heights.keys()], (txid) => reader.transaction(txid));
 
   const ownKeys = new Set(entries.map(({ publicKey }) => toHex(publicKey)));
-  // A coin of the wallet is spent with its key, so what others signed needs no look at where it came from.
+  // The wallet's coins are spent with its keys, so there is no need to look up where coins come from that
+  // others signed for.
   const mayBeOwn = ({ shownKey }: DecodedInput) => !shownKey || ownKeys.has(shownKey);
   const elsewhere = [...transactions.values()]
     .flatMap(({ inputs }) => inputs)
     .filter((input) => !transactions.has(input.txid) && mayBeOwn(input));
-  // One that can't be had counts as somebody else's.
+  // If one can't be read, its coins count as somebody else's.
   const fundings = await readAll([...new Set(elsewhere.map(({ txid }) => txid))], (txid) =>
     reader.transaction(txid).catch(() => undefined),
   );
@@ -48,7 +49,7 @@ export async function assembleHistory(
   return items.sort(compareItems);
 }
 
-/** What a transaction adds to the wallet's funds, less what it takes from them. */
+/** What a transaction adds to the wallet's funds, minus what it takes from them. */
 function computeDelta(
   { inputs, outputs }: DecodedTx,
   ownScripts: ReadonlySet<string>,
@@ -65,7 +66,7 @@ function computeDelta(
   return delta;
 }
 
-/** The highest of each transaction: one address may know of its block already, another not. */
+/** The greatest height of each, since one address may already know its block and another not. */
 function listHeights(entries: readonly AddressEntry[]): Map<string, number> {
   const heights = new Map<string, number>();
   for (const { tx_hash, height } of entries.flatMap(({ history }) => history)) {
@@ -82,7 +83,7 @@ async function readAll<T>(
   return new Map(txids.map((txid, index) => [txid, answers[index]!]));
 }
 
-/** What waits for a block first, then the newest blocks. */
+/** Unconfirmed transactions first, then the newest blocks. */
 function compareItems(one: HistoryItem, other: HistoryItem): number {
   const [block, otherBlock] = [one, other].map(({ height }) => (height > 0 ? height : Infinity));
   if (block !== otherBlock) return otherBlock! - block!;

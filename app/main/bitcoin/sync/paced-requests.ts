@@ -1,20 +1,20 @@
-// Asks for many things at once over one connection, and for fewer when the server has had enough. What a lost
-// connection left open waits for the next one: public servers cut off who asks much, and to begin again would
-// lead to the same end.
+// Sends many requests at once over one connection, and fewer when the server has had enough. Requests that a
+// lost connection left open wait for the next one: public servers cut off clients that ask too much, and
+// starting over would lead to the same end.
 import { isAnswered, isNotSent } from "../../request-errors.js";
 import type { ElectrumRequests } from "../model.js";
 
-/** Fills a line with a reply time of 50 ms as far as public servers answer. */
+/** Fills a line with a round trip of 50 ms, as far as public servers keep up. */
 const MOST_UNDER_WAY = 150;
-/** Servers answer ever later before they cut off, and a question that waits too long is lost. */
+/** Servers get slower before they cut off a client, and a request that waits too long is lost. */
 const SLOW_ANSWER_MS = 5_000;
 const FEWEST_WHEN_SLOW = 4;
-/** After each refusal in a row. */
+/** The pauses after each refusal in a row. */
 const RESTS_MS = [1_000, 2_000, 4_000, 8_000, 16_000];
-/** How servers say that they are asked too much. */
+/** How servers say that they get too many requests. */
 const OVERLOAD = /excessive|busy|too many|rate.?limit|throttl|overload/i;
 
-/** What reveals further questions goes first: all that is left at the end then goes side by side. */
+/** Requests that lead to further ones go first, so that all that is left at the end can run in parallel. */
 const METHODS = [
   "blockchain.scripthash.subscribe",
   "blockchain.scripthash.get_history",
@@ -67,9 +67,9 @@ export function createPacedRequests(connection: ElectrumRequests) {
       else if (limit > FEWEST_WHEN_SLOW) limit--;
     } catch (error) {
       const isRefused = isOverload(error);
-      // A line that was cut, or a server that fell silent, may have had enough as well.
+      // A server that cut the line or fell silent may have had enough, too.
       if (isRefused || !(isAnswered(error) || isNotSent(error))) rest();
-      // Over a slow line an answer can come too late. A server that answered nothing else meanwhile is silent.
+      // On a slow line an answer can come too late. A server that answered nothing else meanwhile is silent.
       const isLate = answers > answersBefore;
       const isRepeated = isRefused
         ? question.refusals++ < RESTS_MS.length
@@ -79,7 +79,7 @@ export function createPacedRequests(connection: ElectrumRequests) {
     }
   }
 
-  /** One for all that were refused together. */
+  /** One pause covers all requests that were refused together. */
   function rest(): void {
     if (isResting) return;
     isResting = true;
@@ -105,7 +105,7 @@ export function createPacedRequests(connection: ElectrumRequests) {
   return Object.assign(request, { goOn: askNext, forgetPace });
 }
 
-/** The server would answer later, or somebody who asks less. */
+/** Whether the server would answer later, or with fewer requests. */
 function isOverload(error: unknown): boolean {
   return isAnswered(error) && OVERLOAD.test((error as Error).message);
 }

@@ -1,5 +1,6 @@
-// Asks a server about addresses and transactions, and never twice for what can't have changed. A server
-// says with one text, the status, what happened on an address: nothing for one that was never used.
+// Asks a server about addresses and transactions, and never twice about what can't have changed. A
+// server sums up what happened on an address in one text, the status, which is null for an address that
+// was never used.
 import { createHash } from "node:crypto";
 import type { DecodedTx, ElectrumRequests, HistoryEntry, TxCache } from "../model.js";
 import { badAnswer, type ListedCoin, readCoins, readHistory } from "./answers.js";
@@ -7,19 +8,19 @@ import { createPacedRequests } from "./paced-requests.js";
 import { decodeRawTx, type IsWanted, weigh } from "./transactions.js";
 
 export interface ServerReader {
-  /** Null for an address that was never used, undefined where the server doesn't say. */
+  /** Null for an address that was never used, undefined if the server doesn't say. */
   status: (scriptHash: string) => Promise<string | null | undefined>;
-  /** The same list as long as nothing changes. */
+  /** Returns the very same list for as long as nothing changes. */
   history: (scriptHash: string) => Promise<readonly HistoryEntry[]>;
   coins: (scriptHash: string) => Promise<ListedCoin[]>;
   transaction: (txid: string) => Promise<DecodedTx>;
-  /** Reads a transaction anew that was shortened before the wallet knew all its addresses. */
+  /** Reads a transaction again that was shortened before the wallet knew all its addresses. */
   transactionAgain: (txid: string) => Promise<DecodedTx>;
-  /** The server tells of a change. */
+  /** Called when the server reports a change. */
   noteStatus: (scriptHash: string, status: unknown) => void;
-  /** Asks for an address's status anew, or for every one: subscriptions end with their connection. */
+  /** Requests one status or all of them again, since subscriptions end with their connection. */
   forgetStatuses: (scriptHash?: string) => void;
-  /** Another server may take more questions at a time. */
+  /** Another server may accept more requests at a time. */
   forgetPace: () => void;
 }
 
@@ -42,7 +43,7 @@ export function createServerReader(
     const known = statuses.get(scriptHash);
     if (known) return known;
     const asked = ask("blockchain.scripthash.subscribe", scriptHash).then(readStatus, () => {
-      // A server may take no more subscriptions. Its histories are as good, and dearer.
+      // The server may accept no more subscriptions. Its histories are as good, but cost more.
       if (statuses.get(scriptHash) === asked) statuses.delete(scriptHash);
       return undefined;
     });
@@ -81,7 +82,7 @@ export function createServerReader(
       const known = histories.get(scriptHash);
       if (known && known.status === current) return known.history;
       const history = readHistory(await ask("blockchain.scripthash.get_history", scriptHash));
-      // Its own status, since it may be newer than the one that was asked for.
+      // It is saved with its own status, since it may be newer than the one that was asked for.
       histories.set(scriptHash, { status: statusOf(history), history });
       return history;
     },

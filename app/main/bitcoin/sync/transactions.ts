@@ -3,7 +3,7 @@ import { type RawTransaction, readRawTransaction } from "../raw-transaction.js";
 import { badAnswer } from "./answers.js";
 
 const PUBLIC_KEY_BYTES = 33;
-/** No address stands for a longer script, so nothing is ever looked for in one. */
+/** No address stands for a longer script, so the wallet never looks for one. */
 const MAX_ADDRESS_SCRIPT_BYTES = 42;
 /** Exchanges and mining pools pay thousands of people in one transaction. */
 const MANY_OUTPUTS = 100;
@@ -12,10 +12,10 @@ const BLANK = { scriptHex: "", valueSat: 0n };
 /** Whether outputs with this script, as hex, matter to the wallet. */
 export type IsWanted = (scriptHex: string) => boolean;
 
-/** Reads a server's answer to the question for a transaction, and keeps what the wallet needs of it. */
+/** Parses a server's answer to a request for a transaction, and keeps what the wallet needs of it. */
 export function decodeRawTx(hex: unknown, txid: string, isWanted: IsWanted): DecodedTx {
   const transaction = read(hex);
-  // What is kept outlasts the server that sent it.
+  // The result stays cached after the wallet has moved on to another server.
   if (transaction.txid !== txid) {
     throw badAnswer("The server sent another transaction than the one asked for");
   }
@@ -36,7 +36,7 @@ export function decodeRawTx(hex: unknown, txid: string, isWanted: IsWanted): Dec
   };
 }
 
-/** The memory that it takes, roughly, in bytes. */
+/** Roughly the memory that it takes, in bytes. */
 export function weigh({ inputs, outputs, isShortened }: DecodedTx): number {
   return inputs.length * 200 + outputs.length * (isShortened ? 8 : 120);
 }

@@ -1,5 +1,5 @@
-// Reads what a wallet has from an Electrum server. What a session has learned stays known, so that reading
-// again asks only about what changed.
+// Reads a wallet's contents from an Electrum server. What a session has learned is kept, so that reading
+// again only asks about what changed.
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
 import { toScriptHash } from "../electrum/script-hash.js";
@@ -20,16 +20,16 @@ import { createServerReader } from "./server-reader.js";
 export interface WalletSyncOptions {
   connection: ElectrumRequests;
   network: BitcoinNetwork;
-  /** Where to look for addresses. */
+  /** The address types to search. */
   purposes: readonly Purpose[];
   accountNode: (purpose: Purpose, account: number) => HDKey;
   txCache: TxCache;
-  /** Whether a payment on its way goes to this script. What else pays it is of interest, too. */
+  /** Whether a pending payment goes to this script. Anything else that pays it matters, too. */
   isPaid?: (scriptHex: string) => boolean;
 }
 
 interface ReadOptions {
-  /** Asked for once the coins are known, since a block may come meanwhile. */
+  /** Called once the coins are known, since a block may arrive in the meantime. */
   tipHeight: () => number;
   onProgress?: (progress: { purpose: Purpose; account: number }) => void;
 }
@@ -42,14 +42,14 @@ export interface WalletContents {
 
 export interface WalletSync {
   read: (options: ReadOptions) => Promise<WalletContents>;
-  /** The server tells that something happened on an address. */
+  /** Called when the server reports that something happened on an address. */
   noteStatus: (scriptHash: string, status: unknown) => void;
   /**
-   * Asks about an address anew, or about every one: on a new connection, and when the wallet doubts what it
-   * was told.
+   * Asks about an address again, or about every one: on a new connection, and when the wallet doubts what
+   * it was told.
    */
   forgetStatuses: (scriptHash?: string) => void;
-  /** Another server may take more questions at a time. */
+  /** Another server may accept more requests at a time. */
   forgetPace: () => void;
 }
 

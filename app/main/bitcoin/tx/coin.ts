@@ -1,7 +1,7 @@
-// What every module asks of a coin.
+// What every module needs to know about a coin.
 import type { Outpoint } from "../model.js";
 
-/** By this text coins are compared. */
+/** The text by which coins are compared. */
 export function outpointKey({ txid, vout }: Outpoint): string {
   return `${txid}:${vout}`;
 }

@@ -1,4 +1,4 @@
-// What can be wrong with a payment before it is sent, in a form that the engine tells apart.
+// The reasons for refusing a payment before it is sent, as codes that the engine can tell apart.
 import type { Outpoint } from "../model.js";
 
 export type TxPlanErrorCode =
@@ -16,7 +16,7 @@ export type TxPlanErrorCode =
   | "duplicate-input"
   | "fee-mismatch";
 
-/** The coin that an error is about, and the figures behind it. */
+/** The coin that an error is about, and the amounts behind it. */
 interface TxPlanErrorDetails extends Partial<Outpoint> {
   availableSat?: bigint;
   neededSat?: bigint;

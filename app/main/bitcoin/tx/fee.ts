@@ -1,20 +1,20 @@
-// The fee of a transaction from its size and its rate, and the rates that a server's estimate gives.
+// Works out a transaction's fee from its size and rate, and fee rates from a server's estimates.
 import type { FeeTier } from "../../../contract/records/bitcoin.js";
 import { isFeeRateTooHigh, MAX_FEE_RATE_SAT_PER_VB } from "../fee-policy.js";
 import { TxPlanError } from "./error.js";
 
-/** Blocks within which each tier wants to be confirmed. */
+/** The number of blocks within which each tier should be confirmed. */
 export const FEE_TIERS: Readonly<Record<FeeTier, number>> = { fast: 2, normal: 6, slow: 24 };
 
-/** Satoshis per virtual byte, here and below. Nodes relay nothing cheaper. */
+/** In satoshis per virtual byte, here and below. Nodes relay nothing cheaper. */
 const MIN_FEE_RATE = 1;
 
-/** While few transactions wait, a server estimates the same rate for every tier. */
+/** Tells the tiers apart: while few transactions wait, a server estimates the same rate for all. */
 export const TIER_FLOOR_RATE: Readonly<Record<FeeTier, number>> = { fast: 3, normal: 2, slow: 1 };
 
 /**
- * Satoshis, rounded up. The rate is taken as the decimal number that the user reads: as a floating-point
- * product, 110 bytes at 1.1 would cost 122 satoshis instead of 121.
+ * The fee in satoshis, rounded up. The rate is taken as the decimal number that the user reads: as a
+ * floating-point product, 110 bytes at 1.1 would cost 122 satoshis instead of 121.
  */
 export function feeForVsize(vsize: number, feeRateSatPerVb: number): bigint {
   assertFeeRate(feeRateSatPerVb);
@@ -37,7 +37,7 @@ function assertFeeRate(feeRateSatPerVb: number): void {
   }
 }
 
-/** A server estimates in BTC per 1000 virtual bytes, and answers -1 when it can't. */
+/** Servers estimate in BTC per 1000 virtual bytes, and return -1 if they can't. */
 export function estimateFeeToSatPerVb(estimate: unknown): number {
   const btcPerKvb = Number(estimate);
   if (!Number.isFinite(btcPerKvb) || btcPerKvb <= 0) return MIN_FEE_RATE;

@@ -1,11 +1,11 @@
-// Transactions that come from outside, from a server or from the disk, for what is signed and sent.
+// Parses transactions from a server or from disk, for signing and sending.
 import type { ParsedTx } from "../model.js";
 import { type RawTransaction, readRawTransaction } from "../raw-transaction.js";
 import { TxPlanError } from "./error.js";
 
 /**
- * Reads what should be the hex of one whole transaction. Its id is computed from its bytes, so the outputs in
- * the answer are those that the id stands for.
+ * Parses what should be the hex of exactly one transaction. The id is computed from the bytes, so the outputs
+ * are sure to be those of the transaction with that id.
  */
 export function parseRawTx(hex: unknown): ParsedTx {
   const { txid, bytes, inputs, outputs } = read(hex);

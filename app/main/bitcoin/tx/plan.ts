@@ -13,7 +13,7 @@ import {
   outputTypeForAddress,
 } from "./sizes.js";
 
-/** Virtual bytes: nodes don't relay larger transactions. */
+/** In virtual bytes. Nodes don't relay larger transactions. */
 const MAX_VSIZE = 100_000;
 
 interface PlanRequest {
@@ -26,7 +26,7 @@ interface PlanRequest {
   /** Not needed for a sweep. */
   changeAddress?: string;
   networkName: BitcoinNetwork;
-  /** Sends everything that is worth its fee, which comes out of the amount. */
+  /** Spends every coin that is worth its fee. The fee comes out of the amount. */
   sweep?: boolean;
   /** Entries of `utxos` that are spent whatever the amount. */
   mustInclude?: readonly CoinEntry[];
@@ -116,7 +116,7 @@ function planPayment(request: PlanRequest, payeeType: AddressType): TxPlan {
     }
 
     const vsize = estimateVsize(counts, [payeeType]);
-    // What is too small to come back as change is paid as fee.
+    // What is too small to come back as change goes to the fee.
     const feeSat = totalInputSat - amountSat;
     if (feeSat >= feeForVsize(vsize, feeRateSatPerVb)) {
       return { ...paid, outputs: [payee], feeSat, changeSat: 0n, vsize };
@@ -142,8 +142,8 @@ function requiredAmong(utxos: readonly CoinEntry[], mustInclude: readonly CoinEn
 }
 
 /**
- * Confirmed coins come before the others: the sender of an unconfirmed one can still replace its transaction,
- * and every payment built on it would fall with it.
+ * Confirmed coins come first. The sender of an unconfirmed one can still replace its transaction, and every
+ * payment built on it would fail with it.
  */
 function trialOrder(
   utxos: readonly CoinEntry[],
@@ -164,7 +164,7 @@ function trialOrder(
   return [...required, ...others.map(({ coin }) => coin)];
 }
 
-/** What a sweep of these coins spends, and what that costs with the largest kind of output. */
+/** What a sweep of these coins spends, and what it costs with the largest kind of output. */
 export function estimateSweep(
   coins: readonly CoinEntry[],
   feeRateSatPerVb: number,

@@ -1,16 +1,16 @@
-// Proves coins against the transactions that they come from. No signature covers the value of every coin, so a
-// server that gets away with a wrong one could have the difference paid to miners.
+// Checks coins against the transactions that they come from. Not every signature covers the value of its coin,
+// so a server that gets away with a wrong value could have the difference paid to miners.
 import type { CoinEntry, ParsedTx } from "../model.js";
 import { TxPlanError } from "./error.js";
 import { parseRawTx } from "./parse.js";
 
-/** Answers what should be the raw hex of a transaction. */
+/** Returns what should be the raw hex of a transaction. */
 export type GetPrevTxHex = (txid: string) => Promise<unknown>;
 
-/** Transactions asked for at a time. */
+/** How many transactions are requested at a time. */
 const PREV_TX_BATCH = 10;
 
-/** A coin with the transaction that creates it and what that one says of it. */
+/** A coin with the transaction that creates it, and the amount and script that this one states. */
 export interface ProvenCoin {
   coin: CoinEntry;
   funding: ParsedTx;

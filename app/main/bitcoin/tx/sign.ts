@@ -1,4 +1,4 @@
-// Signs a planned payment exactly as it was planned, after every coin has been proven.
+// Signs a payment exactly as it was planned, after checking every coin against its transaction.
 import { setImmediate } from "node:timers/promises";
 import { Transaction } from "@scure/btc-signer";
 import type { BitcoinNetwork } from "../../../contract/records/bitcoin.js";
@@ -16,9 +16,9 @@ const FINAL_SEQUENCE = 0xfffffffe;
 
 interface SignRequest {
   plan: TxPlan;
-  /** Of the plan's addresses. */
+  /** The network of the plan's addresses. */
   networkName: BitcoinNetwork;
-  /** The key of a coin's address, which is wiped after use. */
+  /** Returns the key of a coin's address, which is wiped after use. */
   getPrivateKey: (coin: CoinEntry) => Uint8Array | Promise<Uint8Array>;
   getPrevTxHex: GetPrevTxHex;
   rbf?: boolean;
@@ -32,12 +32,12 @@ export async function buildAndSign(request: SignRequest): Promise<SignedTx> {
   }
   const proven = await proveCoins(coins, getPrevTxHex);
 
-  // Signatures of the shorter kind keep the transaction within its planned size: beside SegWit inputs, legacy
-  // ones are a byte longer than alone.
+  // Low-R signatures are a byte shorter and keep the transaction within its planned size: next to SegWit inputs,
+  // legacy inputs are a byte longer than on their own.
   const tx = new Transaction({ lowR: true });
   const sequence = rbf ? RBF_SEQUENCE : FINAL_SEQUENCE;
-  // Each step goes through all inputs, so hundreds of coins take seconds. Meanwhile the application has others
-  // to answer.
+  // Each step goes through all inputs, so hundreds of coins take seconds, and the application must stay
+  // responsive.
   for (const input of proven) {
     await setImmediate();
     tx.addInput({ ...inputFields(input), sequence });

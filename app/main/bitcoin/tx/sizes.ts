@@ -11,14 +11,14 @@ export type InputCounts = Partial<Record<InputType, number>>;
 
 const INPUT_TYPES: Readonly<Record<Purpose, InputType>> = { 84: "wpkh", 49: "sh-wpkh", 44: "pkh" };
 
-/** Virtual bytes, with the longest signature and a compressed key. */
+/** In virtual bytes, with the longest signature and a compressed key. */
 export const INPUT_VSIZE: Readonly<Record<InputType, number>> = {
   wpkh: 68,
   "sh-wpkh": 91,
   pkh: 148,
 };
 
-/** Virtual bytes. */
+/** In virtual bytes. */
 const OUTPUT_VSIZE: Readonly<Record<AddressType, number>> = {
   wpkh: 31,
   wsh: 43,
@@ -27,7 +27,7 @@ const OUTPUT_VSIZE: Readonly<Record<AddressType, number>> = {
   tr: 43,
 };
 
-/** Satoshis: nodes don't relay smaller outputs. */
+/** In satoshis. Nodes don't relay smaller outputs. */
 export const DUST_THRESHOLD: Readonly<Record<AddressType, bigint>> = {
   pkh: 546n,
   sh: 540n,
@@ -37,7 +37,7 @@ export const DUST_THRESHOLD: Readonly<Record<AddressType, bigint>> = {
 };
 
 const VERSION_AND_LOCK_TIME_VSIZE = 8;
-/** Two bytes at a quarter each. */
+/** Two bytes that count a quarter each. */
 const SEGWIT_MARKER_VSIZE = 0.5;
 
 export function inputTypeForPurpose(purpose: Purpose): InputType {
@@ -62,7 +62,7 @@ export function estimateVsize(
   return Math.ceil(vsize);
 }
 
-/** Bytes that a transaction needs to say how many inputs or outputs follow. */
+/** How many bytes it takes to say how many inputs or outputs follow. */
 function countSize(count: number): number {
   if (count < 0xfd) return 1;
   return count <= 0xffff ? 3 : 5;
