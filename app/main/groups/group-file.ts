@@ -1,5 +1,5 @@
 // The file of a wallet group: its wallets with their passwords, encrypted with the group's master password.
-// Nowhere else does a wallet's password reach the disk.
+// Wallet passwords are saved nowhere else.
 import { readdirSync } from "node:fs";
 import path from "node:path";
 import { compareNames } from "../../contract/compare-names.js";
@@ -26,7 +26,7 @@ export const GROUP_FILE: FileKind = {
 
 export const MAX_PASSWORD_LENGTH = 1024;
 
-/** By the code of the error. With any other, the system refuses the file. */
+/** Keyed by error code. Any other code means that the system doesn't let the wallet read the file. */
 const FAULTS: Partial<Record<string, GroupFault>> = {
   "bad-format": "damaged",
   "bad-version": "newer",
@@ -41,13 +41,13 @@ export interface GroupMember {
   /** In epoch milliseconds. */
   addedAt: number;
   /**
-   * What the group's file says of a wallet that was found in another place. It stays there until the password has
-   * opened the wallet in the new one.
+   * For a wallet that was found in another place: what the group's file says about it. That stays in the file
+   * until the password has opened the wallet in its new place.
    */
   saved?: GroupMember;
 }
 
-/** The key is the caller's, to be forgotten when the group is locked. */
+/** The caller owns the key and must forget it when the group is locked. */
 export function openGroupFile(
   file: string,
   password: string,
@@ -57,7 +57,7 @@ export function openGroupFile(
   return { name: label!.name, members: (members ?? []).filter(isMember), key };
 }
 
-/** With the key of an unlocked group it takes no longer than the disk does. */
+/** The key of an unlocked group saves the slow derivation from the password. */
 export function saveGroupFile(
   file: string,
   { name, members }: { name: string; members: readonly GroupMember[] },
@@ -69,7 +69,7 @@ export function saveGroupFile(
 
 type ListedGroup = Omit<GroupListEntry, "active">;
 
-/** The groups of a folder, by name. */
+/** The groups in a folder, sorted by name. */
 export function listGroupFiles(folder: string): ListedGroup[] {
   return readNames(folder)
     .map((name) => readGroup(path.join(folder, name)))
@@ -77,7 +77,7 @@ export function listGroupFiles(folder: string): ListedGroup[] {
     .sort((a, b) => compareNames(a.name, b.name));
 }
 
-/** Null for a file that isn't there. */
+/** Null if the file doesn't exist. */
 export function readGroup(file: string): ListedGroup | null {
   try {
     return { file, ...readFileLabel(GROUP_FILE, file) };
@@ -89,7 +89,7 @@ export function readGroup(file: string): ListedGroup | null {
   }
 }
 
-/** Nothing but a group's own file may ever be unlocked as one, or deleted. */
+/** Throws for anything but a group's own file, so that nothing else is ever unlocked as a group or deleted. */
 export function requireGroupFileInside(folder: string, file: unknown): string {
   const resolved = typeof file === "string" ? path.resolve(file) : "";
   if (isFileOf(GROUP_FILE, resolved) && path.dirname(resolved) === path.resolve(folder)) {
@@ -104,13 +104,13 @@ function readNames(folder: string): string[] {
       .filter((entry) => entry.isFile() && isFileOf(GROUP_FILE, entry.name))
       .map(({ name }) => name);
   } catch (error) {
-    // Without a group there is no folder. In one that can't be read there may be some.
+    // There is no folder before the first group. One that can't be read may contain groups.
     if ((error as NodeJS.ErrnoException).code === "ENOENT") return [];
     throw error;
   }
 }
 
-/** A later version may know more networks. */
+/** Leaves out networks that only a later version knows. */
 function isMember({ chain, walletFile, password }: GroupMember): boolean {
   return isChain(chain) && Boolean(walletFile) && Boolean(password);
 }

@@ -11,7 +11,7 @@ export interface GroupSession {
   members: GroupMember[];
 }
 
-/** What pages may know of it. */
+/** What pages may know about the group. */
 export function describe({ file, name, members }: GroupSession): ActiveGroup {
   return {
     ok: true,

@@ -1,5 +1,5 @@
-// The wallet group that is unlocked now, of which there is at most one. Its wallets' passwords lie in the
-// session vault meanwhile, from where the pages open each wallet without asking.
+// The wallet group that is unlocked now, of which there is at most one. Meanwhile its wallets' passwords are in the
+// session vault, so that the pages can open each wallet without asking.
 import { existsSync, rmSync, statSync } from "node:fs";
 import path from "node:path";
 import { WRONG_PASSWORD_CODE } from "../../contract/error-marks.js";
@@ -47,25 +47,25 @@ export interface GroupsManagerOptions {
   getGroupsDir: () => string;
   getWalletsDir: (chain: Chain) => string;
   vault: Pick<ReturnType<typeof createSessionVault>, "cache" | "take" | "evict" | "clear">;
-  /** Asks the wallet itself, which may take a minute. */
+  /** Checks with the wallet itself, which may take a minute. */
   checkPassword: (wallet: MemberWallet) => Promise<PasswordCheck>;
 }
 
-/** No operation fails: each answers why it changed nothing. */
+/** No operation throws: each returns the reason why it changed nothing. */
 export function createGroupsManager(options: GroupsManagerOptions) {
   const { getGroupsDir, getWalletsDir, vault, checkPassword } = options;
   let session: GroupSession | null = null;
 
-  /** The only place where a group begins or ends, so that two are never in memory together. */
+  /** The only place where a group's session begins or ends, so that two are never in memory together. */
   function installSession(next: GroupSession | null): void {
     if (session && session.key !== next?.key) forgetKey(session.key);
     session = next;
-    // Afterwards, because the vault asks whether a group is unlocked.
+    // This comes afterwards, because the vault asks whether a group is unlocked.
     vault.clear();
     for (const member of next?.members ?? []) vault.cache(member);
   }
 
-  /** The file first: what the disk refused never counts as done. */
+  /** Writes the file first, so that nothing counts as done that the disk refused. */
   function save(
     group: GroupSession,
     change: Partial<Pick<GroupSession, "name" | "members">>,
@@ -82,7 +82,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   function list(): { ok: true; groups: GroupListEntry[] } {
     const groups = listGroupFiles(getGroupsDir()).map((group) =>
       group.file === session?.file
-        ? // It is whole in memory, and its next change writes the file anew.
+        ? // It is intact in memory, and its next change rewrites the file.
           { ...group, name: session.name, fault: undefined, active: true }
         : { ...group, active: false },
     );
@@ -117,7 +117,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       .map(({ file }) => file)
       .filter((file) => file !== session?.file);
 
-  /** The groups with this master password. The caller forgets the key of each that it doesn't use. */
+  /** Opens the groups with this master password. The caller must forget the key of each that it doesn't use. */
   function* openAll(files: readonly string[], password: string): Generator<GroupSession> {
     for (const file of files) {
       const group = attempt(() => open(file, password));
@@ -130,7 +130,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     installSession(group);
     for (const member of group.members.filter(({ saved }) => saved)) {
       const check = checkMoved(group, member);
-      // A wallet program takes seconds. Meanwhile its wallets can be opened, which tells the same.
+      // A wallet program takes seconds, so this doesn't wait for it. Opening the wallet meanwhile proves the same.
       if (!NETWORKS[member.chain].hasWalletProgram) await check;
     }
     return status();
@@ -148,7 +148,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (next) await checkMoved(group, next);
   }
 
-  /** Called when the group's password doesn't open a wallet. One that was found by its name isn't the group's then. */
+  /** Called when the group's password doesn't open a wallet. If that was found by its name, it is another one. */
   function refuseMoved(target: MemberTarget): void {
     const member = session && findMember(session, target);
     if (!member?.saved) return;
@@ -163,14 +163,14 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /**
-   * Prefers a group that the wallet is in, and among others the one used last. An unlocked group gives way only to
-   * one that the wallet is in.
+   * Prefers a group that contains the wallet, then the group used last. An unlocked group is replaced only by one
+   * that contains the wallet.
    */
   async function unlockFor({ password, ...target }: MemberWallet, lastFile: string) {
-    // Kept passwords come here too, and an automatic unlock needn't wait for the search.
+    // Cached passwords come here, too, and an automatic unlock needn't wait for the search.
     const member = session && findMember(session, target);
     if (member?.password === password) return refuse("active", "A group is unlocked already");
-    // After an attempt that another reason than the password has stopped.
+    // An earlier attempt unlocked the group and then failed for another reason than the password.
     if (findMemberPassword({ password, ...target })) return status();
     const group = attempt(() => {
       const files = listLockedGroups();
@@ -213,7 +213,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
       return refuse(WRONG_PASSWORD_CODE, "That is not this wallet's password");
     }
     if (check.status === "error") return refuse("verify-failed", check.error);
-    // The user may have gone on while the wallet was asked.
+    // The user may have locked or changed the group while the wallet was checked.
     if (session !== group) return NO_SESSION;
     if (findMember(group, target)) return DUPLICATE;
 
@@ -227,7 +227,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     });
   }
 
-  /** Whether this very wallet was opened with the password in this run. */
+  /** Whether this very wallet was opened with the password since the application started. */
   function isProven({ password, ...target }: MemberWallet): boolean {
     const known = vault.take(target);
     return known.ok && known.exact && known.password === password;
@@ -259,8 +259,8 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /**
-   * The wallet's own password as the unlocked group knows it, in return for the master password. The key in
-   * memory decides, because the group's file may have been replaced since.
+   * Returns the wallet's own password from the unlocked group, if `password` is the master password. The key in
+   * memory decides that, since the group's file may have been replaced.
    */
   function findMemberPassword({ password, ...target }: MemberWallet): string | undefined {
     const member = session && findMember(session, target);
@@ -268,8 +268,8 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /**
-   * What the groups with this master password have as the wallet's own one. The wallet may have been opened by a
-   * group that has given way to another since.
+   * The passwords that the groups with this master password have saved for the wallet. It may have been opened by a
+   * group that another one has replaced since.
    */
   function* findOwnPasswords({ password, ...target }: MemberWallet): Generator<string> {
     const known = findMemberPassword({ password, ...target });
@@ -284,8 +284,8 @@ export function createGroupsManager(options: GroupsManagerOptions) {
   }
 
   /**
-   * Before a wallet leaves the group: tells whether the user has the password that opens it from then on. The
-   * master password shows it to them.
+   * Called before a wallet leaves the group, to check whether the user has the password that will open it. If they
+   * enter the master password, the result contains the wallet's own one.
    */
   async function checkOwnPassword(typed: MemberWallet): Promise<OwnPasswordCheck | GroupRefusal> {
     const group = session;
@@ -294,13 +294,13 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (!member) return NOT_MEMBER;
     const known = findMemberPassword(typed);
     const opens = await opensMember(member, known ?? typed.password);
-    // A group that was locked meanwhile tells nothing any more.
+    // A group that was locked meanwhile must not reveal anything.
     if (session !== group) return NO_SESSION;
     const isNews = known !== undefined && known !== typed.password;
     return { ok: true, opens, ...(isNews && { ownPassword: known }) };
   }
 
-  /** Null where the wallet can't be asked and the group's password has never opened it. */
+  /** Null if the wallet can't be checked and the group's password has never opened it. */
   async function opensMember(member: GroupMember, password: string): Promise<boolean | null> {
     const { chain, walletFile, verified } = member;
     const { status } = await checkPassword({ chain, walletFile, password });
@@ -327,7 +327,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     return attempt(() => {
       const previous = group.file;
       const next = resolveFile(GROUP_FILE, getGroupsDir(), name);
-      // Where letter case makes no difference, a name that changes only that is the file's own.
+      // If the file system ignores case, a name that differs only in case leads to the group's own file.
       if (existsSync(next) && !isSameFile(previous, next)) return nameTaken();
       moveFile(previous, next);
       group.file = next;
@@ -347,7 +347,7 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     if (!group) return NO_SESSION;
     return attempt(() => {
       if (!isPassword(passwords.newPassword)) return badPassword("Master");
-      // The group may have been left unlocked for anyone at the keyboard.
+      // The user may have left the group unlocked, and anyone could be at the keyboard.
       if (!isKeyOf(group.key, passwords.currentPassword)) return refuse(WRONG_PASSWORD_CODE);
       const previous = group.key;
       const key = createFileKey(passwords.newPassword);
@@ -363,14 +363,14 @@ export function createGroupsManager(options: GroupsManagerOptions) {
     });
   }
 
-  /** The unlocked group needs no password, and a damaged one has none. */
+  /** Deleting the unlocked group needs no password, and a damaged one has none to check. */
   function deleteGroup({ file: given, password }: { file: string; password?: string }) {
     return attempt(() => {
       const file = requireGroupFileInside(getGroupsDir(), given);
       const isActive = file === session?.file;
       const isDamaged = readGroup(file)?.fault === "damaged";
       if (!isActive && !isDamaged) {
-        // It was locked, or its file repaired, since the user began.
+        // The group was locked, or its file repaired, after the user began.
         if (!password) return NO_SESSION;
         forgetKey(openGroupFile(file, password).key);
       }
@@ -407,7 +407,7 @@ function isPassword(value: unknown): value is string {
   return typeof value === "string" && value.length >= 1 && value.length <= MAX_PASSWORD_LENGTH;
 }
 
-/** Takes as long as opening a file would, so that guessing is no faster here. */
+/** Takes as long as opening a file would, so that guessing isn't any faster here. */
 function isSamePassword(known: string, typed: string): boolean {
   const key = createFileKey(known);
   try {

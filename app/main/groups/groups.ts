@@ -1,4 +1,4 @@
-// The application's one manager of wallet groups.
+// The application's only manager of wallet groups.
 import { getUserDataPaths, getWalletsDir } from "../config/config.js";
 import { checkWalletPassword } from "../wallets/engines.js";
 import * as sessionVault from "../wallets/session-vault.js";
@@ -11,5 +11,5 @@ export const groups = createGroupsManager({
   checkPassword: checkWalletPassword,
 });
 
-/** For a lock, a restart and a quit. */
+/** Used for a lock, a restart and a quit. */
 export const lockGroup = groups.lock;

@@ -1,5 +1,5 @@
-// A group names its wallets by whole paths. These lead nowhere once the wallets were copied to another computer or
-// another user, or a folder above them has a new name.
+// A group stores the full paths of its wallets. These lead nowhere once the wallets were copied to another computer
+// or another user, or a folder above them was renamed.
 import path from "node:path";
 import type { Chain } from "../../contract/networks.js";
 import { isWalletInReach, walletIdentity } from "../wallets/wallet-path.js";
@@ -8,8 +8,8 @@ import type { GroupMember } from "./group-file.js";
 type FolderOf = (chain: Chain) => string;
 
 /**
- * Looks in the folder of its network for each wallet that is out of reach. A file of the same name there may still be
- * another wallet, which only the group's password can tell.
+ * Looks for each missing wallet in the folder of its network. A file of the same name there may still be another
+ * wallet, which only the group's password can tell.
  */
 export function findMovedWallets(
   members: readonly GroupMember[],
@@ -25,8 +25,8 @@ export function findMovedWallets(
 }
 
 /**
- * For a wallet that was found in another's place: that place may belong to the next one of the same name, which lay in
- * another folder.
+ * Called when a wallet that was found turns out to be another one. It may be the group's next wallet of the same
+ * name, which was in another folder.
  */
 export function passOnMovedWallet(
   members: readonly GroupMember[],
@@ -47,7 +47,7 @@ export function passOnMovedWallet(
 
 function findMovedWallet(member: GroupMember, getWalletsDir: FolderOf): GroupMember | null {
   if (isWalletInReach(member.walletFile)) return null;
-  // The path may come from Windows. Its rules also split the paths of other systems.
+  // The path may come from Windows, whose rules also split the paths of other systems.
   const name = path.win32.basename(member.walletFile);
   const walletFile = path.join(getWalletsDir(member.chain), name);
   if (!isWalletInReach(walletFile)) return null;

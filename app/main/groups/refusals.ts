@@ -1,4 +1,4 @@
-// Why an operation on wallet groups changed nothing.
+// The reasons why an operation on wallet groups changed nothing.
 import type { GroupRefusal } from "../../contract/records/groups.js";
 import { MAX_PASSWORD_LENGTH } from "./group-file.js";
 

@@ -1,4 +1,4 @@
-// What the pages can do with wallet groups. The master password, or the group that is unlocked, is the proof.
+// What the pages can do with wallet groups. They need the master password, or a group that is unlocked.
 import path from "node:path";
 import type { GroupRefusal, GroupStatus } from "../../contract/records/groups.js";
 import { getConfig, setConfig } from "../config/config.js";
@@ -34,13 +34,13 @@ handle("groups:delete", (request) => {
   return answer;
 });
 
-/** A password that the user types for a wallet is tried on the group used last first. */
+/** When the user types a password for a wallet, it is tried on the group used last first. */
 function remember(answer: GroupStatus | GroupRefusal): GroupStatus | GroupRefusal {
   if (answer.ok && answer.active) rememberFile(answer.file);
   return answer;
 }
 
-/** The group has changed already: a setting that can't be saved doesn't undo that. */
+/** The group has already changed, and a setting that can't be saved doesn't undo that. */
 function rememberFile(lastGroupFile: string): void {
   try {
     setConfig({ lastGroupFile });
