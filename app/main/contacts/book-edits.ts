@@ -1,5 +1,5 @@
-// The steps that changes of the contact book are made of. Each one queues what the other holders of the
-// user's wallets need to follow it.
+// The steps that changes to the contact book consist of. Each one queues what the other holders of the user's
+// wallets need to follow it.
 import { randomBytes } from "node:crypto";
 import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
 import { getConfig } from "../config/config.js";
@@ -7,19 +7,19 @@ import { walletKeyHash } from "../wallets/wallet-path.js";
 import type { ContactBook } from "./book-file.js";
 import { contactKey } from "./contact-fields.js";
 
-/** Of a change that was made elsewhere. */
+/** Describes a change that was made elsewhere. */
 interface ChangeOrigin {
   stamp: number;
-  /** The wallet whose other holders know the change already. */
+  /** The wallet whose other holders already know the change. */
   wallet?: string;
 }
 
 const ID_BYTES = 8;
 
-/** The contacts of a book by their keys. A merge and an import look one up for each contact that they get. */
+/** The contacts of a book by key, cached since merges and imports look up one for each that they get. */
 const contactsByKey = new WeakMap<ContactBook, Map<string, ContactRecord>>();
 
-/** Whether the book may not hold both. */
+/** Whether they are the same contact, so that the book can't hold both. */
 export function isSameContact(contact: ContactRecord, { address, alias }: ContactFields): boolean {
   return address ? contact.address === address : contact.alias === alias;
 }
@@ -41,7 +41,7 @@ export function insertContact(
   return contact;
 }
 
-/** Where that changes the contact's key, the other holders have to delete the former one. */
+/** If this changes the contact's key, the other holders have to delete the former one. */
 export function rewriteContact(
   book: ContactBook,
   contact: ContactRecord,
@@ -62,7 +62,7 @@ export function rewriteContact(
   queueForWallets(book, key, stamp, origin?.wallet);
 }
 
-/** The key may be of a contact that this book never had. */
+/** The key may belong to a contact that this book never had. */
 export function deleteContact(book: ContactBook, key: string, origin?: ChangeOrigin): void {
   const contact = findByKey(book, key);
   const stamp = origin?.stamp ?? stampAfter(contact?.updatedAt);
@@ -101,7 +101,7 @@ function dateForeignChange(contact: ContactRecord, { name, address }: ContactFie
   return isSame ? contact.changedByOthersAt : Date.now();
 }
 
-/** A new name, or the alias that was found for an address, doesn't mean that the user checked the recipient. */
+/** A new name, or the alias found for an address, doesn't mean that the user checked the recipient. */
 function dateAfterOwnChange(contact: ContactRecord, { address, alias }: ContactFields) {
   const isSameRecipient =
     (address && address === contact.address) || (alias && alias === contact.alias);
@@ -115,7 +115,7 @@ function queueForWallets(book: ContactBook, key: string, stamp: number, except?:
   }
 }
 
-/** Above all earlier stamps, even when the clock was set back. */
+/** Later than all earlier stamps, even if the clock was set back. */
 function stampAfter(...earlier: (number | undefined)[]): number {
   return Math.max(Date.now(), ...earlier.map((stamp = 0) => stamp + 1));
 }

@@ -7,22 +7,22 @@ import { writeFileAtomic } from "../atomic-file.js";
 import { getConfig, getUserDataPaths } from "../config/config.js";
 import { readContactFields } from "./contact-fields.js";
 
-/** Times in epoch milliseconds, by contact key. */
+/** Times in epoch milliseconds, keyed by contact key. */
 type Stamps = Record<string, number>;
 
 export interface ContactBook {
   /** In the order in which they were added. */
   contacts: ContactRecord[];
-  /** When a contact was deleted or became another one. */
+  /** When a contact was deleted, or got another key. */
   deletedKeys: Stamps;
-  /** By wallet key: what the other holders of that wallet have yet to get. */
+  /** What the other holders of each wallet have yet to get. */
   sync: Record<string, { dirty: Stamps }>;
 }
 
 type Damage = Pick<ContactList, "isDamaged" | "damagedCopy">;
 type Fields = Record<string, unknown>;
 
-/** Since version 2 a contact tells whether another holder of a wallet changed it. Earlier copies drop that. */
+/** Since version 2, a contact says whether another holder of a wallet changed it. Older versions drop that. */
 const VERSION = 2;
 
 const NOT_READ_TEXT =
@@ -36,12 +36,12 @@ function contactsPath(): string {
   return path.join(getUserDataPaths().userData, "contacts.json");
 }
 
-/** Fails when there is a file that can't be read, and asks for it anew the next time. */
+/** Throws if there is a file that can't be read. The next call tries again. */
 export function readBook(): ContactBook {
   return load().book;
 }
 
-/** Lets `edit` change the book and answers what it answers. When anything fails, nothing has changed. */
+/** Lets `edit` change the book and returns its result. If anything fails, nothing has changed. */
 export function changeBook<Result>(edit: (book: ContactBook) => Result): Result {
   const current = load();
   const { file, book } = current;
@@ -134,7 +134,7 @@ function isStamp(value: unknown): value is number {
   return typeof value === "number" && value > 0;
 }
 
-/** Most of the user's contacts may still be in there. */
+/** Keeps a copy, since most of the user's contacts may still be in the file. */
 function copyDamaged(file: string): string {
   const copy = file.replace(/\.json$/, `.damaged-${Date.now()}.json`);
   writeFileAtomic(copy, readFileSync(file), { ownerOnly: true });

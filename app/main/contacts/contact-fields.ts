@@ -1,4 +1,4 @@
-// What a contact may hold, whoever gave it: the user, a file or another holder of a wallet.
+// What a contact may contain, whether it comes from the user, a file or another holder of a wallet.
 import { createHash } from "node:crypto";
 import { MAX_CONTACT_NAME_LENGTH } from "../../contract/limits.js";
 import type { ContactFields } from "../../contract/records/contacts.js";
@@ -8,15 +8,16 @@ import {
   ZANO_ALIAS_RE,
 } from "../../contract/zano-recipient.js";
 
-/** Kept, because every change of the book needs the keys of all its contacts. */
+/** Cached, since every change to the book needs the keys of all its contacts. */
 const keysByIdentity = new Map<string, string>();
 
-/** Answers the fields as they are kept, or fails with a message for the user. */
+/** Returns the fields in the form in which they are saved. Throws with a message for the user. */
 export function normalizeContact(input: unknown): ContactFields {
   const given = (input ?? {}) as Partial<Record<keyof ContactFields, unknown>>;
   const name = textOf(given.name).slice(0, MAX_CONTACT_NAME_LENGTH).trim();
   const address = textOf(given.address);
-  // An alias stands for the address without its payment id, and a contact with an alias is paid by it.
+  // An alias stands for the address without its payment id, and a contact with an alias is paid
+  // through that.
   const alias = INTEGRATED_ZANO_ADDRESS_RE.test(address)
     ? ""
     : textOf(given.alias).replace(/^@/, "").toLowerCase();
@@ -28,7 +29,7 @@ export function normalizeContact(input: unknown): ContactFields {
   return { name, address, alias };
 }
 
-/** Null for what can't be a contact. */
+/** Null for anything that can't be a contact. */
 export function readContactFields(input: unknown): ContactFields | null {
   try {
     return normalizeContact(input);
@@ -37,7 +38,7 @@ export function readContactFields(input: unknown): ContactFields | null {
   }
 }
 
-/** Names a contact to other holders of a wallet. The address decides, where there is one. */
+/** Identifies a contact to other holders of a wallet: by its address, or by its alias without one. */
 export function contactKey({ address, alias }: Pick<ContactFields, "address" | "alias">): string {
   const identity = address ? `addr:${address}` : `alias:${alias.toLowerCase()}`;
   let key = keysByIdentity.get(identity);

@@ -1,4 +1,4 @@
-// Reads contacts from a file that the user has chosen: first to tell what it would change, then to change it.
+// Reads contacts from a file that the user has chosen: first to show what would change, then to change it.
 import { readFileSync, statSync } from "node:fs";
 import type {
   ContactFields,
@@ -13,7 +13,7 @@ import { contactKey, readContactFields } from "./contact-fields.js";
 type ImportedContact = ContactFields & Pick<ContactRecord, "changedByOthersAt">;
 type Kind = Exclude<keyof ImportSummary, "total">;
 
-/** Room for 80,000 contacts with the longest names. Whatever is larger is no contact book. */
+/** Room for 80,000 contacts with the longest names. Anything larger isn't a contact book. */
 const MAX_FILE_BYTES = 64 * 1024 * 1024;
 
 export function previewImport(file: string): ImportSummary {
@@ -26,7 +26,7 @@ export function previewImport(file: string): ImportSummary {
   return summary;
 }
 
-/** Reads the file again, as it is by now. */
+/** Reads the file again, since it may have changed after the preview. */
 export function importContacts(file: string, replaceConflicts: boolean): ImportResult {
   const entries = readEntries(file);
   return changeBook((book) => {
@@ -47,7 +47,7 @@ export function importContacts(file: string, replaceConflicts: boolean): ImportR
 
 function findKnown(book: ContactBook, fields: ContactFields | null): ContactRecord | undefined {
   if (!fields) return undefined;
-  // An alias may stand in several contacts, and one without an address is the very one.
+  // Several contacts can have the same alias, and the one without an address is the exact match.
   return (
     findByKey(book, contactKey(fields)) ??
     book.contacts.find((contact) => isSameContact(contact, fields))
@@ -81,7 +81,7 @@ function readEntries(file: string): (ImportedContact | null)[] {
   });
 }
 
-/** Payments from before the import say nothing of a contact that came with the file. */
+/** Dates the change to the import, since earlier payments say nothing about a contact from the file. */
 function readForeignChange({ changedByOthersAt: exported }: ImportedContact): number | undefined {
   if (typeof exported !== "number") return undefined;
   return exported && Date.now();

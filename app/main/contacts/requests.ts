@@ -1,4 +1,4 @@
-// What the Zano page asks of the contact book.
+// The Zano page's requests about the contact book.
 import type { Failure } from "../../contract/records/application.js";
 import { desktop } from "../../shell/index.js";
 import { writeFileAtomic } from "../atomic-file.js";

@@ -1,4 +1,5 @@
-// The contact book of the Zano wallets, and what of it the other holders of a wallet have yet to get.
+// The contact book of the Zano wallets, and the queue of changes that a wallet's other holders have yet
+// to get.
 import { compareNames } from "../../contract/compare-names.js";
 import { MAX_RECORDS_PER_PUSH } from "../../contract/limits.js";
 import type { ContactFields, ContactRecord } from "../../contract/records/contacts.js";
@@ -14,7 +15,7 @@ import { changeBook, readBook } from "./book-file.js";
 import { contactKey, normalizeContact } from "./contact-fields.js";
 import { mergeContact, type SharedContact } from "./merge.js";
 
-/** By name, and those without one last. */
+/** Sorted by name, with unnamed contacts last. */
 export function listContacts(): ContactRecord[] {
   const sortText = ({ name, address, alias }: ContactRecord) => name || address || alias;
   return readBook().contacts.toSorted(
@@ -22,7 +23,7 @@ export function listContacts(): ContactRecord[] {
   );
 }
 
-/** Like every change, it fails with a message for the user, and then nothing has changed. */
+/** Like every change, throws with a message for the user if it fails, and then nothing has changed. */
 export function addContact(input: Partial<ContactFields>): ContactRecord {
   const fields = normalizeContact(input);
   return changeBook((book) => {
@@ -54,7 +55,7 @@ export function removeContact(id: string): { ok: boolean } {
   });
 }
 
-/** What the wallet's other holders get next, as it is now. */
+/** The next contacts to send to the wallet's other holders, as they are now. */
 export function takeDirtyBatch(wallet: string): SharedContact[] {
   return changeBook((book) => {
     const { dirty = {} } = book.sync[wallet] ?? {};
@@ -74,7 +75,7 @@ export function takeDirtyBatch(wallet: string): SharedContact[] {
   });
 }
 
-/** What has changed since the batch was taken stays queued. */
+/** Takes a sent batch off the queue. What has changed since the batch was taken stays queued. */
 export function ackDirtyBatch(wallet: string, pushed: SharedContact[]): void {
   changeBook((book) => {
     const { dirty = {} } = book.sync[wallet] ?? {};
@@ -88,7 +89,7 @@ export function dirtyCount(wallet: string): number {
   return Object.keys(readBook().sync[wallet]?.dirty ?? {}).length;
 }
 
-/** For a wallet that begins to share the contact book. Answers how much is queued. */
+/** Queues the whole book for a wallet that starts to share it. Returns how much that is. */
 export function seedAllDirty(wallet: string): number {
   return changeBook((book) => {
     const stamps = [
@@ -104,7 +105,7 @@ export function clearWalletSync(wallet: string): void {
   changeBook((book) => void delete book.sync[wallet]);
 }
 
-/** Merges what the other holders of the wallet have sent, and answers how many contacts that changed. */
+/** Merges what the wallet's other holders have sent. Returns how many contacts changed. */
 export function applyRemoteContacts(contacts: SharedContact[], wallet: string): number {
   return changeBook(
     (book) => contacts.filter((contact) => mergeContact(book, contact, wallet)).length,
