@@ -1,10 +1,11 @@
-// How long a wallet leaves the notes server alone after a failure: twice as long after each further one.
+// How long a wallet leaves the notes server alone after a failure. Each further failure doubles the
+// time.
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
 
 const BACKOFF_MIN_MS = 15_000;
 const BACKOFF_MAX_MS = 120_000;
 
-/** By the clock that nobody sets. */
+/** `until` is in `performance.now()` time, which doesn't jump when the clock is set. */
 const backoffs = new Map<string, { until: number; delayMs: number }>();
 
 export function backoffRemainingMs(walletFile: string): number {
@@ -19,7 +20,7 @@ export function growBackoff(walletFile: string): void {
   backoffs.set(wallet, { until: performance.now() + delayMs, delayMs });
 }
 
-/** Without a wallet, that of every one. */
+/** Without a wallet, clears the backoff of every one. */
 export function clearBackoff(walletFile?: string): void {
   if (walletFile) backoffs.delete(normalizeWalletPath(walletFile));
   else backoffs.clear();

@@ -1,14 +1,14 @@
-// A contact as it is encrypted. There is one record of it for all holders of a wallet.
+// A contact as it is encrypted. All holders of a wallet share one record of it.
 import { readContactFields } from "../contacts/contact-fields.js";
 import type { SharedContact } from "../contacts/merge.js";
 import { isHex, isStamp } from "./note-payload.js";
 
 export interface ContactPayload extends SharedContact {
-  /** Notes have none, which keeps contacts from versions that know only notes. */
+  /** Notes have none, so versions that know only notes leave contacts alone. */
   kind: "contact";
 }
 
-/** The contact in its one form, or null for anything else. */
+/** The contact in its normalized form, or null for anything else. */
 export function validateContactPayload(value: unknown): ContactPayload | null {
   const given = Object(value) as Record<keyof ContactPayload, unknown>;
   const { kind, key, updatedAt } = given;

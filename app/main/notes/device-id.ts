@@ -1,6 +1,6 @@
 // Tells this computer's notes from those of the wallet's other holders. A profile can be copied to another
-// computer, so the id depends on where the profile lies. Two computers with one id would take each other's
-// notes for their own.
+// computer, so the id depends on where the profile is. Two computers with the same id would take each
+// other's notes for their own.
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
 import { readFileSync, statSync } from "node:fs";
@@ -12,7 +12,7 @@ import { notesConfigEntry } from "./sharing-entry.js";
 const ID_DIGITS = 16;
 const ANSWER_LIMIT_MS = 5000;
 
-/** What names an installed system, by platform. The user can change the computer's name, but not this. */
+/** How to read the installed system's id. Unlike the computer's name, the user can't change it. */
 const QUESTIONS: Partial<Record<NodeJS.Platform, [program: string, args: string[], id: RegExp]>> = {
   darwin: ["ioreg", ["-rd1", "-c", "IOPlatformExpertDevice"], /"IOPlatformUUID" = "(.+)"/],
   win32: [
@@ -24,7 +24,7 @@ const QUESTIONS: Partial<Record<NodeJS.Platform, [program: string, args: string[
 
 let system: Promise<string> | undefined;
 
-/** "" for a wallet that never shared its notes. */
+/** Empty for a wallet that never shared its notes. */
 export async function getDeviceId(walletFile: string): Promise<string> {
   system ??= nameSystem();
   const systemName = await system;
@@ -33,8 +33,9 @@ export async function getDeviceId(walletFile: string): Promise<string> {
 }
 
 /**
- * The same place always gives the same id, also to a profile that moves to and fro, and the id tells nothing
- * about the place. A container may have no name of its system, and a cloned disk keeps the one it had.
+ * The same place always gives the same id, even if the profile moves away and back, and the id reveals
+ * nothing about the place. The system's own id isn't enough: a container may have none, and a cloned disk
+ * keeps its old one.
  */
 export function makeDeviceId(seed: string, system: string, folder: string): string {
   const place = [system, os.cpus()[0]?.model, folder, statSync(folder).birthtimeMs];
@@ -42,7 +43,7 @@ export function makeDeviceId(seed: string, system: string, folder: string): stri
   return digest.digest("hex").slice(0, ID_DIGITS);
 }
 
-/** Returns "" where the system has no name. */
+/** Returns "" if the system has no id. */
 export async function nameSystem(platform = process.platform): Promise<string> {
   try {
     const question = QUESTIONS[platform];

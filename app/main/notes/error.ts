@@ -1,6 +1,6 @@
 import type { NotesFailure } from "../../contract/records/notes.js";
 
-/** A failure that the page must tell from others. */
+/** A failure that the page must tell apart from others. */
 export class NotesError extends Error {
   constructor(
     message: string,

@@ -1,19 +1,19 @@
-// Notes of a Zano wallet are shared under keys made from its view secret, so that every holder of its
-// seed has them and nobody else. They live here, in memory only.
+// The notes of a Zano wallet are shared under keys derived from its view secret, so that every holder
+// of its seed has them and no one else. The keys are kept here, in memory only.
 import { hkdfSync } from "node:crypto";
 import { normalizeWalletPath } from "../wallets/wallet-path.js";
 import { clearBackoff } from "./backoff.js";
 
 export interface NotesKeys {
-  /** Encrypts the records and makes their ids. */
+  /** Encrypts the records and derives their ids. */
   encKey: Uint8Array;
-  /** Names the wallet's records on the server, which can't tell the wallet from it. */
+  /** Identifies the wallet's records on the server, without telling it which wallet that is. */
   bucketId: string;
-  /** Proves to the server who may write there. */
+  /** Proves to the server that its holder may write there. */
   writeToken: string;
 }
 
-// Another text in any of these would part this version's users from all others.
+// Changing any of these texts would cut off this version's users from all others.
 const HKDF_SALT = "zuderud-eviduv-notes";
 const LABELS = { encKey: "record-key-v1", bucketId: "bucket-id-v1", writeToken: "write-token-v1" };
 const KEY_BYTES = 32;
@@ -32,14 +32,14 @@ export function hasKeys(walletFile: string): boolean {
   return keysByWallet.has(normalizeWalletPath(walletFile));
 }
 
-/** Fails without them. To be asked again after every wait, which a lock may have ended. */
+/** Throws if there are none. Call this again after every wait, since a lock may have wiped them. */
 export function requireKeys(walletFile: string): NotesKeys {
   const keys = keysByWallet.get(normalizeWalletPath(walletFile));
   if (!keys) throw new Error("notes keys are not derived for this wallet");
   return keys;
 }
 
-/** Forgets the keys of one wallet, and tells whether there were any, or those of every wallet. */
+/** Forgets the keys of one wallet, and returns whether there were any, or the keys of all. */
 export function wipeKeys(walletFile?: string): boolean {
   wipes += 1;
   const wallets = walletFile ? [normalizeWalletPath(walletFile)] : [...keysByWallet.keys()];
@@ -49,7 +49,9 @@ export function wipeKeys(walletFile?: string): boolean {
   return !walletFile || wiped.length > 0;
 }
 
-/** Whether anybody has had keys forgotten since: those being made at that time must not be kept. */
+/**
+ * Returns a test for whether keys were wiped since. If so, keys derived meanwhile must not be kept.
+ */
 export function watchForWipes(): () => boolean {
   const before = wipes;
   return () => wipes !== before;

@@ -5,8 +5,8 @@ import type { SharedNote } from "../../contract/records/notes.js";
 export type NotePayload = Omit<SharedNote, "seq">;
 
 /**
- * The note in its one form, or null for anything else. Whoever holds the wallet may have written what
- * comes in, with any program.
+ * The note in its normalized form, or null for anything else. Incoming notes can come from anyone who
+ * holds the wallet, written with any program.
  */
 export function validateNotePayload(value: unknown): NotePayload | null {
   const { txHash, author, deviceId, note, updatedAt, deleted } = Object(value) as Record<

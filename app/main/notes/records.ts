@@ -1,5 +1,5 @@
-// Notes and contacts as the server stores them: under ids that only holders of the wallet can compute, and in two
-// sizes, so that it learns neither what one says nor how long it is.
+// Notes and contacts as the server stores them: under ids that only holders of the wallet can compute, and padded
+// to one of two sizes, so that it learns neither what one says nor how long it is.
 import { createCipheriv, createDecipheriv, createHmac, randomBytes } from "node:crypto";
 import type { SharedContact } from "../contacts/merge.js";
 import { type ContactPayload, validateContactPayload } from "./contact-payload.js";
@@ -8,7 +8,7 @@ import { type NotePayload, validateNotePayload } from "./note-payload.js";
 
 export interface NotesRecord {
   recordId: string;
-  /** In base64: the IV, what is encrypted, and the tag that proves it. */
+  /** In base64: the IV, the encrypted data and the authentication tag. */
   blob: string;
 }
 
@@ -16,7 +16,7 @@ const CIPHER = "aes-256-gcm";
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 const PAD_TIERS = [1024, 2016];
-/** The server takes no more. */
+/** The server accepts no more. */
 const MAX_BLOB_BYTES = 2048;
 
 export function encryptNoteRecord(walletFile: string, given: NotePayload): NotesRecord {
@@ -31,7 +31,7 @@ export function encryptContactRecord(walletFile: string, given: SharedContact): 
   return encryptRecord(walletFile, `contact|${contact.key}`, contact);
 }
 
-/** Null for whatever isn't a sound record of this wallet. */
+/** Null for anything that isn't a valid record of this wallet. */
 export function decryptRecord(
   walletFile: string,
   blob: unknown,
@@ -44,7 +44,7 @@ export function decryptRecord(
   }
 }
 
-/** Its IV, which no other record has, nor another version of the same one. */
+/** The record's IV, which no other record has, nor another version of the same one. */
 export const nameRecord = (blob: string) => blob.slice(0, (IV_BYTES / 3) * 4);
 
 /** The same identity always gets the same id, so that a change replaces the earlier record. */

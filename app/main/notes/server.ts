@@ -1,4 +1,4 @@
-// Takes a wallet's records to the notes server and back.
+// Sends a wallet's records to the notes server and fetches them from it.
 import { describeFetchFailure, fetchWhole } from "../../contract/fetch-whole.js";
 import type { NotesFailureCode, SharedNote } from "../../contract/records/notes.js";
 import { getProxyBase } from "../proxy-base.js";
@@ -8,10 +8,10 @@ import { NotesError } from "./error.js";
 import { requireKeys } from "./keys.js";
 import { decryptRecord, nameRecord, type NotesRecord } from "./records.js";
 
-/** From where to go on the next time. */
+/** Where the next pull continues. */
 interface Position {
   cursor: number;
-  /** Names the record at the cursor, by which the server's records are known again. "" at the start. */
+  /** Identifies the record at the cursor, to tell whether the server still has it. "" at the start. */
   lastRecord: string;
 }
 
@@ -21,25 +21,25 @@ interface PulledRecords extends Position {
 }
 
 const PULL_PAGE_LIMIT = 100;
-/** Enough for all that the server keeps of a wallet. */
+/** Enough for everything that the server keeps for a wallet. */
 const MAX_PULL_PAGES = 60;
 const HTTP_TIMEOUT_MS = 10_000;
 const MAX_REASON_CHARS = 200;
 
-/** What a retry can't change. */
+/** Failures that a retry can't change. */
 const REFUSALS: Partial<Record<number, NotesFailureCode>> = {
   403: "bad_token",
   404: "unavailable",
   409: "bucket_full",
 };
 
-/** Answers the server's count of changes afterwards. A record that it has under the same id is replaced. */
+/** Returns the server's count of changes afterwards. A record replaces the one with the same id. */
 export async function pushRecords(walletFile: string, records: NotesRecord[]): Promise<number> {
   const { cursor } = await ask(walletFile, { push: records });
   return cursor;
 }
 
-/** Everything after `before`. When a page fails, or the server has lost the last record, the whole pull does. */
+/** Returns everything after `before`. Throws if any page fails, or if the server has lost the last record. */
 export async function pullRecords(walletFile: string, before: Position): Promise<PulledRecords> {
   const pulled: PulledRecords = { notes: [], contacts: [], ...before };
   let from = before.lastRecord ? before.cursor - 1 : before.cursor;
@@ -56,7 +56,7 @@ export async function pullRecords(walletFile: string, before: Position): Promise
     }
     const hasMoved = cursor > from;
     if (hasMoved) pulled.cursor = from = cursor;
-    // A server that promises more without getting any further would be asked in vain.
+    // A server that promises more but doesn't advance would be asked in vain.
     if (hasMore !== true || !records.length || !hasMoved) break;
   }
   return pulled;
@@ -73,8 +73,9 @@ function readRecord(given: unknown): ServerRecord {
 }
 
 /**
- * A record stays at its count until a later version replaces it, which has a higher one. The counts alone say
- * little: other holders may have filled a server that began anew.
+ * Throws if the server has lost the last record. A record keeps its count until a later version replaces it,
+ * which has a higher one. The counts alone say little, since other holders may have refilled a server that
+ * started over.
  */
 function requireLastRecord(records: ServerRecord[], { cursor, lastRecord }: Position): void {
   const found = records.find(({ seq }) => seq === cursor);
@@ -109,7 +110,7 @@ async function ask(
         ...(isPush && { "x-notes-write-token": writeToken }),
       },
       ...(isPush && { body: JSON.stringify({ records: request.push }) }),
-      // The token is for this server only.
+      // The token must reach no other server.
       redirect: "error",
     },
   ).catch((error: unknown) => {
@@ -117,7 +118,7 @@ async function ask(
   });
   const answer = await readAnswer(walletFile, response);
   clearBackoff(walletFile);
-  // After a lock meanwhile no record can be read any more, and all would count as read.
+  // After a lock in the meantime, no record can be read any more, and all would count as read.
   requireKeys(walletFile);
   return answer;
 }
@@ -134,11 +135,11 @@ async function readAnswer(walletFile: string, response: Response): Promise<Serve
   }
   const cursor = Number(answer.cursor ?? NaN);
   if (Number.isSafeInteger(cursor)) return { ...answer, cursor };
-  // The login page of a hotel's network is a success too, and would pass for records that were stored.
+  // The login page of a hotel network also has a success status, and would pass for records that were stored.
   throw failAndWait(walletFile, "unreachable: something else answered", "network");
 }
 
-/** For failures that may pass. */
+/** For failures that may be temporary. */
 function failAndWait(walletFile: string, problem: string, code: NotesFailureCode): NotesError {
   growBackoff(walletFile);
   return new NotesError(`notes server ${problem}`, { code });

@@ -1,4 +1,4 @@
-// Whether and as whom a wallet shares its notes, as the configuration keeps it by the wallet's file.
+// Whether a wallet shares its notes, and under which name, as the configuration stores it by the wallet's file.
 import { existsSync } from "node:fs";
 import type { NotesSyncEntry } from "../../contract/records/configuration.js";
 import { getConfig, setConfig } from "../config/config.js";
@@ -7,7 +7,7 @@ import { wipeKeys } from "./keys.js";
 
 const NO_ENTRY: NotesSyncEntry = { enabled: false, author: "", deviceId: "", updatedAt: 0 };
 
-/** A wallet that never shared its notes has an empty one. */
+/** Returns an empty entry for a wallet that never shared its notes. */
 export function notesConfigEntry(walletFile: string): NotesSyncEntry {
   return { ...NO_ENTRY, ...getConfig().notesSync[normalizeWalletPath(walletFile)] };
 }
@@ -18,12 +18,12 @@ export function saveEntry(walletFile: string, change: Partial<NotesSyncEntry>): 
 }
 
 /**
- * For a wallet that is about to be made. Its file may have the name of one that was deleted, whose other holders
- * must not get the new wallet's notes.
+ * Called for a wallet that is about to be created. Its file may have the name of a deleted one, whose other
+ * holders must not get the new wallet's notes.
  */
 export function beginUnshared(walletFile: string): void {
   const wallet = normalizeWalletPath(walletFile);
-  // The program refuses to replace a wallet, which then goes on as it was.
+  // The program refuses to replace a wallet, which then stays as it was.
   if (existsSync(walletFile) || !getConfig().notesSync[wallet]) return;
   setConfig({ notesSync: { [wallet]: NO_ENTRY } });
   wipeKeys(walletFile);
