@@ -1,4 +1,4 @@
-// A stand-in for an outside program, as one file that runs wherever it is copied to.
+// Bundles a stand-in for an outside program into one file that runs wherever it is copied to.
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
 import path from "node:path";
 import { build } from "esbuild";
@@ -7,13 +7,13 @@ const FOLDER = path.resolve(import.meta.dirname, "../dist/peers");
 
 interface ProgramSource {
   entry: string;
-  /** Below the folder of all stand-ins. */
+  /** Relative to `dist/peers`, where all stand-ins are built. */
   name: string;
-  /** Lines for the shell that JavaScript reads past. They start the file with `node "$0" "$@"`. */
+  /** Lines that a shell runs and JavaScript skips. They start the file with `node "$0" "$@"`. */
   firstLines: string;
 }
 
-/** Answers the program's path. An unchanged program keeps its file. */
+/** Returns the program's path. The file of an unchanged program isn't written again. */
 export async function buildProgram({ entry, name, firstLines }: ProgramSource): Promise<string> {
   const { outputFiles } = await build({
     entryPoints: [entry],

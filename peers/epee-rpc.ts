@@ -1,5 +1,5 @@
-// JSON-RPC over HTTP as Zano's programs speak it: their own layout of JSON, whole numbers of 64 bits,
-// and the HTTP status 404 for a request that they can't place.
+// JSON-RPC over HTTP as Zano's programs speak it: their own layout of JSON, 64-bit integers, and HTTP status
+// 404 for a malformed request or an unknown method.
 import type { IncomingMessage, ServerResponse } from "node:http";
 
 export interface Reply {
@@ -70,7 +70,7 @@ export function sendReply(response: ServerResponse, { status, type, text }: Repl
   response.end(text);
 }
 
-/** Whole numbers beyond the exact range of a number become text. */
+/** Integers too large for a number to hold exactly become strings. */
 function parseJson(text: string): unknown {
   const exact = text.replace(/"(?:[^"\\]|\\.)*"|\d{16,}/g, (part) =>
     part.startsWith('"') ? part : `"${part}"`,

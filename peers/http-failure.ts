@@ -1,17 +1,17 @@
-// Servers that let their clients down.
+// How servers fail their clients.
 import type { ServerResponse } from "node:http";
 
-/** How a server lets a request down, once it has read it. */
+/** What a server does with a request that it has read, in place of a proper reply. */
 export type HttpFailure =
-  /** Says nothing. */
+  /** Never replies. */
   | "hangs"
-  /** Cuts the line. */
+  /** Resets the connection. */
   | "resets"
-  /** Begins an answer and says no more. */
+  /** Begins a reply and never finishes it. */
   | "stalls"
-  /** An error page, as of a gateway: 429, 502. */
+  /** An error page, such as a gateway's with status 429 or 502. */
   | { status: number }
-  /** Another text inside HTTP 200, as the login page of a hotel's network. */
+  /** Another text inside HTTP 200, such as the login page of a hotel's network. */
   | { body: string };
 
 export function fail(response: ServerResponse, failure: HttpFailure): void {

@@ -1,4 +1,4 @@
-// Runs a program until whoever started this goes away, however that ends: the pipe between them closes.
+// Runs a program until the process that started this ends, however it ends: that closes the pipe between them.
 import { spawn } from "node:child_process";
 
 const [program = "", ...args] = process.argv.slice(2);

@@ -1,6 +1,6 @@
-// Node loads this before the application, which then finds outside services at their stand-ins.
+// Node loads this before the application, whose requests to outside services then go to their stand-ins.
 
-/** The address of a stand-in, by how the addresses of its service begin. */
+/** The stand-ins' addresses, each by the beginning of the addresses that it replaces. */
 const standIns = Object.entries(JSON.parse(process.env.STAND_IN_ADDRESSES ?? "{}"));
 const reach = globalThis.fetch;
 

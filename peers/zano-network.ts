@@ -28,13 +28,13 @@ export interface NetworkAsset {
 }
 
 export interface ZanoNetworkOptions {
-  /** The assets beside ZANO. */
+  /** The assets besides ZANO. */
   assets?: NetworkAsset[];
-  /** How many times as fast as the real programs everything goes. */
+  /** How many times as fast as the real programs everything runs. */
   speed?: number;
   /** The build of Zano's programs; those before 600 follow the abandoned chain. */
   build?: number;
-  /** A block comes by itself this often. */
+  /** How often a block is mined without being asked for. */
   blockMs?: number;
 }
 
@@ -67,16 +67,16 @@ export async function startZanoNetwork({
     nodeAddress: node.address,
     /** The stand-in for `simplewallet`. */
     program,
-    /** The program needs it in its environment, and so does the application that starts it. */
+    /** For the program's environment, and so for that of the application which starts it. */
     env: { ZANO_STAND_IN_SPEED: String(speed), ZANO_STAND_IN_BUILD: String(build) },
     assets,
-    /** Makes the wallet file at once, without the program. */
+    /** Creates the wallet file directly, without running the program. */
     createWallet(file: string, password: string): CreatedWallet {
       if (existsSync(file)) throw new Error(`${file} exists`);
       mkdirSync(path.dirname(file), { recursive: true });
       return createWalletFile(file, password);
     },
-    /** Pays somebody, out of nowhere. The payment waits for a block and is spendable after ten. */
+    /** Pays an address with new coins. The payment is pending until the next block and spendable after ten. */
     fund(address: string, amount: bigint, assetId = ZANO_ASSET_ID): string {
       const hash = newHash();
       const outputs = [{ address, assetId, amount, paymentId: "" }];
@@ -84,12 +84,12 @@ export async function startZanoNetwork({
       chain.submit({ hash, kind: "payment", inputs: [], outputs, ...details });
       return hash;
     },
-    /** Does what the other side of a swap does. Answers the transaction's hash, or null when a coin is spent. */
+    /** Accepts a swap as the other side would. Returns the transaction's hash, or null when a coin is spent. */
     completeSwap(rawProposalHex: string): string | null {
       const transaction = toTransaction(readProposal(rawProposalHex));
       return chain.submit(transaction) ? transaction.hash : null;
     },
-    /** Whoever pays to an address, also what waits for a block; integrated ones go by their standard address. */
+    /** The payments to an address, including pending ones. For an integrated address, ask by its standard address. */
     paymentsTo(address: string) {
       const { transactions, waiting } = chain.pull(FIRST_BLOCKS);
       return [...transactions, ...waiting].flatMap(({ hash, outputs }) =>
@@ -98,12 +98,12 @@ export async function startZanoNetwork({
     },
     mine: chain.mine,
     height: chain.height,
-    /** How the program that opens this wallet misbehaves from now on; by default it doesn't. */
+    /** How the program that opens this wallet misbehaves from now on. By default it doesn't. */
     misbehave: (address: string, behaviour: WalletBehaviour = {}) =>
       node.setBehaviour(address, behaviour),
-    /** What is wrong with the node from now on; by default nothing. */
+    /** What is wrong with the node from now on. By default nothing is. */
     troubleNode: (trouble?: NodeTrouble) => node.setTrouble(trouble),
-    /** Ends the node and every wallet program that still runs on it. */
+    /** Stops the node and every wallet program that still runs on it. */
     async stop(): Promise<void> {
       clearInterval(timer);
       await node.stop();

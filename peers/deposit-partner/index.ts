@@ -1,22 +1,22 @@
-// The exchange behind Direct Deposit, as the operator's proxy passes it on.
+// The exchange behind Direct Deposit, as seen through the operator's proxy.
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { json } from "node:stream/consumers";
 import { fail, type HttpFailure } from "../http-failure.js";
 
 export interface DepositPartnerBehaviour {
-  /** Every request ends so. */
+  /** How every request fails. */
   fails?: HttpFailure;
   /** Every request is refused with this. */
   refuses?: { status: number; reply: object };
-  /** Opens accounts and keeps their ids to itself. */
+  /** Leaves the accounts' ids out of its replies. */
   hidesIds?: boolean;
-  /** Sends ids as numbers, which are too long for one. */
+  /** Sends ids as JSON numbers, although they're too large for a number to hold exactly. */
   sendsIdsAsNumbers?: boolean;
   /** Sends addresses as a list of entries, with the coins in lower case. */
   listsAddresses?: boolean;
-  /** Asked for an account, answers with the first one that was opened. */
+  /** Returns the first account ever opened, whichever one is asked for. */
   mixesUpAccounts?: boolean;
-  /** Answers once this has happened. */
+  /** Holds back every reply until this resolves. */
   waitsFor?: Promise<void>;
 }
 
@@ -30,13 +30,13 @@ interface Account {
   swaps: object[];
 }
 
-/** From here on a number holds only every second integer. */
+/** From here on a number can hold only every second integer. */
 const FIRST_ID = 2n ** 53n;
 
 export function createDepositPartner() {
   /** May be changed at any time. */
   const behaviour: DepositPartnerBehaviour = {};
-  /** By the Zano addresses of their wallets. */
+  /** By the wallet's Zano address. */
   const accounts = new Map<string, Account>();
   const requests: string[] = [];
 
@@ -88,7 +88,7 @@ export function createDepositPartner() {
     return behaviour.sendsIdsAsNumbers ? text.replace(`"${id}"`, `${id}`) : text;
   }
 
-  /** Answers whatever is asked under "/partner/". */
+  /** Handles every request under "/partner/". */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     requests.push(`${request.method} ${request.url}`);
     const { fails, refuses, waitsFor } = behaviour;
@@ -103,7 +103,7 @@ export function createDepositPartner() {
   return {
     behaviour,
     accounts,
-    /** The methods and paths of all that was asked. */
+    /** The method and path of every request. */
     requests,
     answer,
   };

@@ -1,37 +1,37 @@
-/** What becomes of a payment that is broadcast. */
+/** What happens to a payment that is broadcast. */
 export interface BroadcastBehaviour {
-  /** Whether the network gets it. */
+  /** Whether it reaches the network. */
   takes: boolean;
   /**
-   * Whether the sender is told that it did, gets no answer, loses the connection, or reads these words as
-   * those of a node. The server's own troubles are `errors`.
+   * What the sender gets: the usual reply, no reply, a closed connection, or this text as a node's refusal.
+   * The server's own errors belong in `errors`.
    */
   then: "answer" | "silence" | "cut" | { refuse: string };
 }
 
-/** How a server is to misbehave, until it is told otherwise. */
+/** How a server misbehaves. */
 export interface ElectrumBehaviour {
-  /** Every message leaves this much later. Answers overlap, as they do over a long line. */
+  /** Delays every message by this much. Replies still overlap, as they do over a slow network. */
   answerAfterMs?: number;
-  /** "silent" takes new connections and says nothing, not even in the TLS handshake; "refused" cuts them. */
+  /** "silent" accepts connections but says nothing, not even in the TLS handshake; "refused" closes them. */
   connections?: "silent" | "refused";
-  /** Cuts connections beyond this many at a time. */
+  /** Closes connections beyond this many at a time. */
   maxConnections?: number;
-  /** Its line to each client carries no more. */
+  /** The bandwidth to each client. */
   bytesPerSecond?: number;
-  /** Clients get an answer to their greeting, and to all else silence, a cut or these words. */
+  /** Answers only the greeting. Any other request gets no reply, a closed connection or this error. */
   greetsOnly?: "silence" | "cut" | { refuse: string };
-  /** The methods that it refuses, each with its words. */
+  /** The methods that it refuses, with the error message of each. */
   errors?: Record<string, string>;
   /** The methods that it never answers. */
   silentMethods?: string[];
-  /** The subscriptions of which it never tells any news. */
+  /** The subscriptions for which it never sends a notification. */
   untoldNews?: string[];
   broadcast?: BroadcastBehaviour;
-  /** Lists coins as if nothing waited in the mempool, while the histories know better. */
+  /** Lists coins as if the mempool were empty, although the histories include its transactions. */
   coinsBehind?: boolean;
-  /** Changes what it answers, by method: what a liar says of a coin's value or of a transaction. */
+  /** Falsifies results, by method, as a dishonest server might with a coin's value or a transaction. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
-  /** Slows down and cuts off whoever asks too much, as public servers do. */
+  /** Slows down and then disconnects clients that ask too much, as public servers do. */
   throttles?: boolean;
 }

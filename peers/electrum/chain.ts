@@ -1,5 +1,5 @@
-// Blocks, a mempool, and what Electrum servers keep beside them: every transaction by the scripts that
-// it touches. Nothing here asks whether a payment is allowed; `relay-rules.ts` does.
+// A chain of blocks, a mempool, and the index that Electrum servers keep: transactions by the scripts that
+// they touch. Nothing here checks whether a payment is allowed; `relay-rules.ts` does.
 import { randomBytes } from "node:crypto";
 import {
   encodeTransaction,
@@ -20,15 +20,15 @@ export interface KnownTransaction extends Transaction {
   bytes: Buffer;
   vsize: number;
   feeSat: bigint;
-  /** Of each output's script. */
+  /** One for each output. */
   scriptHashes: string[];
   /** Null in the mempool. */
   height: number | null;
-  /** Its place in the block. */
+  /** Its position in the block. */
   position: number;
 }
 
-/** What happened: the scripts whose histories changed, and whether the chain has a new end. */
+/** The scripts whose histories changed, and whether the chain has a new tip. */
 export interface ChainChange {
   scriptHashes: Set<string>;
   newTip: boolean;
@@ -39,13 +39,13 @@ interface Block {
   txids: string[];
 }
 
-/** Signet's, which its wallets know by heart. */
+/** Signet's genesis header, which its wallets have built in. */
 const FIRST_HEADER = Buffer.from(
   `01000000${"00".repeat(32)}3ba3edfd7a7b12b27ac72c3e67768f617fc81bc3888a51323a9fb8aa4b1e5e4a008f4d5fae77031e8ad22203`,
   "hex",
 );
 const BLOCK_SECONDS = 600;
-/** Whoever mines here, and whoever pays from nowhere: a script that needs no signature. */
+/** Owns the mined rewards and the faucet's coins. The script needs no signature. */
 const FAUCET_SCRIPT = Buffer.from([0x51]);
 const FAUCET_COINS = 100;
 const FAUCET_COIN_SAT = 20_000n * 10n ** 8n;
@@ -58,7 +58,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
   const blocks: Block[] = [{ header: FIRST_HEADER, txids: [] }];
   const transactions = new Map<string, KnownTransaction>();
   const mempool = new Map<string, KnownTransaction>();
-  /** The transaction that spends a coin. */
+  /** The id of the transaction that spends a coin, by the coin's name. */
   const spenders = new Map<string, string>();
   const histories = new Map<string, Set<KnownTransaction>>();
   const listeners = new Set<(change: ChainChange) => void>();
@@ -77,7 +77,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     for (const scriptHash of touchedScripts(transaction)) change.scriptHashes.add(scriptHash);
   }
 
-  /** Tells the listeners once of all that changed. */
+  /** Reports everything that changed to the listeners, in one call each. */
   function publish() {
     const published = change;
     change = { scriptHashes: new Set(), newTip: false };
@@ -121,7 +121,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     transactions.delete(known.txid);
   }
 
-  /** With everything that spends what it pays, the last first. */
+  /** The transaction and everything that depends on its outputs, latest first. */
   function withDescendants(known: KnownTransaction): KnownTransaction[] {
     const found = new Set<KnownTransaction>();
     const visit = (transaction: KnownTransaction) => {
@@ -136,7 +136,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     return [...found];
   }
 
-  /** What can't be in the mempool together with `transaction`, with all that depends on it. */
+  /** The mempool's transactions that conflict with `transaction`, and everything that depends on them. */
   function conflictsOf(transaction: Transaction): KnownTransaction[] {
     const found = new Set<KnownTransaction>();
     for (const input of transaction.inputs) {
@@ -156,7 +156,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
 
   function addBlock(included: KnownTransaction[], rewards = [BLOCK_REWARD]) {
     const height = blocks.length;
-    // The height makes each reward another transaction, and so does the rest on a rival chain.
+    // The height gives each reward an id of its own; the random bytes do so after a reorganisation.
     const script = Buffer.concat([
       Buffer.from([4]),
       uint32(height),
@@ -185,7 +185,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
   }
 
   const chainStart = Math.floor(Date.now() / 1000) - firstBlocks * BLOCK_SECONDS;
-  /** The blocks that were there from the start lie ten minutes apart. */
+  /** The blocks that the chain starts with are ten minutes apart. */
   const blockTime = (height: number) =>
     Math.min(chainStart + height * BLOCK_SECONDS, Math.floor(Date.now() / 1000));
 
@@ -194,7 +194,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     publish();
   }
 
-  /** A coin of nobody's that covers `valueSat`. */
+  /** A faucet coin worth at least `valueSat`. */
   function takeFaucetCoin(valueSat: bigint): Outpoint & Output {
     for (let tries = faucet.length; tries > 0; tries--) {
       const coin = findCoin(faucet.shift()!);
@@ -205,7 +205,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     throw new Error("Nobody has that much to give");
   }
 
-  /** Null for a coin that is spent or never was. */
+  /** Null for a coin that is spent or never existed. */
   function findCoin({ txid, vout }: Outpoint): (Outpoint & Output) | null {
     const output = outputAt({ txid, vout });
     return output && !spenders.has(nameOf({ txid, vout })) ? { txid, vout, ...output } : null;
@@ -223,7 +223,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     transaction: (txid: string) => transactions.get(txid),
     mempool: () => [...mempool.values()],
     spenderOf: (outpoint: Outpoint) => transactions.get(spenders.get(nameOf(outpoint)) ?? ""),
-    /** Spent for good, as far as anything is. */
+    /** Final, unless a reorganisation undoes the block. */
     isSpentInBlock: (outpoint: Outpoint) =>
       typeof transactions.get(spenders.get(nameOf(outpoint)) ?? "")?.height === "number",
     outputAt,
@@ -231,14 +231,14 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
     conflictsOf,
     mine,
 
-    /** Takes it into the mempool in place of all that conflicts with it. */
+    /** Adds it to the mempool in place of everything that conflicts with it. */
     accept(transaction: Transaction): KnownTransaction {
       const known = accept(transaction);
       publish();
       return known;
     },
 
-    /** Pays `outputs` from nowhere. */
+    /** Pays `outputs` from the faucet. */
     pay(outputs: Output[], feeSat: bigint): KnownTransaction {
       const paidSat = sum(outputs.map((output) => output.valueSat)) + feeSat;
       const coin = takeFaucetCoin(paidSat);
@@ -249,14 +249,14 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
       return known;
     },
 
-    /** Forgets a transaction that no block holds, and all that depends on it. */
+    /** Removes an unconfirmed transaction and everything that depends on it. */
     drop(txid: string) {
       const known = mempool.get(txid);
       if (known) withDescendants(known).forEach(forget);
       publish();
     },
 
-    /** Replaces the last blocks by one more, all empty. What they held waits again. */
+    /** Replaces the last blocks with one more, all empty. Their transactions return to the mempool. */
     reorganise(count: number) {
       const waiting = [...mempool.values()];
       mempool.clear();
@@ -271,7 +271,7 @@ export function createChain({ blocks: firstBlocks }: { blocks: number }) {
       publish();
     },
 
-    /** By height and place in the block, then what waits. */
+    /** By height and position in the block, unconfirmed ones last. */
     history(scriptHash: string): KnownTransaction[] {
       const known = [...(histories.get(scriptHash) ?? [])];
       const heightOf = ({ height }: KnownTransaction) => height ?? Infinity;
@@ -304,13 +304,13 @@ export type Chain = ReturnType<typeof createChain>;
 
 export const sum = (amounts: bigint[]) => amounts.reduce((total, amount) => total + amount, 0n);
 
-/** A transaction that nobody needs to sign here, as long as if somebody had. */
+/** A transaction with placeholders for signatures, so that it's as long as a signed one. */
 export function unsigned(coins: Outpoint[], outputs: Output[]): Transaction {
   const inputs = coins.map(({ txid, vout }) => ({
     txid,
     vout,
     script: Buffer.alloc(0),
-    // Says that it may be replaced.
+    // Signals that it may be replaced.
     sequence: 0xfffffffd,
     witness: [Buffer.alloc(72), Buffer.alloc(33)],
   }));

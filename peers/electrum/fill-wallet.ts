@@ -1,4 +1,4 @@
-// Gives a phrase's wallet a past of any length, as long use leaves one.
+// Gives a phrase's wallet a history of any length, as years of use would.
 import type { BitcoinNetwork } from "../../app/contract/records/bitcoin.js";
 import {
   addressAt,
@@ -16,20 +16,20 @@ const FEE_SAT = 200n;
 const TRANSACTIONS_PER_BLOCK = 25;
 /** Electrum looks for further addresses only once the known ones were paid more than two blocks ago. */
 const BLOCKS_SINCE = 3;
-/** A wallet's own payments: one after so many that it received. */
+/** How many payments the wallet receives before it makes one of its own. */
 const RECEIVED_PER_PAYMENT = 4;
-/** Belongs to nobody here. */
+/** Doesn't belong to the wallet. */
 const SHOP_SCRIPT = Buffer.from(`0014${"5a".repeat(20)}`, "hex");
 
 export interface FillOptions {
   phrase: string;
-  /** How many there are in the end, all confirmed. */
+  /** The total, all confirmed. */
   transactions: number;
   network: BitcoinNetwork;
   purpose?: Purpose;
 }
 
-/** Each payment goes to an address of its own, and every fifth is the wallet's, with change. */
+/** Every payment received has its own address. Every fifth transaction is the wallet's own payment, with change. */
 export function fillWallet(
   chain: Chain,
   { phrase, transactions, network, purpose = DEFAULT_PURPOSE }: FillOptions,

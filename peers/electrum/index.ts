@@ -14,13 +14,13 @@ export type * from "./behaviour.js";
 export type { Chain, KnownTransaction } from "./chain.js";
 
 export interface ElectrumOptions {
-  /** By whose addresses payments are made here. */
+  /** The network whose addresses are paid. */
   network?: BitcoinNetwork;
-  /** How many there are to begin with. */
+  /** How many blocks the chain starts with. */
   blocks?: number;
-  /** A block comes by itself this often. */
+  /** How often a block is mined without being asked for. */
   blockMs?: number;
-  /** Another server's, to have a second one on the same network. */
+  /** Another server's chain, to have a second server on the same network. */
   chain?: Chain;
   /** Any free one by default. */
   port?: number;
@@ -28,7 +28,7 @@ export interface ElectrumOptions {
 
 export interface NewWalletOptions {
   phrase?: string;
-  /** How many it has, as `fillWallet` makes them. */
+  /** How many transactions `fillWallet` gives it. */
   transactions?: number;
 }
 
@@ -59,14 +59,14 @@ export async function startElectrum({
   return {
     chain,
     behaviour,
-    /** As the application's settings name it. */
+    /** In the form of the application's settings. */
     server: server.address,
     /** How often each method was called. */
     requests: server.requests,
-    /** Pays to an address from outside, unconfirmed until the next block. Answers the transaction's id. */
+    /** Pays an address from outside, unconfirmed until the next block. Returns the transaction's id. */
     fund: (address: string, valueSat: bigint): string =>
       chain.pay([output(address, valueSat)], FEE_SAT).txid,
-    /** Makes a wallet file as the application would. `address` is the next that it gives to others. */
+    /** Creates a wallet file as the application would. `address` is its next unused one. */
     createWallet(
       file: string,
       password: string,
@@ -78,18 +78,17 @@ export async function startElectrum({
       saveWallet(file, { ...payload, scanPurposes: [DEFAULT_PURPOSE] }, password);
       return { file, phrase, balanceSat, address: nextAddress };
     },
-    /** Adds blocks, of which the first takes what waits. */
+    /** Adds blocks. The first one confirms the mempool's transactions. */
     mine: (count = 1): void => chain.mine(count),
     /** Adds a block whose reward goes to an address. */
     mineTo: (address: string, valueSat: bigint): void => chain.mine(1, [output(address, valueSat)]),
     transaction: (txid: string) => chain.transaction(txid),
-    /** What waits for a block. */
     mempool: () => chain.mempool(),
-    /** Hands a signed transaction to the network as another wallet would, or fails in a node's words. */
+    /** Broadcasts a signed transaction as another wallet would. Throws with a node's error message. */
     broadcast: (hex: string): string => relay(chain, Buffer.from(hex, "hex")).txid,
     /**
-     * The sender of a `fund` pays it again with a higher fee, perhaps to another address. Answers the
-     * new id.
+     * Replaces a payment made by `fund` with one that pays a higher fee, optionally to another address.
+     * Returns the new id.
      */
     replace(txid: string, { address }: { address?: string } = {}): string {
       const { inputs, outputs, feeSat } = waiting(txid);
@@ -102,19 +101,19 @@ export async function startElectrum({
       ).txid;
     },
     /**
-     * Spends coins as a wallet with the same keys would elsewhere. Wins over what waits in the mempool, as a
-     * miner's choice does.
+     * Spends coins as another wallet with the same keys would. Replaces conflicting payments in the mempool
+     * whatever their fee, as a miner may.
      */
     spend(coins: Outpoint[], address: string): string {
       if (coins.some(chain.isSpentInBlock)) throw new Error("A block has spent it already");
       const spentSat = sum(coins.map((coin) => chain.outputAt(coin)!.valueSat));
       return chain.accept(unsigned(coins, [output(address, spentSat - FEE_SAT)])).txid;
     },
-    /** The network forgets a transaction that waits. */
+    /** Removes an unconfirmed transaction from the mempool. */
     drop: (txid: string) => chain.drop(waiting(txid).txid),
-    /** Replaces the last blocks by one more. What they held waits again. */
+    /** Replaces the last blocks with one more, all empty. Their transactions return to the mempool. */
     reorganise: (count: number) => chain.reorganise(count),
-    /** Cuts every line. */
+    /** Closes every connection. */
     disconnect: server.disconnect,
     async stop(): Promise<void> {
       clearInterval(timer);

@@ -1,4 +1,4 @@
-// What an Electrum server of protocol 1.4 answers about its chain.
+// The methods of an Electrum server, protocol 1.4.
 import { type Chain, type KnownTransaction } from "./chain.js";
 import { relay, RefusedError } from "./relay-rules.js";
 import { sha256 } from "./transaction.js";
@@ -8,14 +8,14 @@ export const SCRIPT_HASH = "blockchain.scripthash.subscribe";
 export const BROADCAST = "blockchain.transaction.broadcast";
 
 const MAX_HEADERS = 2016;
-/** For inclusion within so many blocks, in BTC per 1000 virtual bytes. */
+/** Fee rates for confirmation within so many blocks, in BTC per 1000 virtual bytes. */
 const FEES = [
   { blocks: 2, btcPerKilobyte: 0.00012 },
   { blocks: 6, btcPerKilobyte: 0.00005 },
   { blocks: Infinity, btcPerKilobyte: 0.00002 },
 ];
 
-/** What a server answers in place of a result. */
+/** An error that the client gets in place of a result. */
 export class AnsweredError extends Error {
   constructor(
     message: string,
@@ -25,10 +25,10 @@ export class AnsweredError extends Error {
   }
 }
 
-/** Subscribing is the same as asking: whoever holds the connection remembers what was asked. */
+/** Subscribing returns the same as asking once; `server.ts` keeps track of the subscriptions. */
 export function createMethods(chain: Chain): Record<string, (...params: never[]) => unknown> {
   const waits = ({ height }: KnownTransaction) => height === null;
-  /** As histories and coin lists have it: below 0 while it depends on another that waits. */
+  /** The protocol's height of an unconfirmed transaction is 0, or -1 while an input is unconfirmed too. */
   const heightOf = (transaction: KnownTransaction) =>
     transaction.height ??
     (transaction.inputs.some((input) => waits(chain.transaction(input.txid)!)) ? -1 : 0);
@@ -95,7 +95,7 @@ export function createMethods(chain: Chain): Record<string, (...params: never[])
   };
 }
 
-/** The words of a node as servers pass them on. */
+/** A node's refusal, as servers pass it on. */
 export const refusal = (reason: string, hex: string) =>
   new AnsweredError(`the transaction was rejected by network rules.\n\n${reason}\n[${hex}]`);
 

@@ -1,4 +1,4 @@
-// What nodes ask of a transaction before they pass it on, in their order and their words.
+// The rules that nodes check before they relay a transaction, in their order and with their messages.
 import { nameOf, sum, type Chain, type KnownTransaction } from "./chain.js";
 import { judgeInput } from "./signatures.js";
 import {
@@ -10,9 +10,9 @@ import {
   type Transaction,
 } from "./transaction.js";
 
-/** For a payment and for each replacement of one, in satoshis per virtual byte. */
+/** The minimum for a payment and for what a replacement adds, in satoshis per virtual byte. */
 const RELAY_FEE_RATE = 1n;
-/** Nodes take a higher one for a mistake, in satoshis per virtual byte. */
+/** Nodes refuse a higher rate as a mistake. In satoshis per virtual byte. */
 const MAX_FEE_RATE = 10_000n;
 /** Spending an output at this rate must not cost more than it holds. */
 const DUST_FEE_RATE = 3n;
@@ -28,17 +28,17 @@ const LOCK_TIME_IS_SECONDS = 500_000_000;
 const STANDARD_OUTPUT =
   /^(76a914.{40}88ac|a914.{40}87|0014.{40}|0020.{64}|5120.{64}|6a([0-4].|4c..).{0,160})$/;
 
-/** A refusal, in the words of a node. */
+/** A refusal, with a node's message. */
 export class RefusedError extends Error {}
 
-/** Takes a transaction into the mempool, or fails with a `RefusedError`. */
+/** Adds a transaction to the mempool, or throws a `RefusedError`. */
 export function relay(chain: Chain, bytes: Buffer): KnownTransaction {
   const transaction = decode(bytes);
   const txid = txidOf(transaction);
   const known = chain.transaction(txid);
-  // A node is content to hear again of what waits.
+  // Nodes accept a transaction again while it's in their mempool.
   if (known?.height === null) return known;
-  // Once all that it paid is spent, a node has forgotten it and misses its coins.
+  // Once all its outputs are spent, a node has forgotten the transaction and reports its inputs as missing.
   if (known?.outputs.some((_, vout) => !chain.isSpentInBlock({ txid, vout })))
     throw new RefusedError("Transaction outputs already in utxo set");
   const refusal = judge(chain, transaction, txid);
@@ -52,7 +52,7 @@ function decode(bytes: Buffer): Transaction {
     if (transaction.inputs.length && encodeTransaction(transaction).equals(bytes))
       return transaction;
   } catch {
-    // Refused below, as everything that isn't exactly one transaction.
+    // Refused below, like anything else that isn't exactly one transaction.
   }
   throw new RefusedError("TX decode failed. Make sure the tx has at least one input.");
 }
@@ -152,7 +152,7 @@ function judgeReplacement(
   return null;
 }
 
-/** Neither it nor what it depends on may belong to too long a chain of waiting transactions. */
+/** Limits the chain of unconfirmed transactions, for this one and for those that it depends on. */
 function judgeChainLength(chain: Chain, transaction: Transaction): string | null {
   const ancestors = new Set<KnownTransaction>();
   const visit = ({ inputs }: Transaction) => {

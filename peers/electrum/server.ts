@@ -1,5 +1,5 @@
-// The line to an Electrum server: one JSON object a line over TLS, and all the ways in which the line
-// or the server can fail.
+// The connection to an Electrum server: one JSON object per line over TLS, and all the ways in which the
+// connection or the server can fail.
 import { once } from "node:events";
 import { readFileSync } from "node:fs";
 import { createServer, type AddressInfo, type Socket } from "node:net";
@@ -31,18 +31,18 @@ interface Request {
 interface Session {
   socket: TLSSocket;
   followsHeaders: boolean;
-  /** The last status that the client was told of each script hash. */
+  /** The last status that the client was sent, by script hash. */
   statuses: Map<string, unknown>;
   throttle: ReturnType<typeof createThrottle>;
-  /** Behind a slow line: what is still on its way to the client. */
+  /** Data held back by a slow connection. */
   unsent: Buffer;
 }
 
-/** Thrown in place of an answer. */
+/** Thrown when the client gets no reply. */
 class NoAnswer extends Error {}
 
 export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, port: number) {
-  // Every server here has the same one, for clients that remember it by host. It guards nothing.
+  // All servers here share one certificate, for clients that remember it by host. It protects nothing.
   const pem = readFileSync(path.join(import.meta.dirname, "certificate.pem"));
   const methods = createMethods(chain);
   const requests = new Map<string, number>();
@@ -50,7 +50,7 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
   const sessions = new Set<Session>();
 
   const tlsServer = createTlsServer({ key: pem, cert: pem }, serve);
-  // A client that goes away in the middle of the handshake is nobody's failure.
+  // A client that disconnects in the middle of the handshake is no error.
   tlsServer.on("tlsClientError", () => {});
   const server = createServer((socket) => {
     const { connections, maxConnections = Infinity } = behaviour;
@@ -58,7 +58,7 @@ export async function startServer(chain: Chain, behaviour: ElectrumBehaviour, po
     if (connections === "refused" || sockets.size >= maxConnections) return void socket.destroy();
     sockets.add(socket);
     socket.on("close", () => sockets.delete(socket));
-    // Read all the same, or it would never be seen to close.
+    // Without reading, a connection that the client closed would stay open here.
     if (connections === "silent") socket.resume();
     else tlsServer.emit("connection", socket);
   });

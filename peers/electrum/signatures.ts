@@ -1,5 +1,5 @@
-// Whether a transaction may spend a coin, judged with Node's own cryptography for the three kinds of
-// address that a wallet here has. The words are those of a node.
+// Checks whether a transaction may spend a coin, with Node's own cryptography and for the three types of
+// address that a wallet here has. The messages are those of a Bitcoin node.
 import { createHash, createPublicKey, verify } from "node:crypto";
 import {
   encodeOutpoint,
@@ -14,7 +14,7 @@ import {
 } from "./transaction.js";
 
 const SIGHASH_ALL = 1;
-/** What precedes a compressed key of this curve where a key tells its own kind. */
+/** The DER header of a compressed secp256k1 key. */
 const KEY_PREFIX = Buffer.from("3036301006072a8648ce3d020106052b8104000a032200", "hex");
 const HALF_CURVE_ORDER = 0x7fffffffffffffffffffffffffffffff5d576e7357a4501ddfe92f46681b20a0n;
 
@@ -65,7 +65,7 @@ function judgeSignature(
   const s = readS(der);
   if (s === null) return failed("Non-canonical DER signature");
   if (s > HALF_CURVE_ORDER) return failed("Non-canonical signature: S value is unnecessarily high");
-  // Nodes know more kinds; a wallet that signs all that it pays needs this one.
+  // Nodes accept other hash types too, but a wallet that signs the whole transaction uses this one.
   if (signature.at(-1) !== SIGHASH_ALL) return WRONG_SIGNATURE;
   const scriptCode = Buffer.from(`76a914${keyHash.toString("hex")}88ac`, "hex");
   try {
@@ -77,7 +77,7 @@ function judgeSignature(
     // `verify` applies the second of the two hashes.
     if (verify("sha256", sha256(preimage(scriptCode)), publicKey, der)) return null;
   } catch {
-    // No point of the curve: nothing that such a key could have signed.
+    // The key isn't a point on the curve, so nothing can have been signed with it.
   }
   return WRONG_SIGNATURE;
 }
@@ -105,7 +105,7 @@ function readPushes(script: Buffer): Buffer[] | null {
   return pushes;
 }
 
-/** The second number of a signature in its only valid encoding, or null. */
+/** The S value of a signature in its only valid encoding, or null. */
 function readS(der: Buffer): bigint | null {
   const readNumber = (at: number) => {
     const length = der[at + 1] ?? 0;

@@ -1,5 +1,5 @@
-// Public servers count what each connection costs them: beyond a first limit answers get slower and
-// slower, at the second the line is cut.
+// Public servers add up what each connection costs them: beyond a first limit replies get slower and slower,
+// at the second the connection is closed.
 import { setTimeout as wait } from "node:timers/promises";
 
 const SLOW_AT_COST = 1000;
@@ -13,7 +13,7 @@ const COSTS: Record<string, number> = {
 };
 const OTHER_COST = 0.25;
 
-/** Answers false once the line is to be cut, and otherwise waits as long as the client must. */
+/** Returns false once the connection must be closed. Otherwise waits for as long as the client has to. */
 export function createThrottle() {
   let cost = 0;
   let countedAt = performance.now();

@@ -1,8 +1,8 @@
-// Bitcoin's transactions as bytes. Written without the wallet's library, so that one can judge the other.
+// Encodes and decodes Bitcoin transactions without the wallet's library, so that one can check the other.
 import { createHash } from "node:crypto";
 
 export interface Outpoint {
-  /** In the order in which it is displayed. */
+  /** In display order, with its bytes reversed. */
   txid: string;
   vout: number;
 }
@@ -35,7 +35,7 @@ export const txidOf = (transaction: Transaction) =>
   toDisplay(hash256(encodeTransaction(transaction, { witness: false })));
 const hasWitness = ({ inputs }: Transaction) => inputs.some((input) => input.witness.length);
 
-/** In virtual bytes: what a witness holds counts a quarter. */
+/** In virtual bytes: witness data counts for a quarter. */
 export function virtualSize(transaction: Transaction): number {
   const stripped = encodeTransaction(transaction, { witness: false }).length;
   return Math.ceil((stripped * 3 + encodeTransaction(transaction).length) / 4);
@@ -89,7 +89,7 @@ export function encodeTransaction(transaction: Transaction, { witness = true } =
   ]);
 }
 
-/** Fails for anything but one whole transaction. */
+/** Throws for anything but one whole transaction. */
 export function decodeTransaction(bytes: Buffer): Transaction {
   let at = 0;
   const take = (length: number) => {

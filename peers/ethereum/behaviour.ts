@@ -1,32 +1,32 @@
 import type { HttpFailure } from "../http-failure.js";
 
-/** How an endpoint lets a request down, once it has read it. */
+/** How an endpoint fails a request that it has read. */
 export type Failure =
   | HttpFailure
-  /** A refusal in words, inside HTTP 200. */
+  /** An error message inside HTTP 200. */
   | { error: string; code?: number; data?: unknown };
 
-/** What becomes of a payment that is broadcast through an endpoint. */
+/** What happens to a payment that is broadcast through an endpoint. */
 export interface BroadcastBehaviour {
-  /** Whether the network gets it. */
+  /** Whether it reaches the network. */
   takes: boolean;
-  /** What the sender is told: that it did, another text in the hash's place, or nothing good. */
+  /** What the sender gets: the usual reply, another result in place of the hash, or a failure. */
   then: "answer" | { result: unknown } | Failure;
 }
 
-/** How an endpoint is to misbehave, until it is told otherwise. */
+/** How an endpoint misbehaves. */
 export interface EndpointBehaviour {
-  /** Every answer leaves this much later. */
+  /** Delays every reply by this much. */
   answerAfterMs?: number;
-  /** Serves another chain, as far as it says. */
+  /** The chain that it claims to serve. */
   chainId?: number;
-  /** Every request ends so. */
+  /** How every request fails. */
   fails?: Failure;
-  /** Requests of these methods end so. */
+  /** How requests of these methods fail. */
   failing?: Record<string, Failure>;
   broadcast?: BroadcastBehaviour;
-  /** The last block that it got. It answers as of that one, and payments handed to it go no further. */
+  /** The last block that it received. It answers as of that block, and doesn't pass payments on. */
   stuckAt?: number;
-  /** Changes what it answers, by method. */
+  /** Falsifies results, by method. */
   lies?: Record<string, (result: unknown, params: unknown[]) => unknown>;
 }

@@ -9,7 +9,7 @@ const ROUTER = `0x${"11".repeat(20)}`;
 const EXCHANGE = `0x${"33".repeat(20)}`;
 const STRANGERS_ROUTER = `0x${"44".repeat(20)}`;
 const STRANGERS_VAULT = `0x${"55".repeat(20)}`;
-/** Anyone may set the contracts up. */
+/** Any address may set the contracts up. */
 const OPERATOR = `0x${"fa".repeat(20)}`;
 const KEY_BITS = 2048;
 const WRAPPED_KEY_AT = 13;
@@ -52,7 +52,7 @@ export async function addBridge({ rpc, send, mine }: Awaited<ReturnType<typeof s
   const authorizeRouter = (authorized: boolean, router = ROUTER, vault = BRIDGE_VAULT_ADDRESS) =>
     change(vault, "authorizeDepositor", { depositor: router, authorized });
 
-  /** Contracts that vouch for each other. */
+  /** Deploys a router and a vault that trust each other. */
   async function addContracts(routerContract: string, bridgeContract: string) {
     for (const address of [routerContract, bridgeContract])
       await rpc("anvil_setCode", address, readCode("Bridge"));
@@ -62,7 +62,7 @@ export async function addBridge({ rpc, send, mine }: Awaited<ReturnType<typeof s
     return { routerContract, bridgeContract, swapTarget: EXCHANGE };
   }
 
-  /** As the operator decrypts what came with a deposit. */
+  /** Decrypts a deposit's payload as the operator does. */
   function readPayload(envelope: Buffer): Record<string, unknown> {
     const key = privateDecrypt(
       { key: privateKey, padding: constants.RSA_PKCS1_OAEP_PADDING, oaepHash: "sha256" },
@@ -86,14 +86,14 @@ export async function addBridge({ rpc, send, mine }: Awaited<ReturnType<typeof s
       rsaPublicKey: publicKey.export({ type: "spki", format: "der" }).toString("base64"),
       ...contracts,
     },
-    /** Somebody else's, as a server that was broken into would name them. */
+    /** Deploys contracts that aren't the bridge's, as a compromised server would name them. */
     addStrangersContracts: () => addContracts(STRANGERS_ROUTER, STRANGERS_VAULT),
     allowExchange,
     authorizeRouter,
     /** 0 for no limit. */
     limitPayload: (bytesAtMost: bigint) =>
       change(BRIDGE_VAULT_ADDRESS, "limitPayload", bytesAtMost),
-    /** Those that are mined, oldest first. */
+    /** The mined deposits, oldest first. */
     async deposits() {
       const filter = { address: ROUTER, fromBlock: "0x0" };
       const logs = await rpc<{ topics: string[]; data: string }[]>("eth_getLogs", filter);

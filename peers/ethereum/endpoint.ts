@@ -1,4 +1,4 @@
-// A public endpoint in front of the node, with the troubles that public endpoints have.
+// A public endpoint in front of the node, with the problems that public endpoints have.
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -16,7 +16,7 @@ interface Call {
 }
 
 const BROADCAST = "eth_sendRawTransaction";
-/** What a public endpoint offers. */
+/** The methods that a public endpoint offers. */
 const PUBLIC_METHOD = /^(eth|net|web3)_/;
 const SERVER_ERROR = -32000;
 const NO_SUCH_METHOD = -32601;
@@ -75,9 +75,9 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
   }
 
   const server = createServer((request, response) => {
-    // A line that is kept would break where the next one is to be refused.
+    // After `close`, a request on a connection that was kept alive would be reset instead of refused.
     response.shouldKeepAlive = false;
-    // Whoever asked may be gone, and the node may have been stopped.
+    // The client may have disconnected, and the node may have been stopped.
     answer(request, response).catch(() => response.destroy());
   });
   const listen = async (at: number) => {
@@ -98,11 +98,11 @@ export async function startEndpoint(rpc: Rpc, port = 0) {
     behaviour,
     /** How often each method was called. */
     requests,
-    /** The signed payments that came here, whatever became of them. */
+    /** The signed payments that arrived here, whatever happened to them. */
     received,
     /** Refuses every connection from now on. */
     close,
-    /** Listens again where it did. */
+    /** Listens on the same port again. */
     reopen: () => listen(usedPort),
   };
 }

@@ -1,4 +1,4 @@
-// What an indexer knows of every address, read from the node's blocks and told in the form of Etherscan's API.
+// An indexer's history of every address, read from the node's blocks, in the format of Etherscan's API.
 import type { Rpc } from "./node.js";
 
 export type HistoryRow = Record<string, string>;
@@ -39,7 +39,7 @@ export interface TokenInfo {
   symbol: string;
   name: string;
   decimals: number;
-  /** Its allowances can't change between two amounts. */
+  /** An allowance must be set to zero before it can be set to another amount. */
   needsZeroReset?: boolean;
 }
 
@@ -106,7 +106,7 @@ export function createIndexer(rpc: Rpc, tokens: TokenInfo[]) {
     };
   }
 
-  /** Reads what is new, and again what a reorganisation replaced. */
+  /** Reads new blocks, and rereads those that a reorganisation replaced. */
   async function catchUp(): Promise<void> {
     const tip = Number(await rpc("eth_blockNumber"));
     blocks.splice(tip + 1);

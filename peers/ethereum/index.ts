@@ -1,4 +1,4 @@
-// An Ethereum network: a real node with the contracts that a wallet meets, several public endpoints in front
+// An Ethereum network: a real node with the contracts that a wallet uses, several public endpoints in front
 // of it, and the services around them.
 import type { EthereumNetwork } from "../../app/contract/records/ethereum.js";
 import { addressesFromMnemonic } from "../../app/main/ethereum/keys.js";
@@ -18,21 +18,21 @@ interface EthereumOptions {
   network?: EthereumNetwork;
   /** How many public endpoints there are. */
   endpoints?: number;
-  /** A block comes by itself this often. */
+  /** How often a block is mined without being asked for. */
   blockMs?: number;
 }
 
 export interface NewWalletOptions {
   phrase?: string;
-  /** How many the wallet knows. */
+  /** How many accounts the wallet has. */
   accounts?: number;
-  /** Whether it still has to look for others that the phrase was used with. */
+  /** Whether it still has to look for other accounts that the phrase was used with. */
   looksForMore?: boolean;
 }
 
 const CHAIN_IDS: Record<EthereumNetwork, number> = { mainnet: 1, sepolia: 11155111 };
 const MULTICALL3 = "0xcA11bde05977b3631167028862bE2a173976CA11";
-/** Those that wallets know by heart, where they lie on the main network. */
+/** The tokens that wallets have built in, at their main network addresses. */
 const TOKENS: Record<"USDT" | "USDC" | "DAI", TokenInfo> = {
   USDT: {
     address: "0xdAC17F958D2ee523a2206206994597C13D831ec7",
@@ -54,11 +54,10 @@ const TOKENS: Record<"USDT" | "USDC" | "DAI", TokenInfo> = {
     decimals: 18,
   },
 };
-/** Where the contract keeps whether an allowance must be zero before it changes. */
+/** The storage slots of `needsZeroReset` and `refusesTransfers` in `Token.sol`. */
 const NEEDS_ZERO_RESET_SLOT = 6;
-/** And whether its transfers return false. */
 const REFUSES_TRANSFERS_SLOT = 7;
-/** Pays from nowhere: this node lets everybody spend for every address. */
+/** Needs no key: this node lets anyone spend from any address. */
 const FAUCET = `0x${"fa".repeat(20)}`;
 const FAUCET_WEI = 10n ** 30n;
 const BASE_FEE_WEI = 10n ** 9n;
@@ -90,14 +89,14 @@ export async function startEthereum({
   const { rpc } = node;
   const tokens: TokenInfo[] = [];
 
-  /** Adds blocks, of which the first takes what waits. */
+  /** Adds blocks. The first one confirms the pending payments. */
   async function mine(count = 1): Promise<void> {
     await rpc("anvil_mine", hex(count));
     // The fee would fall with every empty block.
     await rpc("anvil_setNextBlockBaseFeePerGas", hex(BASE_FEE_WEI));
   }
 
-  /** Puts a token in place, of which anybody may have any amount. */
+  /** Deploys a token that anyone may mint. */
   async function addToken(token: TokenInfo): Promise<TokenInfo> {
     const { address, name, symbol, decimals } = token;
     const fields = [shortText(name), shortText(symbol), word(decimals)];
@@ -110,15 +109,15 @@ export async function startEthereum({
     return token;
   }
 
-  /** Makes a payment without its owner's signature. Answers its hash. */
+  /** Makes a payment without its owner's signature. Returns its hash. */
   const send = (from: string, to: string, valueWei: bigint, data = "0x"): Promise<string> =>
     rpc("eth_sendTransaction", { from, to, value: hex(valueWei), data });
 
-  /** Signed payments, as they would reach the node a second time. */
+  /** The signed payments, ready to be broadcast a second time. */
   const signedOf = (hashes: string[]): Promise<string[]> =>
     Promise.all(hashes.map((hash) => rpc("eth_getRawTransactionByHash", hash)));
 
-  /** Those that the node doesn't take stay away: payments from nowhere bear no signature. */
+  /** Skips those that the node refuses: payments made by `send` have no signature. */
   async function broadcastAgain(signed: string[]): Promise<void> {
     for (const bytes of signed) await rpc("eth_sendRawTransaction", bytes).catch(() => {});
   }
@@ -132,12 +131,12 @@ export async function startEthereum({
     Array.from({ length: endpointCount }, () => startEndpoint(rpc)),
   );
   const services = await startServices({ chainId, history: createIndexer(rpc, tokens) });
-  // A block may be under way when the node is stopped.
+  // The node may be stopped while it mines a block.
   const timer = blockMs ? setInterval(() => void mine().catch(() => {}), blockMs) : undefined;
 
   return {
     chainId,
-    /** Asks the node itself, whatever the endpoints do. */
+    /** Asks the node directly, whatever the endpoints do. */
     rpc,
     endpoints,
     services,
@@ -151,23 +150,23 @@ export async function startEthereum({
       ethereum: { network, rpcEndpoints: endpoints.map(({ url }) => url) },
     },
     /**
-     * Pays ether, or a token, to an address from outside, unconfirmed until the next block. Answers the
+     * Pays ether, or a token, to an address from outside, unconfirmed until the next block. Returns the
      * payment's hash.
      */
     fund: (address: string, amount: bigint, token?: string): Promise<string> =>
       token
         ? send(FAUCET, token, 0n, `0x40c10f19${word(address)}${word(amount)}`)
         : send(FAUCET, address, amount),
-    /** The token's transfers move nothing from now on, and succeed all the same. */
+    /** From now on the token's transfers succeed without moving anything. */
     refuseTransfers: (token: string, isRefused = true): Promise<unknown> =>
       rpc("anvil_setStorageAt", token, hex(REFUSES_TRANSFERS_SLOT), `0x${word(isRefused ? 1 : 0)}`),
     /**
-     * A stranger has the token tell that the address sent nothing to a lookalike of somebody it pays: no allowance
-     * is needed for nothing.
+     * A stranger makes the token log a transfer of zero from the address to a lookalike of one that it pays.
+     * A transfer of zero needs no allowance.
      */
     poison: (address: string, lookalike: string, token: string): Promise<string> =>
       send(FAUCET, token, 0n, `0x23b872dd${word(address)}${word(lookalike)}${word(0)}`),
-    /** Makes a wallet file as the application would. The addresses are those of its accounts. */
+    /** Creates a wallet file as the application would. `addresses` are those of its accounts. */
     createWallet(
       file: string,
       password: string,
@@ -196,14 +195,14 @@ export async function startEthereum({
       saveWallet(file, payload, password);
       return { file, phrase, address, addresses };
     },
-    /** The token's, if one is given. */
+    /** The balance in the token, if one is given. */
     async balanceOf(address: string, token?: string): Promise<bigint> {
       const call = { to: token, data: `0x70a08231${word(address)}` };
       return BigInt(
         await (token ? rpc("eth_call", call, "latest") : rpc("eth_getBalance", address, "latest")),
       );
     },
-    /** The network forgets a payment that waits. Later ones of the account stay and wait for its nonce. */
+    /** Drops a pending payment. The account's later payments stay in the pool and wait for its nonce. */
     async drop(hash: string): Promise<void> {
       const { from, nonce } = await rpc<PooledPayment>("eth_getTransactionByHash", hash);
       const { pending } = await rpc<{ pending: PooledPayments }>("txpool_content");
@@ -211,12 +210,12 @@ export async function startEthereum({
       const later = Object.values(ofAccount?.[1] ?? {}).filter(
         (payment) => Number(payment.nonce) > Number(nonce),
       );
-      // This node forgets them together.
+      // This node drops the later payments too.
       const signed = await signedOf(later.map((payment) => payment.hash));
       await rpc("anvil_dropTransaction", hash);
       await broadcastAgain(signed);
     },
-    /** Replaces the last blocks by as many empty ones. What was signed in them waits again. */
+    /** Replaces the last blocks with as many empty ones. The signed payments in them are pending again. */
     async reorganise(count: number): Promise<void> {
       const tip = Number(await rpc("eth_blockNumber"));
       const hashes: string[] = [];
@@ -240,7 +239,7 @@ export async function startEthereum({
   };
 }
 
-/** As contracts store a text of less than 32 bytes. */
+/** Encodes a text of less than 32 bytes as contracts store it. */
 function shortText(text: string): string {
   const bytes = Buffer.from(text);
   return bytes.toString("hex").padEnd(62, "0") + (bytes.length * 2).toString(16).padStart(2, "0");

@@ -61,7 +61,7 @@ function createRpc(url: string): Rpc {
   };
 }
 
-/** The program itself: the command of its package is a wrapper that can leave it running. */
+/** The program itself, since its package's command is a wrapper that can exit and leave it running. */
 function findProgram(): string {
   const { platform, arch } = process;
   const name = platform === "win32" ? "anvil.exe" : "anvil";

@@ -1,4 +1,4 @@
-// A browser that finds the price source at its stand-in, since pages ask for prices themselves.
+// A browser that reaches the stand-in in place of the price source, since pages fetch prices themselves.
 import { createHash, X509Certificate } from "node:crypto";
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
@@ -6,12 +6,12 @@ import path from "node:path";
 import { COINGECKO_URL } from "../../app/contract/build-settings.js";
 import { findBrowser } from "../../app/shell/find-browser.js";
 
-/** With its key. The same as all other stand-ins have, which guards nothing. */
+/** The certificate and its key. All stand-ins share them, and they protect nothing. */
 export const CERTIFICATE = readFileSync(
   path.join(import.meta.dirname, "../electrum/certificate.pem"),
 );
 
-/** The environment by which the application starts it. Empty where there is none, or no shell to wrap it. */
+/** The environment that makes the application start this browser. Empty without a browser, or a shell to wrap it. */
 export function providePriceBrowser({ tlsPort }: { tlsPort: number }): Record<string, string> {
   const browser = findBrowser();
   if (!browser || process.platform === "win32") return {};
@@ -22,7 +22,7 @@ export function providePriceBrowser({ tlsPort }: { tlsPort: number }): Record<st
     `--ignore-certificate-errors-spki-list=${trusted}`,
   ];
   const folder = mkdtempSync(path.join(os.tmpdir(), "zuderud-eviduv-browser-"));
-  // The application may start it once more when it ends.
+  // The application may start the browser once more while it quits, so the file has to last until then.
   process.once("exit", () => rmSync(folder, { recursive: true, force: true }));
   const file = path.join(folder, "browser");
   writeFileSync(file, `#!/bin/sh\nexec "${browser}" ${switches.join(" ")} "$@"\n`, { mode: 0o755 });

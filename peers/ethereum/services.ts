@@ -12,9 +12,9 @@ import type { HistoryRow } from "./history.js";
 import { CERTIFICATE } from "./price-browser.js";
 
 interface ServicesBehaviour {
-  /** By path, as "/eth/txs": the status that it refuses with, silence, or another body. */
+  /** By path, such as "/eth/txs": an error status, no reply, or another body. */
   answers: Record<string, number | "hangs" | { body: string }>;
-  /** What the price source says in place of `prices`, once or for good. The market isn't misled. */
+  /** What the price source reports in place of `prices`, once or always. The exchange's ticker stays right. */
   wrongPrices: Record<string, { usd: number; isOnce?: boolean }>;
 }
 
@@ -24,7 +24,7 @@ interface ServicesOptions {
 }
 
 const PICTURE_HOST = "https://pictures.example";
-/** One transparent point. */
+/** One transparent pixel. */
 const PICTURE = Buffer.from(
   "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
   "base64",
@@ -33,7 +33,7 @@ const PICTURE = Buffer.from(
 export async function startServices({ history, chainId }: ServicesOptions) {
   /** May be changed at any time. */
   const behaviour: ServicesBehaviour = { answers: {}, wrongPrices: {} };
-  /** In dollars, by the price source's name for a coin or by a contract's address in lower case. */
+  /** In dollars, by the price source's id of a coin or by a contract's address in lower case. */
   const prices: Record<string, number> = {
     bitcoin: 60_000,
     ethereum: 3_000,
@@ -90,7 +90,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
   async function serve(address: string, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(address, "http://localhost");
     requests.push(address);
-    // Prices are asked for by the page itself.
+    // Pages fetch prices themselves.
     response.setHeader("Access-Control-Allow-Origin", "*");
     const scripted = behaviour.answers[pathname];
     if (scripted === "hangs") return;
@@ -125,7 +125,7 @@ export async function startServices({ history, chainId }: ServicesOptions) {
     notes,
     depositPartner,
     exchanges,
-    /** In place of the usual one: finds every outside service here. */
+    /** Replaces the global `fetch`: sends the requests for every outside service here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);
       return fetch(url + pathname + search, init);

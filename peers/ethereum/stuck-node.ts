@@ -1,4 +1,4 @@
-// A node that no longer gets new blocks. It goes on answering as of its last one, and keeps payments to itself.
+// A node that no longer gets new blocks. It keeps answering as of its last one, and doesn't pass payments on.
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import { Transaction } from "micro-eth-signer";
 import { NodeError, type Rpc } from "./node.js";
@@ -29,7 +29,7 @@ export function createStuckNode(rpc: Rpc) {
     return hex(mined + waiting.length);
   }
 
-  /** Null for what came after its last block, or waits elsewhere. */
+  /** Null for what was mined after its last block, or is pending elsewhere. */
   async function findMined(method: string, hash: string, height: number): Promise<unknown> {
     const found = await rpc<{ blockNumber: string | null } | null>(method, hash);
     return found?.blockNumber && Number(found.blockNumber) <= height ? found : null;
@@ -56,7 +56,7 @@ export function createStuckNode(rpc: Rpc) {
   };
 }
 
-/** The newest block is its own last one, also where a range of blocks ends. */
+/** For this node, "latest" is its own last block, also at the end of a range of blocks. */
 function endAt(param: unknown, height: number): unknown {
   if (param === "latest" || param === "pending") return hex(height);
   const { toBlock } = Object(param) as { toBlock?: unknown };

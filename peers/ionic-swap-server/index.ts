@@ -12,7 +12,7 @@ export interface SwapAsset {
   ticker: string;
   id: string;
   decimals: number;
-  /** In qUSD for one of the asset. */
+  /** The price of one unit, in qUSD. */
   price: number;
 }
 
@@ -23,13 +23,13 @@ interface Envelope {
 }
 
 export interface SwapServerBehaviour {
-  /** Every request ends so. */
+  /** How every request fails. */
   fails?: HttpFailure;
-  /** Completes a swap, and its wallet hears this in place of the transaction's id. */
+  /** Completes a swap, but fails this way in place of returning the transaction's id. */
   losesAcceptance?: HttpFailure;
-  /** Said in place of every answer, inside HTTP 200 or another status. */
+  /** Sent in place of every reply, with HTTP status 200 or another. */
   says?: Envelope & { http?: number };
-  /** How long each of the next requests waits for its answer. */
+  /** How long each of the next requests waits for its reply. */
   delaysMs?: number[];
   offerLastsMs?: number;
 }
@@ -37,7 +37,7 @@ export interface SwapServerBehaviour {
 export interface SwapServerOptions {
   /** With qUSD first. */
   assets: SwapAsset[];
-  /** Signs a proposal, too, and broadcasts it; answers the transaction's hash, or null for one refused. */
+  /** Signs a proposal as well and broadcasts it. Returns the transaction's hash, or null if it was refused. */
   completeSwap: (rawProposalHex: string) => string | null;
 }
 
@@ -52,7 +52,7 @@ interface Offer {
 
 const OFFER_LASTS_MS = 30_000;
 const MAX_SWAP_QUSD = 500_000;
-/** Prices have no further decimals. */
+/** Prices have at most 8 decimals. */
 const PRICE_UNIT = 10 ** 8;
 
 export type IonicSwapServer = Awaited<ReturnType<typeof startIonicSwapServer>>;
@@ -62,7 +62,7 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
   const behaviour: SwapServerBehaviour = {};
   const requests: { path: string; body: Record<string, string> }[] = [];
   const offers = new Map<string, Offer>();
-  /** Beyond what a number holds exactly. */
+  /** Ids are too large for a number to hold exactly. */
   let lastId = 2n ** 53n;
   const [qusd, ...others] = assets;
 
@@ -131,16 +131,16 @@ export async function startIonicSwapServer({ assets, completeSwap }: SwapServerO
     serve(request, response).catch(() => response.destroy());
   }).listen(0, "127.0.0.1");
   await once(server, "listening");
-  // The caller may put the `fetch` below in place of this one.
+  // The caller may replace this global with the `fetch` below.
   const reach = globalThis.fetch;
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
   return {
     url,
     behaviour,
-    /** All that was asked, in order. */
+    /** Every request, in order. */
     requests,
-    /** In place of the usual one: finds the stablecoin's site here. Leaves this machine's own addresses alone. */
+    /** Replaces the global `fetch`: sends all requests here, except those to 127.0.0.1. */
     fetch: ((address: string, init?: RequestInit) => {
       const { hostname, pathname } = new URL(address);
       return reach(hostname === "127.0.0.1" ? address : url + pathname, init);
@@ -187,7 +187,7 @@ function toAtomic(amount: string, decimals: number): bigint {
   return BigInt(whole + fraction.slice(0, decimals).padEnd(decimals, "0"));
 }
 
-/** Whole numbers of any size go out as bare digits. */
+/** Writes integers of any size as plain digits. */
 function write(envelope: Envelope): string {
   return JSON.stringify(envelope, (_, value: unknown) =>
     typeof value === "bigint" ? `${value}n` : value,

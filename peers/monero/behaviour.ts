@@ -1,14 +1,14 @@
 import type { HttpFailure } from "../http-failure.js";
 
-/** How a node is to misbehave, until it is told otherwise. */
+/** How a node misbehaves. */
 export interface NodeBehaviour {
-  /** Every request ends so. */
+  /** How every request fails. */
   fails?: HttpFailure;
-  /** Requests end so, by path ("/getblocks.bin") or by the method of a JSON-RPC call ("get_info"). */
+  /** How requests fail, by path ("/getblocks.bin") or by the method of a JSON-RPC call ("get_info"). */
   failing?: Record<string, HttpFailure>;
-  /** Answers leave this much later, by path or method. */
+  /** Delays replies by this much, by path or method. */
   delaysMs?: Record<string, number>;
-  /** What becomes of a payment: whether the network gets it, and how its sender's request ends. */
+  /** What happens to a payment: whether it reaches the network, and how its sender's request ends. */
   payments?: { takes: boolean; then: "answer" | HttpFailure };
   /** Hands out this many blocks at a time, so that a short chain takes several requests. */
   blocksPerReply?: number;
@@ -18,17 +18,17 @@ export interface NodeBehaviour {
 
 export const REAL_WALLET_PROGRAM = "/usr/bin/monero-wallet-rpc";
 
-/** How the wallet program is to misbehave, until it is told otherwise. */
+/** How the wallet program misbehaves. */
 export interface ProgramBehaviour {
-  /** Never listens where it should. */
+  /** Never listens on the port that it was given. */
   neverReady?: boolean;
   ignoresTerminate?: boolean;
-  /** Reads its command line as Latin-1 and names files in UTF-8, as the real one does on a Western Windows. */
+  /** Reads its command line as Latin-1 and names files in UTF-8, as the real one does on Western Windows. */
   readsCodePage?: boolean;
-  /** Its replies don't tell which call they belong to. */
+  /** Replies without the id of the call. */
   leavesOutId?: boolean;
-  /** Does what these methods ask, and cuts the line. */
+  /** Carries out these methods, but closes the connection instead of replying. */
   losesReplyTo?: string[];
-  /** Calls are begun this much later, by method. */
+  /** Delays the start of calls by this much, by method. */
   delaysMs?: Record<string, number>;
 }

@@ -4,8 +4,8 @@ const HEADER_BYTES = 9;
 const IS_LIST = 0x80;
 const SECTION = 12;
 /**
- * By type: whole numbers of 64 to 8 bits with and without sign, a fraction, and a truth value. A text tells
- * its length.
+ * By type: signed and unsigned integers of 64 to 8 bits, a fraction, and a truth value. A text carries its own
+ * length.
  */
 const FIXED_BYTES: Record<number, number> = {
   1: 8,
@@ -22,11 +22,10 @@ const FIXED_BYTES: Record<number, number> = {
 /** The lists with an entry for each block. */
 const BY_BLOCK = new Set(["blocks", "output_indices"]);
 
-/** Leaves the first `count` blocks in a reply. */
 export function keepFirstBlocks(reply: Buffer, count: number): Buffer {
   let at = HEADER_BYTES;
 
-  /** The lowest two bits of the first byte tell how many there are. */
+  /** The lowest two bits of the first byte give the length of the count itself. */
   function readCount(): number {
     const bytes = 1 << (reply[at]! & 3);
     const value = bytes === 8 ? Number(reply.readBigUInt64LE(at)) : reply.readUIntLE(at, bytes);

@@ -1,4 +1,4 @@
-// A public node in front of the real one, with the troubles that public nodes have.
+// A public node in front of the real one, with the problems that public nodes have.
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -44,10 +44,10 @@ export async function startEndpoint({ own, other }: Nodes) {
   }
 
   const server = createServer((request, response) => {
-    // Whoever asked may be gone, and the node may have been stopped.
+    // The client may have disconnected, and the node may have been stopped.
     answer(request, response).catch(() => response.destroy());
   });
-  // A wallet program keeps its line for minutes.
+  // A wallet program keeps its connection open for minutes.
   server.keepAliveTimeout = 0;
   const listen = async (at: number) => {
     if (!server.listening) await once(server.listen(at, "127.0.0.1"), "listening");
@@ -63,14 +63,14 @@ export async function startEndpoint({ own, other }: Nodes) {
     },
     /** How often each path, or method of a JSON-RPC call, was asked for. */
     requests,
-    /** Cuts every line and refuses new ones from now on. */
+    /** Closes every connection and refuses new ones from now on. */
     async close(): Promise<void> {
       if (!server.listening) return;
       const closed = once(server, "close");
       server.close().closeAllConnections();
       await closed;
     },
-    /** Listens again where it did. */
+    /** Listens on the same port again. */
     reopen: () => listen(port),
   };
 }

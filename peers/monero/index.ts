@@ -12,7 +12,7 @@ export type * from "./behaviour.js";
 export { moneroIsMissing } from "./programs.js";
 
 interface MoneroOptions {
-  /** A block comes by itself this often. */
+  /** How often a block is mined without being asked for. */
   blockMs?: number;
 }
 
@@ -43,20 +43,20 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
     return program;
   }
 
-  /** Adds blocks, of which the first takes what waits. The coins go to `address`. */
+  /** Adds blocks, whose coins go to `address`. The first one confirms the pending payments. */
   async function mine(count = 1, address = NOBODY): Promise<void> {
     await node.rpc("generateblocks", { amount_of_blocks: count, wallet_address: address });
   }
-  // A block may be under way when the node is stopped.
+  // The node may be stopped while it mines a block.
   const timer = blockMs ? setInterval(() => void mine().catch(() => {}), blockMs) : undefined;
 
   return {
-    /** What the application knows as its node. */
+    /** The node that the application connects to. */
     endpoint,
-    /** Asks the node itself, whatever the endpoint does. */
+    /** Asks the node directly, whatever the endpoint does. */
     rpc: node.rpc,
     mine,
-    /** Puts a wallet with spendable coins and a little history where the application finds it. */
+    /** Copies a wallet with spendable coins and a short history to `file`. */
     addWallet(name: WalletName, file: string) {
       copyReadyWallet(name, file);
       return { file, password: PASSWORD, ...WALLETS[name] };
@@ -68,7 +68,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
       daemonAddress: endpoint.address,
       autoSelectNode: false,
     },
-    /** What the application starts its wallet program with, for wallets in a folder of the test's. */
+    /** The options with which the application starts its wallet program, for wallets in the test's own folder. */
     launchIn: (walletDir: string, walletRpcExePath = REAL_WALLET_PROGRAM) => ({
       daemonAddress: endpoint.address,
       rpcBindIp: "127.0.0.1",
@@ -83,7 +83,7 @@ export async function startMonero({ blockMs }: MoneroOptions = {}) {
   };
 }
 
-/** The work is done when it is first asked for. */
+/** Starts the work on the first call, and returns the same result on later ones. */
 function once<T>(work: () => Promise<T>): () => Promise<T> {
   let result: Promise<T> | undefined;
   return () => (result ??= work());

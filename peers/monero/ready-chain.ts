@@ -24,17 +24,17 @@ export const WALLETS = {
 };
 export type WalletName = keyof typeof WALLETS;
 
-/** Mined coins go here when nobody else is to have them. */
+/** Receives the mined coins that no wallet should get. */
 export const NOBODY =
   "4AKkoE4sJhrdjKXcdK28aiMgir3SZCwSf8tBqHwrAdhTevLgh5p1LFYe46mryMu3ezUVQEKv4j7uP8FfVQYLGhDGSpqwEV5";
 
-/** Coins of some 35 XMR each. A payment hides among 15 others, so there must be more of them. */
+/** Coins of about 35 XMR each. A payment hides among 15 others, so there must be more of them. */
 const COINS = { alice: 5, bob: 4, others: 10 };
-/** A mined coin can be spent this many blocks later, one that was received after ten. */
+/** Mined coins can be spent after this many blocks, received ones after ten. */
 const COINBASE_LOCK = 60;
 const PAYMENT_LOCK = 10;
 
-/** The folder of a made chain is named after this file: another recipe makes another one. */
+/** Names the chain's folder, so that a change to this file makes a new chain. */
 const recipe = createHash("sha256")
   .update(readFileSync(import.meta.filename))
   .digest("hex");
@@ -44,7 +44,7 @@ const READY = path.resolve(
 );
 const LOCK = `${READY}.lock`;
 
-/** Answers its folder: `chain` is the node's data, `wallets` the wallet files. Others copy them too. */
+/** Returns its folder: `chain` is the node's data, `wallets` the wallet files. Other tests copy them too. */
 export async function provideReadyChain(): Promise<string> {
   while (!existsSync(READY)) {
     if (takeLock()) await makeOnce().finally(() => rmSync(LOCK));
@@ -53,14 +53,14 @@ export async function provideReadyChain(): Promise<string> {
   return READY;
 }
 
-/** Tests run side by side, and one that was killed must not stop the others for ever. */
+/** Tests run in parallel, and one that was killed must not block the others forever. */
 function takeLock(): boolean {
   mkdirSync(path.dirname(LOCK), { recursive: true });
   try {
     writeFileSync(LOCK, String(process.pid), { flag: "wx" });
     return true;
   } catch {
-    // Somebody else is at it, or was.
+    // Another process is making the chain, or was killed while it did.
   }
   try {
     const owner = Number(readFileSync(LOCK, "utf8"));
@@ -87,7 +87,7 @@ async function makeOnce(): Promise<void> {
     await mine(COINS.bob, WALLETS.bob.address);
     await mine(COINS.others + COINBASE_LOCK);
   }
-  // Each has a program of its own, since a program takes seconds to change its wallet.
+  // Each wallet has its own program, since a program takes seconds to switch wallets.
   const [alice, bob] = await Promise.all([
     restoreWallet("alice", walletsFolder, node.address),
     restoreWallet("bob", walletsFolder, node.address),

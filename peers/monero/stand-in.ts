@@ -5,7 +5,7 @@ import { temporaryFolder } from "../../test/support/temporary-folder.js";
 import { buildProgram } from "../build-program.js";
 import type { ProgramBehaviour } from "./behaviour.js";
 
-/** For the shell a start, for JavaScript a text and a comment. */
+/** The shell starts the program with these lines. JavaScript reads them as a string and a comment. */
 const FIRST_LINES = `#!/bin/sh
 ":" //; exec node "$0" "$@"`;
 
@@ -19,9 +19,9 @@ export async function provideMisbehavingProgram(behaviour: ProgramBehaviour = {}
       name: "monero/monero-wallet-rpc",
       firstLines: FIRST_LINES,
     }),
-    /** The program needs it in its environment, and so does the application that starts it. */
+    /** For the program's environment, and so for that of the application which starts it. */
     env: { MONERO_STAND_IN: file },
-    /** Counts from now on, in place of all that was said before. */
+    /** Replaces the program's whole behaviour from now on. */
     behave,
   };
 }

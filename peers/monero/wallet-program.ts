@@ -1,4 +1,4 @@
-// Monero's wallet program with manners that the real one can't be taught. It runs the real one behind itself.
+// Monero's wallet program, made to misbehave on demand. Behind it runs the real one, which does the work.
 import { spawn } from "node:child_process";
 import { once } from "node:events";
 import { readFileSync } from "node:fs";
@@ -26,7 +26,7 @@ process.on("SIGTERM", () => {
   if (!behaviour().ignoresTerminate) real.kill("SIGTERM");
 });
 
-/** A login counts for one connection only, so each that comes here has its own to the real program. */
+/** A login is valid for one connection only, so each client's connection has its own to the real program. */
 const lines = new WeakMap<Socket, Agent>();
 
 createServer((incoming, response) => {
@@ -39,7 +39,7 @@ createServer((incoming, response) => {
   })
   .listen(behaviour().neverReady ? 0 : port, "127.0.0.1");
 
-/** The tests change it while this runs. */
+/** Read each time, since tests change it while this runs. */
 function behaviour(): ProgramBehaviour {
   return JSON.parse(readFileSync(process.env.MONERO_STAND_IN!, "utf8")) as ProgramBehaviour;
 }
@@ -62,7 +62,7 @@ async function answer(incoming: IncomingMessage, response: ServerResponse): Prom
   const isLoginAsked = reply.statusCode === 401;
   if (losesReplyTo.includes(method) && !isLoginAsked) return void incoming.socket.destroy();
   const text = leavesOutId ? content.replace(/"id":[^,]*,/, "") : content;
-  // In the raw form, the login's two headers stay two.
+  // Raw headers keep the login's two headers apart.
   const headers = reply.rawHeaders.filter(
     (_, index, all) => !/^content-length$/i.test(all[index - (index % 2)]!),
   );

@@ -1,18 +1,18 @@
-// The server through which the holders of a wallet share notes. It keeps what it gets and understands
-// nothing of it.
+// The server through which the holders of a wallet share notes. It stores what it gets without being able to
+// read it.
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { json } from "node:stream/consumers";
 import { fail, type HttpFailure } from "../http-failure.js";
 import { serve } from "../serve.js";
 
 export interface NotesServerBehaviour {
-  /** Every request ends so. */
+  /** How every request fails. */
   fails?: HttpFailure;
-  /** Stores what is pushed, and cuts the line before the answer. */
+  /** Stores what is pushed, but resets the connection instead of replying. */
   losesReplies?: boolean;
-  /** Promises further records and has none. */
+  /** Claims to have more records when there are none. */
   claimsMore?: boolean;
-  /** Changes these records, by their count of changes, before it hands them out. */
+  /** Corrupts the records with these sequence numbers before it returns them. */
   tampersWith?: number[];
 }
 
@@ -24,7 +24,7 @@ interface StoredRecord {
 
 /** A wallet's records, by their ids. */
 interface Bucket {
-  /** The first to write here showed it. */
+  /** Set by the first client that writes here; later writes need the same one. */
   writeToken: string;
   cursor: number;
   records: Map<string, StoredRecord>;
@@ -71,7 +71,7 @@ export function createNotesServer() {
     return [200, { records, cursor: page.at(-1)?.seq ?? since, hasMore }];
   }
 
-  /** Returns a function that brings this state back, as after a damaged disk. Later records are lost. */
+  /** Returns a function that restores this state, as from a backup. Later records are lost. */
   function backUp(): () => void {
     const saved = structuredClone([...buckets]);
     return () => {
@@ -80,7 +80,7 @@ export function createNotesServer() {
     };
   }
 
-  /** Answers whatever is asked under "/notes/". */
+  /** Handles every request under "/notes/". */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(request.url!, "http://localhost");
     const bucketId = pathname.replace(/^\/notes\//, "");
@@ -98,16 +98,15 @@ export function createNotesServer() {
 
   return {
     behaviour,
-    /** By the ids under which wallets find them. */
     buckets,
-    /** The methods and paths of all that was asked. */
+    /** The method and path of every request. */
     requests,
     backUp,
     answer,
   };
 }
 
-/** The same with an address of its own. */
+/** The same server, with an address of its own. */
 export const startNotesServer = () => serve(createNotesServer());
 
 function isPush(records: unknown): records is Omit<StoredRecord, "seq">[] {

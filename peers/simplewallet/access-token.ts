@@ -1,4 +1,4 @@
-// Who may call: one browser extension, with a token over the very request that it sends.
+// Checks who may call: only one browser extension, with a token signed for the very request that it sends.
 import { createHash, createHmac, timingSafeEqual } from "node:crypto";
 import { readFileSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
@@ -14,7 +14,7 @@ interface Claims {
 
 /**
  * The secret as bytes in this process's memory, where another process can replace them, as it can in the real
- * program. To be called before the password is read.
+ * program. Call this before the password is read.
  */
 export const holdSecret = (secret: string): Buffer => Buffer.from(secret);
 
@@ -23,7 +23,7 @@ function currentSecret(held: Buffer): string | Buffer {
   return /--jwt-secret=(\w+)/.exec(readFileSync("/proc/self/cmdline", "utf8"))![1]!;
 }
 
-/** Answers whether a request may pass; a token passes once. */
+/** Returns the check of whether a request may pass. A token passes only once. */
 export function createGate(secret: Buffer) {
   const usedSalts = new Set<string>();
 

@@ -39,7 +39,7 @@ const commands: Record<string, (session: Session) => Promise<void> | void> = {
   },
 };
 
-/** The next line of standard input; undefined after the last. The whole program waits for it. */
+/** The next line of standard input; undefined after the last. Blocks the whole program. */
 export function readLine(): string | undefined {
   const byte = Buffer.alloc(1);
   const line: number[] = [];
@@ -66,7 +66,7 @@ export async function runPrompt(session: Session): Promise<void> {
   }
 }
 
-/** Reads the chain before the reader's eyes. False when the node can't be reached. */
+/** Reads the chain and prints the progress. Returns false when the node can't be reached. */
 export async function refreshAloud(session: Session): Promise<boolean> {
   const { wallet, node } = session;
   const isConnected = await node!.ask("height").catch(() => undefined);

@@ -1,11 +1,11 @@
-// The stand-in program as tests and the sandbox need it: its file, and wallets that it opens.
+// Builds the stand-in program for tests and the sandbox, and creates wallet files for it.
 import path from "node:path";
 import { buildProgram } from "../build-program.js";
 import { writeSeed } from "./keys.js";
 import { writeWallet } from "./session.js";
 import { newWallet } from "./wallet-file.js";
 
-/** For the shell a start that finds out whether SIGPIPE is ignored, for JavaScript a text and a comment. */
+/** The shell starts the program and finds out whether SIGPIPE is ignored. JavaScript reads a string and a comment. */
 const FIRST_LINES = `#!/bin/sh
 ":" //; sh -c 'kill -PIPE $$' && export ZANO_STAND_IN_OUTLIVES_READER=yes; exec node "$0" "$@"`;
 

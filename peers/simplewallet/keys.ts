@@ -1,5 +1,5 @@
-// Keys and seed phrases of the stand-in's own making: a real seed phrase means nothing to it, nor one
-// of its own to a real wallet.
+// Keys and seed phrases in a format of the stand-in's own: it can't read a real seed phrase, nor can a real
+// wallet read one of these.
 import { createHash } from "node:crypto";
 import { formatAddress } from "../zano-address.js";
 
@@ -72,7 +72,7 @@ export function readSeed(seed: string, passphrase = ""): Buffer | undefined {
   return withCheck(secret).equals(data) ? secret : undefined;
 }
 
-/** Hides the secret behind a passphrase and, done once more, uncovers it. */
+/** Hides the secret behind a passphrase. A second call reveals it again. */
 function mask(data: Buffer, passphrase: string): Buffer {
   if (!passphrase) return data;
   const pad = digest("seed", passphrase);

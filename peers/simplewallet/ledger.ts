@@ -1,4 +1,4 @@
-// What a wallet has and what it did, worked out from the transactions that touch it.
+// A wallet's balances and history, worked out from the transactions that concern it.
 import {
   UNKNOWN_KEY,
   ZANO_ASSET_ID,
@@ -8,7 +8,7 @@ import {
 import type { WalletState } from "./wallet-file.js";
 
 export interface Coin {
-  /** As a transaction names the outputs that it spends. */
+  /** As in a transaction's `inputs`. */
   id: string;
   assetId: string;
   amount: bigint;
@@ -40,7 +40,7 @@ export const isUnlocked = (coin: Coin, wallet: WalletState) =>
 
 export const transactionSize = ({ inputs }: Transaction) => 1345 + 1861 * inputs.length;
 
-/** Every coin that the wallet ever got from a block, oldest first. */
+/** Every coin that the wallet ever received in a block, oldest first. */
 export function listCoins({ transactions, address }: WalletState): Coin[] {
   return transactions.flatMap((transaction) => coinsIn(transaction, address));
 }
@@ -100,12 +100,12 @@ export function describeTransaction(
   };
 }
 
-/** The assets beside ZANO whose balances the wallet tells. */
+/** The assets besides ZANO whose balances the wallet reports. */
 export function shownAssets({ usesFetchedList, fetchedList, whitelist }: WalletState) {
   return { ...(usesFetchedList && fetchedList), ...whitelist };
 }
 
-/** Only the assets on the wallet's lists; ZANO always. */
+/** Only ZANO and the assets on the wallet's lists. */
 export function listBalances(wallet: WalletState) {
   const unspent = unspentCoins(wallet);
   const waiting = wallet.pending.map((transaction) => ownPart(wallet, transaction));
@@ -149,7 +149,7 @@ function coinsIn(transaction: Transaction & { height?: number }, wallet: string)
   );
 }
 
-/** By asset; below 0 for what went out. */
+/** By asset, negative for what was spent. */
 function netAmounts(received: Coin[], spent: Coin[]): [string, bigint][] {
   const net = new Map<string, bigint>();
   for (const { assetId, amount } of spent) net.set(assetId, (net.get(assetId) ?? 0n) - amount);

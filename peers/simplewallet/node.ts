@@ -1,4 +1,4 @@
-// The way to the node: its chain, and what the stand-in is told to do wrong.
+// The connection to the node, which serves the chain and tells this program how to misbehave.
 import { get } from "node:http";
 import { deserialize, serialize } from "node:v8";
 import {
@@ -10,15 +10,15 @@ import {
 import type { Options } from "./options.js";
 import { scaled } from "./settings.js";
 
-/** However fast everything goes, a busy machine needs this long. */
+/** A busy machine needs this long, whatever the speed. */
 const SHORTEST_TIMEOUT_MS = 2000;
 
 export interface Node {
   address: string;
-  /** In milliseconds, as the program was told. */
+  /** In milliseconds, as given on the command line. */
   timeout: string;
   isThere: boolean;
-  /** Fails when the node can't be reached in time. */
+  /** Throws when the node can't be reached in time. */
   ask<Name extends keyof Chain>(
     name: Name,
     ...args: Parameters<Chain[Name]>
@@ -55,7 +55,7 @@ export async function connectNode(
   };
 }
 
-/** Ends this program together with its network. False when the node is no stand-in. */
+/** Makes this program end with its network. Resolves to false when the node isn't a stand-in. */
 function shareLife(address: string): Promise<boolean> {
   return new Promise((resolve) => {
     const request = get(`http://${address}/stand-in/life`, (response) => {

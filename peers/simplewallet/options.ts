@@ -31,7 +31,7 @@ export type Options = {
   [Name in keyof typeof OPTIONS]?: (typeof OPTIONS)[Name] extends typeof text ? string : boolean;
 };
 
-/** The older builds know no weak passwords. */
+/** Older builds have no option for weak passwords. */
 const isKnown = (name: string) =>
   name in OPTIONS && (refusesWeakPasswords || name !== "allow-weak-password");
 

@@ -18,10 +18,10 @@ const ERROR_REPORT_MS = 130;
 const STRONG_PASSWORD_CHARACTERS = 8;
 const ALLOWED_IN_PASSWORD = /^[A-Za-z0-9~!?@#$%^&*_+|{}[\]()<>:;"'\-=/.,]*$/;
 
-/** Ends the run; the message is printed as the program words it. */
+/** Ends the run and prints the message as the real program does. */
 class Interruption extends Error {}
 
-// The next line after its reader has gone is the real program's last, unless it was started to ignore that.
+// The real program dies when it writes after its reader has gone, unless it was started with SIGPIPE ignored.
 process.stdout.on("error", () => {
   if (!outlivesReader) process.kill(process.pid, "SIGKILL");
 });
@@ -71,7 +71,7 @@ async function generate(file: string, password: string, options: Options): Promi
   } catch (error) {
     throw new Interruption(`failed to generate new wallet: ${(error as Error).message}`);
   }
-  // The real program reports a failure here too.
+  // The real program returns 1 even after success.
   return 1;
 }
 

@@ -1,4 +1,4 @@
-// Reads new blocks. It takes its time, and the log tells how far it is.
+// Reads new blocks about as slowly as the real program, and logs the progress.
 import { ZANO_ASSET_ID, type MinedTransaction } from "../zano-node/index.js";
 import { formatAmount, listCoins, ownPart, shownAssets, ZANO, type Coin } from "./ledger.js";
 import { log } from "./output.js";
@@ -20,12 +20,12 @@ export interface RefreshWatcher {
   found(transaction: MinedTransaction): void;
 }
 
-/** The asset's decimals, which are ZANO's for an asset that the wallet doesn't know. */
+/** Uses ZANO's decimals for an asset that the wallet doesn't know. */
 export function showAmount(wallet: WalletState, assetId: string, amount: bigint): string {
   return formatAmount(amount, shownAssets(wallet)[assetId]?.decimal_point ?? ZANO.decimal_point);
 }
 
-/** Answers how many blocks were new, or undefined when the node can't be reached. */
+/** Returns the number of new blocks, or undefined when the node can't be reached. */
 export async function refresh(
   session: Session,
   { thread = "", watcher }: { thread?: string; watcher?: RefreshWatcher } = {},
@@ -76,7 +76,7 @@ async function fetchAssetList({ wallet, node }: Session, thread: string): Promis
   wallet.fetchedList = await node!.ask("listedAssets").catch(() => wallet.fetchedList);
 }
 
-/** A wallet that is younger than the chain leaves out what came before it. */
+/** A wallet that is younger than the chain skips the blocks from before it was created. */
 async function findStart({ wallet, node }: Session, thread: string): Promise<void> {
   if (wallet.height > 1 || !wallet.createdAt) return;
   const start = await node!.ask("heightAt", wallet.createdAt).catch(() => 1);

@@ -1,4 +1,4 @@
-// The calls that the program answers.
+// The program's RPC methods.
 import { randomBytes } from "node:crypto";
 import { invalidParams, RpcError, type RpcMethods } from "../epee-rpc.js";
 import { formatAddress, splitAddress } from "../zano-address.js";
@@ -30,11 +30,11 @@ import { refusals } from "./texts.js";
 import type { WalletState } from "./wallet-file.js";
 
 const SHORTEST_ALIAS = 6;
-/** The network takes no larger transaction. */
+/** The network accepts no larger transaction. */
 const MAX_TRANSACTION_BYTES = 374_600;
-/** So long the program tries to reach its node before a payment. */
+/** How long the program tries to reach its node before a payment. */
 const NODE_SEARCH_MS = 8500;
-/** A payment asks for the list of assets several times. */
+/** How long a payment waits for a silent list of assets, which it requests several times. */
 const ASSET_LIST_TRIES_MS = 21_300;
 
 const wrongAddress = (details = "") =>
@@ -111,7 +111,7 @@ function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] 
       .toReversed()
       .map((transaction, position) => ({ transaction, position }));
     const unconfirmed = start || exclude_unconfirmed ? [] : wallet.pending.filter(isShown);
-    // All that are unconfirmed come and count, and one confirmed comes in any case.
+    // Unconfirmed transactions are all included and count, but at least one confirmed one is always added.
     const page = newestFirst
       .slice(start)
       .filter(({ transaction }) => isShown(transaction))
@@ -121,7 +121,7 @@ function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] 
       pi: update_provision_info ? summary(wallet) : NO_SUMMARY,
       total_transfers: start < length ? length : 0,
       transfers: [
-        // In no order that means anything.
+        // The real program's order has no meaning here.
         ...unconfirmed
           .toSorted((a, b) => (a.hash < b.hash ? -1 : 1))
           .map((transaction) => describeTransaction(wallet, transaction, { older })),
@@ -133,7 +133,7 @@ function historyMethod({ wallet }: Session, older: boolean): RpcMethods[string] 
   };
 }
 
-/** Adds up anew only after a change: for a large wallet that takes long. */
+/** Recalculates only after a change, since that takes long for a large wallet. */
 function createSummary() {
   let known = { state: "", summary: NO_SUMMARY };
   return (wallet: WalletState) => {
@@ -185,7 +185,7 @@ async function transfer(session: Session, params: Record<string, unknown>) {
     timestamp: nowInSeconds(),
   };
   await broadcast(session, transaction);
-  // Also of a payment that hides its receiver: that is for the others.
+  // Kept even for a payment that hides its receiver: it's hidden only from others.
   const addresses = outputs.map((output) => output.address);
   const known = await Promise.all(addresses.map((address) => node!.ask("aliasesOf", address)));
   const aliases = known.map((found) => found[0]?.alias ?? "");
@@ -200,7 +200,7 @@ async function transfer(session: Session, params: Record<string, unknown>) {
   };
 }
 
-/** Amounts come as numbers or as text. */
+/** Amounts come as numbers or as strings. */
 function readAmount(value: unknown): bigint {
   if (!/^\d+$/.test(String(value))) throw invalidParams();
   return BigInt(String(value));
@@ -213,7 +213,7 @@ async function resolveRecipient({ node }: Session, text: string) {
   return address;
 }
 
-/** Spends as many coins as `costs`, by asset, asks for, and gives the rest back to the wallet. */
+/** Chooses enough coins to cover `costs`, by asset, and returns the rest to the wallet as change. */
 function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
   const inputs: string[] = [];
   const change: Output[] = [];
@@ -232,7 +232,7 @@ function chooseCoins({ wallet }: Session, costs: Map<string, bigint>) {
   return { inputs, change };
 }
 
-/** Coins that are chosen need others from the node to hide among. */
+/** A payment needs decoys for its coins, which come from the node. */
 async function reachNode({ wallet, node }: Session): Promise<void> {
   const { silentAssetList } = await node!.behaviour();
   if (silentAssetList && wallet.usesFetchedList) await pause(ASSET_LIST_TRIES_MS);

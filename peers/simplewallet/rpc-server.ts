@@ -1,5 +1,5 @@
-// The program as a server. One thread reads the chain and answers calls, so that each waits for the
-// other, and so does the end.
+// The program as a server. A single thread reads the chain, answers calls and shuts the program down, so each
+// of these waits for the others.
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -24,7 +24,7 @@ const wrongAnswers: Record<string, Reply> = {
   "server-error": { status: 500, type: "text/plain", text: "" },
 };
 
-/** Answers when the server can't start; else the program ends in here. */
+/** Returns only when the server can't start. Otherwise the program exits in here. */
 export async function serveRpc(session: Session, options: Options, secret: Buffer): Promise<void> {
   const ip = options["rpc-bind-ip"] ?? "127.0.0.1";
   if (!secret.length && !options["unsecure-no-auth"]) return log(failures.noSecret);

@@ -7,7 +7,7 @@ import { pause } from "./settings.js";
 import { failures, stored } from "./texts.js";
 import { sealWallet, unsealWallet, type WalletState } from "./wallet-file.js";
 
-/** The real program takes so long to make a key of the password. */
+/** How long the real program takes to derive a key from the password. */
 export const KEY_MS = 1750;
 
 export interface Session {
@@ -21,7 +21,7 @@ export interface Session {
 /** How the program's output names a wallet. */
 export const nameOf = (wallet: WalletState) => wallet.address.slice(0, 6);
 
-/** Fails with the program's own message. */
+/** Throws with the program's own message. */
 export async function loadWallet(file: string, password: string): Promise<WalletState> {
   if (!existsSync(file)) throw new Error(failures.noFile(file));
   await pause(KEY_MS);
@@ -37,13 +37,13 @@ export function writeWallet({ file, password, wallet }: Session): number {
   return data.length;
 }
 
-/** The only time, but for a call of `store`, that what happened since the start reaches the file. */
+/** Runs only when the program ends and on a call of `store`. Anything newer is missing from the file. */
 export async function storeWallet(session: Session, thread = ""): Promise<number> {
   const { saveMs = 0 } = (await session.node?.behaviour()) ?? {};
   await pause(KEY_MS);
   const { file, wallet } = session;
   log(`[W:${nameOf(wallet)}] Storing to temporary file ${file}.newtmp ...`, thread);
-  // A pipe that is full by chance here may be the program's end.
+  // The real program may write a block of its log just here, and dies if nobody reads it. This one always does.
   flush();
   await sleep(saveMs);
   const size = writeWallet(session);

@@ -1,23 +1,23 @@
-// What surrounds the program sets through its environment, which the application passes on.
+// The program's settings come from its environment, which the application passes on.
 import { setTimeout as sleep } from "node:timers/promises";
 
-/** How many times as fast as the real program everything goes. */
+/** How many times as fast as the real program this one runs. */
 const speed = Number(process.env.ZANO_STAND_IN_SPEED ?? 1);
 
 /** The build that it claims to be. Those from 600 on refuse weak passwords unless told otherwise. */
 export const build = Number(process.env.ZANO_STAND_IN_BUILD ?? 600);
 export const refusesWeakPasswords = build >= 600;
 
-/** Told by the lines before the program, since Node.js ignores the signal in any case. */
+/** Determined by the shell that starts the program, since Node.js ignores the signal in any case. */
 export const outlivesReader = process.env.ZANO_STAND_IN_OUTLIVES_READER === "yes";
 
-/** A program whose access secret can't be replaced in its memory. */
+/** Whether the access secret stays the one on the command line, even when it's replaced in memory. */
 export const keepsToCommandLine = process.env.ZANO_STAND_IN_KEEPS_SECRET === "yes";
 
 export const scaled = (ms: number) => ms / speed;
 export const pause = (ms: number) => sleep(scaled(ms));
 
-/** Like `pause`, but a scan keeps the processor busy, by which the application knows it is alive. */
+/** Keeps the processor busy while it waits, as a scan does: the application takes that as a sign of life. */
 export async function labour(realMs: number): Promise<void> {
   const started = performance.now();
   while (performance.now() - started < realMs / 8);

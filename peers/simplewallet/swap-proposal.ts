@@ -14,11 +14,11 @@ export interface SwapProposal {
   proposal: {
     /** What the other side gets. */
     to_finalizer: Leg[];
-    /** What the wallet that proposes gets. */
+    /** What the proposing wallet gets. */
     to_initiator: Leg[];
     fee_paid_by_a: number | string;
   };
-  /** The coins that the initiator spends, and what he gets back of them. */
+  /** The coins that the initiator spends, and the change. */
   inputs: string[];
   change: Output[];
 }
@@ -34,7 +34,7 @@ export function readProposal(hex: string): SwapProposal {
   return JSON.parse(Buffer.from(hex, "hex").toString()) as SwapProposal;
 }
 
-/** The transaction that it becomes once the other side has signed it, too. */
+/** The transaction that a proposal becomes once the other side has signed it as well. */
 export function toTransaction(swap: SwapProposal): Transaction {
   const pay = (address: string, legs: Leg[]) =>
     legs.map(({ asset_id, amount }) => ({

@@ -74,7 +74,7 @@ export const refusals = {
   notEnoughMoney: `WALLET_RPC_ERROR_CODE_NOT_ENOUGH_MONEY: ${thrown("not_enough_money", "7857", "", "src/src")}`,
   transfer: (type: string, place: string, details: string) =>
     `${TRANSFER_ERROR}${thrown(type, place, details, "src/src")}`,
-  /** The same, but for the place, whether the node took the payment or not. */
+  /** The same message, except for `place`, whether the node took the payment or not. */
   noNode: (place: string) =>
     `${TRANSFER_ERROR}${thrown("no_connection_to_daemon", place, "no connection to daemon")}`,
   tooBig: `${TRANSFER_ERROR}TX_IS_TOO_BIG`,
@@ -88,7 +88,7 @@ const PLACES = {
   auth_http_request: "src/wallet/wallet_rpc_server.cpp:307",
 };
 
-/** How the program logs an error that it doesn't expect. */
+/** How the program logs an unexpected error. */
 export const errorReport = (place: keyof typeof PLACES, message: string) =>
   `[ERROR] Location: \n[${place}] @ ${PLACES[place]}\nSTACK\n 0# epee::misc_utils::print_trace_default[abi:cxx11]() in simplewallet\n` +
   ` 1# main in simplewallet\n 2# _start in simplewallet\n\n Message:\n${message}`;

@@ -1,4 +1,4 @@
-// A wallet as its file keeps it. Only the password opens the file.
+// A wallet as stored in its file, which is encrypted with the password.
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from "node:crypto";
 import { deserialize, serialize } from "node:v8";
 import type { AssetDescriptor, MinedTransaction, Transaction } from "../zano-node/index.js";
@@ -11,17 +11,17 @@ export interface WalletState {
   createdAt: number;
   /** How many blocks it has read. */
   height: number;
-  /** Those that touch this wallet, oldest first. */
+  /** Those that concern this wallet, oldest first. */
   transactions: MinedTransaction[];
-  /** Those that no block holds yet. */
+  /** Those that aren't in a block yet. */
   pending: Transaction[];
   /** The assets that it was told to show. */
   whitelist: Record<string, AssetDescriptor>;
-  /** The list that it fetched last. */
+  /** The list of assets that it fetched last. */
   fetchedList: Record<string, AssetDescriptor>;
-  /** Without it, what an earlier run has fetched stays in the file and isn't shown. */
+  /** When false, the list that an earlier run fetched stays in the file but isn't shown. */
   usesFetchedList: boolean;
-  /** Whom it paid, by transaction: the chain doesn't tell. */
+  /** The recipients of its payments, by transaction: the chain doesn't reveal them. */
   recipients: Record<string, { addresses: string[]; aliases: string[] }>;
 }
 
@@ -47,12 +47,12 @@ export function newWallet(createdAt = 0, secret: Buffer = randomBytes(16)): Wall
   };
 }
 
-/** Forgets everything but the keys, which also loses what the chain doesn't tell. */
+/** Forgets everything but the keys, including what the chain can't restore. */
 export function forgetBlocks(wallet: WalletState): void {
   Object.assign(wallet, nothingRead());
 }
 
-/** Cheap, since the program waits as long as the real one anyway. */
+/** A cheap derivation, since the program pauses for as long as the real one takes anyway. */
 const keyFor = (password: string, salt: Buffer) => scryptSync(password, salt, 32, { N: 4096 });
 
 export function sealWallet(wallet: WalletState, password: string): Buffer {

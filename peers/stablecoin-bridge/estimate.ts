@@ -1,7 +1,7 @@
-// What the bridge says that a swap would bring, priced off one market.
+// The bridge's estimates of what a swap pays out, all from one set of prices.
 
 export interface BridgeMarket {
-  /** DAI for one qUSD that is paid out, and qUSD for one DAI that is deposited. */
+  /** qUSD for one DAI that is paid out, and for one that is deposited. */
   buy: number;
   sell: number;
   zanoPrice: number;
@@ -10,7 +10,7 @@ export interface BridgeMarket {
   tronFee: number;
   /** In dollars. */
   tokens: Record<string, number>;
-  /** In qUSD, with the network's fee in coin; `limits` are the bridge's own fields. */
+  /** Prices in qUSD, the network's fee in the coin itself; `limits` has the bridge's own field names. */
   coins: Record<string, { price: number; networkFee: number; limits: Record<string, unknown> }>;
 }
 

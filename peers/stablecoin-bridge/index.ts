@@ -1,4 +1,4 @@
-// The bridge of the stablecoin: its rates, what it pays out, what a swap would bring, and swaps under way.
+// The stablecoin's bridge: its rates, the tokens that it pays out, its estimates, and swaps in progress.
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -9,9 +9,9 @@ import { createOrders } from "./orders.js";
 
 const BASE = "/api/qusd-swap";
 
-/** Most routes answer in `payload`, some in fields beside it. */
+/** Most routes return their result in `payload`, some in fields beside it. */
 export interface BridgeReply {
-  /** Of the HTTP answer, 200 when it isn't given. */
+  /** The HTTP status, 200 by default. */
   status?: number;
   /** Why the bridge refuses. */
   message?: string;
@@ -25,18 +25,18 @@ export type BridgeRoute = (
   asked: { id: string; query: URLSearchParams },
 ) => BridgeReply;
 
-/** The bridge says no, in its own words. */
+/** A refusal with the bridge's own message. */
 export type Refusal = { status: number; message: string };
 
 export async function startStablecoinBridge() {
-  // A test may put the one below in its place.
+  // A test may replace this global with the `fetch` below.
   const realFetch = fetch;
   /** May be changed at any time. */
   const market = createMarket();
   const { answers: orderAnswers, ...orders } = createOrders();
-  /** By route without an id, as "/rates": how it lets its clients down. May be changed at any time. */
+  /** How requests fail, by route without an id, such as "/rates". May be changed at any time. */
   const failures: Record<string, HttpFailure | Refusal> = {};
-  /** By route. What they answer may be changed at any time, too. */
+  /** The handlers, by route. They may be replaced at any time, too. */
   const answers: Record<string, BridgeRoute> = {
     ...orderAnswers,
     "/rates": () => {
@@ -80,9 +80,9 @@ export async function startStablecoinBridge() {
     orders,
     failures,
     answers,
-    /** All that were asked, in order. */
+    /** Every request, in order. */
     requests,
-    /** In place of the usual one: finds the bridge here. */
+    /** Replaces the global `fetch`: sends all requests to the bridge here. */
     fetch: ((address: string, init?: RequestInit) => {
       const { pathname, search } = new URL(address);
       return realFetch(url + pathname + search, init);

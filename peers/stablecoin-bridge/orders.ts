@@ -1,15 +1,15 @@
-// Swaps under way: routes that qUSD are sent to, addresses that coins are sent to, and what becomes of either.
+// Swaps in progress: routes that take qUSD, addresses that take coins, and what happens to each deposit.
 import { isDeepStrictEqual } from "node:util";
 import { keccak_256 } from "@noble/hashes/sha3.js";
 import { base58xmr, bech32, bech32m, hex } from "@scure/base";
 import { formatAddress } from "../zano-address.js";
 import type { BridgeRoute } from "./index.js";
 
-/** What has been sent to a route, in the bridge's own fields. */
+/** A payment to a route, in the bridge's own fields. */
 export interface SwapSession {
   depositTxId: string;
   destinationChain: unknown;
-  /** How far it is: 0 for seen, 3 for paid out, less than 0 for failed. */
+  /** 0 for seen, 3 for paid out, negative for failed. */
   status: number;
   /** In ten-thousandths of a qUSD. */
   depositAmount: number | string;
@@ -23,7 +23,7 @@ interface Arrival {
   qusd: number;
   /** In epoch milliseconds. */
   at: number;
-  /** The payment on Zano, where there was a real one. */
+  /** The payment on Zano, if there was a real one. */
   hash?: string;
 }
 
@@ -33,9 +33,9 @@ const notFound = { status: 404, message: "Not found" };
 
 export function createOrders() {
   const routes = new Map<string, { given: Fields; sessions: SwapSession[] }>();
-  /** By the uuid of a deposit: what is credited for it on Zano. */
+  /** What is credited on Zano for a deposit, by the deposit's uuid. */
   const settlements = new Map<string, Fields>();
-  /** By the coin's path and what the deposit is tracked by, as "xmr/0123456789abcdef". */
+  /** By the coin's path and the id that tracks the deposit, such as "xmr/0123456789abcdef". */
   const coinDeposits = new Map<string, Fields>();
   let issued = 0;
 
@@ -89,7 +89,7 @@ export function createOrders() {
     answers,
     settlements,
     coinDeposits,
-    /** qUSD arrive on a route. What becomes of them is told by changing the session. */
+    /** Records qUSD that arrived on a route. Its further progress is made by changing the session. */
     receive(paymentId: string, { qusd, at, hash }: Arrival): SwapSession {
       const route = routes.get(paymentId)!;
       const count = route.sessions.length;
@@ -106,7 +106,7 @@ export function createOrders() {
   };
 }
 
-/** A well-formed one that nobody has the keys of. */
+/** A well-formed address that nobody has the keys of. */
 function coinAddress(path: string, paymentId: string): string {
   const id = Buffer.from(paymentId, "hex");
   if (path === "btc") return bech32.encode("bc", [0, ...bech32.toWords(Buffer.alloc(20, id))]);

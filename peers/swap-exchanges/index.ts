@@ -1,4 +1,4 @@
-// The exchanges behind the operator's proxy. They quote at fixed prices and take orders that a test moves on.
+// The exchanges behind the operator's proxy. They quote fixed prices; a test moves their orders on.
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
 import type { SwapOrderReply } from "../../app/contract/records/swap.js";
@@ -8,26 +8,26 @@ import { serve } from "../serve.js";
 import { formatAddress } from "../zano-address.js";
 
 export interface ExchangesBehaviour {
-  /** By path, as "/desktop/swap/quotes": how its requests end, or what they get. */
+  /** How requests fail, or what they get, by path, such as "/desktop/swap/quotes". */
   answers: Record<string, HttpFailure | { status: number; json: unknown }>;
-  /** Takes the order, and cuts the line before the answer. */
+  /** Accepts the order, but resets the connection instead of replying. */
   losesReplies?: boolean;
-  /** The share of its quoted payout that a new order names: half of it for 0.5, and none at all for 0. */
+  /** The share of the quoted payout that a new order names: 0.5 for half of it, 0 for none at all. */
   paysShare?: number;
   /** Gives orders numbers as ids, too large for a floating-point number. */
   numbersOrders?: boolean;
-  /** How long an order takes a deposit. It says "waiting" for ever, also after that. */
+  /** How long an order accepts a deposit. Its status stays "waiting" forever, even after that. */
   depositWindowMs?: number;
   /** By exchange. */
   habits?: Record<string, ExchangeHabits>;
-  /** Answers once this has ended, so that a later request can be answered first. */
+  /** Replies only once this resolves, so that a later request can be answered first. */
   beforeAnswer?: (path: string) => Promise<void>;
 }
 
 export interface ExchangeHabits {
-  /** Quotes any amount, but names this as the most that it takes, in dollars. */
+  /** Quotes any amount, but names this as its maximum, in dollars. */
   maxUsd?: number;
-  /** Refuses every quote in these words. */
+  /** Refuses every quote with this message. */
   refusal?: string;
 }
 
@@ -46,7 +46,7 @@ const PRICES: Record<string, number> = {
   SOL: 150,
   LTC: 80,
 };
-/** What each exchange keeps of an amount. */
+/** The share of an amount that each exchange keeps. */
 const FEES: Record<string, number> = { exolix: 0.005, changenow: 0.01 };
 const MIN_USD = 20;
 /** By network. */
@@ -131,7 +131,7 @@ export function createSwapExchanges() {
     }
   }
 
-  /** Answers below "/desktop/swap", and the routes of one exchange alone. */
+  /** Handles the routes under "/desktop/swap", and those of Exolix's own API. */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(request.url!, "http://localhost");
     const query = Object.fromEntries(searchParams);
@@ -151,7 +151,7 @@ export function createSwapExchanges() {
       return void response.socket?.resetAndDestroy();
     }
     response.writeHead(status, { "Content-Type": "application/json" });
-    // Ids of digits alone go out as numbers.
+    // Ids that are all digits are sent as numbers.
     response.end(JSON.stringify(told).replace(/"id":"(\d+)"/g, '"id":$1'));
   }
 
@@ -164,7 +164,7 @@ export function createSwapExchanges() {
   };
 }
 
-/** The same with an address of its own. */
+/** The same server, with an address of its own. */
 export const startSwapExchanges = () => serve(createSwapExchanges());
 
 const describe = (id: string) => ({ id, name: id.toUpperCase(), url: `https://${id}.example` });

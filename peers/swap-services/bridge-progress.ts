@@ -1,5 +1,5 @@
-// Takes the swaps of the stablecoin's bridge to their end. It sees what is deposited on Ethereum and Zano; coins of
-// other networks have to be told of.
+// Moves the swaps of the stablecoin's bridge along until they're paid out. It sees the deposits on Ethereum and
+// Zano; deposits of other coins are made with `pay`.
 import { randomBytes, randomUUID } from "node:crypto";
 import { ZANO_ASSET_IDS } from "../../app/contract/build-settings.js";
 import type { addBridge } from "../ethereum/bridge.js";
@@ -17,9 +17,9 @@ interface BridgeOptions {
 }
 
 interface Swap {
-  /** What the bridge's clients are told. */
+  /** What the bridge reports to its clients. */
   told: { status?: unknown };
-  /** Answers what else they are told in the end. */
+  /** Returns the fields that the bridge reports from then on. */
   payOut: () => Promise<object>;
 }
 
@@ -27,10 +27,10 @@ type Route = Record<"destinationChain" | "destinationAccount" | "destinationAsse
 
 const PAID_OUT = 3;
 const FAILED = -1;
-/** Of what is deposited, and of what is paid out for it. */
+/** The smallest units in one token, for deposits as for payouts. */
 const TOKEN_UNIT = 10 ** 6;
 const QUSD_UNIT = 10 ** 4;
-/** In coin, when somebody pays from elsewhere. */
+/** How much of each coin `pay` deposits. */
 const COIN_DEPOSIT = { btc: 0.01, xmr: 1, zec: 1 };
 
 export function followBridge({ bridge, contracts, zano, payOut }: BridgeOptions) {
@@ -48,7 +48,7 @@ export function followBridge({ bridge, contracts, zano, payOut }: BridgeOptions)
     return reply;
   };
 
-  /** Pays a deposit's worth on Zano. */
+  /** Pays out a deposit's value on Zano. */
   function credit(uuid: string, address: unknown, qusd: number, asset = "QUSD"): void {
     const told: Record<string, unknown> = { status: 0, asset };
     const amount = asset === "ZANO" ? qusd / market.zanoPrice : qusd;
@@ -100,7 +100,7 @@ export function followBridge({ bridge, contracts, zano, payOut }: BridgeOptions)
   }
 
   return {
-    /** Every swap goes one step on. */
+    /** Moves every swap one step on. */
     proceed(): void {
       seeZano();
       seeEthereum().catch((error) => console.warn("[bridge stand-in]", error));
@@ -111,7 +111,7 @@ export function followBridge({ bridge, contracts, zano, payOut }: BridgeOptions)
         });
       }
     },
-    /** From another wallet, to an order with a coin's address. False for any other. */
+    /** Pays an order that has a coin's address, as from another wallet. Returns false for any other order. */
     pay(id: string): boolean {
       const [, path = "", depositId = ""] = /^coin:([^:]+):(.+)$/.exec(id) ?? [];
       const deposit = orders.coinDeposits.get(`${path}/${depositId}`);

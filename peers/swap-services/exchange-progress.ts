@@ -1,4 +1,4 @@
-// Takes the orders of the exchanges to their end, once their deposits are known of.
+// Moves the exchanges' orders along until they're paid out, once their deposits are known.
 import { randomBytes } from "node:crypto";
 import type { SwapStatus } from "../../app/contract/records/swap.js";
 import type { createSwapExchanges } from "../swap-exchanges/index.js";
@@ -14,7 +14,7 @@ const NEXT: Partial<Record<SwapStatus, SwapStatus>> = {
 };
 
 export function followExchanges({ orders, requests }: Exchanges, payOut: PayOut) {
-  /** A wallet that has paid says so when it asks for the order's state. */
+  /** A wallet that has paid names the deposit when it asks for the order's status. */
   function findDeposit(id: string): string {
     const told = requests
       .map(({ query }) => query as Record<string, string>)
@@ -30,7 +30,7 @@ export function followExchanges({ orders, requests }: Exchanges, payOut: PayOut)
   }
 
   return {
-    /** Every order that is paid goes one step on. */
+    /** Moves every order that is paid one step on. */
     proceed(): void {
       for (const order of orders.values()) {
         order.depositHash ||= findDeposit(order.id);
@@ -45,7 +45,7 @@ export function followExchanges({ orders, requests }: Exchanges, payOut: PayOut)
         );
       }
     },
-    /** From another wallet. False for an order of somebody else's. */
+    /** Pays an order as from another wallet. Returns false for an order that isn't one of these. */
     pay(id: string): boolean {
       const order = orders.get(id);
       if (order) order.depositHash ||= randomBytes(32).toString("hex");

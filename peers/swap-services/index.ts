@@ -1,5 +1,5 @@
-// All that swaps need outside the application, on the simulated networks: whoever takes a payment there pays out
-// there, too.
+// Everything that swaps need outside the application, on the simulated networks: services that take payments
+// there and pay out there, too.
 import { randomBytes } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { text } from "node:stream/consumers";
@@ -68,7 +68,7 @@ export async function startSwapServices(networks: Networks) {
     return opened;
   }
 
-  /** Does what the user would do elsewhere: pays the order whose id he sends, or scans the link. */
+  /** Does what the user would do elsewhere: pays the order whose id is sent here, or scans the link. */
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const sent = (await text(request)).trim();
     if (sent.startsWith("wc:")) {

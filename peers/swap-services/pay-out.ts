@@ -18,10 +18,10 @@ export interface Payout {
   amount: number;
 }
 
-/** Answers the transaction's hash. */
+/** Returns the transaction's hash. */
 export type PayOut = (payout: Payout) => Promise<string>;
 
-/** Where no such network is simulated, there is only a hash. */
+/** For a network that isn't simulated, nothing is paid and the hash is made up. */
 export function createPayOut({ zano, bitcoin, ethereum }: Networks): PayOut {
   const tokens: Partial<Record<string, { address: string; decimals: number }>> = ethereum.tokens;
   return async ({ coin, network, address, amount }) => {

@@ -1,11 +1,11 @@
-// The relay between an application and a wallet: it keeps encrypted messages until their reader comes.
+// The relay between an application and a wallet: it keeps encrypted messages until their recipient connects.
 import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { acceptWebSocket } from "./web-socket.js";
 
 export interface RelayBehaviour {
-  /** Delivers what one side asks of the other, or that it ends their session, and never says so. */
+  /** Delivers requests and the end of a session, but never confirms them to their sender. */
   losesReceipts?: boolean;
 }
 
@@ -17,7 +17,7 @@ interface Message {
 }
 
 interface Connection {
-  /** Stays the same when it connects again. */
+  /** Stays the same when the client reconnects. */
   client: string;
   topics: Set<string>;
   sendText: (text: string) => void;
@@ -28,7 +28,7 @@ interface Connection {
 type Params = Record<string, unknown> & { topic: string; topics: string[] };
 
 const PING_MS = 15_000;
-/** A request, and the end of a session. */
+/** The tags of a request and of the end of a session. */
 const LOST_TAGS = [1108, 1112];
 
 export async function startWalletConnectRelay() {
@@ -59,7 +59,7 @@ export async function startWalletConnectRelay() {
     const waiting = messages.filter(
       (message) => message.topic === topic && message.sender !== connection.client,
     );
-    // After the answer. Clients pass over what they have had before.
+    // After the reply. Clients ignore messages that they've had before.
     setImmediate(() => waiting.forEach((message) => deliver(connection, message)));
     return topic;
   }
@@ -105,7 +105,7 @@ export async function startWalletConnectRelay() {
         method?: string;
         params: Params;
       };
-      // A client's receipt for what it was sent.
+      // A client's confirmation of what it was sent.
       if (!method) return;
       const result = answer(connection, method, params);
       if (behaviour.losesReceipts && LOST_TAGS.includes(Number(params.tag))) return;

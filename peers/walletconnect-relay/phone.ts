@@ -1,12 +1,12 @@
-// An Ethereum wallet on a phone, with WalletConnect's own client. It signs nothing: it answers as its
-// user would make it.
+// An Ethereum wallet on a phone, with WalletConnect's own client. It signs nothing: the test decides what it
+// answers.
 import { once, EventEmitter } from "node:events";
 import { SignClient } from "@walletconnect/sign-client";
 
 export interface PhoneBehaviour {
   /** The chains that it grants with its account, as numbers. */
   chains: number[];
-  /** Declines to be paired. */
+  /** Rejects every session that is proposed. */
   declines?: boolean;
   /** The answer to a request: a result, or a refusal. Without one the request stays on the screen. */
   answer?: (method: string, params: unknown[]) => PhoneAnswer | Promise<PhoneAnswer>;
@@ -24,12 +24,12 @@ const EVENTS = ["accountsChanged", "chainChanged"];
 const METHODS = ["eth_sendTransaction", "wallet_switchEthereumChain"];
 
 export async function startPhone(relayUrl: string, account: string) {
-  // Otherwise the client of a wallet asks its maker's server about every application.
+  // Otherwise a wallet's client asks WalletConnect's server about every application.
   process.env.IS_VITEST = "true";
   const client = await SignClient.init({
     relayUrl,
     projectId: "phone",
-    // Apart from the application's client, where both run in one process.
+    // Keeps its storage apart from the application's client when both run in one process.
     customStoragePrefix: "phone",
     metadata: { name: "Phone Wallet", description: "", url: "https://phone.example", icons: [] },
     telemetryEnabled: false,
@@ -38,7 +38,7 @@ export async function startPhone(relayUrl: string, account: string) {
   const behaviour: PhoneBehaviour = { chains: [1] };
   const requests: PhoneRequest[] = [];
   const news = new EventEmitter();
-  /** Of the sessions that the other side has ended. */
+  /** The topics of the sessions that the other side has ended. */
   const ended: string[] = [];
 
   const grant = () => ({
@@ -75,7 +75,7 @@ export async function startPhone(relayUrl: string, account: string) {
     behaviour,
     requests,
     ended,
-    /** As the user scans the code, or pastes the link. */
+    /** What happens when the user scans the code or pastes the link. */
     scan: (uri: string) => client.pair({ uri }),
     /** Tells the application which chains it grants now. */
     changeChains: async (chains: number[]) => {

@@ -1,4 +1,4 @@
-// As much of the server's side of a WebSocket as text needs (RFC 6455).
+// The server's side of a WebSocket, as far as text messages need it (RFC 6455).
 import { createHash } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import type { Duplex } from "node:stream";

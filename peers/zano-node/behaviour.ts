@@ -1,30 +1,30 @@
-/** How a wallet program is to misbehave. Its times are real ones, whatever the speed of the rest. */
+/** How a wallet program misbehaves. These times are real ones, whatever the network's speed. */
 export interface WalletBehaviour {
-  /** Takes every request and never answers. */
+  /** Accepts every request and never replies. */
   silent?: boolean;
-  /** Does what it was asked, but answers only after this time. */
+  /** Does what it was asked, but replies only after this time. */
   answerAfterMs?: number;
-  /** Answers this in place of doing what it was asked. */
+  /** Replies with this instead of doing what it was asked. */
   answerWith?: "web-page" | "server-error";
-  /** Cuts the connection of a `transfer` or a `register_alias`, before or after paying. */
+  /** Closes the connection of a `transfer` or a `register_alias`, before or after paying. */
   cutTransfer?: "unpaid" | "paid";
-  /** Pays when it gets a `transfer`, and never answers it. */
+  /** Pays when it gets a `transfer`, but never replies. */
   holdTransfer?: boolean;
-  /** Each look for new blocks lasts at least this long, and nothing is answered meanwhile. */
+  /** Each refresh takes at least this long, and no request is answered meanwhile. */
   scanMs?: number;
-  /** Ends by a segmentation fault in the middle of the next look for new blocks. */
+  /** Crashes with a segmentation fault in the middle of the next refresh. */
   crashInScan?: boolean;
-  /** The service with the list of assets takes connections and never answers. */
+  /** The server of the asset list accepts connections and never replies. */
   silentAssetList?: boolean;
   ignoreTerminate?: boolean;
-  /** Ends at once and saves nothing when it is told to end, as every program does on Windows. */
+  /** Ends at once without saving when it's told to end, as every program does on Windows. */
   diesOfTerminate?: boolean;
-  /** Needs this much longer to save the wallet. */
+  /** Takes this much longer to save the wallet. */
   saveMs?: number;
 }
 
 /**
- * "silent" takes connections and never answers, "down" cuts them. "loses-replies" takes a transaction and
- * cuts the connection before it says so; all else works.
+ * "silent" accepts connections and never replies, "down" closes them. "loses-replies" accepts a transaction
+ * but closes the connection before it says so; everything else works.
  */
 export type NodeTrouble = "silent" | "down" | "loses-replies";

@@ -4,7 +4,7 @@ import { randomBytes } from "node:crypto";
 export const ZANO_ASSET_ID = "d6329b5b1f7c0805b5c345f4957554002a2f557845f64d7645dae0e051a6498a";
 export const UNKNOWN_KEY = "0".repeat(64);
 
-/** Named as Zano's programs name it. */
+/** With the field names of Zano's programs. */
 export interface AssetDescriptor {
   current_supply: bigint;
   decimal_point: number;
@@ -55,7 +55,7 @@ interface Block {
 
 const BLOCK_REWARD = 10n ** 12n;
 const BLOCK_SECONDS = 60;
-/** A wallet is given so many blocks at a time. */
+/** How many blocks a wallet gets at a time. */
 export const BLOCKS_PER_PULL = 4000;
 
 export const newHash = () => randomBytes(32).toString("hex");
@@ -101,7 +101,7 @@ export function createChain(
   }
 
   return {
-    /** Adds blocks, whose rewards go to `rewardTo`, if anyone. The first takes what waits. */
+    /** Adds blocks, whose rewards go to `rewardTo`, if given. The first one takes the pending transactions. */
     mine: (count = 1, rewardTo?: string): void => {
       for (let i = 0; i < count; i++) {
         const [height, timestamp] = [blocks.length, nowInSeconds()];
@@ -114,7 +114,7 @@ export function createChain(
         for (const { alias } of taken) if (alias) aliases.set(alias.alias, alias);
       }
     },
-    /** False when a coin is spent already or the alias is taken. */
+    /** Returns false when a coin is already spent or the alias is taken. */
     submit(transaction: Transaction): boolean {
       const { inputs, alias } = transaction;
       if (inputs.some((input) => spent.has(input)) || (alias && isTaken(alias.alias))) return false;
@@ -128,7 +128,7 @@ export function createChain(
       const height = blocks.findIndex((block) => block.timestamp >= timestamp);
       return height < 0 ? blocks.length - 1 : height;
     },
-    /** The transactions of the next blocks from `from` on, up to but without block `until`, and those that wait. */
+    /** The transactions of the next blocks, from `from` up to but excluding `until`, and the pending ones. */
     pull(from: number) {
       const next = blocks.slice(from, from + BLOCKS_PER_PULL);
       const transactions = next.flatMap((block) => block.transactions);

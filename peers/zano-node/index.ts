@@ -1,5 +1,5 @@
-// A Zano node with a chain of its own. Beside what a real node answers, it serves the wallet programs
-// of its network: their view of the chain, and how each is to misbehave.
+// A Zano node with a chain of its own. Besides a real node's API, it gives the wallet programs of its network
+// their view of the chain and tells each one how to misbehave.
 import { once } from "node:events";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -18,7 +18,7 @@ export interface ChainCall {
   args: unknown[];
 }
 
-/** Marks the answers that only this stand-in gives. */
+/** Marks the replies that only this stand-in gives. */
 export const STAND_IN_HEADER = "x-stand-in";
 
 export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardForks: number }) {
@@ -63,14 +63,14 @@ export async function startZanoNode({ chain, hardForks }: { chain: Chain; hardFo
   }
 
   const server = createServer((request, response) => {
-    // A caller that hangs up in the middle of its request is nobody's failure.
+    // A client that disconnects in the middle of its request is no error.
     serve(request, response).catch(() => response.destroy());
   });
   server.listen(0, "127.0.0.1");
   await once(server, "listening");
 
   return {
-    /** As the application's settings name a node. */
+    /** In the form of the application's settings. */
     address: `127.0.0.1:${(server.address() as AddressInfo).port}`,
     setBehaviour: (wallet: string, behaviour: WalletBehaviour) =>
       void behaviours.set(wallet, behaviour),

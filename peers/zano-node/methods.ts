@@ -1,4 +1,4 @@
-// What a node answers about its chain, named as it names things.
+// The node's API, with the field names of a real node.
 import { invalidParams, type RpcMethods } from "../epee-rpc.js";
 import { splitAddress } from "../zano-address.js";
 import { UNKNOWN_KEY, type AssetDescriptor, type Chain } from "./chain.js";
