@@ -5,7 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { writeFileAtomic } from "../../app/main/atomic-file.js";
 
-test("a file is replaced whole, in a folder made for it", () => {
+test("replaces a file as a whole, and creates its folder", () => {
   const file = path.join(dataFolder, "new", "folder", "file");
   writeFileAtomic(file, "a longer text");
   writeFileAtomic(file, Buffer.from("text"), { ownerOnly: true });
@@ -14,7 +14,7 @@ test("a file is replaced whole, in a folder made for it", () => {
   if (process.platform !== "win32") assert.equal(statSync(file).mode & 0o777, 0o600);
 });
 
-test("a failed replacement leaves no trace and tells the first error", () => {
+test("a failed replacement leaves no trace and throws the first error", () => {
   const folder = path.join(dataFolder, "failed");
   const target = path.join(folder, "target");
   mkdirSync(path.join(target, "full"), { recursive: true });

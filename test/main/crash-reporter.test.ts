@@ -55,7 +55,7 @@ test("an entry says when, where and what, in a file for the owner only", () => {
   if (process.platform !== "win32") assert.equal(statSync(logFile).mode & 0o777, 0o600);
 });
 
-test("whatever was thrown is kept in a readable form", () => {
+test("logs whatever was thrown in a readable form", () => {
   const circular: Record<string, unknown> = {};
   circular.self = circular;
   const cases: [unknown, Record<string, unknown>][] = [
@@ -137,7 +137,7 @@ test("a full log moves to the first backup and that one to the second", () => {
   assert.equal(existsSync(`${logFile}.3`), false);
 });
 
-test("failures are uploaded one at a time; notes and what overflows the queue are not", async () => {
+test("uploads failures one at a time, but neither notes nor what overflows the queue", async () => {
   const received: { headers: http.IncomingHttpHeaders; entry: Entry }[] = [];
   let allReceived: () => void;
   const done = new Promise<void>((resolve) => (allReceived = resolve));
@@ -146,7 +146,7 @@ test("failures are uploaded one at a time; notes and what overflows the queue ar
     incoming.on("data", (data) => (body += data));
     incoming.on("end", () => {
       received.push({ headers: incoming.headers, entry: JSON.parse(body) as Entry });
-      // A failure is not tried again.
+      // A failed upload isn't retried.
       response.writeHead(500).end("no");
       if (received.at(-1)!.entry.source === "report 60") allReceived();
     });
@@ -180,12 +180,12 @@ test("failures are uploaded one at a time; notes and what overflows the queue ar
   );
 });
 
-test("a log that can't be written costs nothing but the entry", () => {
+test("a log that can't be written loses only the entry", () => {
   rmSync(folder, { recursive: true });
   writeFileSync(folder, "not a folder");
   report("test", "failure");
 });
 
-test("output that nobody reads any more is no failure", () => {
+test("output that nobody reads any more doesn't count as a failure", () => {
   process.stderr.emit("error", new Error("write EPIPE"));
 });

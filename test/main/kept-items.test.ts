@@ -24,7 +24,7 @@ const folder = path.join(userData, "kept");
 const write = (text: unknown, key: string = NOTES) =>
   request("kept:write", { key: key as KeptKey, text: text as string });
 
-test("an entry is in a file of its own, for its owner only", async () => {
+test("keeps each entry in a file of its own, for its owner only", async () => {
   assert.deepEqual(await request("kept:read"), {});
   await write('{"ab":"Miete für März"}');
   assert.deepEqual(await request("kept:read"), { [NOTES]: '{"ab":"Miete für März"}' });
@@ -56,7 +56,7 @@ test("a copy keeps what the next write replaces", async () => {
   await assert.rejects(request("kept:copy", { key: "../config" as KeptKey }), /no such entry/);
 });
 
-test("a file that can't be read stays in its place, and is read once it can be", async () => {
+test("a file that can't be read stays in place, and is read once that's possible", async () => {
   await write("kept");
   const file = path.join(folder, `${NOTES}.json`);
   const hidden = path.join(userData, "hidden");

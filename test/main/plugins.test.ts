@@ -14,7 +14,7 @@ import { request } from "../support/request.js";
 
 interface PluginFiles {
   manifest?: object;
-  /** Body of `register`. */
+  /** The body of `register`. */
   register?: string;
   /** The whole main entry, in place of one that exports `register`. */
   code?: string;
@@ -25,7 +25,7 @@ const noBackend: ZanoBackend = {
   walletRpcCall: () => Promise.reject(new Error("No Zano wallet backend is running.")),
 };
 
-/** Makes a loader for a folder with these plug-ins, all of them enabled. */
+/** Creates a loader for a folder with these plug-ins, all of them enabled. */
 function createLoader(
   t: TestContext,
   plugins: Record<string, PluginFiles>,
@@ -89,7 +89,7 @@ test("a page reaches the handlers of an enabled plug-in, and only those", async 
   ]);
 });
 
-test("a plug-in that can't load says why and leaves nothing behind", async (t) => {
+test("a plug-in that can't be loaded says why and leaves nothing behind", async (t) => {
   const cases: Record<string, PluginFiles & { phase: string; error: RegExp }> = {
     "a-first": { phase: "", error: /^$/, register: `context.ipc.handle("ping", () => "pong");` },
     "b-second": {
@@ -136,7 +136,7 @@ test("a plug-in that can't load says why and leaves nothing behind", async (t) =
   assert.equal(await invoke("a-first:ping"), "pong");
 });
 
-test("a folder with an unsound manifest is no plug-in", async (t) => {
+test("ignores a folder with an invalid manifest", async (t) => {
   await startLoader(t, {
     renamed: { manifest: { name: "other" } },
     climbing: { manifest: { main: "../climbing/main.mjs" } },
@@ -176,7 +176,7 @@ test("a plug-in that never finishes loading can be turned off", async (t) => {
   assert.equal(stuck?.enabled, false);
 });
 
-test("a plug-in that is not ready in time doesn't keep the others waiting, and may come late", async (t) => {
+test("a plug-in that isn't ready in time doesn't delay the others, and may finish later", async (t) => {
   t.mock.timers.enable({ apis: ["setTimeout"] });
   const slow = { begin() {}, finish() {} };
   Object.assign(globalThis, { slow });
@@ -210,7 +210,7 @@ test("a plug-in that is not ready in time doesn't keep the others waiting, and m
   assert.deepEqual(await readErrors(), [[true, null], ...others]);
 });
 
-test("a plug-in calls the running Zano wallet and hears when it starts and stops", async (t) => {
+test("a plug-in calls the running Zano wallet and is told when it starts and stops", async (t) => {
   const calls: unknown[] = [];
   const zano: ZanoBackend = {
     isManagedProcessRunning: () => true,
@@ -250,7 +250,7 @@ test("a plug-in calls the running Zano wallet and hears when it starts and stops
   assert.deepEqual(await invoke("watcher:heard"), ["running", "stopped", "running"]);
 });
 
-test("plug-ins shut down in reverse order, past one that fails", async (t) => {
+test("plug-ins shut down in reverse order, even after one that fails", async (t) => {
   const closed: string[] = [];
   const closing = { notePluginClosed: (name: string) => closed.push(name) };
   Object.assign(globalThis, closing);
@@ -265,7 +265,7 @@ test("plug-ins shut down in reverse order, past one that fails", async (t) => {
   assert.deepEqual(closed, ["zed", "two", "one"]);
 });
 
-test("versions compare part by part", () => {
+test("compares versions part by part", () => {
   const cases: [string, string, number][] = [
     ["1.2", "1.2.0", 0],
     ["2.14.20", "2.15", -1],

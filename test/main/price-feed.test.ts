@@ -11,7 +11,7 @@ import "../../app/main/ipc/prices.js";
 const MINUTE_MS = 60_000;
 const SOURCES = { "/api/v3/ticker/24hr": "mexc", "/api/price": "explorer" } as const;
 
-/** What the source answers, the status that it refuses with, or how it fails. */
+/** What the source returns, the status that it refuses with, or how it fails. */
 type SourceAnswer = object | number | "hangs up" | "stalls";
 const answers: Record<"mexc" | "explorer" | "coingecko", SourceAnswer> = {
   mexc: 500,
@@ -40,7 +40,7 @@ after(() => server.close().closeAllConnections());
 
 const clock = { at: 0 };
 
-/** A fresh feed that finds all its sources at the server. */
+/** A new feed whose sources are all on the test's server. */
 function openFeed(timeoutMs?: number) {
   asked = [];
   clock.at = 1000 * MINUTE_MS;
@@ -61,7 +61,7 @@ const mexc = (usd: number | string, ratio: unknown = "-0.0578") => ({
 });
 const explorer = (usd: unknown, name = "Zano") => ({ success: true, data: { name, usd } });
 
-test("ZANO's price comes from the market, and from the explorer when the market's is of no use", async () => {
+test("takes ZANO's price from the market, and from the explorer when the market's is unusable", async () => {
   const cases: [market: SourceAnswer, explorer: SourceAnswer, price: unknown][] = [
     [mexc(9), explorer(8), [9, -5.78, "mexc", "USDT"]],
     [mexc(0), explorer("8"), [8, null, "explorer", "USD"]],
@@ -82,14 +82,14 @@ test("ZANO's price comes from the market, and from the explorer when the market'
   }
 });
 
-test("a source that stalls in the middle of its answer holds nobody up", async () => {
+test("a source that stalls in the middle of its reply delays nothing", async () => {
   Object.assign(answers, { mexc: "stalls", explorer: "stalls", coingecko: "stalls" });
   const feed = openFeed(20);
   assert.equal(await feed.fetchZanoPrice(), null);
   assert.deepEqual(await feed.fetchTickerPrices(["BTC"]), { prices: {}, stale: true });
 });
 
-test("a market price that jumps is not believed for two minutes", async () => {
+test("doesn't believe a jump of the market price for two minutes", async () => {
   const feed = openFeed();
   answers.mexc = mexc(8);
   answers.explorer = explorer(8.5);
@@ -102,7 +102,7 @@ test("a market price that jumps is not believed for two minutes", async () => {
   assert.equal((await feed.fetchZanoPrice())?.usd, 12);
 });
 
-test("a market that refuses is left alone for a quarter of an hour", async () => {
+test("leaves a market that refuses alone for a quarter of an hour", async () => {
   const feed = openFeed();
   Object.assign(answers, { mexc: 451, explorer: explorer(8) });
   const askedAfter = async (minutes: number) => {
@@ -126,7 +126,7 @@ test("the market gives a second opinion on a swap form's coin, unless it has ref
   assert.deepEqual(asked, ["mexc BTCUSDT", "mexc XMRUSDT", "mexc BTCUSDT"]);
 });
 
-test("tickers are fetched together, once in five minutes", async () => {
+test("fetches tickers together, once in five minutes", async () => {
   const feed = openFeed();
   answers.coingecko = { bitcoin: { usd: 60_000 }, monero: { usd: 150 }, dash: { usd: null } };
   const first = { usd: 60_000, fetchedAt: clock.at };
@@ -145,7 +145,7 @@ test("tickers are fetched together, once in five minutes", async () => {
   assert.deepEqual([Object.keys(incomplete.prices), incomplete.stale], [["XMR"], true]);
 });
 
-test("after a failed batch the old prices serve, longer after a refusal", async () => {
+test("keeps the old prices after a failed batch, and longer after a refusal", async () => {
   for (const [failure, pauseMinutes] of [
     [429, 15],
     [500, 1],
@@ -165,7 +165,7 @@ test("after a failed batch the old prices serve, longer after a refusal", async 
   }
 });
 
-test("a page gets prices of the swap forms' coins alone", async () => {
+test("a page gets prices only for the coins of the swap forms", async () => {
   const garbage = ["X", 5, "BTC&x=", "a".repeat(11), null] as string[];
   const valid = Array.from({ length: 40 }, (_, index) => `COIN${index}`);
   const nothing = { prices: {}, stale: false };

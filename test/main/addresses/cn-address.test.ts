@@ -4,7 +4,7 @@ import { keccak_256 } from "@noble/hashes/sha3.js";
 import { base58xmr } from "@scure/base";
 import { decodeCnAddress, decodeZanoAddress } from "../../../app/main/addresses/cn-address.js";
 
-// Answers of the real wallet program: an address and the same one with a payment id.
+// Replies of the real wallet program: an address, and the same one with a payment id.
 const standard =
   "ZxCGg3nSKL8EaWEfUVMBFH134am8USq6E3N3yyAgo2i4StQvMa2zJVWiJgJwofq658R6EDCGZHS4YNUJSdkoSW4a11zM3FFem";
 const integrated =
@@ -19,7 +19,7 @@ function encode(tag: string, ...rest: Uint8Array[]): string {
   return base58xmr.encode(Buffer.concat([body, keccak_256(body).subarray(0, 4)]));
 }
 
-test("the wallet program's own addresses hold the same keys", () => {
+test("reads the same keys from the wallet program's standard and integrated address", () => {
   const plain = decodeZanoAddress(standard);
   const withId = decodeZanoAddress(integrated);
   assert.equal(plain?.kind, "standard");
@@ -31,7 +31,7 @@ test("the wallet program's own addresses hold the same keys", () => {
   assert.deepEqual(decodeCnAddress(` ${standard} `), { publicSpendKey, publicViewKey });
 });
 
-test("each kind carries its flags and payment id", () => {
+test("reads the flags and the payment id of each kind of address", () => {
   const flags = Buffer.of(1);
   const cases = [
     ["c501", [], "Zx", "standard", null],
@@ -47,7 +47,7 @@ test("each kind carries its flags and payment id", () => {
   }
 });
 
-test("what isn't a whole Zano address is refused", () => {
+test("refuses anything that isn't a complete Zano address", () => {
   for (const [why, address] of Object.entries({
     "a changed character": standard.replace("EaWE", "EaWF"),
     "a blank in front": ` ${standard}`,
@@ -63,7 +63,7 @@ test("what isn't a whole Zano address is refused", () => {
   }
 });
 
-test("an address of our own that can't be read says why", () => {
+test("says why an address can't be decoded", () => {
   for (const [address, message] of [
     [`${standard.slice(0, -1)}0`, "Invalid base58 character"],
     [standard.slice(0, -1), "Invalid base58 block length"],

@@ -10,7 +10,7 @@ import {
   zcashAddressKind,
 } from "../../../app/main/addresses/coin-address.js";
 
-/** Changes the last character to another one of every alphabet here. */
+/** Replaces the last character with another one that every alphabet here has. */
 const damaged = (address: string) => address.slice(0, -1) + (address.endsWith("q") ? "p" : "q");
 
 test("Monero addresses", () => {

@@ -4,7 +4,7 @@ import { checksumAddress, validateAddress } from "../../../app/main/addresses/et
 
 const ADDRESS = "0x9858EfFD232B4033E47d90003D41EC34EcaEda94";
 
-test("an address to pay is written with the checksum of EIP-55", () => {
+test("writes a payee's address with its EIP-55 checksum", () => {
   const published = [
     "0x52908400098527886E0F7030069857D2E4169EE7",
     "0xde709f2102306220921060314715629080e2fb77",
@@ -23,7 +23,7 @@ test("an address to pay is written with the checksum of EIP-55", () => {
   }
 });
 
-test("an address that money would be lost at is refused", () => {
+test("refuses an address where the money would be lost", () => {
   const shape = "Not a valid Ethereum address (expected 0x + 40 hex characters)";
   const checksum =
     "The address fails its EIP-55 checksum — at least one character is wrong. " +

@@ -20,7 +20,7 @@ import { useDevelopmentProfile } from "../../../app/main/application/development
 
 const NAME = "ZuderudEviduvDev";
 
-/** The two places of a profile, each holding what is given, and a start in them. */
+/** Creates a profile's old and current folder with these contents. Returns a function that starts with them. */
 function createPlaces(contents: {
   old?: string;
   current?: string;
@@ -75,7 +75,7 @@ test("a profile left in the temporary folder is moved once, unless it is in use"
 
 const skip = process.platform === "win32" && "the temporary folder is the user's own there";
 
-test("a profile that others could have put there is left alone", { skip }, (t) => {
+test("leaves a profile alone that others could have put there", { skip }, (t) => {
   const untouched = { config: null, old: true };
   const link = (old: string) => {
     renameSync(old, `${old}-elsewhere`);
@@ -95,7 +95,7 @@ const OTHER_VOLUME = "/dev/shm";
 const isOneVolume =
   !existsSync(OTHER_VOLUME) || statSync(OTHER_VOLUME).dev === statSync(dataFolder).dev;
 
-test("a move between volumes that was cut off starts over", { skip: isOneVolume }, (t) => {
+test("an interrupted move between volumes starts over", { skip: isOneVolume }, (t) => {
   const temp = mkdtempSync(path.join(OTHER_VOLUME, "zuderud-eviduv-test-"));
   t.after(() => rmSync(temp, { recursive: true }));
   const part = `${NAME}.${2 ** 22 + 1}.tmp`;

@@ -12,7 +12,7 @@ beforeEach(() => {
 });
 afterEach(() => mock.reset());
 
-/** Lets time pass in small steps, and what waited for it run. */
+/** Advances the clock in small steps, and runs everything that falls due. */
 async function pass(ms: number): Promise<void> {
   for (let passed = 0; passed <= ms; passed += 20) {
     if (passed > 0) mock.timers.tick(20);
@@ -20,7 +20,7 @@ async function pass(ms: number): Promise<void> {
   }
 }
 
-/** The desktop's side of a quit: events in, and what the shutdown does about them in `log`. */
+/** Plays the desktop's part in a quit. `log` records what the shutdown does. */
 function startApplication(steps: CleanupStep[][], finishSaves?: () => Promise<void>) {
   const log: string[] = [];
   const notes: { outcome: string; totalMs: number; stages: Record<string, unknown>[] }[] = [];
@@ -109,7 +109,7 @@ test("a quick quit runs every step in order, shows no panel and leaves a clean t
   });
 });
 
-test("a step with a limit can't eat the time of the ones after it", async () => {
+test("a step with a time limit can't use up the time of the steps after it", async () => {
   const app = startApplication([
     [{ label: "plug-ins", run: hangs, limitMs: 1500 }],
     [{ label: "wallet", run: takes(1000) }],
@@ -122,11 +122,11 @@ test("a step with a limit can't eat the time of the ones after it", async () => 
   assert.deepEqual(wallet, { stage: "wallet", at: 2500, ms: 1000 });
 });
 
-test("a step that hangs is cut off by the budget, behind a panel that starts no second quit", async () => {
+test("a step that hangs is cut off when time is up, behind a panel that starts no second quit", async () => {
   const app = startApplication([[{ label: "wallet", run: hangs }]]);
   app.quit();
   await pass(7900);
-  // The user closes the panel, and then asks once more.
+  // The user closes the panel, and then quits again.
   app.closeLastWindow();
   app.quit();
   assert.deepEqual(app.log, ["held", "panel", "held", "held"]);
@@ -143,20 +143,20 @@ test("a step that hangs is cut off by the budget, behind a panel that starts no 
   );
 });
 
-test("a save that must not be cut off goes on behind the next start", async () => {
+test("a save that must not be cut off continues while the application starts again", async () => {
   const save = takes(60_000)();
   const finishSaves = () => save.then(() => {});
   const app = startApplication([[{ label: "wallet", run: () => save }]], finishSaves);
   app.quit();
   await pass(50_000);
-  // Something else asks once more.
+  // Something else asks to quit again.
   app.quit();
   assert.deepEqual(app.log, ["held", "panel", "panel gone", "way made", "held"]);
   await pass(10_100);
   assert.deepEqual(app.log.slice(5), ["last wipe", "ended"]);
 });
 
-test("a process that is still there after 12 s ends itself", async () => {
+test("a process that is still running after 12 s ends itself", async () => {
   const app = startApplication([[{ label: "wallet", run: hangs }]]);
   app.quit();
   await pass(12_000);

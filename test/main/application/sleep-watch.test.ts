@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { watchSleep } from "../../../app/main/application/sleep-watch.js";
 
-test("a wake-up tells the length of the nap, or 0 when it isn't known", () => {
+test("a wake-up reports how long the computer slept, or 0 when that isn't known", () => {
   const listeners: Record<string, (at?: number) => void> = {};
   const naps: number[] = [];
   watchSleep({ on: (event, listener) => void (listeners[event] = listener as never) }, (napMs) =>

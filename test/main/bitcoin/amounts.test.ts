@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { btcToSats, MAX_SATOSHIS, satsToBtc, toSats } from "../../../app/main/bitcoin/amounts.js";
 
-test("an amount of BTC is read to the last satoshi, or refused", () => {
+test("reads an amount in BTC to the last satoshi, or refuses it", () => {
   const amounts = [
     ["0.015", 1_500_000n],
     [" 1.5 ", 150_000_000n],
@@ -18,14 +18,14 @@ test("an amount of BTC is read to the last satoshi, or refused", () => {
   assert.throws(() => btcToSats("21000000.00000001"), /exceeds the 21,000,000 BTC supply cap/);
 });
 
-test("satoshis are written as BTC", () => {
+test("writes satoshis as BTC", () => {
   const written = [150_000_000n, 0n, 1n, 100_000_000n].map((sats) => satsToBtc(sats));
   assert.deepEqual(written, ["1.5", "0", "0.00000001", "1"]);
   assert.equal(satsToBtc(100_000_000n, { trim: false }), "1.00000000");
   assert.throws(() => satsToBtc(-1n), /must not be negative/);
 });
 
-test("satoshis from outside are whole and possible", () => {
+test("accepts only whole and possible amounts of satoshis from outside", () => {
   assert.deepEqual([toSats(" 42 "), toSats(7), toSats(MAX_SATOSHIS)], [42n, 7n, MAX_SATOSHIS]);
   const refused = [
     [1.5, "Satoshi amount is not a safe integer"],

@@ -1,5 +1,5 @@
-// Debian's Electrum, which none of us wrote, on the same network: what it finds for a phrase is right, and
-// what it takes for a payment is one.
+// Compares the wallet with Debian's Electrum on the same network: an independent program that shows what a
+// phrase owns, and whether a payment is valid.
 import { dataFolder } from "../../support/data-folder.js";
 import assert from "node:assert/strict";
 import path from "node:path";
@@ -39,7 +39,7 @@ function restore(mnemonic: string, name: string): void {
   open({ walletFile, password: PASSWORD, serversFor: () => [server.server] });
 }
 
-/** Repeats `read` until it gives what is expected, and fails with the difference when it never does. */
+/** Repeats `read` until it returns what is expected, and throws with the difference when it never does. */
 async function eventually<T>(read: () => T | Promise<T>, expected: T): Promise<void> {
   for (const deadline = Date.now() + TIMEOUT_MS; ; await wait(50)) {
     const found = await read();
@@ -104,7 +104,7 @@ test("finds the addresses, the balance and the history that Electrum finds", SKI
   const inAll = async <T>(read: (wallet: ElectrumWallet) => Promise<T[]>) =>
     (await Promise.all(wallets.map(read))).flat().sort();
 
-  /** Once ours knows so many transactions, of which so many wait for a block. */
+  /** Waits until our wallet has this many transactions and pending ones, then compares it with Electrum. */
   const agree = async (transactions: number, waiting: number) => {
     const count = () => [ownHistory().length, ownHistory().filter(([, height]) => !height).length];
     await eventually(count, [transactions, waiting]);
@@ -128,7 +128,7 @@ test("finds the addresses, the balance and the history that Electrum finds", SKI
 
 test("pays a wallet in Electrum, and is paid by it", SKIPPED, async (t) => {
   restore(FRIENDS_PHRASE, "friend.btcw");
-  // Its payments are signed in the oldest way, ours in the newest.
+  // Its payments have legacy signatures, ours have SegWit ones.
   const other = await openInElectrum({ phrase: PHRASE, purpose: 44, server: server.server });
   t.after(() => other.stop());
   server.fund(getReceiveAddress().address, 1_000_000n);

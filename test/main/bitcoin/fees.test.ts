@@ -4,7 +4,7 @@ import type { FeeWarning } from "../../../app/contract/records/bitcoin.js";
 import { assertPlanFeeAllowed, feeWarnings } from "../../../app/main/bitcoin/fee-policy.js";
 import { createFeeSource } from "../../../app/main/bitcoin/fees.js";
 
-/** An explorer that gives these answers one after the other. */
+/** An explorer that gives these replies one after another. */
 function openSource(...answers: (object | number)[]) {
   const asked: string[] = [];
   const clock = { at: 1_000_000 };
@@ -23,7 +23,7 @@ function openSource(...answers: (object | number)[]) {
 
 const answer = { fastestFee: 5, halfHourFee: "8", hourFee: 3.5, economyFee: 1 };
 
-test("the explorer is asked once a minute for each network that it knows", async () => {
+test("asks the explorer once a minute for each network that it knows", async () => {
   const { asked, clock, fetchTiers } = openSource(503, answer, answer, answer, answer);
   await assert.rejects(fetchTiers({ network: "mainnet" }), /503/);
   const tiers = await fetchTiers({ network: "mainnet" });
@@ -41,7 +41,7 @@ test("the explorer is asked once a minute for each network that it knows", async
   assert.deepEqual(asked, [mainnet, mainnet, `/signet${mainnet}`, mainnet, mainnet]);
 });
 
-test("rates that can't be used are no answer", async () => {
+test("throws when the explorer's rates are unusable", async () => {
   const unusable = [{ ...answer, hourFee: 0.5 }, { ...answer, halfHourFee: null }, { hourFee: 1 }];
   const { fetchTiers } = openSource(...unusable, [], answer);
   for (let i = 0; i <= unusable.length; i++) {
@@ -59,7 +59,7 @@ test("no plan pays more than the highest rate", () => {
   });
 });
 
-test("the user is asked about a fee that is high by rate, by share or by itself", () => {
+test("asks the user about a fee that is high by its rate, its share or its amount", () => {
   const rate = (feeRateSatPerVb: number) =>
     ({ code: "fee-rate-high", feeRateSatPerVb, limitSatPerVb: 300 }) as const;
   const share = (feeSat: string, amountSat: string, feePercent: number) =>

@@ -19,7 +19,7 @@ const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
 const root = rootFromSeed(mnemonicToSeed(ZERO_PHRASE));
 const toHex = (bytes: Uint8Array | null) => bytes && Buffer.from(bytes).toString("hex");
 
-test("seeds give the keys of BIP32, leading zeros included", () => {
+test("derives the keys of BIP32 from seeds, leading zeros included", () => {
   const keys = [
     [
       "000102030405060708090a0b0c0d0e0f",
@@ -38,7 +38,7 @@ test("seeds give the keys of BIP32, leading zeros included", () => {
   }
 });
 
-test("the addresses are those of BIP84, BIP49 and BIP44", () => {
+test("derives the addresses of BIP84, BIP49 and BIP44", () => {
   const addresses: [Purpose, string, ChainIndex, number, string][] = [
     [84, "mainnet", 0, 0, "bc1qcr8te4kr609gcawutmrza0j4xv80jy8z306fyu"],
     [84, "mainnet", 0, 1, "bc1qnjg0jd8228aq7egyzacy8cys3knf9xvrerkf9g"],
@@ -59,7 +59,7 @@ test("the addresses are those of BIP84, BIP49 and BIP44", () => {
   assert.equal(addressAt(root, 44, "mainnet", 0, 0).redeemScript, null);
 });
 
-test("an address takes nothing from its account's private keys", () => {
+test("derives an address without its account's private keys", () => {
   const account = deriveAccount(root, 84, "mainnet");
   const { publicKey } = addressAt(account, 84, "mainnet", 0, 0);
   const expected = "0330d54fd0dd420a6e5f8d3624f5f3482cae350f79d5f0753bf5beef9c2d91af3c";
@@ -69,7 +69,7 @@ test("an address takes nothing from its account's private keys", () => {
   assert.throws(() => privateKeyAt(account.wipePrivateData(), 0, 0), /Account node is not private/);
 });
 
-test("the keys of every address are those that sign for it", () => {
+test("derives the keys that can sign for each address", () => {
   const account = deriveAccount(root, 84, "mainnet");
   const indexes = [...Array.from({ length: 60 }, (_, index) => index * index), 2 ** 31 - 1];
   for (const index of indexes) {
@@ -78,7 +78,7 @@ test("the keys of every address are those that sign for it", () => {
   }
 });
 
-test("steps that would lead to other keys are refused", () => {
+test("refuses path steps that would lead to other keys", () => {
   const cases: [() => unknown, string][] = [
     [
       () => addressAt(root, 84, "mainnet", 2 as ChainIndex, -1),
@@ -96,7 +96,7 @@ test("steps that would lead to other keys are refused", () => {
   assert.equal(accountPath(84, "testnet4", 3), "m/84'/1'/3'");
 });
 
-test("a phrase is told apart from an Electrum seed and from a wrong one", () => {
+test("tells a phrase from an Electrum seed and from an invalid one", () => {
   const phrase = generateMnemonic();
   assert.equal(assertBip39Mnemonic(`  ${phrase.toUpperCase().replace(" ", "\n\t ")} `), phrase);
   const electrumSeeds = {
@@ -131,7 +131,7 @@ test("a phrase is told apart from an Electrum seed and from a wrong one", () => 
   }
 });
 
-test("addresses are judged by BIP173 and BIP350, and by their network", () => {
+test("checks addresses by BIP173 and BIP350, and by their network", () => {
   const valid = [
     [
       "mainnet",

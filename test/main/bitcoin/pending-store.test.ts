@@ -28,7 +28,7 @@ beforeEach(() => {
   file = recordsFileFor(path.join(folder, "My wallet.btcw"));
 });
 
-/** Lets a function of the file system fail for the records file, and answers how often it was called. */
+/** Makes a file system function fail for the records file, and returns how often it was called. */
 function whileFailing(name: "readFileSync" | "renameSync", times: number, run: () => void): number {
   const original = fs[name] as (...args: unknown[]) => unknown;
   const { mock: calls } = mock.method(fs, name, (...args: unknown[]) => {
@@ -45,7 +45,7 @@ function whileFailing(name: "readFileSync" | "renameSync", times: number, run: (
   }
 }
 
-test("records come back from a file that is there only while there are any", () => {
+test("reads records back from a file that exists only while there are any", () => {
   assert.deepEqual(loadRecords(file, key, "mainnet"), { records: [] });
   saveRecords(file, [], key, "mainnet");
   saveRecords(file, records, key, "mainnet");
@@ -56,7 +56,7 @@ test("records come back from a file that is there only while there are any", () 
   assert.deepEqual(readdirSync(folder), []);
 });
 
-test("a file with wrong content is kept, and the user hears of it once", () => {
+test("keeps a file with wrong content, and tells the user once", () => {
   const wrong: [problem: RegExp, write: () => void][] = [
     [/not valid JSON/, () => writeFileSync(file, "")],
     [/Not a Zuderud Eviduv Bitcoin records file/, () => writeFileSync(file, "null")],
@@ -97,7 +97,7 @@ function change(edit: (envelope: { version: number; data: string }) => unknown):
   writeFileSync(file, JSON.stringify(envelope));
 }
 
-test("files set aside in the same moment don't replace each other", () => {
+test("files set aside at the same moment don't replace each other", () => {
   mock.timers.enable({ apis: ["Date"], now: Date.UTC(2026, 10, 11, 9, 28, 29, 548) });
   try {
     for (const content of ["a", "b", "c"]) {
@@ -112,7 +112,7 @@ test("files set aside in the same moment don't replace each other", () => {
   assert.deepEqual(readdirSync(folder).sort(), [`${start}-1`, `${start}-2`, `${start}.noted`]);
 });
 
-test("a file that can't be read for a moment is read again", () => {
+test("retries a file that can't be read for a moment", () => {
   saveRecords(file, records, key, "mainnet");
   const reads = whileFailing("readFileSync", 3, () => {
     assert.deepEqual(loadRecords(file, key, "mainnet"), { records });
@@ -120,7 +120,7 @@ test("a file that can't be read for a moment is read again", () => {
   assert.equal(reads, 4);
 });
 
-test("a file that can't be read, or not moved, stays what it is", () => {
+test("a file that can't be read or moved stays as it is", () => {
   saveRecords(file, records, key, "mainnet");
   const content = readFileSync(file, "utf8");
   const reads = whileFailing("readFileSync", Infinity, () => {
@@ -141,7 +141,7 @@ test("a file that can't be read, or not moved, stays what it is", () => {
   assert.equal(readFileSync(file, "utf8"), content);
 });
 
-test("another wallet's file that turned up meanwhile is kept without a word", () => {
+test("keeps another wallet's file that turned up meanwhile, without telling the user", () => {
   saveRecords(file, records, otherKey, "mainnet");
   saveRecords(file, records, key, "mainnet");
   assert.deepEqual(loadRecords(file, key, "mainnet"), { records });
@@ -150,9 +150,9 @@ test("another wallet's file that turned up meanwhile is kept without a word", ()
   assert.ok(kept && existsSync(path.join(folder, kept)));
 });
 
-test("only a whole seed gives a key", () => {
+test("derives a key only from a complete seed", () => {
   assert.throws(() => deriveKey(Buffer.alloc(15)), { code: "bad-seed" });
-  // Another key would lose the records of every wallet there is.
+  // A different key would lose the records of every existing wallet.
   const expected = "92d1c8452145c0bfc70d2f4dfd1c19f844f97e8d704d13d425e7cde6cd6cd6a5";
   assert.equal(Buffer.from(key).toString("hex"), expected);
 });

@@ -33,7 +33,7 @@ function writeWallet(content: unknown): string {
   return file;
 }
 
-test("a wallet comes back from its file, which tells nothing and is never the same", () => {
+test("loads a wallet from its file, which reveals nothing and is never the same twice", () => {
   const file = path.join(folder, "My wallet.BTCW");
   saveWallet(file, payload, password);
   const first = readFileSync(file, "utf8");
@@ -49,12 +49,12 @@ test("a wallet comes back from its file, which tells nothing and is never the sa
   assert.deepEqual(readdirSync(folder), ["My wallet.BTCW"]);
 });
 
-test("a wallet written elsewhere opens", () => {
+test("opens a wallet written by another program", () => {
   const content = { version: 1, mnemonic: "abandon about", createdAt: 5 };
   assert.deepEqual(loadWallet(writeWallet(foreign), password), content);
 });
 
-test("a file that isn't the wallet, or not any more, says what is wrong with it", () => {
+test("says what is wrong with a file that isn't the wallet, or is damaged", () => {
   const { kdf, cipher, data } = foreign;
   type Expected = [code: string, message: string];
   const notOurs: Expected = ["bad-format", "Not a Zuderud Eviduv Bitcoin wallet file"];
@@ -94,7 +94,7 @@ test("a file that isn't the wallet, or not any more, says what is wrong with it"
   assert.throws(() => loadWallet(file, "password"), { code: "bad-password", message: wrong[1] });
   assert.throws(() => loadWallet(file, ""), { code: "empty-password" });
   assert.throws(() => loadWallet(`${file}.none`, password), { code: "not-found" });
-  // Within what the parameters may be, and beyond the memory that a wallet may take.
+  // Parameters that are allowed, but need more memory than a wallet may take.
   const greedy = writeWallet({ ...foreign, kdf: { ...kdf, N: 2 ** 22 } });
   assert.throws(() => loadWallet(greedy, password), /memory limit/);
 });
@@ -111,7 +111,7 @@ test("a wallet that can't be saved leaves nothing behind", () => {
   assert.deepEqual(readdirSync(path.dirname(target)), ["taken.btcw"]);
 });
 
-test("a wallet's name becomes its file's, if every system takes it", () => {
+test("names a wallet's file after the wallet, if every system accepts the name", () => {
   const kind = walletFileKind("bitcoin");
   const names = [
     "  My wallet  ",

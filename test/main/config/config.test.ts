@@ -29,7 +29,7 @@ import { desktop } from "../../../app/shell/index.js";
 let profiles = 0;
 let profile: string;
 
-// A folder that was never read stands for a fresh start of the application.
+// A folder that was never read is as good as a fresh start of the application.
 beforeEach(() => {
   profile = path.join(dataFolder, `profile-${++profiles}`);
   mkdirSync(profile);
@@ -44,13 +44,13 @@ const configPath = () => path.join(profile, "config.json");
 const save = (content: unknown) => writeFileSync(configPath(), JSON.stringify(content));
 const saved = () => JSON.parse(readFileSync(configPath(), "utf8")) as Record<string, unknown>;
 
-test("without a file everything reads as its default and nothing is written", () => {
+test("returns the defaults without a file, and writes nothing", () => {
   assert.deepEqual(getConfig(), DEFAULTS);
   assert.equal(Object.keys(DEFAULTS).length, 37);
   assert.equal(existsSync(configPath()), false);
 });
 
-test("values that can't be used read as their defaults and are replaced by the next write", () => {
+test("values that can't be used read as their defaults, which the next write saves", () => {
   save({
     zavarPartnerProxyBase: " ",
     walletconnectProjectId: "",
@@ -98,7 +98,7 @@ test("a change merges sections key by key and replaces lists and entries whole",
   assert.deepEqual(saved(), config);
 });
 
-test("an owed scan that an earlier version noted still counts, also beside others", () => {
+test("still finds a pending full scan saved by an earlier version, also beside others", () => {
   const walletFile = path.join(profile, "savings.zan");
   save({ pendingFullScan: { walletFile, startedAt: 5 } });
   const earlier = { chain: "zano", walletFile, startedAt: 5 } as const;
@@ -134,7 +134,7 @@ test("the proxy of a development run never reaches the file", () => {
   assert.equal("zavarPartnerProxyBase" in saved(), false);
 });
 
-test("the file is for its owner only", { skip: process.platform === "win32" }, () => {
+test("only the owner has access to the file", { skip: process.platform === "win32" }, () => {
   save({});
   setConfig({ companionSecret: "secret" });
   assert.equal(statSync(configPath()).mode & 0o777, 0o600);
@@ -154,7 +154,7 @@ test("a file that can't be parsed is kept beside the new one", () => {
 });
 
 test("a file that can't be read at all doesn't keep settings from being saved", () => {
-  // As good as a file of another user.
+  // As unreadable as another user's file.
   mkdirSync(configPath());
   assert.deepEqual(getConfig(), DEFAULTS);
   setConfig({ theme: "dark" });
@@ -180,7 +180,7 @@ test("an unreadable file stays in its place when no other can be written", () =>
   assert.deepEqual(copies(), []);
 });
 
-/** Each value with what makes up its type, so that two of one type compare as equal. */
+/** Replaces each value with its type, so that values of the same type compare as equal. */
 function typesOf(value: unknown): unknown {
   if (Array.isArray(value)) return [];
   if (typeof value !== "object" || value === null) return typeof value;
@@ -197,7 +197,7 @@ test("whatever the file holds, every field has the type that its readers expect"
       desktop.setUserDataFolder(mkdtempSync(path.join(profile, `wrong-${index}-`)));
       writeFileSync(getUserDataPaths().configPath, JSON.stringify(content));
       const config = getConfig();
-      // The one field that may as well hold a text.
+      // The one field that may also hold a string.
       assert.equal(
         config.crashUploadUrl,
         content === inSections || wrong !== "text" ? null : wrong,
@@ -207,7 +207,7 @@ test("whatever the file holds, every field has the type that its readers expect"
   }
 });
 
-test("what can be used of a list or an entry stays", () => {
+test("keeps the usable parts of a list or an entry", () => {
   const known = { chain: "zano", address: "Zx", walletFile: "/w.zan" };
   save({
     knownWalletAddresses: [{ ...known, name: 7 }, { ...known, address: null }, "text"],
@@ -221,7 +221,7 @@ test("what can be used of a list or an entry stays", () => {
   assert.deepEqual(saved().ownOfAPlugin, { any: [7] });
 });
 
-test("only what a killed process was writing is cleared away", () => {
+test("deletes only what a killed process was writing", () => {
   const { walletsDir } = getUserDataPaths();
   const gone = 2 ** 22 + 1; // Above the highest process id.
   const files = {
@@ -262,7 +262,7 @@ test("a retired Zano node is replaced once", () => {
   assert.equal(getConfig().daemonAddress, RETIRED_ZANO_NODES[0]);
 });
 
-test("wallets and settings of the former names are taken over", () => {
+test("takes over the wallets and settings of the application's former names", () => {
   const { walletsDir } = getUserDataPaths();
   const former = path.join(dataFolder, "Zano Harbour");
   mkdirSync(path.join(former, "wallets", "folder"), { recursive: true });
@@ -291,7 +291,7 @@ test("wallets and settings of the former names are taken over", () => {
   assert.equal(getConfig().daemonAddress, "new.example:10500");
 });
 
-test("settings follow the wallets that were copied, and name the others where they are", (t) => {
+test("settings follow the wallets that were copied, and keep the old paths of the others", (t) => {
   const { walletsDir } = getUserDataPaths();
   const former = path.join(profile, "wallets");
   for (const folder of [former, walletsDir]) {

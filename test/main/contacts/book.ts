@@ -18,7 +18,7 @@ const getFolder = desktop.getFolder.bind(desktop);
 
 export const newFolder = () => mkdtempSync(path.join(dataFolder, "book-"));
 
-/** Goes on with the book in the folder. Answers the path of its file. */
+/** Switches to the book in the folder. Returns the path of its file. */
 export function openBook(folder = newFolder()): string {
   Object.assign(desktop, {
     getFolder: (name) => (name === "userData" ? folder : getFolder(name)),
@@ -26,14 +26,14 @@ export function openBook(folder = newFolder()): string {
   return path.join(folder, "contacts.json");
 }
 
-/** Lets wallets share the contact book. Answers their keys. */
+/** Lets wallets share the contact book. Returns their keys. */
 export function shareWith(...walletFiles: string[]): string[] {
   const entry = { enabled: true, contactsSync: true, author: "Me", deviceId: "", updatedAt: 1 };
   setConfig({ notesSync: Object.fromEntries(walletFiles.map((file) => [file, entry])) });
   return walletFiles.map(walletKeyHash);
 }
 
-/** Without what differs from run to run. */
+/** Leaves out what differs from run to run. */
 export async function listContacts(): Promise<string[]> {
   const { contacts } = await request("contacts:list");
   return contacts.map(({ name, address, alias }) => describe(name, alias, address));

@@ -22,7 +22,7 @@ const preview = () => request("contacts:importPreview");
 const commit = (replaceConflicts: boolean) =>
   request("contacts:importCommit", { filePath: file, replaceConflicts });
 
-test("an exported book comes back whole", async () => {
+test("imports an exported book completely", async () => {
   openBook();
   await request("contacts:add", { name: "Alice", address: ALICE });
   await request("contacts:add", { name: "Bob", alias: "bob" });
@@ -39,7 +39,7 @@ test("an exported book comes back whole", async () => {
   assert.deepEqual(await listContacts(), book);
 });
 
-test("an export keeps what came from another holder, and no import passes it off as the user's", async () => {
+test("an export marks what came from another holder, and no import passes it off as the user's", async () => {
   openBook();
   const entry = { name: "Alice", address: ALICE, alias: "" };
   const key = contactKey(entry);
@@ -56,7 +56,7 @@ test("an export keeps what came from another holder, and no import passes it off
   assert.ok(await isForeign());
 });
 
-test("a book of thousands comes back whole, too", async () => {
+test("imports a book of thousands completely, too", async () => {
   openBook();
   const contacts = Array.from({ length: 6000 }, (_, at) => {
     return { name: "é".repeat(80), alias: `friend.${at}` };
@@ -72,7 +72,7 @@ test("a book of thousands comes back whole, too", async () => {
   assert.deepEqual(await listContacts(), book);
 });
 
-test("an import changes what the user knows of, and replaces nothing unasked", async () => {
+test("an import changes what its preview announced, and replaces contacts only on request", async () => {
   openBook();
   choose(file);
   await request("contacts:add", { name: "Al", alias: "al" });
@@ -105,7 +105,7 @@ test("an import changes what the user knows of, and replaces nothing unasked", a
   ]);
 });
 
-test("a file that holds no contacts is refused", async () => {
+test("refuses a file without contacts", async () => {
   openBook();
   const cases = [
     [" ".repeat(64 * 1024 * 1024 + 1), "That file is too large to be a contacts export."],

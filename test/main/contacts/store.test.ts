@@ -31,7 +31,7 @@ const shared = (
   ...change,
 });
 
-test("contacts are kept as they are looked for later, each only once", async () => {
+test("saves contacts in the form in which they are looked up, each only once", async () => {
   openBook();
   await request("contacts:add", { name: " bob ", alias: "@Bob.Smith" });
   await request("contacts:add", { name: "", address: ` ${BOB} ` });
@@ -57,7 +57,7 @@ test("contacts are kept as they are looked for later, each only once", async () 
   assert.equal((await listContacts()).length, 3);
 });
 
-test("an exchange's address is kept without an alias, which would be paid without the payment id", async () => {
+test("saves an exchange's address without an alias, since paying the alias would lose the payment id", async () => {
   openBook();
   const exchange = formatAddress(Buffer.alloc(64, 1), "ab".repeat(8));
   const { id } = await request("contacts:add", { name: "x", address: exchange, alias: "exchange" });
@@ -67,7 +67,7 @@ test("an exchange's address is kept without an alias, which would be paid withou
   assert.deepEqual(await listContacts(), [describe("x", "", exchange)]);
 });
 
-test("every change waits for the other holders until they have its latest form", async (t) => {
+test("every change is queued for the other holders until they have its latest form", async (t) => {
   openBook();
   const [wallet] = shareWith("/w/a.zan", "/w/b.zan") as [string, string];
   const alice = await request("contacts:add", { name: "Alice", address: ALICE });
@@ -81,7 +81,7 @@ test("every change waits for the other holders until they have its latest form",
   ackDirtyBatch(wallet, takeDirtyBatch(wallet));
   assert.equal(dirtyCount(wallet), 0);
 
-  // Her new address is another identity: the former one has to go everywhere.
+  // A new address makes her a new contact, so the old one has to be deleted everywhere.
   await request("contacts:update", { id: alice.id, patch: { address: BOB } });
   const told = takeDirtyBatch(wallet).map(({ key, deleted }) => [key, deleted]);
   assert.deepEqual(
@@ -105,7 +105,7 @@ test("every change waits for the other holders until they have its latest form",
   assert.deepEqual([takeDirtyBatch(wallet).length, dirtyCount(wallet)], [15, 16]);
 });
 
-test("of two changes to a contact the later one counts", async () => {
+test("the later of two changes to a contact wins", async () => {
   const cases: [title: string, own: object, pulled: SharedContact[], expected: string[]][] = [
     [
       "an earlier change",
@@ -145,7 +145,7 @@ test("of two changes to a contact the later one counts", async () => {
   }
 });
 
-/** Until two holders of a wallet have told each other everything. */
+/** Syncs until two holders of a wallet have sent each other everything. */
 function exchange(folders: readonly string[]): void {
   const wallet = walletKeyHash("/w/a.zan");
   for (let turn = 0; turn < 6; turn++) {
@@ -187,7 +187,7 @@ test("two holders of a wallet end up with the same contacts, and pay no address 
   }
 });
 
-test("a pulled contact goes on to the other wallets, and a later one back to its own", async () => {
+test("passes a pulled contact on to the other wallets, and a later change back to its own", async () => {
   openBook();
   const [source, other] = shareWith("/w/a.zan", "/w/b.zan") as [string, string];
   assert.equal(applyRemoteContacts([shared("Bob", { address: BOB })], source), 1);
@@ -198,7 +198,7 @@ test("a pulled contact goes on to the other wallets, and a later one back to its
   assert.deepEqual(takeDirtyBatch(source), [shared("Bob", { address: BOB })]);
 });
 
-test("a contact tells since when another holder's word counts for whom it pays", async (t) => {
+test("a contact says since when another holder has decided whom it pays", async (t) => {
   let now = 1000;
   t.mock.method(Date, "now", () => now);
   const file = openBook();
@@ -209,7 +209,7 @@ test("a contact tells since when another holder's word counts for whom it pays",
     request("contacts:update", { id: (await find(name)).id, patch });
   const pull = (name: string, fields: Parameters<typeof shared>[1]) => {
     now += 1000;
-    // What a holder says of the origin is no part of a contact.
+    // Other holders can't set this field themselves.
     const cunning = { ...shared(name, { at: now, ...fields }), changedByOthersAt: 1 };
     assert.equal(applyRemoteContacts([cunning], wallet), 1);
   };
@@ -220,7 +220,7 @@ test("a contact tells since when another holder's word counts for whom it pays",
   await check("Alice");
   pull("Alice", { address: ALICE, alias: "al" });
   await check("Alice");
-  // The name decides whom the user chooses.
+  // The name counts as well, since users choose by it.
   pull("Bob", { address: ALICE, alias: "al" });
   await check("Bob", 3000);
   pull("Carol", { address: BOB, at: 5 });
@@ -245,7 +245,7 @@ test("a contact tells since when another holder's word counts for whom it pays",
   await check("Bob", 3000);
   await check("Caroline");
 
-  // A copy of the application that knows nothing of it writes the book.
+  // An older version of the application, which doesn't know the field, writes the book.
   const earlier = readFileSync(file, "utf8")
     .replace('"version": 2', '"version": 1')
     .replaceAll(/,\s+"changedByOthersAt": \d+/g, "");
@@ -283,7 +283,7 @@ test("a damaged book is copied before another takes its place", async () => {
   }
 });
 
-test("what can't be read or written fails, and leaves everything as it was", async () => {
+test("throws when the book can't be read or written, and leaves everything as it was", async () => {
   const file = openBook();
   mkdirSync(file);
   const add = (name: string, address: string) => request("contacts:add", { name, address });
@@ -293,7 +293,7 @@ test("what can't be read or written fails, and leaves everything as it was", asy
 
   rmdirSync(file);
   await add("Alice", ALICE);
-  // In the way of the new file's first name.
+  // Blocks the name under which the new file is written first.
   const blocker = `${file}.${process.pid}.tmp`;
   mkdirSync(path.join(blocker, "full"), { recursive: true });
   await assert.rejects(add("Bob", BOB), /could not be saved/);

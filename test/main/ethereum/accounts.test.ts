@@ -19,7 +19,7 @@ const ADDRESSES = addressesFromMnemonic(
   Array.from({ length: 20 }, (_, index) => index),
 );
 
-test("the accounts of a file are those of its phrase, whatever else it says", () => {
+test("takes a file's accounts from its phrase, whatever else the file says", () => {
   const stored = [
     { index: 2, address: "0xfeed", label: " Rent\n and  food " },
     { index: 2, label: "x" },
@@ -36,7 +36,7 @@ test("the accounts of a file are those of its phrase, whatever else it says", ()
   assert.notEqual(normalizeAccounts([], mnemonic, "other")[0]!.address, ADDRESSES[0]);
 });
 
-test("a file from before there were accounts gets its first one, and asks for a search", () => {
+test("a file from before there were accounts gets its first one, and requests a search", () => {
   const payload = { version: 1, mnemonic, address: ADDRESSES[0] } as EthereumWalletPayload;
   assert.equal(ensureAccounts(payload), true);
   assert.deepEqual(payload.accounts, [accountAt(mnemonic, "", 0)]);
@@ -56,7 +56,7 @@ test("a file from before there were accounts gets its first one, and asks for a 
   assert.deepEqual([payload.address, payload.activeAccountIndex], [ADDRESSES[0], 0]);
 });
 
-/** A network that knows the given accounts: how much they sent, and what they have. */
+/** A network where the given accounts have sent payments or own something. */
 function network(used: Record<number, { sent?: string; wei?: bigint; tokens?: bigint }>) {
   const rounds: number[] = [];
   const request: RpcRequest = async (method, params = []) => {
@@ -77,7 +77,7 @@ function network(used: Record<number, { sent?: string; wei?: bigint; tokens?: bi
   return { request, rounds };
 }
 
-test("the search finds accounts with any trace on the chain, and ends behind a gap", async () => {
+test("the search finds accounts with any trace on the chain, and stops after a gap", async () => {
   const token = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
   const cases: [Parameters<typeof network>[0], found: number[], rounds: number[]][] = [
     [{}, [0], [0, 5]],
@@ -92,7 +92,7 @@ test("the search finds accounts with any trace on the chain, and ends behind a g
   }
 });
 
-test("the search ends when the wallet was closed, and fails with the network", async () => {
+test("the search ends when the wallet is closed, and throws when the network fails", async () => {
   const { request, rounds } = network({ 1: { wei: 1n } });
   const found = await discoverAccounts({ request, mnemonic, stillCurrent: () => false });
   assert.deepEqual([found, rounds], [[0], [0]]);

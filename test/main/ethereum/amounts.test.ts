@@ -10,7 +10,7 @@ import {
   weiToEth,
 } from "../../../app/main/ethereum/amounts.js";
 
-test("an amount is read to the last unit, or refused", () => {
+test("reads an amount to the last unit, or refuses it", () => {
   const amounts = [
     ["0.015", 18, 15_000_000_000_000_000n],
     ["1000000", 6, 1_000_000_000_000n],
@@ -35,7 +35,7 @@ test("an amount is read to the last unit, or refused", () => {
   }
 });
 
-test("amounts are written with every digit that counts", () => {
+test("writes amounts with every significant digit", () => {
   const written = [
     [1_500_000_000_000_000_000n, 18, "1.5"],
     [0n, 18, "0"],
@@ -49,7 +49,7 @@ test("amounts are written with every digit that counts", () => {
   assert.throws(() => formatUnits(-1n), { message: "Atomic amount must not be negative" });
 });
 
-test("amounts from outside are whole and possible", () => {
+test("accepts only whole and possible amounts from outside", () => {
   const read = [" 0x1b1ae4d6e2ef500000 ", "0xFf", " 42 ", 7, MAX_UINT256].map(toAtomic);
   assert.deepEqual(read, [500_000_000_000_000_000_000n, 255n, 42n, 7n, MAX_UINT256]);
   const refused = [
@@ -66,7 +66,7 @@ test("amounts from outside are whole and possible", () => {
   for (const [value, message] of refused) assert.throws(() => toAtomic(value), { message });
 });
 
-test("numbers of endpoints are hexadecimal", () => {
+test("accepts only hexadecimal numbers from endpoints", () => {
   assert.deepEqual(["0x0", "0x000fF"].map(hexToBigInt), [0n, 255n]);
   for (const value of ["", "0x", "0X1", "12", "0x1g", 5, null]) {
     assert.throws(() => hexToBigInt(value), { message: `Invalid hex quantity: ${String(value)}` });

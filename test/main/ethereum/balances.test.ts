@@ -18,7 +18,7 @@ function scripted(answer: (call: BalanceCall) => string | null) {
   return { request, methods };
 }
 
-test("every owner's ether and tokens come with one request, each from its own contract", async () => {
+test("reads every owner's ether and tokens with one request, each from its own contract", async () => {
   const tokenAddresses = Array.from(
     { length: 50 },
     (_, place) => `0x${word(place + 1).slice(-40)}`,
@@ -38,7 +38,7 @@ test("every owner's ether and tokens come with one request, each from its own co
   }
 });
 
-test("a token that can't be read is unknown, not gone, and takes no other figure with it", async () => {
+test("the balance of an unreadable token is unknown, not zero, and affects no other balance", async () => {
   const answers = [
     [null, null],
     ["", null],
@@ -58,17 +58,17 @@ test("a token that can't be read is unknown, not gone, and takes no other figure
   }
 });
 
-test("without tokens the plain balance is read", async () => {
+test("reads the plain balance when there are no tokens", async () => {
   const { request, methods } = scripted(() => null);
   assert.deepEqual(await fetchBalances(request, { owner }), { ethWei: 18n, tokens: new Map() });
   assert.deepEqual(methods, ["eth_getBalance"]);
   assert.deepEqual(await fetchOwnerBalances(request, { owners: [], tokenAddresses: [USDT] }), []);
 });
 
-test("an answer that isn't one to the question is refused", async () => {
+test("refuses a reply that doesn't fit the request", async () => {
   const malformed = "Multicall3 returned a malformed result";
   const answers: [(whole: string) => unknown, string][] = [
-    // Where there is no such contract.
+    // The reply where no such contract exists.
     [() => "0x", malformed],
     [() => null, malformed],
     [(whole) => whole.slice(0, -64), malformed],

@@ -1,4 +1,4 @@
-// The wallet's questions to contracts, put to a real node.
+// The wallet's calls to contracts, on a real node.
 import assert from "node:assert/strict";
 import { after, before, test } from "node:test";
 import { discoverAccounts } from "../../../app/main/ethereum/accounts/discover-accounts.js";
@@ -24,7 +24,7 @@ before(async () => {
 });
 after(() => ethereum.stop());
 
-test("ether and tokens come from the chain, and a contract that isn't there is unknown", async () => {
+test("reads ether and tokens from the chain, and a missing contract as unknown", async () => {
   const { USDT, DAI } = ethereum.tokens;
   await ethereum.fund(first!, 5n * 10n ** 18n);
   await ethereum.fund(first!, 2_500_000n, USDT.address);
@@ -50,13 +50,13 @@ test("ether and tokens come from the chain, and a contract that isn't there is u
   await assert.rejects(fetchTokenMetadata(manager.request, SHOP), /no decimals\(\)/);
 });
 
-test("a token that uses up all gas takes no other balance with it", async () => {
+test("a token that uses up all gas affects no other balance", async () => {
   const { USDT, DAI } = ethereum.tokens;
   const hostile = `0x${"b0".repeat(20)}`;
   await ethereum.fund(SHOP, 7n);
   await ethereum.fund(SHOP, 3n, DAI.address);
   await ethereum.mine();
-  // Answers with 3 MB, which the shared call can't hold.
+  // Returns 3 MB, more than the shared call can hold.
   await ethereum.rpc("anvil_setCode", hostile, "0x622fffff5ff3");
   const { ethWei, tokens } = await fetchBalances(manager.request, {
     owner: SHOP,
@@ -81,7 +81,7 @@ test("the fee is that of the next block", async () => {
   assert.equal(normal.maxFeePerGas, 2n * baseFeeWei + normal.maxPriorityFeePerGas);
 });
 
-test("the chain itself tells the same transfers as the indexer", async () => {
+test("finds the same transfers on the chain as the indexer", async () => {
   const { USDT, DAI } = ethereum.tokens;
   await ethereum.fund(second!, 5n * 10n ** 18n);
   await ethereum.fund(second!, 7n, DAI.address);

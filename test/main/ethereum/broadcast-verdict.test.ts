@@ -117,7 +117,7 @@ for (const [messages, outcome, kind] of readings) {
   });
 }
 
-test("a payment never left only when none of the host's addresses took the connection", () => {
+test("a payment counts as unsent only when none of the host's addresses accepted the connection", () => {
   const failure = (code: string, details = {}) =>
     Object.assign(new Error(code), { code, ...details });
   const several = (...codes: string[]) =>

@@ -13,7 +13,7 @@ const RESOLVER = "0x231b0Ee14048e9dCcD1d247744d114a4EB5E8E63";
 const OWNER = "0xd8dA6BF26964aF9D7eEd9e03E53415D37aA96045";
 const asWord = (address: string) => `0x${word(BigInt(address))}`;
 
-/** One endpoint that answers as the registry and the resolver do, and notes what was asked for. */
+/** An endpoint that answers as the registry and the resolver do, and records the calls. */
 function scripted(registry: string, resolver = asWord(OWNER)) {
   const asked: string[] = [];
   const request: RpcRequest = async (_method, [transaction] = []) => {
@@ -33,7 +33,7 @@ function scripted(registry: string, resolver = asWord(OWNER)) {
   return { endpoints, asked };
 }
 
-test("a name leads to its address, however it is written", async () => {
+test("resolves a name however it is written", async () => {
   const nodes = [
     ["eth", "93cdeb708b7545dc668eb9280176169d1c33cfd8ed6f04690a0bcc88a93fc4ae"],
     [" FOO.eth ", "de9b09fd7c5f901e23a3f19fecc54828e9c848539801e86591bd9801b019f84f"],
@@ -55,7 +55,7 @@ test("a name leads to its address, however it is written", async () => {
   assert.equal(nodesAsked[0], nodesAsked[1]);
 });
 
-test("a name that could be taken for another one is refused unasked", async () => {
+test("refuses a name that could be mistaken for another one, without any request", async () => {
   // Nothing, an empty label, an underscore, an invisible joiner, and a Cyrillic letter.
   for (const name of ["", "a..eth", "a_b.eth", "ni\u200dck.eth", "n\u0456ck.eth"]) {
     const { endpoints, asked } = scripted(asWord(RESOLVER));
@@ -64,7 +64,7 @@ test("a name that could be taken for another one is refused unasked", async () =
   }
 });
 
-test("a name without an address leads nowhere", async () => {
+test("says why a name has no address", async () => {
   const zero = asWord("0x0");
   const cases = [
     ["0x", zero, '"Foo.eth" is not registered'],

@@ -12,7 +12,7 @@ const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
 const TEST_PHRASE = `${"test ".repeat(11)}junk`;
 const FIRST_ADDRESS = "0x9858EfFD232B4033E47d90003D41EC34EcaEda94";
 
-test("phrases give the addresses that other wallets find", () => {
+test("derives the addresses that other wallets find for a phrase", () => {
   const known: [phrase: string, passphrase: string, index: number, address: string][] = [
     [ZERO_PHRASE, "", 0, FIRST_ADDRESS],
     [ZERO_PHRASE, "", 1, "0x6Fac4D18c912343BF86fa7049364Dd4E424Ab9C0"],
@@ -31,7 +31,7 @@ test("phrases give the addresses that other wallets find", () => {
   assert.equal(Buffer.from(privateKey).toString("hex"), expected);
 });
 
-test("an account is one step of the path that may not be another kind of key", () => {
+test("refuses an account index that isn't a plain step of the path", () => {
   assert.equal(derivationPathAt(), "m/44'/60'/0'/0/0");
   for (const index of [-1, 0.5, NaN, 2 ** 31]) {
     const error = { message: "Bad address index" };
@@ -40,7 +40,7 @@ test("an account is one step of the path that may not be another kind of key", (
   }
 });
 
-test("a phrase to restore is taken as typed, or told what is wrong with it", () => {
+test("accepts a phrase as it was typed, or says what is wrong with it", () => {
   const typed = ` Abandon\t${"ABANDON  ".repeat(10)}\r\nabout `;
   assert.equal(assertBip39Mnemonic(typed), ZERO_PHRASE);
   const wrongSum = "Not a valid BIP39 recovery phrase (checksum failed)";

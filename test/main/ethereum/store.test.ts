@@ -28,7 +28,7 @@ interface Envelope {
 }
 const readEnvelope = () => JSON.parse(readFileSync(file, "utf8")) as Envelope;
 
-test("an open wallet is saved again without its password, never the same, and whole", () => {
+test("saves an open wallet again without its password, complete and never the same twice", () => {
   saveWallet(file, { ...payload, from: "a later version" } as EthereumWalletPayload, "password");
   const opened = openWalletFile(file, "password");
   const envelopes = [readEnvelope()];
@@ -43,7 +43,7 @@ test("an open wallet is saved again without its password, never the same, and wh
   assert.deepEqual([format, kdf], ["ethw", envelopes[0]!.kdf]);
 });
 
-test("nothing is saved for a wallet that was closed", () => {
+test("saves nothing for a wallet that was closed", () => {
   saveWallet(file, payload, "password");
   const { key } = openWalletFile(file, "password");
   forgetKey(key);

@@ -1,9 +1,9 @@
-// Contracts that answer as a test says, encoded by a library and not by the wallet.
+// Contracts that return what a test says, encoded by a library and not by the wallet.
 import { createContract, MULTICALL3_ABI } from "micro-eth-signer/abi.js";
 import { MULTICALL3_ADDRESS } from "../../../app/main/ethereum/multicall.js";
 
 const [{ inputs, outputs }] = MULTICALL3_ABI;
-/** The other way round, reads what was asked and writes what is answered. */
+/** With inputs and outputs swapped, to decode requests and to encode results. */
 const { aggregate3 } = createContract([
   { type: "function", name: "aggregate3", inputs: outputs, outputs: inputs },
 ] as const);
@@ -16,8 +16,8 @@ export interface BalanceCall {
 }
 
 /**
- * Answers an `eth_call` that asks for several balances. `answer` tells what a contract says, in hexadecimal digits,
- * and null for one that fails.
+ * Answers an `eth_call` for several balances. `answer` returns a contract's result in hexadecimal digits, or null
+ * for a call that fails.
  */
 export function answerBalances(
   [transaction]: readonly unknown[],

@@ -21,7 +21,7 @@ const shortText = (text: string) => `0x${digits(text).padEnd(64, "0")}`;
 const longText = (text: string) =>
   `0x${word(32)}${word(Buffer.byteLength(text))}${digits(text).padEnd(192, "0")}`;
 
-/** A contract that says this of itself; what is missing fails. */
+/** A contract that describes itself like this; calls for what is missing fail. */
 function contract(says: Partial<Record<keyof typeof SELECTORS, string>>): RpcRequest {
   return async (_method, [transaction] = []) => {
     const { data } = transaction as { data: string };
@@ -56,7 +56,7 @@ test("a payment in tokens names the payee and the amount", () => {
   }
 });
 
-test("a contract's description is read in both of its forms, and shortened", async () => {
+test("reads a contract's symbol and name in both encodings, and shortens them", async () => {
   assert.deepEqual(await fetchTokenMetadata(maker, MKR.toLowerCase()), {
     address: MKR,
     symbol: "MKR",
@@ -74,7 +74,7 @@ test("a contract's description is read in both of its forms, and shortened", asy
   assert.equal((await fetchTokenMetadata(nameless, MKR)).name, "X");
 });
 
-test("what isn't a token is told from a network that is away", async () => {
+test("tells a contract that isn't a token from an unreachable network", async () => {
   const decimals = `0x${word(6)}`;
   const noDecimals = "This contract does not look like an ERC-20 token (no decimals())";
   const noSymbol = "This contract does not look like an ERC-20 token (no symbol())";
@@ -94,7 +94,7 @@ test("what isn't a token is told from a network that is away", async () => {
   }
 });
 
-test("a token is added once, with what its contract says, and removed again", async () => {
+test("adds a token once, with what its contract says, and removes it again", async () => {
   const wallet = { network: "mainnet", request: maker } as const;
   const added = await addToken(` ${MKR.toLowerCase()} `, wallet);
   assert.deepEqual([added.address, added.network, added.custom], [MKR, "mainnet", true]);
@@ -110,7 +110,7 @@ test("a token is added once, with what its contract says, and removed again", as
   }
 });
 
-test("two requests for one token add it once, and none loses another's", async () => {
+test("requests at the same time add each token once, and lose none", async () => {
   const wallet = { network: "mainnet", request: maker } as const;
   const results = await Promise.allSettled([MKR, SHOP, MKR].map((one) => addToken(one, wallet)));
   assert.deepEqual(
@@ -123,7 +123,7 @@ test("two requests for one token add it once, and none loses another's", async (
   );
 });
 
-test("a token isn't added to a list that the open wallet doesn't use", async () => {
+test("doesn't add a token to a list that the open wallet doesn't use", async () => {
   const wallet = { network: "sepolia", request: maker } as const;
   await assert.rejects(addToken(MKR, wallet), /The open wallet is on sepolia/);
   await assert.rejects(addToken(MKR, null), { message: "No Ethereum wallet is open" });
@@ -140,7 +140,7 @@ test("a known token is hidden until it is added again", async () => {
   assert.throws(() => hideToken(MKR), /Only curated tokens can be hidden/);
 });
 
-test("a spoilt row of the settings costs no other token, and can't pose as a known one", () => {
+test("a corrupt row in the settings affects no other token, and can't pose as a known one", () => {
   const row = { network: "mainnet", address: MKR, symbol: " MKR ", name: "", decimals: 18 };
   const rows = [
     { ...row, address: USDT.toLowerCase(), decimals: 0 },
@@ -157,7 +157,7 @@ test("a spoilt row of the settings costs no other token, and can't pose as a kno
   assert.deepEqual(custom, [expected]);
 });
 
-/** The price source and the host of its pictures, as far as there are any. */
+/** The price source, which names `source` as the picture's address, and the picture's host. */
 function pictures(source: unknown, picture: Buffer) {
   const asked: string[] = [];
   const fetchImpl = (async (address: string) => {
@@ -168,7 +168,7 @@ function pictures(source: unknown, picture: Buffer) {
   return { asked, fetchImpl };
 }
 
-test("a token's picture is fetched once, and only a good one is kept", async () => {
+test("fetches a token's picture once, and keeps only a good one", async () => {
   const token = { address: MKR, symbol: "mkr" };
   const source = "https://pictures.example/mkr";
   const folder = path.join(getUserDataPaths().userData, "eth-token-icons");

@@ -70,7 +70,7 @@ test("one password opens the wallets of a group, until any wallet is locked", as
   assert.equal(getConfig().lastGroupFile, file);
 });
 
-test("what is typed for a wallet unlocks the group that the wallet is in, whichever was used last", async () => {
+test("a password typed for a wallet unlocks the group of that wallet, whichever was used last", async () => {
   const wallet = await createBitcoinWallet("Shared");
   const { file } = await createGroup("Its group");
   assert.ok((await request("groups:addMember", wallet)).ok);
@@ -119,7 +119,7 @@ test("a Monero wallet's password counts as proven once it has opened the wallet"
   assert.deepEqual(await request("session:take", wallet), { ok: true, password: "b", exact: true });
 });
 
-test("the user learns whether they could open a wallet without its group", async () => {
+test("says whether the user could open a wallet without its group", async () => {
   const wallet = await createBitcoinWallet("Leaving");
   const folder = getWalletsDir("monero");
   mkdirSync(folder, { recursive: true });
@@ -133,7 +133,7 @@ test("the user learns whether they could open a wallet without its group", async
     request("groups:checkOwnPassword", { ...member, password: typed });
   const shown = { ok: true, opens: true, ownPassword: wallet.password };
 
-  // Once the file is gone, the password counts that has opened it.
+  // Once the file is gone, the password that last opened it counts.
   for (const isMissing of [false, true]) {
     if (isMissing) renameSync(wallet.walletFile, `${wallet.walletFile}.away`);
     assert.deepEqual(await check(wallet, "a guess"), { ok: true, opens: false });
@@ -155,7 +155,7 @@ test("the user learns whether they could open a wallet without its group", async
   assert.equal("reason" in answer && answer.reason, "no-session");
 });
 
-/** A group as another computer has left it: its wallets lay in a folder that doesn't exist here. */
+/** A group from another computer, whose wallets were in a folder that doesn't exist here. */
 function copyGroup(name: string, ...wallets: MemberWallet[]): string {
   const file = path.join(groupsDir, `${name}.qwgroup`);
   const members = wallets.map((wallet) => ({ ...wallet, verified: true, addedAt: 1 }));
@@ -187,7 +187,7 @@ test("a group from another computer finds its wallets by name, if its passwords 
   ]);
   assert.deepEqual(readMembers(file), [[walletFile, own]]);
 
-  // Two of its wallets had the same name, one of them in a folder that the system doesn't open.
+  // Two of its wallets had the same name, and one was in a folder that can't be opened.
   const other = { chain, walletFile: "E:\\Moved.btcw", password: "of another" };
   const closed = path.join(dataFolder, "closed");
   symlinkSync(closed, closed);
@@ -210,7 +210,7 @@ test("a group from another computer finds its wallets by name, if its passwords 
   assert.ok(known.ok && known.exact && known.password === own);
 });
 
-test("a Monero wallet that a group finds by name is its own once the group's password has opened it", async () => {
+test("a Monero wallet that a group finds by name joins it once the group's password has opened it", async () => {
   const walletFile = path.join(getWalletsDir("monero"), "moved");
   mkdirSync(path.dirname(walletFile), { recursive: true });
   writeFileSync(`${walletFile}.keys`, "");
@@ -238,7 +238,7 @@ test("a Monero wallet that a group finds by name is its own once the group's pas
     [false, true],
     [true, false],
   ]);
-  // Whatever else changes in the group, the file keeps to what is proven.
+  // Other changes to the group save only what is proven.
   assert.ok((await request("groups:rename", { name: "Copied Monero" })).ok);
   await request("session:evict", wallet);
   assert.ok(await isMissing());
@@ -252,7 +252,7 @@ test("a Monero wallet that a group finds by name is its own once the group's pas
   assert.deepEqual(readMembers(file), [[walletFile, "a"], kept]);
 });
 
-test("a wallet lands in no other group than the one that it was added to", async () => {
+test("doesn't add a wallet to another group that was opened meanwhile", async () => {
   const wallet = await createBitcoinWallet("Slow");
   await createGroup("First");
   const adding = request("groups:addMember", wallet);
@@ -263,7 +263,7 @@ test("a wallet lands in no other group than the one that it was added to", async
   assert.deepEqual(status.active && status.members, []);
 });
 
-test("a new name moves the group's file, and never costs the group", async () => {
+test("renaming a group moves its file, and never loses the group", async () => {
   const { file } = await createGroup("Old");
   await createGroup("Taken");
   await request("groups:unlock", { file, password });
@@ -276,7 +276,7 @@ test("a new name moves the group's file, and never costs the group", async () =>
   assert.ok(!readdirSync(groupsDir).includes("Old.qwgroup"));
   assert.equal(getConfig().lastGroupFile, renamed.file);
 
-  // Two names for one file are what a disk without letter case shows.
+  // On a disk that ignores letter case, both names lead to the same file, as they do with this link.
   linkSync(renamed.file, path.join(groupsDir, "new.qwgroup"));
   const lower = (await request("groups:rename", { name: "new" })) as ActiveGroup;
   await request("groups:lock");
@@ -284,7 +284,7 @@ test("a new name moves the group's file, and never costs the group", async () =>
   assert.ok(unlocked.ok && unlocked.active && unlocked.name === "new");
 });
 
-test("only who knows the master password changes it", async () => {
+test("changing the master password takes the current one", async () => {
   const { file } = await createGroup("Change");
   const change = (currentPassword: string) =>
     request("groups:changePassword", { currentPassword, newPassword: "next" });
@@ -298,7 +298,7 @@ test("only who knows the master password changes it", async () => {
   assert.ok(unlocked.ok && unlocked.active && unlocked.members.length === 1);
 });
 
-test("a file that was tampered with doesn't open, and nothing but a group can be deleted", async () => {
+test("refuses a file that was tampered with, and deletes nothing but groups", async () => {
   const { file } = await createGroup("Tampered");
   await request("groups:lock");
   writeFileSync(file, readFileSync(file, "utf8").replace('"Tampered"', '"Renamed"'));
@@ -323,7 +323,7 @@ test("a file that was tampered with doesn't open, and nothing but a group can be
   assert.equal(getConfig().lastGroupFile, "");
 });
 
-test("a group that can't be opened stays in the list, and only a damaged one goes without a password", async () => {
+test("a group that can't be opened stays on the list, and only a damaged one can be deleted without a password", async () => {
   const faults: [string, GroupFault, (file: string) => void][] = [
     ["Cut off", "damaged", (file) => truncateSync(file, 100)],
     [
@@ -334,7 +334,7 @@ test("a group that can't be opened stays in the list, and only a damaged one goe
     ],
     ["Forbidden", "unreadable", (file) => chmodSync(file, 0)],
   ];
-  // The system lets root read everything.
+  // Root can read everything.
   const isRoot = process.getuid!() === 0;
   const folders = [dataFolder, path.dirname(groupsDir), groupsDir];
   if (isRoot) for (const folder of folders) chmodSync(folder, 0o755);
@@ -342,7 +342,7 @@ test("a group that can't be opened stays in the list, and only a damaged one goe
     const { file } = await createGroup(name);
     spoil(file);
     const find = async () => (await request("groups:list")).groups.find((it) => it.file === file);
-    // The unlocked group is whole in memory.
+    // The unlocked group is still complete in memory.
     assert.equal((await find())!.fault, undefined);
     await request("groups:lock");
     if (isRoot && fault === "unreadable") process.seteuid!("nobody");
@@ -356,7 +356,7 @@ test("a group that can't be opened stays in the list, and only a damaged one goe
   }
 });
 
-test("groups that can't be read don't count as none", async () => {
+test("throws when groups can't be read, instead of listing none", async () => {
   renameSync(groupsDir, `${groupsDir}-kept`);
   assert.deepEqual(await request("groups:list"), { ok: true, groups: [] });
   writeFileSync(groupsDir, "");
@@ -365,7 +365,7 @@ test("groups that can't be read don't count as none", async () => {
   renameSync(`${groupsDir}-kept`, groupsDir);
 });
 
-test("groups are listed by their names, also by new ones", async () => {
+test("lists groups by name, including renamed ones", async () => {
   for (const name of ["Trip 10", "Trip 2", "Trip"]) await createGroup(name);
   await request("groups:rename", { name: "Trip 11" });
   const { groups } = await request("groups:list");

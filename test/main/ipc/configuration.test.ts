@@ -51,11 +51,11 @@ test("the operator proxy that a page sends back stays out of the file", async (t
   assert.ok(!file.includes(zavarPartnerProxyBase));
 });
 
-test("a risky setting takes a confirmation for the wallet of the loaded page", async () => {
+test("a risky setting needs a confirmation for the wallet of the loaded page", async () => {
   const wallet = { chain: "bitcoin", walletFile: "/w/a.btcw" } as const;
   record({ ...wallet, password: "secret" });
   grant(wallet);
-  // The page can write this one, and it must not count.
+  // The page can change this setting itself, so it must not decide.
   await request("config:set", { selectedChain: "bitcoin" });
 
   for (const page of ["zano/index.html", "start/select-network.html"]) {

@@ -31,7 +31,7 @@ function readPixels(dataUrl: string) {
   return { width, height, data };
 }
 
-test("a text becomes a QR code that can be scanned", async () => {
+test("turns a text into a QR code that can be scanned", async () => {
   for (const text of ["zano:ZxBpkMu?amount=1.5", "é".repeat(500)]) {
     const answer = await request("wallet:qr", { text: ` ${text} ` });
     assert.ok(answer.ok);
@@ -46,7 +46,7 @@ test("a text becomes a QR code that can be scanned", async () => {
   assert.equal((await request("wallet:qr", { text: "x".repeat(5000) })).ok, false);
 });
 
-test("a page's dialog takes no option that it isn't offered", async () => {
+test("passes only known options on to a page's dialog", async () => {
   const shown: unknown[] = [];
   const result = { canceled: true, filePaths: [] };
   Object.assign(desktop, {
@@ -63,7 +63,7 @@ test("a page's dialog takes no option that it isn't offered", async () => {
   assert.deepEqual(shown, [{ title: "Open", filters }, { properties: ["openFile"] }]);
 });
 
-test("a new wallet is proposed in the wallet folder, which exists by then", async () => {
+test("proposes the wallet folder for a new wallet, and creates it", async () => {
   const { walletsDir } = getUserDataPaths();
   Object.assign(desktop, {
     showSaveDialog: async (_parent, { defaultPath }) =>
@@ -104,10 +104,10 @@ test("the camera has a switch only on some systems", async (t) => {
   assert.deepEqual(opened, ["ms-settings:privacy-webcam"]);
 });
 
-test("wallets that can't be read are missing, and not counted as none", async () => {
+test("leaves out a network whose wallets can't be read, instead of listing none", async () => {
   const { moneroWalletsDir, bitcoinWalletsDir } = getUserDataPaths();
   mkdirSync(moneroWalletsDir, { recursive: true });
-  // Monero makes the rest of the wallet anew.
+  // Monero recreates the rest of the wallet from this file.
   writeFileSync(path.join(moneroWalletsDir, "savings.keys"), "");
   rmSync(bitcoinWalletsDir, { recursive: true, force: true });
   symlinkSync(bitcoinWalletsDir, bitcoinWalletsDir);

@@ -4,7 +4,7 @@ import { test } from "node:test";
 import { desktop } from "../../../app/shell/index.js";
 import { request } from "../../support/request.js";
 
-test("an area that fails to load costs only its own channels and is reported", async (t) => {
+test("an area that fails to load loses only its own channels, and is reported", async (t) => {
   const report = t.mock.method(console, "error", () => {});
   desktop.requests.handle("camera:access", () => "taken");
   await import("../../../app/main/ipc/index.js");

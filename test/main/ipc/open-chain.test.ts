@@ -19,7 +19,7 @@ for (const page of ["zano/index.html", "monero/index.html"]) {
   writeFileSync(path.join(folder, page), "");
 }
 
-// Told of every engine that can't be stopped.
+// Called for every engine that can't be stopped.
 mock.method(console, "warn", () => {});
 const pages = createPages(folder);
 const confirm = (chain: Chain) => assert.ok(grant({ chain, walletFile: `/w/${chain}` }));
@@ -75,7 +75,7 @@ test("opening the same chain again stops nothing, but ends grants and other reco
   assert.equal(has({ chain: "monero" }), false);
 });
 
-test("a chain without a page is refused before anything changes", async () => {
+test("refuses a chain without a page before anything changes", async () => {
   const before = getConfig();
   confirm("zano");
   assert.deepEqual(pages.getAvailableChains(), ["zano", "monero"]);
@@ -98,14 +98,14 @@ test("the page opens on the given wallet when there is one", async () => {
   assert.equal(getConfig().monero.lastWalletPath, wallet);
 });
 
-test("the page doesn't wait for an engine that saves", async () => {
+test("the page doesn't wait for an engine that is saving", async () => {
   stopping = new Promise(() => {});
   await openChain(pages, { selectedChain: "monero" });
   await openChain(pages, { selectedChain: "zano" });
   assert.equal(log.at(-1), path.join("zano", "index.html"));
 });
 
-test("the page opens once its network is loaded and its engine has begun", async () => {
+test("the page opens once its network is loaded and its engine has started", async () => {
   const engine = fakeEngine(() => {});
   initEngines((started) => started === engine && log.push("begun"));
   provideNetwork("monero", async () => {

@@ -27,7 +27,7 @@ beforeEach(() => {
   beginZanoSession({ instance: 1, walletFile, password });
 });
 
-test("a confirmed password opens a grant, but not for an unlock", async () => {
+test("a confirmed password authorises payments, but not when it's for an unlock", async () => {
   const verify = (authorize?: boolean) =>
     request("wallet:verifyPassword", { walletFile, password, authorize });
 
@@ -45,7 +45,7 @@ test("a confirmed password opens a grant, but not for an unlock", async () => {
   assert.equal(has({ chain: "zano" }), false);
 });
 
-test("a group's master password confirms for its wallets, also while the group is locked", async () => {
+test("a group's master password confirms for its wallets, even while the group is locked", async () => {
   prove({ chain: "zano", instance: 1 });
   const master = "master password";
   const wrong = { ok: false, reason: "wrong_password" };
@@ -58,13 +58,13 @@ test("a group's master password confirms for its wallets, also while the group i
     assert.ok(added.ok);
   };
 
-  // This engine can't check passwords now, so that a group takes any.
+  // The engine can't check passwords now, so a group accepts any.
   await addWallet("Made by a stranger", "a guess");
   assert.deepEqual(await verify(), wrong);
   assert.equal(hasGrantFor("zano"), false);
 
   await addWallet("Family", password);
-  // The page would go on with the master password as the wallet's own.
+  // The page would go on to use the master password as the wallet's own.
   assert.deepEqual(await verify(false), wrong);
   const guess = { walletFile, password: "master passwork" };
   assert.deepEqual(await request("wallet:verifyPassword", guess), wrong);
@@ -76,7 +76,7 @@ test("a group's master password confirms for its wallets, also while the group i
   assert.deepEqual(await verify(), { ok: true });
 });
 
-test("a record ends with its wallet, and a chain without an engine has none", () => {
+test("a password record ends with its wallet, and a chain without an engine has none", () => {
   prove({ chain: "zano", instance: 1 });
   runningInstance = 2;
   assert.equal(has({ chain: "zano" }), false);
@@ -85,13 +85,13 @@ test("a record ends with its wallet, and a chain without an engine has none", ()
   assert.equal(has({ chain: "monero" }), false);
 });
 
-test("spending takes a confirmation unless the user switched that off", () => {
+test("spending needs a confirmation unless the user switched that off", () => {
   assert.equal(spendConfirmRequired(), true);
   setConfig({ spendConfirm: false });
   assert.equal(spendConfirmRequired(), false);
 });
 
-test("passwords are kept for other wallets only while the user wants it", async () => {
+test("keeps passwords for other wallets only while the user wants it", async () => {
   const entry = { chain: "zano", walletFile, password } as const;
   const other = { chain: "bitcoin", walletFile: "/w/b.btcw" } as const;
   assert.deepEqual(await request("session:cache", entry), { ok: false, reason: "disabled" });

@@ -13,7 +13,7 @@ import { createNodeLink } from "../../../app/main/monero/node-link.js";
 const SILENCE_MS = 250;
 const pem = readFileSync(new URL("../../../peers/electrum/certificate.pem", import.meta.url));
 
-/** The program keeps its connection for as long as it may. */
+/** Keeps its connection open for as long as it may, as the program does. */
 const connection = new http.Agent({ keepAlive: true, maxSockets: 1 });
 const ends: (() => unknown)[] = [() => connection.destroy()];
 after(() => ends.forEach((end) => end()));
@@ -48,11 +48,11 @@ test("reaches nodes that share their host by their own name, with TLS where they
 
   assert.equal(await bodyFrom(`localhost:${secure}`), `localhost:${secure} localhost`);
   assert.equal(await bodyFrom(`localhost:${plain}`), `localhost:${plain} no TLS`);
-  // Whoever names the scheme wants a certificate that holds.
+  // An address that names the scheme needs a valid certificate.
   assert.equal((await ask(await link(`https://localhost:${secure}`))).status, 503);
 });
 
-test("waits for a node that takes its time, and not for one that is dead", async () => {
+test("waits for a slow node, but not for a dead one", async () => {
   let isDead = false;
   const unanswered: unknown[] = [];
   const port = await listen(
@@ -66,12 +66,12 @@ test("waits for a node that takes its time, and not for one that is dead", async
   assert.equal((await ask(node)).body, "blocks");
 
   isDead = true;
-  // The wallet program asks four times, and lets nobody in meanwhile.
+  // The wallet program tries four times, and accepts no calls meanwhile.
   for (let count = 0; count < 4; count++) assert.equal((await ask(node)).status, 503);
   assert.deepEqual(unanswered, ["/getblocks.bin", "/get_height"]);
 });
 
-test("cuts the program off with an answer, and every answer has it open a new connection", async () => {
+test("answers the program's request when it's cut off, and has it open a new connection after every answer", async () => {
   let answers = false;
   const port = await listen(
     http.createServer((_, response) => {
@@ -97,7 +97,7 @@ test("cuts the program off with an answer, and every answer has it open a new co
   );
 });
 
-test("a node's reply that ends within the count of its blocks tells no height", async () => {
+test("reads no height from a reply that ends within its count of blocks", async () => {
   const reply = Buffer.from("\x0cstart_height\x05height..\x06blocks\x8c", "latin1");
   const port = await listen(http.createServer((_, response) => response.end(reply)));
   const node = await link(`http://localhost:${port}`);

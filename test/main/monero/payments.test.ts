@@ -19,9 +19,9 @@ import { dataFolder } from "../../support/data-folder.js";
 const XMR = 10n ** 12n;
 const MINUTE_MS = 60_000;
 const PAYMENT = "/sendrawtransaction";
-/** Asked for when nobody knows whether the node has a payment. */
+/** Requested when it's unknown whether the node has a payment. */
 const LOOK = "/get_transactions";
-/** Asked for while a payment is built. */
+/** Requested while a payment is built. */
 const DECOYS = "/get_outs.bin";
 const NOTE = "zuderud_eviduv_open_payment";
 const LOST = { takes: true, then: "resets" } as const;
@@ -47,7 +47,7 @@ async function crash(): Promise<void> {
   await once(child, "exit");
 }
 
-/** As the request that opens a wallet does. */
+/** Does what the request that opens a wallet does. */
 async function open({ file, password }: typeof alice): Promise<void> {
   walletSession.end({ chain: "monero" });
   await inTurn(async () => {
@@ -58,7 +58,7 @@ async function open({ file, password }: typeof alice): Promise<void> {
   await refresh();
 }
 
-/** The first pass after an opening may read nothing, and after a broken connection it fails. */
+/** The first refresh after an opening may read nothing, and after a broken connection it fails. */
 async function refresh(): Promise<void> {
   const { height } = await network.rpc<{ height: number }>("get_info");
   while ((await call<{ height: number }>("get_height")).height < height) {
@@ -72,7 +72,7 @@ async function newRecipient(): Promise<{ address: string; account: number }> {
   return { address: created.address, account: created.account_index };
 }
 
-/** Once everything that waits is mined, and alice's change can be spent again. */
+/** What the account has once everything pending is mined. Alice's change can then be spent again, too. */
 async function received(account: number): Promise<bigint> {
   await network.mine(10);
   const { height } = await network.rpc<{ height: number }>("get_info");
@@ -103,7 +103,7 @@ function mendEndpoint(): void {
   });
 }
 
-/** Answers how a payment fails whose outcome is looked for, without the long wait for it. */
+/** Returns the error of a payment with an unknown outcome, without the long wait before the search for it ends. */
 async function failureInTheEnd(payment: Promise<unknown>): Promise<Partial<UnknownPayment>> {
   const { requests } = network.endpoint;
   const looks = requests[LOOK] ?? 0;
@@ -146,12 +146,12 @@ after(async () => {
 
 const withMonero = { skip: moneroIsMissing };
 
-test("a payment arrives, and the wallet keeps to whom it went", withMonero, async () => {
+test("a payment arrives, and the wallet remembers whom it paid", withMonero, async () => {
   const { address, account } = await newRecipient();
   const before = await balanceOfAlice();
   const { tx_hash: txid, fee } = await transferTo(address, 1_234_567_890_123n);
   assert.equal(await balanceOfAlice(), before - 1_234_567_890_123n - BigInt(fee));
-  // As after a crash: only what was saved counts.
+  // As after a crash, only what was saved counts.
   await crash();
   await startProgram();
   await open(alice);
@@ -164,21 +164,25 @@ test("a payment arrives, and the wallet keeps to whom it went", withMonero, asyn
   assert.match((await call<{ tx_key: string }>("get_tx_key", { txid })).tx_key, /^[0-9a-f]{64}/);
 });
 
-test("a payment that the node has is sent, whatever became of its reply", withMonero, async () => {
-  const { address, account } = await newRecipient();
-  const before = await balanceOfAlice();
-  network.endpoint.behaviour.payments = LOST;
-  const { fee } = await transferTo(address);
-  mendEndpoint();
-  assert.equal(await received(account), XMR);
-  assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
-  // Whoever knows that the first one went out means the second one.
-  await transferTo(address);
-  assert.equal(await received(account), 2n * XMR);
-});
+test(
+  "a payment that the node has counts as sent, whatever happened to its reply",
+  withMonero,
+  async () => {
+    const { address, account } = await newRecipient();
+    const before = await balanceOfAlice();
+    network.endpoint.behaviour.payments = LOST;
+    const { fee } = await transferTo(address);
+    mendEndpoint();
+    assert.equal(await received(account), XMR);
+    assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+    // The user knows that the first one went out, so the second one is intended.
+    await transferTo(address);
+    assert.equal(await received(account), 2n * XMR);
+  },
+);
 
 test(
-  "a payment of which nobody can tell stays open until it is found mined",
+  "a payment with an unknown outcome stays open until it is found mined",
   withMonero,
   async () => {
     const { address, account } = await newRecipient();
@@ -200,30 +204,34 @@ test(
     assert.equal(transfer.type, "out");
     assert.equal(await balanceOfAlice(), before - XMR - BigInt(transfer.fee));
 
-    // Whoever wants to can pay once more.
+    // The user can still choose to pay once more.
     await transferTo(address);
     assert.equal(await received(account), 2n * XMR);
   },
 );
 
-test("a payment mined while the node is asked for it is booked once", withMonero, async () => {
-  const { address, account } = await newRecipient();
-  const before = await balanceOfAlice();
-  const { requests, behaviour } = network.endpoint;
-  const asked = requests[LOOK] ?? 0;
-  behaviour.payments = LOST;
-  behaviour.delaysMs = { [LOOK]: 3000 };
-  const paying = transferTo(address);
-  while ((requests[LOOK] ?? 0) === asked) await delay(50);
-  delete behaviour.payments;
-  await network.mine(1);
-  // The program does the same by itself every 20 seconds.
-  void call("refresh").catch(() => {});
-  const { fee } = await paying;
-  assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
-  assert.equal(await received(account), XMR);
-  assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
-});
+test(
+  "records a payment only once when it's mined while the node is asked for it",
+  withMonero,
+  async () => {
+    const { address, account } = await newRecipient();
+    const before = await balanceOfAlice();
+    const { requests, behaviour } = network.endpoint;
+    const asked = requests[LOOK] ?? 0;
+    behaviour.payments = LOST;
+    behaviour.delaysMs = { [LOOK]: 3000 };
+    const paying = transferTo(address);
+    while ((requests[LOOK] ?? 0) === asked) await delay(50);
+    delete behaviour.payments;
+    await network.mine(1);
+    // The program does the same by itself every 20 seconds.
+    void call("refresh").catch(() => {});
+    const { fee } = await paying;
+    assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+    assert.equal(await received(account), XMR);
+    assert.equal(await balanceOfAlice(), before - XMR - BigInt(fee));
+  },
+);
 
 test("a node that lags behind doesn't make a payment look lost", withMonero, async () => {
   const { address, account } = await newRecipient();
@@ -245,10 +253,10 @@ test("a node that lags behind doesn't make a payment look lost", withMonero, asy
   assert.equal(await received(account), XMR);
 });
 
-test("on a full disk nothing is sent, and the user learns why", withMonero, async () => {
+test("sends nothing when the disk is full, and says why", withMonero, async () => {
   const { address, account } = await newRecipient();
   await balanceOfAlice();
-  // The program saves by way of this file.
+  // The program writes this file first when it saves.
   const inTheWay = `${alice.file}.new`;
   mkdirSync(path.join(inTheWay, "full"), { recursive: true });
   const { message, txid } = await failure(transferTo(address));
@@ -303,7 +311,7 @@ test("a payment that never went out isn't sent by surprise later", withMonero, a
 });
 
 test(
-  "a lock neither cuts a payment nor lets it leave from the next wallet",
+  "a lock neither interrupts a payment nor lets it go out from the next wallet",
   withMonero,
   async () => {
     const { address, account } = await newRecipient();
@@ -322,7 +330,7 @@ test(
   },
 );
 
-test("whoever lacks the fee learns what to do", withMonero, async () => {
+test("says what to do when there isn't enough for the fee", withMonero, async () => {
   const { address } = await newRecipient();
   await balanceOfAlice();
   const { unlocked_balance } = await call<{ unlocked_balance: number }>("get_balance");
@@ -331,7 +339,7 @@ test("whoever lacks the fee learns what to do", withMonero, async () => {
 });
 
 test(
-  "what another copy of the wallet has spent can't be paid, and isn't called lost",
+  "what another copy of the wallet has spent can't be paid, and isn't reported as lost",
   withMonero,
   async () => {
     const { address, account } = await newRecipient();

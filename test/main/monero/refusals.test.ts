@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { describeRefusal } from "../../../app/main/monero/payments/refusals.js";
 import { setMoneroState } from "../../../app/main/monero/state.js";
 
-test("a wallet program that waits for a silent node isn't called busy", () => {
+test("doesn't call a wallet program busy that waits for a silent node", () => {
   const silence = new Error("RPC request timed out after 20000ms");
   assert.match(describeRefusal(silence), /busy reading the chain/);
   setMoneroState({ nodeUnreachable: true });

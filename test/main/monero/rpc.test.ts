@@ -65,11 +65,11 @@ function startProgram({ exitCode = null as number | null, rpcUrl = url } = {}): 
   noteProgram({ child, rpcUrl, login, isReady: true } as Program);
 }
 
-test("logs in on one connection, and once more when the program's question has aged", async () => {
+test("logs in on one connection, and again when the program's nonce has expired", async () => {
   answers = [challenge("one"), challenge("two", ",stale=true")];
   const reply = await walletRpcCall({ method: "get_balance" });
 
-  // More digits than a number holds.
+  // More digits than a number can hold.
   assert.deepEqual(reply.result, { balance: "140201979667099866" });
   assert.deepEqual(
     requests.map(({ authorization }) => /nonce="(\w+)".*nc=(\d+)/.exec(authorization)?.slice(1)),
@@ -79,7 +79,7 @@ test("logs in on one connection, and once more when the program's question has a
   assert.equal(new Set(requests.map(({ body }) => body)).size, 1);
 });
 
-test("gives its login to nobody but the wallet program, and no second time when it is refused", async () => {
+test("sends its login only to the wallet program, and not again when it is refused", async () => {
   answers = [challenge("one"), challenge("two")];
   await assert.rejects(walletRpcCall({ method: "store" }), /HTTP 401/);
   assert.equal(requests.length, 2);
@@ -125,7 +125,7 @@ function marksOf(error: Error): string {
     .join(" ");
 }
 
-test("ends what waits for the program when the program is to end", async () => {
+test("ends pending calls when the program is to end", async () => {
   answers = [challenge("one"), "nothing"];
   setTimeout(abortInFlightRequests, 200);
   const call = walletRpcCall({ method: "refresh", timeoutMs: 5000 });

@@ -17,7 +17,7 @@ async function call<Result>(method: string, params: object = {}): Promise<Result
   return (await walletRpcCall({ method, params, timeoutMs: 30_000 })).result as Result;
 }
 
-test("runs one piece of work after another, also after one that failed", async () => {
+test("runs one piece of work after another, even after one that failed", async () => {
   const steps: string[] = [];
   const work = (name: string) => async () => {
     steps.push(`${name} begins`);
@@ -39,7 +39,7 @@ test("runs one piece of work after another, also after one that failed", async (
   ]);
 });
 
-test("lets go of a scan at once, with all that it has read", SKIPPED, async (t) => {
+test("stops a scan at once, and keeps all that it has read", SKIPPED, async (t) => {
   const network = await startMonero();
   t.after(() => network.stop());
   const { behaviour } = network.endpoint;
@@ -61,13 +61,13 @@ test("lets go of a scan at once, with all that it has read", SKIPPED, async (t) 
   assert.ok(performance.now() - startedAt < 20_000);
   await scan;
 
-  // The program goes on with the scan as soon as the wallet is open.
+  // Otherwise the program would continue the scan as soon as the wallet is open.
   behaviour.failing = { "/getblocks.bin": "resets" };
   await call("open_wallet", wallet);
   const { height } = await call<{ height: number }>("get_height");
   behaviour.failing = {};
   assert.ok(height >= 40 && height < 80, `was at ${height}`);
-  // The connection of the program has held.
+  // The program's connection is still usable.
   await call("refresh");
   assert.equal(link.readHeight(), (await network.rpc<{ height: number }>("get_info")).height);
 });

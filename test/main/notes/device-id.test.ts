@@ -6,7 +6,7 @@ import { test } from "node:test";
 import { makeDeviceId, nameSystem } from "../../../app/main/notes/device-id.js";
 import { temporaryFolder } from "../../support/temporary-folder.js";
 
-test("a copied profile has another id on another computer and in another folder", () => {
+test("a copied profile gets another id on another computer or in another folder", () => {
   const [home, other] = [temporaryFolder(), temporaryFolder()];
   const ids = [
     makeDeviceId("seed", "system", home),
@@ -17,12 +17,12 @@ test("a copied profile has another id on another computer and in another folder"
   ];
   assert.equal(new Set(ids).size, ids.length);
   for (const id of ids) assert.match(id, /^[0-9a-f]{16}$/);
-  // The folder is written to all the time.
+  // The folder's content changes all the time.
   mkdirSync(path.join(home, "kept"));
   assert.equal(makeDeviceId("seed", "system", home), ids[0]);
 });
 
-test("the name of the system is found where each platform has it", async (t) => {
+test("finds the system's name where each platform has it", async (t) => {
   const folder = temporaryFolder();
   const searchPath = process.env.PATH;
   t.after(() => (process.env.PATH = searchPath));

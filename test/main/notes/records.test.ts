@@ -37,7 +37,7 @@ test("every version finds the records of the others", () => {
   assert.deepEqual(decryptRecord(WALLET, write(note).toString("base64")), note);
 });
 
-test("what no version writes is dropped", () => {
+test("drops records that no version writes", () => {
   storeKeys(WALLET, "ab".repeat(32));
   const read = (bytes: Buffer) => decryptRecord(WALLET, bytes.toString("base64"));
   const changed = write(note);
@@ -69,7 +69,7 @@ test("what no version writes is dropped", () => {
   });
 });
 
-test("forgotten keys are gone from memory too", () => {
+test("forgotten keys are wiped from memory, too", () => {
   const [one, other] = [WALLET, "/w/b.zan"].map((file) => {
     storeKeys(file, "ab".repeat(32));
     return requireKeys(file).encKey;

@@ -11,7 +11,7 @@ const PNG = Buffer.from("89504e470d0a1a0a00000000", "hex");
 const PNG_URL = `data:image/png;base64,${PNG.toString("base64")}`;
 const FOLDER = path.join(getUserDataPaths().userData, "zavar-icons");
 
-/** The icons of an application that finds this answer wherever it looks. */
+/** The icons of an application that gets this reply from every source. */
 function openIcons(answer: () => Response) {
   const asked: string[] = [];
   const fetchImpl = (async (address: string) => {
@@ -28,7 +28,7 @@ function keep(name: string, { ageDays }: { ageDays: number }): void {
   utimesSync(path.join(FOLDER, name), time, time);
 }
 
-test("an icon is fetched once for all who ask, and then kept", async () => {
+test("fetches an icon once for all requests, and then keeps it", async () => {
   const { find, asked } = openIcons(() => new Response(PNG));
   const fetched = { ok: true, dataUrl: PNG_URL, source: "cdn" };
   assert.deepEqual(await Promise.all([find(" DOGE"), find("doge")]), [fetched, fetched]);
@@ -36,7 +36,7 @@ test("an icon is fetched once for all who ask, and then kept", async () => {
   assert.deepEqual(asked, ["doge.png"]);
 });
 
-test("an icon is fetched anew after a month, and an old one is better than none", async () => {
+test("fetches an icon again after a month, and keeps the old one when that fails", async () => {
   keep("trx.png", { ageDays: 29 });
   keep("xrp.png", { ageDays: 31 });
   const { find, asked } = openIcons(() => Response.error());
@@ -46,7 +46,7 @@ test("an icon is fetched anew after a month, and an old one is better than none"
   assert.deepEqual(asked, ["xrp.png"]);
 });
 
-test("a login page is no icon, and is asked past the next time", async () => {
+test("doesn't take a login page for an icon, and asks the source again the next time", async () => {
   const { find, asked } = openIcons(() => new Response("<html>Sign in to this network"));
   const svg = readFileSync("app/renderer/assets/eth.svg").toString("base64");
   const bundled = { ok: true, dataUrl: `data:image/svg+xml;base64,${svg}`, source: "bundled" };
@@ -55,14 +55,14 @@ test("a login page is no icon, and is asked past the next time", async () => {
   assert.equal(asked.length, 2);
 });
 
-test("a coin that the source doesn't know is asked for once", async () => {
+test("asks only once for a coin that the source doesn't know", async () => {
   const { find, asked } = openIcons(() => new Response(null, { status: 404 }));
   const none = { ok: false, error: 'No icon available for "nocoin"' };
   assert.deepEqual([await find("nocoin"), await find("nocoin")], [none, none]);
   assert.equal(asked.length, 1);
 });
 
-test("no key leads out of the folder", async () => {
+test("no key leads to a file outside the folder", async () => {
   const { find, asked } = openIcons(() => new Response(PNG));
   for (const key of ["usdt_eth", "../btc", "a".repeat(17), "", null]) {
     assert.deepEqual(await find(key), { ok: false, error: "Invalid icon key" });

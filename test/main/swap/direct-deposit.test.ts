@@ -12,7 +12,7 @@ import {
 import { serve } from "../../../peers/serve.js";
 import { request } from "../../support/request.js";
 
-/** One wallet a test: none of them is ever forgotten. */
+/** Each test needs a new wallet, since none is ever forgotten. */
 let wallets = 0;
 const newWallet = () => `ZxWallet${++wallets}`;
 
@@ -33,7 +33,7 @@ async function startPartner(t: TestContext, behaviour: DepositPartnerBehaviour =
   return partner;
 }
 
-test("a wallet gets its addresses once and for all", async (t) => {
+test("a wallet gets its addresses once and keeps them", async (t) => {
   const partner = await startPartner(t);
   const [wallet, other] = [newWallet(), newWallet()];
   assert.deepEqual(await readStatus(wallet), {
@@ -57,7 +57,7 @@ test("a wallet gets its addresses once and for all", async (t) => {
   assert.deepEqual([enabled, account], [true, null]);
 });
 
-test("accounts are told apart by ids that are too long for a number", async (t) => {
+test("tells accounts apart by ids that are too long for a number", async (t) => {
   const partner = await startPartner(t, { sendsIdsAsNumbers: true, listsAddresses: true });
   const pair = [newWallet(), newWallet()];
   for (const wallet of pair) await enable(wallet);
@@ -112,7 +112,7 @@ test("a refresh keeps what the partner doesn't mention, and another wallet's lat
   assert.ok((await readStatus(late)).account);
 });
 
-test("without a sound answer nothing is saved or switched on, and the page hears why", async (t) => {
+test("without a valid reply nothing is saved or switched on, and the page is told why", async (t) => {
   const partner = await startPartner(t);
   const wallet = newWallet();
   const timeout = AbortSignal.timeout.bind(AbortSignal);
@@ -149,10 +149,10 @@ test("without a sound answer nothing is saved or switched on, and the page hears
   }
 });
 
-test("a configuration that can't be saved isn't taken for an outage", async (t) => {
+test("a configuration that can't be saved isn't reported as an outage", async (t) => {
   await startPartner(t);
   const wallet = newWallet();
-  // In the way of the file's new version.
+  // Blocks the name under which the file's new version is written first.
   const blocker = `${getUserDataPaths().configPath}.${process.pid}.tmp`;
   const enableInVain = async () => {
     mkdirSync(blocker);

@@ -11,7 +11,7 @@ beforeEach(() => {
   exchanges.requests.length = 0;
 });
 
-test("an estimate is for ZANO at a fixed rate unless something else is named", async () => {
+test("an estimate is for ZANO at a fixed rate unless something else is requested", async () => {
   const answer = await request("extswap:estimate", {
     coinFrom: "btc",
     networkFrom: "btc",
@@ -34,7 +34,7 @@ test("an estimate is for ZANO at a fixed rate unless something else is named", a
   ]);
 });
 
-test("an estimate that's refused keeps the bounds", async () => {
+test("a refused estimate keeps the bounds", async () => {
   const payload = { message: "Too little", minAmount: 0.02 };
   exchanges.behaviour.answers = { "/rate": { status: 422, json: payload } };
   assert.deepEqual(
@@ -43,7 +43,7 @@ test("an estimate that's refused keeps the bounds", async () => {
   );
 });
 
-test("an order is found again by its id, also when that's a number", async () => {
+test("finds an order again by its id, even when that's a number", async () => {
   exchanges.behaviour.numbersOrders = true;
   const { id } = (await request("extswap:create", {
     coinFrom: "btc",
@@ -59,7 +59,7 @@ test("an order is found again by its id, also when that's a number", async () =>
   assert.equal(exchanges.requests.at(-1)?.path, "/transactions/..%2Frate%20x");
 });
 
-test("the currencies are fetched once a day, and whenever that's wanted", async (t) => {
+test("fetches the currencies once a day, and whenever that's requested", async (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 1_000_000 });
   const ask = (force?: boolean) => request("extswap:currencies", { force });
   exchanges.behaviour.answers = { "/currencies": { status: 200, json: {} } };

@@ -34,7 +34,7 @@ const failureOf = (call: Promise<unknown>): Promise<Failure> =>
 const proposal = { id: "7", rawProposalHex: "00" };
 const accept = () => failureOf(request("swap:acceptOffer", proposal));
 
-test("an offer keeps amounts that no number holds exactly", async () => {
+test("an offer keeps amounts that a number can't hold exactly", async () => {
   const pair = { userSendAsset: "ZANO", userReceiveAsset: "qUSD" };
   const offer = await request("swap:requestOffer", {
     ...pair,
@@ -46,7 +46,7 @@ test("an offer keeps amounts that no number holds exactly", async () => {
   assert.deepEqual(server.requests[1]!.body, { ...pair, userSendAmount: "12.5" });
 });
 
-test("nothing incomplete is sent", async () => {
+test("sends nothing incomplete", async () => {
   for (const offer of [
     { userSendAsset: "ZANO", userReceiveAsset: "qUSD", userSendAmount: "", userWantAmount: 0 },
     { userSendAsset: "ZANO", userSendAmount: "1" },
@@ -59,7 +59,7 @@ test("nothing incomplete is sent", async () => {
   assert.deepEqual(server.requests, []);
 });
 
-test("a refused question brings the server's words and status", async () => {
+test("a refused request returns the server's message and status", async () => {
   const ask = async () => {
     const { message, status } = await failureOf(request("swap:possibleSwaps"));
     return [status, message];
@@ -77,7 +77,7 @@ test("a refused question brings the server's words and status", async () => {
   assert.deepEqual([late.status, late.message], [0, "Q Dollar API timed out after 0.1s"]);
 });
 
-test("a swap is called refused only where the server has surely not taken it", async () => {
+test("calls a swap refused only when the server certainly hasn't accepted it", async () => {
   const refusals = [
     [{ status: 400, message: "wrong amount" }, "wrong amount"],
     [{ status: 403, message: "" }, "Q Dollar API error (HTTP 200)"],
@@ -108,7 +108,7 @@ test("a swap is called refused only where the server has surely not taken it", a
   }
 });
 
-test("a swap whose answer is lost may have gone through", async () => {
+test("a swap whose reply is lost may have gone through", async () => {
   const cases = [
     ["resets", "The connection to the swap server was lost before it answered (ECONNRESET)."],
     [{ status: 500 }, "The swap server's answer could not be read (HTTP 500)."],
@@ -125,7 +125,7 @@ test("a swap whose answer is lost may have gone through", async () => {
   }
 });
 
-test("a swap that never reached the server is refused", async () => {
+test("a swap that never reached the server counts as refused", async () => {
   const closed = `http://127.0.0.1:${await freePort()}/`;
   globalThis.fetch = () => realFetch(closed);
   const { status, message } = await accept();

@@ -67,7 +67,7 @@ test("without the bridge the exchanges work alone", async () => {
   registerBridge(bridge);
 });
 
-test("the list of providers is kept once the proxy has told it", async () => {
+test("keeps the list of providers once the proxy has sent it", async () => {
   const ask = async () => {
     const list = await request("swap2:providers");
     return list.ok ? list.data.providers.map(({ id }) => id) : list.status;
@@ -92,7 +92,7 @@ test("the list of providers is kept once the proxy has told it", async () => {
   assert.deepEqual(takePaths(), [route]);
 });
 
-test("the bridge's quote comes first, and survives the proxy", async () => {
+test("the bridge's quote comes first, and doesn't depend on the proxy", async () => {
   const route = "/desktop/swap/quotes";
   const ask = () => request("swap2:quotes", { ...OUT, amount: "100", bridgeSigning: "native" });
   const own = { provider: BRIDGE.id, name: BRIDGE.name, ok: true };
@@ -131,7 +131,7 @@ test("the bridge's quote comes first, and survives the proxy", async () => {
   });
 });
 
-test("a pair that the bridge doesn't carry fails with the proxy", async () => {
+test("a pair that the bridge doesn't support fails when the proxy does", async () => {
   exchanges.behaviour.answers = { "/desktop/swap/quotes": DOWN };
   for (const coinFrom of ["BTC", "ETH"]) {
     const quotes = await request("swap2:quotes", { ...BETWEEN, coinFrom, amount: "1" });
@@ -139,7 +139,7 @@ test("a pair that the bridge doesn't carry fails with the proxy", async () => {
   }
 });
 
-test("whatever an exchange sends, the pages can reckon with its row", async () => {
+test("a page can rely on the fields of a row, whatever an exchange sends", async () => {
   const row = { provider: "exolix", ok: true, amountFrom: "0.5", amountTo: 30, min: null };
   const odd = { max: 1e20, requiresRefundAddress: 1, requiresExternalWallet: "ethereum" };
   const json = { quotes: [{ ...row, ...odd }, null, "busy", { ok: true }] };
@@ -160,7 +160,7 @@ test("whatever an exchange sends, the pages can reckon with its row", async () =
   assert.equal(!unread.ok && unread.error, "Quote fetch failed");
 });
 
-test("an exchange that sends whole pages costs the user no other quote, and no time", async () => {
+test("an exchange that sends whole pages costs the user no other quote and no time", async () => {
   const refusal = "Min 7 ".repeat(500_000);
   exchanges.behaviour.habits = { exolix: { refusal } };
   const quotes = await request("swap2:quotes", { ...BETWEEN, amount: "0.1" });
@@ -175,7 +175,7 @@ test("an exchange that sends whole pages costs the user no other quote, and no t
   assert.ok(!failed.ok && error.startsWith(failed.error) && failed.error.length < 1000);
 });
 
-test("an order is made and followed at the exchange of its choice", async () => {
+test("makes and follows an order at the chosen exchange", async () => {
   const order = { ...BETWEEN, provider: "changenow", amount: "1000", withdrawalAddress: "ZxOwn" };
   const created = await request("swap2:create", { ...order, side: "receive" });
   assert.ok(created.ok);
@@ -199,7 +199,7 @@ test("an order is made and followed at the exchange of its choice", async () => 
   assert.equal(!lost.ok && lost.status, 0);
 });
 
-test("a bridge that's switched off takes no orders and still follows those it has", async () => {
+test("a bridge that's switched off takes no new orders, but still follows its old ones", async () => {
   setConfig({ qusdBridgeDisabled: true });
   const order = { ...OUT, provider: BRIDGE.id, amount: "20" };
   const created = await request("swap2:create", { ...order, withdrawalAddress: "T" });
@@ -212,7 +212,7 @@ test("a bridge that's switched off takes no orders and still follows those it ha
   assert.deepEqual(takePaths(), []);
 });
 
-test("the bridge's coins come with their logos, as far as these are there soon", async () => {
+test("the bridge's coins have logos if these arrive soon enough", async () => {
   const answer = await request("swap2:bridgeAssets");
   assert.deepEqual(answer.ok && answer.data.assets.map((asset) => asset.icon), [
     "/img/usdt.svg",
@@ -221,7 +221,7 @@ test("the bridge's coins come with their logos, as far as these are there soon",
   ]);
 });
 
-test("what's missing from a request is told without asking anyone", async () => {
+test("says what's missing from a request without asking any service", async () => {
   const order = { ...BETWEEN, provider: "exolix", amount: "0", withdrawalAddress: "" };
   const answers = [
     await request("swap2:quotes", { ...BETWEEN, amount: "" }),

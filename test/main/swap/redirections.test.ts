@@ -5,7 +5,7 @@ import "../../../app/main/swap/requests.js";
 import { serve } from "../../../peers/serve.js";
 import { request } from "../../support/request.js";
 
-test("what names the user's wallets and payments follows no redirection", async (t) => {
+test("requests that name the user's wallets and payments follow no redirection", async (t) => {
   const asked: string[] = [];
   const loginPage = await serve({
     answer: async ({ url }, response) => {

@@ -4,7 +4,7 @@ import { test } from "node:test";
 import { methods } from "../../../app/contract/methods.js";
 import { desktop } from "../../../app/shell/index.js";
 
-test("whatever a page asks of swaps first, its subject has the answer", async (t) => {
+test("whichever swap request a page sends first, its module provides the handler", async (t) => {
   const { requests } = desktop;
   const provide = t.mock.method(requests, "provide", () => {});
   await import("../../../app/main/swap/requests.js");

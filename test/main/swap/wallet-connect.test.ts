@@ -13,10 +13,10 @@ import { startWalletConnectRelay } from "../../../peers/walletconnect-relay/inde
 import { startPhone } from "../../../peers/walletconnect-relay/phone.js";
 import { request } from "../../support/request.js";
 
-// A client that is opened again then reads its sessions from the disk, as after a restart.
+// Makes a client that is opened again read its sessions from disk, as after a restart.
 process.env.DISABLE_GLOBAL_CORE = "true";
 
-// Closed clients go on with what they were about for another minute.
+// Closed clients keep their timers running for another minute.
 after(() => void setTimeout(() => process.exit(), 100));
 
 const ACCOUNT = "0x52908400098527886E0F7030069857D2E4169EE7";
@@ -59,15 +59,15 @@ async function startPeers(t: TestContext) {
   return { relay, phone, pair };
 }
 
-/** These waits are over at once, and none keeps the process alive. */
+/** Shortens these waits, and lets the process end during any of them. */
 function hurry(t: TestContext, ...limitsMs: number[]): void {
   const { setTimeout } = globalThis;
   t.mock.method(globalThis, "setTimeout", ((run: () => void, ms?: number, ...given: []) =>
     setTimeout(run, limitsMs.includes(ms ?? 0) ? 300 : ms, ...given).unref()) as typeof setTimeout);
 }
 
-// Comes first, because the store is looked at before its first use only.
-test("a store that a power loss has damaged doesn't keep the user from pairing", async (t) => {
+// Must come first, since the store is checked only before its first use.
+test("a store damaged by a power loss doesn't keep the user from pairing", async (t) => {
   const { pair } = await startPeers(t);
   const folder = path.join(getUserDataPaths().userData, "walletconnect.db/wc@2/client/0.3");
   await mkdir(folder, { recursive: true });
@@ -76,7 +76,7 @@ test("a store that a power loss has damaged doesn't keep the user from pairing",
   assert.equal((await getStatus()).connected, true);
 });
 
-test("a wallet is paired by one link, asked, and stays paired until the user ends it", async (t) => {
+test("a wallet is paired with one link, gets requests, and stays paired until the user ends it", async (t) => {
   const { phone } = await startPeers(t);
   assert.equal((await getStatus()).connected, false);
   const [first, second] = await Promise.all([connect(), connect()]);
@@ -103,7 +103,7 @@ test("a wallet is paired by one link, asked, and stays paired until the user end
   assert.deepEqual(phone.requests, [
     { method: "eth_sendTransaction", params: [TRANSACTION], chain: "eip155:1" },
   ]);
-  // Many wallets pass on what their node said, with its code.
+  // Many wallets pass on their node's message with its code.
   const short = "insufficient funds for gas * price + value: balance 0, tx cost 21000";
   const answers: [code: number, message: string, outcome: string][] = [
     [4001, "User rejected.", "refused"],
@@ -136,10 +136,10 @@ test("a wallet is paired by one link, asked, and stays paired until the user end
   });
 });
 
-test("an answer that gets lost is no refusal, and neither that nor an unused link is a crash", async (t) => {
+test("a lost reply is no refusal, and neither that nor an unused link counts as a crash", async (t) => {
   const { relay, phone, pair } = await startPeers(t);
   await pair();
-  // The runner's own listener takes whatever the client rejects a second time for a failure.
+  // The client rejects some promises a second time, which the test runner's own listener reports as a failure.
   process.removeAllListeners("unhandledRejection");
   initCrashReporter();
   hurry(t, 15_000, 60_000, 300_000);
@@ -156,7 +156,7 @@ test("an answer that gets lost is no refusal, and neither that nor an unused lin
   assert.equal(((await told) as { error: string }).error, "Proposal expired");
   assert.notEqual((await connect()).uri, uri);
 
-  // A failure of our own is reported all the same.
+  // The application's own failures are still reported.
   void Promise.reject(new Error("ours"));
   const readLog = () =>
     readFile(path.join(getUserDataPaths().userData, "crash-log.jsonl"), "utf8").catch(() => "");
@@ -165,7 +165,7 @@ test("an answer that gets lost is no refusal, and neither that nor an unused lin
   assert.deepEqual([reports.length, reports[0]!.includes("ours")], [1, true]);
 });
 
-test("a pairing that the user declines or takes back comes to nothing", async (t) => {
+test("a pairing that the user declines or cancels makes no connection", async (t) => {
   const { phone } = await startPeers(t);
   phone.behaviour.declines = true;
   const declined = await connect();
@@ -184,7 +184,7 @@ test("a pairing that the user declines or takes back comes to nothing", async (t
   assert.equal((await getStatus()).connected, false);
 });
 
-test("a wallet on another chain is asked to change, and nothing else", async (t) => {
+test("a wallet on another chain is only asked to switch", async (t) => {
   const { phone, pair } = await startPeers(t);
   phone.behaviour.chains = [137];
   await pair();
@@ -204,7 +204,7 @@ test("a wallet on another chain is asked to change, and nothing else", async (t)
   assert.equal(((await ended) as { connected: boolean }).connected, false);
 });
 
-test("a disconnect holds although the relay never confirms it, also through a quit in its midst", async (t) => {
+test("a disconnect lasts even if the relay never confirms it, or the application quits during it", async (t) => {
   const { relay, pair } = await startPeers(t);
   hurry(t, 5000);
   for (const quits of [false, true]) {
@@ -220,7 +220,7 @@ test("a disconnect holds although the relay never confirms it, also through a qu
   }
 });
 
-test("a disconnect ends the wait for the wallet, which may still go through with it", async (t) => {
+test("a disconnect ends the wait for the wallet, which may still make the payment", async (t) => {
   const { phone, pair } = await startPeers(t);
   await pair();
   const asked = phone.waitForRequest();
@@ -230,7 +230,7 @@ test("a disconnect ends the wait for the wallet, which may still go through with
   assert.equal((await answer).outcome, "unknown");
 });
 
-test("without the relay nothing is asked, and neither a page nor the quit waits long", async (t) => {
+test("without the relay nothing is requested, and neither a page nor the quit waits long", async (t) => {
   const { relay, phone, pair } = await startPeers(t);
   await pair();
   await relay.stop();

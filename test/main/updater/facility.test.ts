@@ -34,7 +34,7 @@ async function writeFiles(folder: string, files: Record<string, string>): Promis
   }
 }
 
-/** An installed copy of version 1.0.0 with a plug-in, and an empty feed that it looks at. */
+/** An installed copy of version 1.0.0 with a plug-in, and the feed that it checks, which is empty. */
 async function setUp(t: TestContext) {
   const folder = mkdtempSync(path.join(os.tmpdir(), "Łukasz-"));
   const installation = path.join(folder, "installed");
@@ -87,7 +87,7 @@ async function setUp(t: TestContext) {
         error: note("error", true),
       },
     });
-    /** One check with the download that follows; answers what was told. */
+    /** Runs one check and the download that follows. Returns the events. */
     async function checkAndDownload(): Promise<string[]> {
       const settled = new Promise<void>((resolve) => (settle = resolve));
       await facility.check();
@@ -123,7 +123,7 @@ async function setUp(t: TestContext) {
 
 type World = Awaited<ReturnType<typeof setUp>>;
 
-/** Packs version 1.1.0 as packaging does: `steps` adds to its folder and to the list of names. */
+/** Packs version 1.1.0 as the release build does. `extra` can add to its folder and to the archive. */
 async function pack(
   { folder }: World,
   extra: (tar: (...names: string[]) => void, home: string) => unknown = () => {},
@@ -147,7 +147,7 @@ test("a newer release is downloaded, installed beside the old one and replaces i
   world.publish(await pack(world));
   const old = world.start();
   assert.deepEqual(await old.checkAndDownload(), ["checking", "available", "downloaded"]);
-  // What a killed installation left.
+  // Left behind by an installation that was killed.
   await writeFiles(world.installation, { "versions/1.1.0/application/half": "" });
   await old.prepare();
   assert.equal(world.readCurrent(), "1.0.0");
@@ -194,13 +194,13 @@ test(
 );
 
 test(
-  "an account that can't write to the copy hears of new versions, and can change to one installed by another",
+  "an account that can't write to the copy is told of new versions, and can switch to one installed by another",
   { skip: process.platform === "win32" },
   async (t) => {
     const world = await setUp(t);
     world.publish(await pack(world));
     const versions = path.join(world.installation, "versions");
-    /** Root writes everywhere. */
+    /** Root can write everywhere. */
     const isRoot = process.getuid!() === 0;
     async function asReader(use: () => Promise<void>): Promise<void> {
       chmodSync(versions, 0o555);
@@ -210,7 +210,7 @@ test(
         chmodSync(versions, 0o755);
       });
     }
-    // For its own downloads.
+    // The account needs it for its own downloads.
     chmodSync(world.folder, 0o777);
 
     await asReader(async () => {
@@ -228,7 +228,7 @@ test(
   },
 );
 
-test("a release that was downloaded before a restart is found again", async (t) => {
+test("finds a release again that was downloaded before a restart", async (t) => {
   const world = await setUp(t);
   world.publish(await pack(world));
   await world.start().checkAndDownload();
@@ -239,7 +239,7 @@ test("a release that was downloaded before a restart is found again", async (t) 
   assert.equal(world.readCurrent(), "1.1.0");
 });
 
-test("only what the maker signed for this system, and nothing older, is taken", async (t) => {
+test("accepts only what the maker signed for this system, and nothing older", async (t) => {
   const world = await setUp(t);
   const archive = await pack(world);
   const { start, publish, feed } = world;
@@ -271,7 +271,7 @@ test("only what the maker signed for this system, and nothing older, is taken", 
   assert.deepEqual(world.versions(), ["1.0.0"]);
 });
 
-test("a feed that says too much is not listened to", async (t) => {
+test("ignores a feed that is too large", async (t) => {
   const { publish, feed, start } = await setUp(t);
   publish(Buffer.from("archive"));
   feed.set(
@@ -282,7 +282,7 @@ test("a feed that says too much is not listened to", async (t) => {
 });
 
 test(
-  "a download that stands still or drips ends, and leaves nothing",
+  "a download that stalls or trickles is ended, and leaves nothing behind",
   { timeout: 20_000 },
   async (t) => {
     const { folder, publish, feed, start } = await setUp(t);
@@ -304,7 +304,7 @@ test(
   },
 );
 
-/** Lets a script run in place of the system's `tar`. Returns how to end that before the test does. */
+/** Runs a script in place of the system's `tar`. Returns a function that ends that before the test does. */
 async function replaceTar(t: TestContext, { folder }: { folder: string }, script: string) {
   const programs = path.join(folder, "programs");
   await writeFiles(programs, { tar: `#!/bin/sh\n${script}\n` });
@@ -316,7 +316,7 @@ async function replaceTar(t: TestContext, { folder }: { folder: string }, script
   return restore;
 }
 
-test("an archive that changes after the download is not installed", async (t) => {
+test("doesn't install an archive that changes after the download", async (t) => {
   const world = await setUp(t);
   world.publish(await pack(world));
   const facility = world.start();
@@ -327,7 +327,7 @@ test("an archive that changes after the download is not installed", async (t) =>
 });
 
 test(
-  "a full disk is named, and the update can be installed once there is room",
+  "says that the disk is full, and can install the update once there is room",
   { skip: process.platform === "win32" },
   async (t) => {
     const world = await setUp(t);
@@ -349,14 +349,14 @@ test(
 );
 
 test(
-  "an update is installed for a user whose name the unpacking program can't read",
+  "installs an update for a user whose name the unpacking program can't read",
   { skip: process.platform === "win32" },
   async (t) => {
     const world = await setUp(t);
     world.publish(await pack(world));
     const facility = world.start();
     await facility.checkAndDownload();
-    // That of Windows gets its arguments in a code page that lacks most letters.
+    // On Windows, `tar` gets its arguments in a code page that lacks most letters.
     const tar = execFileSync("sh", ["-c", "command -v tar"], { encoding: "utf8" }).trim();
     const script = `echo "$*" | LC_ALL=C grep -q '[^ -~]' && exit 1\nexec ${tar} "$@"`;
     await replaceTar(t, world, script);

@@ -13,10 +13,10 @@ const HOUR_MS = 60 * 60 * 1000;
 
 interface Build {
   isPackaged?: boolean;
-  /** Content of `app-update.yml`. */
+  /** The content of `app-update.yml`. */
   settings?: string;
   facility?: Partial<UpdateFacility>;
-  /** Why the facility can't be made. */
+  /** Why the facility can't be created. */
   failure?: string;
 }
 
@@ -59,7 +59,7 @@ function startUpdater(t: TestContext, build: Build = {}) {
   return { ...updater, wired, pushed };
 }
 
-test("builds without updates say so, and look for none", async (t) => {
+test("builds without updates say so, and don't check for any", async (t) => {
   const cases: [Build, object, number][] = [
     [{ isPackaged: false }, { ok: false, reason: "dev-mode" }, 0],
     [{ settings: "url: replace_with_gh_owner" }, { ok: false, reason: "unavailable" }, 0],
@@ -83,7 +83,7 @@ test("builds without updates say so, and look for none", async (t) => {
   }
 });
 
-test("looks 30 s after launch and every 4 hours, however often the window is made", async (t) => {
+test("checks 30 s after launch and every 4 hours, however often the window is created", async (t) => {
   let checks = 0;
   const check = async () => void checks++;
   const { init, shutdown, wired, pushed } = startUpdater(t, { facility: { check } });
@@ -138,7 +138,7 @@ test("every step reaches the window and the status", async (t) => {
   });
 });
 
-test("a failed check is told once: to the asker, or to the window when nobody asked", async (t) => {
+test("reports a failed check once: to the caller, or to the window when nobody asked", async (t) => {
   const check = () => Promise.reject(new Error("offline"));
   const { pushed } = startUpdater(t, { facility: { check } });
   assert.deepEqual(await request("updater:check"), { ok: false, error: "offline" });

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { parseJsonExactIntegers } from "../../../app/main/wallet-program/exact-json.js";
 
-test("integers that a number would round come as their digits", () => {
+test("returns integers that a number would round as strings of digits", () => {
   const cases: [string, unknown][] = [
     ["9007199254740993", "9007199254740993"],
     ["-9007199254740993", "-9007199254740993"],

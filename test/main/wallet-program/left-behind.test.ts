@@ -9,7 +9,7 @@ import { endLeftPrograms } from "../../../app/main/wallet-program/left-behind.js
 
 const SERVER = ["--wallet-file=w", "--rpc-bind-port=1"];
 
-/** A program that does this when told to end; `leave` starts it as a child of nobody. */
+/** A program that does this when it's told to end. `leave` starts it as an orphan. */
 function prepare(t: TestContext, onTerminate: string) {
   const folder = mkdtempSync(path.join(os.tmpdir(), "left-behind-"));
   const program = path.join(folder, "simplewallet");
@@ -48,10 +48,10 @@ async function end(program: string, idleLimitMs = 60_000): Promise<number> {
   return waits;
 }
 
-test("a program that still saves is waited for, however long it works", async (t) => {
+test("waits for a program that is still saving, however long that takes", async (t) => {
   const { folder, program, saved, leave } = prepare(t, "sleep 0.6; touch saved; exit");
   const pid = leave(program, ...SERVER);
-  // Each look finds that it has worked.
+  // Every check finds that the program has used processor time.
   const ps = path.join(folder, "ps");
   writeFileSync(ps, "#!/bin/sh\ndate +0:%s.%N\n", { mode: 0o755 });
   const { PATH } = process.env;
@@ -61,7 +61,7 @@ test("a program that still saves is waited for, however long it works", async (t
   assert.equal(await end(program), 0);
 });
 
-test("a program that is stuck, or that only reads the chain again, is killed", async (t) => {
+test("kills a program that is stuck, or that only reads the chain again", async (t) => {
   const { program, leave } = prepare(t, "");
   const stuck = leave(program, ...SERVER);
   await end(program, 100);
@@ -70,7 +70,7 @@ test("a program that is stuck, or that only reads the chain again, is killed", a
   assert.deepEqual([isRunning(stuck), isRunning(rescan)], [false, false]);
 });
 
-test("on Windows, where any signal kills, a program that still saves gets none", async (t) => {
+test("on Windows, where any signal kills, a program that is still saving gets none", async (t) => {
   const { folder, program, saved, leave } = prepare(t, "touch saved; exit");
   const pid = leave(program, ...SERVER);
   const tools = {
@@ -95,7 +95,7 @@ test("on Windows, where any signal kills, a program that still saves gets none",
   assert.equal(await ending, 1);
 });
 
-test("nothing else is ended, nor a program of this application", async (t) => {
+test("ends nothing else, and no program of this application", async (t) => {
   const { program, leave } = prepare(t, "exit");
   const own = spawn(program, SERVER, { cwd: path.dirname(program), stdio: "ignore" });
   t.after(() => own.kill("SIGKILL"));

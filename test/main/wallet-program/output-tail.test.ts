@@ -6,7 +6,7 @@ import {
 } from "../../../app/main/wallet-program/output-tail.js";
 import { redactSecrets } from "../../../app/main/wallet-program/secrets.js";
 
-test("no piece of a secret is left where the output is cut", () => {
+test("leaves no piece of a secret where the output is cut", () => {
   const password = "hunter2".repeat(50);
   let secrets = [password];
   const tail = createOutputTail((text) => redactSecrets(text, ...secrets));
@@ -22,7 +22,7 @@ test("no piece of a secret is left where the output is cut", () => {
   assert.doesNotMatch(tail.shown(), /hunter/);
 });
 
-test("a line that arrives in pieces is read whole", () => {
+test("reads a line whole that arrives in pieces", () => {
   const read = createLineReader();
   assert.deepEqual(["at hei", "ght 12", "34\nat", " height 5\n"].map(read), [
     "",

@@ -12,7 +12,7 @@ import {
   listeningPids,
 } from "../../../app/main/wallet-program/port-owner.js";
 
-test("the process that listens on a port is told from any other", async (t) => {
+test("tells the process that listens on a port from any other", async (t) => {
   const folder = mkdtempSync(path.join(os.tmpdir(), "port-owner-"));
   const program = path.join(folder, "database");
   copyFileSync(process.execPath, program);
@@ -33,7 +33,7 @@ test("the process that listens on a port is told from any other", async (t) => {
   );
 });
 
-test("a port is not mistaken for a longer one, nor a client for a server", () => {
+test("doesn't mistake a port for a longer one, or a client for a server", () => {
   const row = (local: string, state: string, inode: number) =>
     `   0: 0100007F:${local} 00000000:0000 ${state} 00000000:00000000 00:00000000 00000000  1000        0 ${inode} 1 0`;
   const table = [
@@ -58,7 +58,7 @@ Aktive Verbindungen
 
 const skip = process.platform === "win32" && "the stand-ins for its tools are shell scripts";
 
-test("on Windows a program's name is looked up only to tell it", { skip }, async (t) => {
+test("on Windows a program's name is looked up only for the message", { skip }, async (t) => {
   const folder = mkdtempSync(path.join(os.tmpdir(), "port-owner-"));
   const calls = path.join(folder, "calls");
   const addTool = (name: string, output: string) =>

@@ -9,7 +9,7 @@ function follow(...readings: [number, number, number?][]) {
   return { last: estimates.at(-1)!, at: (second: number) => eta.estimate(second * 1000) };
 }
 
-test("a countdown comes once the readings span long enough", () => {
+test("gives an estimate once the readings span long enough", () => {
   const rising: [number, number, number][] = [0, 3, 6, 9].map((s) => [
     s,
     1000 + (s / 3) * 100,
@@ -26,12 +26,12 @@ test("a countdown comes once the readings span long enough", () => {
   assert.deepEqual(two, { ...NO_ESTIMATE, blocksRemaining: 300 });
 });
 
-test("an empty chain gives no reading, but its target is kept", () => {
+test("an empty chain gives no estimate, but its target is kept", () => {
   const { last } = follow([0, 0, 900], [3, 500]);
   assert.deepEqual(last, { ...NO_ESTIMATE, blocksRemaining: 400 });
 });
 
-test("a height that stops rising loses its countdown, then everything", () => {
+test("a height that stops rising loses its estimate, then everything", () => {
   const run = follow([0, 100, 900], [5, 200, 900], [10, 300, 900], [39, 300, 900]);
   assert.notEqual(run.last.etaMs, null);
   assert.deepEqual(run.at(41), { ...NO_ESTIMATE, blocksRemaining: 600 });
@@ -56,6 +56,6 @@ test("a lower height, a clock set back or a long gap starts over", () => {
 test("a scan at its target needs no more time", () => {
   const run = follow([0, 905, 900], [20, 905, 900], [40, 905, 900]);
   assert.deepEqual(follow([0, 905, 900]).last, { ...NO_ESTIMATE, etaMs: 0, blocksRemaining: 0 });
-  // Whatever still goes on there, it is not about to end.
+  // Whatever is still going on there, it isn't about to end.
   assert.deepEqual(run.last, { ...NO_ESTIMATE, blocksRemaining: 0 });
 });

@@ -9,12 +9,12 @@ import {
   replyWasLost,
 } from "../../../app/main/wallet-program/send-outcome.js";
 
-test("only an answer or a connection that never was rules out a payment", () => {
+test("only a reply or a connection that was never made rules out a payment", () => {
   const refused = { code: "ECONNREFUSED" };
   const cases: [unknown, boolean][] = [
     [undefined, false],
     [answeredError("not enough money"), false],
-    // As the recorded wallet program answered when its node had taken the payment.
+    // The real wallet program replied this way although its node had accepted the payment.
     [answeredError("no_connection_to_daemonE] wallet2.cpp:7572\n  no connection to daemon"), true],
     [neverSentError("no wallet"), false],
     [new Error("fetch failed", { cause: { errors: [refused, { code: "EHOSTUNREACH" }] } }), false],
@@ -29,7 +29,7 @@ test("only an answer or a connection that never was rules out a payment", () => 
   for (const [error, isLost] of cases) assert.equal(replyWasLost(error), isLost, String(error));
 });
 
-test("the platform's own failures are told apart", async () => {
+test("tells the platform's own failures apart", async () => {
   const server = http.createServer((request) => request.socket.destroy()).listen(0, "127.0.0.1");
   await new Promise((resolve) => server.once("listening", resolve));
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
@@ -43,7 +43,7 @@ test("the platform's own failures are told apart", async () => {
   assert.equal(replyWasLost(await failure()), false);
 });
 
-test("a JSON-RPC answer has a result or an error of its own", () => {
+test("a JSON-RPC reply has a result or an error of its own", () => {
   for (const body of [{ result: null }, { error: {} }]) assert.equal(isJsonRpcAnswer(body), true);
   for (const body of [{}, [], null, "", "<html>", Object.create({ result: 1 })]) {
     assert.equal(isJsonRpcAnswer(body), false);

@@ -5,7 +5,7 @@ import {
   type HealthSample,
 } from "../../../app/main/wallet-program/sync-health.js";
 
-/** A health model with a clock that stands still until it is told to go on. */
+/** A health model with a clock that only the test moves on. */
 function createPatient() {
   let now = 0;
   const health = createSyncHealth({ monotonic: () => now, wallclock: () => 1_000_000 + now });
@@ -18,7 +18,7 @@ function createPatient() {
   };
 }
 
-test("a wallet that never spoke is starting up, not silent", () => {
+test("a wallet that has never replied is starting up, not silent", () => {
   const patient = createPatient();
   for (let minute = 0; minute < 10; minute++) {
     const { unresponsive, recoveryAdvised, silentMs } = patient.after(60);
@@ -26,7 +26,7 @@ test("a wallet that never spoke is starting up, not silent", () => {
   }
 });
 
-test("silence makes a wallet unresponsive and then advises one restart an episode", () => {
+test("silence makes a wallet unresponsive, and then advises one restart per episode", () => {
   const patient = createPatient();
   for (let episode = 0; episode < 2; episode++) {
     const answered = patient.after(5, { rpcAnswered: true });
@@ -40,7 +40,7 @@ test("silence makes a wallet unresponsive and then advises one restart an episod
   }
 });
 
-test("a sign of work excuses silence while it is fresh", () => {
+test("a recent sign of work excuses silence", () => {
   const patient = createPatient();
   patient.after(0, { rpcAnswered: true });
   assert.equal(patient.after(100, { activity: true }).unresponsive, false);
@@ -49,7 +49,7 @@ test("a sign of work excuses silence while it is fresh", () => {
   assert.deepEqual([unresponsive, recoveryAdvised], [true, true]);
 });
 
-test("a broken transport has no excuse", () => {
+test("nothing excuses a broken connection", () => {
   const patient = createPatient();
   patient.after(0, { rpcAnswered: true, walletHeight: 0, pendingFullScan: true });
   const input = { transportBroken: true, activity: true, pendingFullScan: true };
@@ -57,7 +57,7 @@ test("a broken transport has no excuse", () => {
   assert.deepEqual([unresponsive, recoveryAdvised], [true, true]);
 });
 
-test("a restore is not given up before its first blocks", () => {
+test("doesn't give up on a restore before its first blocks", () => {
   const patient = createPatient();
   const pendingFullScan = true;
   patient.after(0, { rpcAnswered: true, walletHeight: 0, pendingFullScan });
@@ -66,7 +66,7 @@ test("a restore is not given up before its first blocks", () => {
   assert.equal(patient.after(120, { pendingFullScan }).recoveryAdvised, true);
 });
 
-test("a height frozen while behind is a stall, also when polls are missed", () => {
+test("a height that stands still while behind is a stall, even when polls are missed", () => {
   const patient = createPatient();
   const at = (walletHeight: number) => ({ rpcAnswered: true, behind: true, walletHeight });
   patient.after(0, at(500));
@@ -80,7 +80,7 @@ test("a height frozen while behind is a stall, also when polls are missed", () =
   assert.deepEqual([detached.stalled, detached.lastHeightProgressAt], [false, null]);
 });
 
-test("time in which nothing could be asked counts for a wedge only", () => {
+test("time without any poll counts only towards a wedged program", () => {
   const patient = createPatient();
   const blind = { observable: false };
   patient.after(0, { rpcAnswered: true, walletHeight: 500, behind: true });
@@ -93,7 +93,7 @@ test("time in which nothing could be asked counts for a wedge only", () => {
   assert.equal(patient.after(1, { ...blind, pendingFullScan: true }).unresponsive, false);
 });
 
-test("waking restarts the countdowns and keeps the history", () => {
+test("waking up restarts the countdowns and keeps the history", () => {
   const patient = createPatient();
   const { lastAnswerAt } = patient.after(0, { rpcAnswered: true });
   assert.equal(patient.after(8 * 3600).recoveryAdvised, true);

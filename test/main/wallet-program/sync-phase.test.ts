@@ -8,7 +8,7 @@ import {
   type SyncPhase,
 } from "../../../app/main/wallet-program/sync-phase.js";
 
-test("heights, silence and an outstanding scan give the phase", () => {
+test("derives the phase from heights, silence and a pending scan", () => {
   const cases: [SyncEvidence, SyncPhase["phase"], number | null, boolean][] = [
     [{ status: "stopping", walletHeight: 1, daemonHeight: 500 }, "offline", null, true],
     [{ walletHeight: 0, daemonHeight: 500 }, "scanning", null, true],
@@ -46,7 +46,7 @@ test("a scan ends only after three clear ticks in a row", () => {
   assert.deepEqual(feed(false, false, false), ["maybe", "maybe", "no"]);
 });
 
-test("the last percentage stays until an answer says that the scan is over", () => {
+test("keeps the last percentage until a reply says that the scan is over", () => {
   const hold = createPctHold();
   assert.equal(hold.apply(true, 42), 42);
   assert.equal(hold.apply(true, null), 42);

@@ -18,7 +18,7 @@ test("a plan can be confirmed for two minutes, and no longer", (t) => {
   assert.throws(() => plans.find(second), expired);
 });
 
-test("where only so many are held, the oldest makes room", () => {
+test("beyond the limit, the oldest plan is dropped", () => {
   const plans = createHeldPlans<string>({ most: 2 });
   const ids = ["first", "second", "third"].map((plan) => plans.hold(plan));
   assert.deepEqual(

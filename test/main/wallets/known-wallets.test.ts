@@ -19,7 +19,7 @@ beforeEach(() => {
   setConfig({ knownWalletAddresses: [], rememberWalletAddresses: true });
 });
 
-test("each wallet has one entry, rewritten only when it changes", () => {
+test("each wallet has one entry, which is rewritten only when it changes", () => {
   record({ address: " Zx1 " });
   const [entry] = listKnownWalletAddresses();
   assert.equal(entry?.name, "savings");
@@ -37,13 +37,13 @@ test("each wallet has one entry, rewritten only when it changes", () => {
   );
 });
 
-test("the wallet not seen for longest leaves a full list", () => {
+test("a full list drops the wallet that wasn't seen for longest", () => {
   for (let i = 0; i <= 20; i++) record({ walletFile: `${file}${i}`, address: `Zx${i}` });
   assert.equal(addresses().length, 20);
   assert.equal(addresses().includes("Zx0"), false);
 });
 
-test("unusable wallets are neither recorded nor listed", () => {
+test("neither records nor lists unusable wallets", () => {
   record({ chain: "litecoin" });
   record({ address: " " });
   record({ walletFile: undefined });
@@ -63,7 +63,7 @@ test("unusable wallets are neither recorded nor listed", () => {
   ]);
 });
 
-test("with the setting off nothing is recorded or shown, and nothing is lost", () => {
+test("with the setting off, nothing is recorded or shown, and nothing is lost", () => {
   record();
   setConfig({ rememberWalletAddresses: false });
   record({ address: "Zx2" });

@@ -11,7 +11,7 @@ import { prepareZanoPage } from "../../support/zano-page.js";
 const password = "password";
 
 test(
-  "each restored wallet owes its scan, and a new one of the same name doesn't",
+  "each restored wallet has a pending full scan, and a new one of the same name doesn't",
   { skip: moneroIsMissing },
   async (t) => {
     const application = await startApplication();
@@ -28,7 +28,7 @@ test(
     assert.ok(findPendingFullScan(zano)?.startedAt);
     assert.equal(findPendingFullScan(monero)?.startHeight, 10);
 
-    // Reopened in the middle of its scan, its balance isn't known.
+    // The balance of a wallet reopened in the middle of its scan isn't known yet.
     await request("monero:closeWallet");
     await request("monero:openWallet", { walletFile, password });
     assert.equal((await request("monero:state")).scanIsFullScan, true);

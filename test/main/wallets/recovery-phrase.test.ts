@@ -10,7 +10,7 @@ import {
 
 const ZERO_PHRASE = `${"abandon ".repeat(11)}about`;
 
-test("phrases give the seeds of BIP39, with their passphrase", () => {
+test("derives the seeds of BIP39 from phrases, with their passphrase", () => {
   const seeds = [
     [
       ZERO_PHRASE,
@@ -35,7 +35,7 @@ test("phrases give the seeds of BIP39, with their passphrase", () => {
   assert.deepEqual(deriveSeed(ZERO_PHRASE, "cafe\u0301"), composed);
 });
 
-test("a new phrase has 12 or 24 words that fit together", () => {
+test("a new phrase has 12 or 24 words and a valid checksum", () => {
   for (const count of [12, 24]) {
     const phrase = generateMnemonic(count);
     assert.equal(phrase.split(" ").length, count);

@@ -43,7 +43,7 @@ test("a page may call the listed methods, and spend with a grant", () => {
   });
 });
 
-test("a port is a whole number and never text", () => {
+test("a port is an integer and never a string", () => {
   for (const port of [1, 65535]) assert.equal(isRpcPort(port), true);
   for (const port of [0, 65536, 12.5, "12233", "1@other.example:80", null, NaN]) {
     assert.equal(isRpcPort(port), false, String(port));
@@ -67,7 +67,7 @@ const current: Configuration = {
   ethereum: { ...DEFAULTS.ethereum, rpcEndpoints: ["https://a.example"] },
 };
 
-test("a page's form passes when it repeats what is saved", () => {
+test("accepts a page's form that repeats what is saved", () => {
   for (const change of [
     undefined,
     {},
@@ -91,7 +91,7 @@ test("a page's form passes when it repeats what is saved", () => {
   assert.equal(configChangeRefusal(change, relaxed, { hasGrant: false }), null);
 });
 
-test("a page can't change what guards the wallets", () => {
+test("a page can't change the settings that protect the wallets", () => {
   const fromWindow = (key: string) => `config:set: ${key} can't be changed from the app window`;
   const cases: [unknown, string][] = [
     [["theme"], "config:set: the settings must be an object"],
@@ -136,7 +136,7 @@ test("a change is plain data of a bounded size", () => {
   looped.a = looped;
   const notPlain = (at: string) => `config:set: ${at} is not plain data`;
   const tooMany = "config:set: the settings hold too many values";
-  // Each list names the one below ten times: small as a message, endless as a walk.
+  // Each list names the one below it ten times: small as a message, endless to walk through.
   let shared: unknown[] = [];
   for (let level = 0; level < 14; level++) shared = Array<unknown>(10).fill(shared);
 

@@ -45,10 +45,10 @@ const failing = [
   ),
 ] as const;
 
-test("values that a wallet program can take pass", () => {
+test("accepts values that a wallet program can take", () => {
   for (const [validate, result] of passing) assert.equal(validate(), result);
 });
 
-test("values that would mean something else to a wallet program are refused", () => {
+test("refuses values that would mean something else to a wallet program", () => {
   for (const [validate, message] of failing) assert.throws(validate, { message });
 });

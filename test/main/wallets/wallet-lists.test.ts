@@ -15,7 +15,7 @@ function createFiles(folder: string, ...names: string[]): void {
 
 const namesOf = (wallets: { name: string }[]) => wallets.map(({ name }) => name);
 
-test("a chain's wallets are those of its folder and the one used last", () => {
+test("lists the wallets of a chain's folder and the one used last", () => {
   createFiles(walletsDir, "b.zan", "A.ZAN", ".hidden.zan", ".zan", "notes.txt");
   mkdirSync(path.join(walletsDir, "folder.zan"));
   createFiles(dataFolder, "old wallet.dat");
@@ -33,7 +33,7 @@ test("a chain's wallets are those of its folder and the one used last", () => {
   assert.deepEqual(namesOf(listWallets("zano")), ["A", "b"]);
 });
 
-test("Bitcoin and Ethereum wallets have their own format, wherever they lie", () => {
+test("Bitcoin and Ethereum wallets have their own format, wherever they are", () => {
   createFiles(bitcoinWalletsDir, "a.btcw", "a.btcw.pending");
   createFiles(dataFolder, "z.btcw", "z.json");
   setConfig({ bitcoin: { lastWalletPath: path.join(dataFolder, "z.btcw") } });
@@ -42,7 +42,7 @@ test("Bitcoin and Ethereum wallets have their own format, wherever they lie", ()
   assert.deepEqual(listWallets("ethereum"), []);
 });
 
-test("the files of a Monero wallet are one wallet", () => {
+test("lists the files of a Monero wallet as one wallet", () => {
   assert.deepEqual(listWallets("monero"), []);
   createFiles(moneroWalletsDir, "w", "w.keys", "w.address.txt", "b.KEYS", "Z", ".x.keys");
   assert.deepEqual(namesOf(listWallets("monero")), ["b", "w", "Z"]);
@@ -54,7 +54,7 @@ test("the files of a Monero wallet are one wallet", () => {
   assert.deepEqual(namesOf(listWallets("monero")), ["b", "first save", "so named.new", "w", "Z"]);
 });
 
-test("numbers in names count as numbers", () => {
+test("sorts numbers in names as numbers", () => {
   createFiles(getUserDataPaths().ethereumWalletsDir, "Trip 10.ethw", "trip 2.ethw", "Trip.ethw");
   createFiles(moneroWalletsDir, "Trip 10.keys", "trip 2.keys", "Trip.keys");
   for (const chain of ["ethereum", "monero"] as const) {

@@ -7,7 +7,7 @@ const zanoFile = "/wallets/a.zan";
 const zano = { chain: "zano", walletFile: zanoFile, password: "right", instance: 1 } as const;
 const ethereum = { chain: "ethereum", walletFile: "/wallets/e.ethw", password: "ether" } as const;
 
-test("a confirmation opens a grant of 60 seconds on that wallet alone", () => {
+test("a confirmation gives a grant of 60 seconds for that wallet alone", () => {
   let time = 1_000;
   const sessions = createWalletSessions({ now: () => time });
   sessions.record(ethereum);
@@ -27,7 +27,7 @@ test("a confirmation opens a grant of 60 seconds on that wallet alone", () => {
   assert.equal(sessions.hasGrant({ chain: "zano" }), false);
 });
 
-test("a gate that names a wallet without having one gets nothing", () => {
+test("finds no grant for an empty or different wallet file", () => {
   const sessions = createWalletSessions();
   sessions.record(zano);
   sessions.grant(zano);
@@ -38,7 +38,7 @@ test("a gate that names a wallet without having one gets nothing", () => {
   }
 });
 
-test("verify tells why a password isn't confirmed", () => {
+test("says why a password isn't confirmed", () => {
   const sessions = createWalletSessions();
   const verify = (password?: unknown, walletFile: unknown = zanoFile) =>
     sessions.verify({ walletFile, password });
@@ -73,7 +73,7 @@ test("a new record ends every grant and keeps the other chains' records", () => 
   assert.equal(sessions.has(ethereum), true);
 });
 
-test("what is said of an earlier opening doesn't touch the present one", () => {
+test("news of an earlier opening doesn't affect the current one", () => {
   const sessions = createWalletSessions();
   sessions.begin(zano);
   sessions.begin({ ...zano, instance: 2 });
@@ -95,7 +95,7 @@ test("what is said of an earlier opening doesn't touch the present one", () => {
   );
 });
 
-test("a wallet that is gone, or can't be asked about, takes its record with it", () => {
+test("a wallet that is gone, or whose engine can't be asked, loses its record", () => {
   const checks = {
     closed: () => false,
     failing: () => {

@@ -10,7 +10,7 @@ import { dataFolder } from "../../support/data-folder.js";
 
 interface Case {
   config?: ConfigurationChange;
-  /** Files of the profile; a name that ends in a slash is a folder. */
+  /** Files of the profile. A name that ends in a slash is a folder. */
   files?: string[];
   page: string;
 }

@@ -5,7 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { readMainLook } from "../../../app/main/window/main-look.js";
 
-test("the first window has the chosen theme, and the system's without a readable choice", (t) => {
+test("the first window has the chosen theme, or the system's without a readable choice", (t) => {
   const folder = mkdtempSync(path.join(os.tmpdir(), "main-look-"));
   t.after(() => rmSync(folder, { recursive: true }));
   const readTheme = () => readMainLook({ getFolder: () => folder }).theme;

@@ -8,7 +8,7 @@ import type { MediaType } from "../../../app/shell/index.js";
 const requestingUrl = `${pathToFileURL(RENDERER_DIR).href}/index.html`;
 const foreignUrl = "https://example.com/";
 
-test("a page may use the camera, write the clipboard and notify, and nothing else", () => {
+test("a page may use the camera, write to the clipboard and show notifications, but nothing else", () => {
   const media: [MediaType[] | undefined, boolean][] = [
     [["video"], true],
     [["audio", "video"], false],

@@ -20,7 +20,7 @@ interface Call {
   params: unknown;
 }
 
-/** Each node answers every call with its text, or with an HTTP error. The first is the configured one. */
+/** Each node answers every call with this text or HTTP error. The first one is the configured node. */
 async function useNodes(...answers: (string | number)[]): Promise<Call[]> {
   const calls: Call[] = [];
   const nodes = await Promise.all(
@@ -54,7 +54,7 @@ const found = result({ alias_details: { address: "Zx1", comment: "hi" }, status:
 const none = result({ alias_details: { address: "", comment: "" }, status: "NOT_FOUND" });
 const busy = JSON.stringify({ error: { code: -9, message: "Core is busy" } });
 
-test("an alias is looked up at one node after the other until one knows", async () => {
+test("looks an alias up at one node after another until one knows it", async () => {
   const alias = "bob.z-1";
   const bob = { ok: true, alias, address: "Zx1", comment: "hi" };
   const unknown = {
@@ -83,7 +83,7 @@ test("an alias is looked up at one node after the other until one knows", async 
   }
 });
 
-test("what can't be an alias is not asked for", async () => {
+test("doesn't ask for what can't be an alias", async () => {
   const calls = await useNodes(found);
   for (const alias of ["", "a_b", "a".repeat(26), "@@a", undefined]) {
     const error = "Invalid alias format.";
@@ -93,7 +93,7 @@ test("what can't be an alias is not asked for", async () => {
   assert.equal(calls.length, 0);
 });
 
-test("the cost of an alias keeps all its digits", async () => {
+test("keeps all digits of an alias's cost", async () => {
   const alias = "bob";
   const failed = (error: string) => ({ ok: false, alias, error });
   const cases: [node: string | number, answer: object][] = [
@@ -115,7 +115,7 @@ test("the cost of an alias keeps all its digits", async () => {
   assert.deepEqual(await getAliasReward(alias), { ok: false, error: "No daemon configured." });
 });
 
-test("an address has any number of aliases", async () => {
+test("an address can have any number of aliases", async () => {
   const list = [{ alias: "a" }, {}, { alias: "b" }];
   const calls = await useNodes(busy, result({ alias_info_list: list }));
   assert.deepEqual(await getAliasesByAddress(" Zx1 "), { ok: true, aliases: ["a", "b"] });

@@ -4,7 +4,7 @@ import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
 import { redactKeyMaterial, serializeOneShot } from "../../../app/main/zano/one-shot.js";
 
-test("keys and seed phrases are taken out of a wallet program's output", () => {
+test("removes keys and seed phrases from a wallet program's output", () => {
   const key = "0123456789abcdefABCDEF0123456789".repeat(2);
   const words = (count: number) => Array<string>(count).fill("word").join(" ");
   const cases = [
@@ -17,7 +17,7 @@ test("keys and seed phrases are taken out of a wallet program's output", () => {
   for (const [text, redacted] of cases) assert.equal(redactKeyMaterial(text), redacted);
 });
 
-test("one-shot runs go one after the other, also after one that failed", async () => {
+test("one-shot runs follow one another, even after one that failed", async () => {
   const log: string[] = [];
   const run = (name: string, failure?: Error) =>
     serializeOneShot(async () => {
@@ -33,14 +33,14 @@ test("one-shot runs go one after the other, also after one that failed", async (
   assert.deepEqual(second, { status: "fulfilled", value: "b" });
 });
 
-test("nothing keeps the answer of a one-shot run, which may be a seed phrase", async () => {
+test("nothing keeps the result of a one-shot run, which may be a seed phrase", async () => {
   setFlagsFromString("--expose-gc");
   const collectGarbage = runInNewContext("gc") as () => void;
   async function run(): Promise<WeakRef<object>> {
     return new WeakRef(await serializeOneShot(async () => ({ seed: "word" })));
   }
   const answer = await run();
-  // A weak reference holds on until the end of the turn in which it was made.
+  // A weak reference keeps its target until the end of the turn in which it was made.
   await new Promise((resolve) => setTimeout(resolve));
   collectGarbage();
   assert.equal(answer.deref(), undefined);

@@ -25,7 +25,7 @@ esac
 );
 setConfig({ simplewalletExePath: program });
 
-test("a run ends after its time, or after a silence", async () => {
+test("a run times out as a whole, or after a silence", async () => {
   const started = performance.now();
   const silent = await runOneShot({ args: ["silent"], input: [], timeout: { ms: 100 } });
   assert.deepEqual([silent.timedOut, silent.code], [true, null]);
@@ -36,7 +36,7 @@ test("a run ends after its time, or after a silence", async () => {
   assert.deepEqual([slow.timedOut, slow.stdout], [false, "1\n2\n3\n4\n5\n6\n"]);
   assert.equal((await runOneShot({ args: ["silent"], input: [], timeout })).timedOut, true);
 
-  // A program that works on without a word, as far as the system tells.
+  // A program that prints nothing, but uses processor time according to `ps`.
   const ps = path.join(dataFolder, "ps");
   writeFileSync(ps, "#!/bin/sh\ndate +0:%s.%N\n", { mode: 0o755 });
   const { PATH } = process.env;
@@ -46,7 +46,7 @@ test("a run ends after its time, or after a silence", async () => {
   assert.deepEqual([quiet.timedOut, quiet.code], [false, 0]);
 });
 
-test("of a long output the end is kept, without a piece of a secret", async () => {
+test("keeps the end of a long output, without a piece of a secret", async () => {
   const { code, printed, redacted } = await runOneShot({ args: ["long"], input: ["secret"] });
   assert.equal(code, 1);
   assert.ok(redacted.length < 250_000);
@@ -54,7 +54,7 @@ test("of a long output the end is kept, without a piece of a secret", async () =
   assert.match(printed, /^[*\n]+(secret\n)*\nlast words\n$/);
 });
 
-test("runs on wallet files wait for each other, also for one that fails", async () => {
+test("runs on wallet files wait for each other, even for one that fails", async () => {
   const order: string[] = [];
   const failing = runExclusiveOneShot(async () => {
     await new Promise((resolve) => setTimeout(resolve, 20));
@@ -67,7 +67,7 @@ test("runs on wallet files wait for each other, also for one that fails", async 
   assert.deepEqual(order, ["first", "second"]);
 });
 
-test("keys are found where the program prints them", () => {
+test("finds the keys where the program prints them", () => {
   const [secret, other] = ["AB".repeat(32), "cd".repeat(32)];
   assert.deepEqual(parseSimplewalletKeyPair(`x\nsecret: ${secret}\npublic : ${other}\n`), {
     secret: secret.toLowerCase(),

@@ -18,7 +18,7 @@ async function connect(servers = localServers(() => SILENCE), requestTimeoutMs =
   return { client, server: servers.server() };
 }
 
-test("answers find their requests, however the bytes arrive", async () => {
+test("matches replies to their requests, however the bytes arrive", async () => {
   const { client, server } = await connect();
   const answers = Promise.all([client.request("a"), client.request("b"), client.request("c")]);
   const notified = once(client, "notification");
@@ -31,7 +31,7 @@ test("answers find their requests, however the bytes arrive", async () => {
     `{"id":3,"result":"drei €"}`,
     `{"id":1,"result":"eins","error":null}`,
   ].join("\n");
-  // One byte at a time also cuts through the characters.
+  // Sent byte by byte, even single characters arrive in parts.
   for (const byte of Buffer.from(`${text}\n`)) server.send(Buffer.of(byte));
   assert.deepEqual(await answers, ["eins", "zwei", "drei €"]);
   assert.deepEqual(await notified, ["news", ["€"]]);
@@ -41,7 +41,7 @@ test("answers find their requests, however the bytes arrive", async () => {
   assert.deepEqual(await both, [4, 5]);
 });
 
-test("a failed request says whether the server can have taken it", async () => {
+test("a failed request says whether the server answered it or never got it", async () => {
   const { client, server } = await connect(undefined, 20);
   const errors: [unknown, string][] = [
     [{ code: 1, message: "no such thing" }, "Electrum error: no such thing"],
@@ -70,7 +70,7 @@ test("a failed request says whether the server can have taken it", async () => {
   await assert.rejects(client.request("g"), unsent);
 });
 
-test("a lost connection and a line without measure fail what waits", async () => {
+test("a lost connection or an oversized message fails the pending requests", async () => {
   const { client, server } = await connect();
   const closed = once(client, "close");
   const waiting = client.request("a");
@@ -90,7 +90,7 @@ test("a lost connection and a line without measure fail what waits", async () =>
   await assert.rejects(history, { message: "Electrum message with too many parts" });
 });
 
-test("a connection that never comes about is given up", async () => {
+test("gives up on a connection that is never established", async () => {
   const silent = localServers().createConnection;
   const client = new ElectrumClient({
     host: "one",
@@ -105,7 +105,7 @@ test("a connection that never comes about is given up", async () => {
   await assert.rejects(refused.connect(), { message: "two is down" });
 });
 
-test("a server may be an IPv6 address, in brackets too", { skip: !hasIPv6 }, async (t) => {
+test("connects to an IPv6 address, with or without brackets", { skip: !hasIPv6 }, async (t) => {
   const network = await startElectrum();
   t.after(() => network.stop());
   for (const host of ["::ffff:127.0.0.1", "[::ffff:127.0.0.1]"]) {

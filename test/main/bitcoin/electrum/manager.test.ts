@@ -14,7 +14,7 @@ const TWO = { host: "two", port: 2 };
 beforeEach(() => mock.timers.enable({ apis: ["setTimeout", "setInterval"] }));
 afterEach(() => mock.timers.reset());
 
-/** Lets everything run that waits for no timer. */
+/** Runs everything that doesn't wait for a timer. */
 async function settle(): Promise<void> {
   for (let turn = 0; turn < 20; turn++) await new Promise((resolve) => setImmediate(resolve));
 }
@@ -33,7 +33,7 @@ function manage(options: Partial<ManagerOptions>) {
   return { manager, states };
 }
 
-test("waits ever longer between attempts, and starts afresh after a success", async () => {
+test("waits longer after each failed attempt, and starts over after a success", async () => {
   let isUp = false;
   const { createConnection, server } = localServers(undefined, { isUp: () => isUp });
   const { manager, states } = manage({ createConnection });
@@ -60,7 +60,7 @@ test("waits ever longer between attempts, and starts afresh after a success", as
   manager.stop();
 });
 
-test("tries a dead remembered server once, and goes on to the next when one fails", async () => {
+test("tries a dead remembered server only once, and moves on when a server fails", async () => {
   const down = new Set(["one"]);
   const servers = localServers(undefined, { isUp: (host) => !down.has(host) });
   const { createConnection, connections } = servers;
@@ -83,7 +83,7 @@ test("tries a dead remembered server once, and goes on to the next when one fail
   assert.equal(manager.currentServer, null);
 });
 
-test("a server that is of no use is left for one that answers, and kept where there is none", async () => {
+test("leaves a server that is of no use for one that works, and keeps it when there is none", async () => {
   const down = new Set<string>();
   const { createConnection } = localServers(() => SILENCE, { isUp: (host) => !down.has(host) });
   const { manager, states } = manage({ createConnection, preferredServer: ONE });
@@ -113,7 +113,7 @@ test("a server that is of no use is left for one that answers, and kept where th
   manager.stop();
 });
 
-test("servers that refuse to be probed get their turn one after the other", async () => {
+test("tries servers that refuse to be probed one after another", async () => {
   const connections: string[] = [];
   const { createConnection } = localServers(undefined, { isUp: () => false });
   const { manager } = manage({
@@ -128,7 +128,7 @@ test("servers that refuse to be probed get their turn one after the other", asyn
   manager.stop();
 });
 
-test("a connection that no longer answers the keep-alive is replaced", async () => {
+test("replaces a connection that no longer answers keep-alives", async () => {
   const { createConnection } = localServers(() => SILENCE);
   const { manager, states } = manage({ createConnection, preferredServer: ONE });
   await manager.start();
@@ -143,7 +143,7 @@ test("a connection that no longer answers the keep-alive is replaced", async () 
   manager.stop();
 });
 
-test("a server that soon cuts every connection is called ever less", async () => {
+test("calls a server less and less often when it soon closes every connection", async () => {
   const elapsed = mock.method(performance, "now", () => 0);
   const { createConnection, server, connections } = localServers();
   const { manager } = manage({ createConnection, servers: [ONE] });
@@ -171,7 +171,7 @@ test("a server that soon cuts every connection is called ever less", async () =>
   manager.stop();
 });
 
-test("a server that no longer tells of blocks is left, one that is a moment late is not", async () => {
+test("leaves a server that no longer reports blocks, but not one that is slightly late", async () => {
   let height = 10;
   const { createConnection, server } = localServers(() => ({ height }));
   const { manager, states } = manage({ createConnection, preferredServer: ONE });
@@ -192,7 +192,7 @@ test("a server that no longer tells of blocks is left, one that is a moment late
   manager.stop();
 });
 
-test("a remembered server that says nothing holds up the others for three seconds", async () => {
+test("a silent remembered server delays the others by three seconds", async () => {
   const { createConnection } = localServers();
   let isFirst = true;
   const { manager } = manage({
@@ -213,7 +213,7 @@ test("a remembered server that says nothing holds up the others for three second
   manager.stop();
 });
 
-test("a manager stopped while it connects adopts nothing", async () => {
+test("a manager that is stopped while it connects keeps no connection", async () => {
   const { createConnection } = localServers();
   const { manager, states } = manage({ createConnection, preferredServer: ONE });
   const started = manager.start();
@@ -223,7 +223,7 @@ test("a manager stopped while it connects adopts nothing", async () => {
   assert.deepEqual(states, ["connecting", "stopped"]);
 });
 
-test("a race waits a moment for the second, a ranking for all", async () => {
+test("a race waits briefly for the second server, a ranking for all of them", async () => {
   const { createConnection } = localServers();
   const delays: Record<string, number> = { one: 1_200, two: 1_000, three: 1_300 };
   const options = {

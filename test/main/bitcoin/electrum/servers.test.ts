@@ -43,7 +43,7 @@ test("a wallet only gets servers of its own network", () => {
   assert.deepEqual(bitcoinElectrumServersFor("mainnet"), builtIn);
 });
 
-test("the last server is remembered for each network, as long as the list names it", () => {
+test("remembers the last server of each network, as long as it's on the list", () => {
   const [mainnet, signet] = (["mainnet", "signet"] as const).map(
     (network) => bitcoinElectrumServersFor(network)[1]!,
   );
@@ -58,7 +58,7 @@ test("the last server is remembered for each network, as long as the list names 
   assert.deepEqual(bitcoinLastServerFor("signet"), signet);
 });
 
-test("the settings hear which of the servers answer", async () => {
+test("returns the servers that answer a probe", async () => {
   setConfig({ bitcoin: { electrumServers: [OWN] } });
   const { createConnection } = localServers(undefined, { isUp: (host) => host !== "dead" });
   const probe = async (hosts: string[]) => {

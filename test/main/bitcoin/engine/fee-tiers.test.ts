@@ -7,13 +7,13 @@ import { answeredError } from "../../../../app/main/request-errors.js";
 
 afterEach(() => setSession(null));
 
-/** On a network that the explorer doesn't know. */
+/** Opens a session on a network that the explorer doesn't know. */
 function openWith(request: (method: string, params: [blocks: number]) => Promise<unknown>): void {
   const manager = { connected: true, request };
   setSession({ network: "testnet4", manager } as unknown as BitcoinSession);
 }
 
-test("a server that can't estimate gives the lowest rates, one that falls silent none", async () => {
+test("uses the lowest rates when the server can't estimate any, and none when it doesn't reply", async () => {
   openWith(async (_, [blocks]) => {
     if (blocks > 6) throw answeredError("not supported");
     return blocks > 2 ? -1 : 0.0002;

@@ -5,7 +5,7 @@ import type { BitcoinSession } from "../../../../app/main/bitcoin/engine/session
 import type { PendingRecord } from "../../../../app/main/bitcoin/model.js";
 import { coin, id, listedCoin, makeRecord, MINUTE_MS, NOW, script } from "../pending/support.js";
 
-/** To the address of the payments on their way. */
+/** The refusal of another payment to the address of the pending ones. */
 function refusalOf(
   pending: PendingRecord[],
   { listed = "", ...session }: { listed?: string } & Partial<BitcoinSession> = {},
@@ -29,7 +29,7 @@ function refusalOf(
 
 const minutesAgo = (minutes: number) => ({ createdAt: NOW - minutes * MINUTE_MS });
 
-test("a second payment to an address is refused with what the user can do, and no advice that can't work", () => {
+test("refuses a second payment to an address, and gives only advice that can work", () => {
   const taken = { acceptedAt: NOW };
   const cases: [PendingRecord, string, RegExp][] = [
     [
@@ -49,7 +49,7 @@ test("a second payment to an address is refused with what the user can do, and n
       "1",
       /did not go out and is still open .* Give up on it in History before/,
     ],
-    // To give up would not open the address again.
+    // Giving up on the payment would not free the address.
     [
       makeRecord("1", minutesAgo(31)),
       "2",
@@ -64,7 +64,7 @@ test("a second payment to an address is refused with what the user can do, and n
   }
 });
 
-test("an address stays closed while a payment to it that was given up could be repeated", () => {
+test("an address stays blocked while a payment to it that was given up could still go out", () => {
   const givenUp = makeRecord("1", { givenUpAt: NOW });
   const holder = makeRecord("1", { payScript: script("b"), acceptedAt: NOW });
   const spender = { txid: id("9"), height: 0, confirmations: 0 };

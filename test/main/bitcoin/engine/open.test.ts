@@ -21,7 +21,7 @@ import { saveWallet } from "../../../../app/main/bitcoin/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 import { type ElectrumBehaviour, startElectrum } from "../../../../peers/electrum/index.js";
 
-test("an open wallet shows what it is paid, and gives out a fresh address afterwards", async (t) => {
+test("an open wallet shows an incoming payment, and then offers a fresh address", async (t) => {
   const { network, openWallet, walletFile } = await prepareWallet(t);
   const adopted: unknown[] = [];
   const opened = await openWallet({ onServerAdopted: (...told) => adopted.push(told) });
@@ -48,7 +48,7 @@ test("an open wallet shows what it is paid, and gives out a fresh address afterw
   assert.throws(() => getBalance(), { message: "No Bitcoin wallet is open" });
 });
 
-test("an address is called fresh once the wallet has looked, or before it can have been given out", async (t) => {
+test("warns that an address may be used, except after a scan or when it can't have been given out yet", async (t) => {
   const { network, openWallet, walletFile } = await prepareWallet(t);
   network.behaviour.greetsOnly = "silence";
   await openWallet();
@@ -65,7 +65,7 @@ test("an address is called fresh once the wallet has looked, or before it can ha
   assert.deepEqual([receiving.address, receiving.mayBeUsed], [address, undefined]);
 });
 
-test("a payment without a server is told that there is none, not that the coins are being read", async (t) => {
+test("a payment without a server is refused for that reason, not because coins are being read", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   network.behaviour.connections = "refused";
   await openWallet();
@@ -75,7 +75,7 @@ test("a payment without a server is told that there is none, not that the coins 
   );
 });
 
-test("a first look that loses its connection again and again goes on where it was", async (t) => {
+test("a first scan that keeps losing its connection continues where it was", async (t) => {
   const { network, openWallet, walletFile, asked } = await prepareWallet(t);
   const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
   network.behaviour.answerAfterMs = 20;
@@ -90,12 +90,12 @@ test("a first look that loses its connection again and again goes on where it wa
   }
   const { balance, lastError } = await until((state) => state.balance);
   assert.deepEqual([balance!.totalSat, lastError], [String(balanceSat), null]);
-  // What was under way is all that is asked for again.
+  // Only the requests that were in progress are repeated.
   assert.ok(asked(GET) <= 300 + 3 * 150, `${asked(GET)} transactions asked for`);
   assert.ok(asked("blockchain.scripthash.get_history") <= 300 + 3 * 150);
 });
 
-test("a server that only greets is left for one that helps, which alone is remembered", async (t) => {
+test("leaves a server that only greets for one that works, and remembers only the latter", async (t) => {
   const { network: good, openWallet } = await prepareWallet(t);
   const HISTORY = "blockchain.scripthash.get_history";
   const GET = "blockchain.transaction.get";
@@ -126,7 +126,7 @@ test("a server that only greets is left for one that helps, which alone is remem
   }
 });
 
-test("the only server is asked again until it helps", async (t) => {
+test("keeps asking the only server until it works", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   network.behaviour.greetsOnly = { refuse: "warming up" };
   await openWallet();
@@ -136,7 +136,7 @@ test("the only server is asked again until it helps", async (t) => {
   await until(({ balance }) => balance);
 });
 
-test("a slow line slows down a first look, and doesn't end it", async (t) => {
+test("a slow connection slows down a first scan, but doesn't end it", async (t) => {
   const { network, openWallet, walletFile } = await prepareWallet(t);
   const { balanceSat } = network.createWallet(walletFile, PASSWORD, { transactions: 300 });
   network.behaviour.bytesPerSecond = 60_000;
@@ -150,7 +150,7 @@ test("a slow line slows down a first look, and doesn't end it", async (t) => {
   assert.deepEqual([...problems], [null]);
 });
 
-test("a payment that the server doesn't tell of shows with its block, at the cost of one question", async (t) => {
+test("shows a payment that the server didn't announce with its block, at the cost of one request", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   const ADDRESS = "blockchain.scripthash.subscribe";
   network.behaviour.untoldNews = [ADDRESS];
@@ -167,7 +167,7 @@ test("a payment that the server doesn't tell of shows with its block, at the cos
   await until(({ balance }) => balance?.confirmedSat === "60000");
 });
 
-test("what can't be opened leaves the open wallet as it is", async (t) => {
+test("a wallet that can't be opened leaves the open one as it is", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   const wrong = { message: "Wrong password (or corrupt wallet file)" };
   await assert.rejects(openWallet({ password: "wrong" }), wrong);
@@ -192,7 +192,7 @@ test("what can't be opened leaves the open wallet as it is", async (t) => {
   assert.deepEqual(pushed, []);
 });
 
-test("an unlock that fails half-way doesn't look as if it went on", async (t) => {
+test("an unlock that fails halfway doesn't look as if it were still running", async (t) => {
   const { openWallet } = await prepareWallet(t);
   const now = () => {
     throw new Error("no clock");
@@ -202,7 +202,7 @@ test("an unlock that fails half-way doesn't look as if it went on", async (t) =>
   assert.deepEqual({ status, lastError }, { status: "stopped", lastError: "no clock" });
 });
 
-test("a wallet is open before any server answers, and says when none does", async (t) => {
+test("opens a wallet before any server replies, and says when none does", async (t) => {
   const { network, openWallet, walletFile } = await prepareWallet(t);
   await network.stop();
   const connected = openWallet();
@@ -214,7 +214,7 @@ test("a wallet is open before any server answers, and says when none does", asyn
   assert.match(getBitcoinState().lastError!, /^No server has answered/);
 });
 
-test("of two wallets opened at once, the later one is open", async (t) => {
+test("when two wallets are opened at once, the later one stays open", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   const other = path.join(path.dirname(walletFile), "other.btcw");
   createWalletFile({ walletFile: other, password: PASSWORD, network: "signet" });
@@ -223,7 +223,7 @@ test("of two wallets opened at once, the later one is open", async (t) => {
   assert.equal(getBitcoinState().walletFile, other);
 });
 
-test("records that can't be read stay where they are, and nothing is paid meanwhile", async (t) => {
+test("records that can't be read stay where they are, and nothing can be paid meanwhile", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   const recordsFile = `${walletFile}.pending`;
   // Reading it fails for every user, root included.
@@ -244,7 +244,7 @@ test("records that can't be read stay where they are, and nothing is paid meanwh
   assert.ok(statSync(recordsFile).isDirectory());
 });
 
-test("records that make no sense are kept under another name, and the user is told once", async (t) => {
+test("keeps corrupt records under another name, and tells the user once", async (t) => {
   const { openWallet, walletFile } = await prepareWallet(t);
   writeFileSync(`${walletFile}.pending`, "{}");
   await openWallet();
@@ -260,7 +260,7 @@ test("records that make no sense are kept under another name, and the user is to
   assert.equal(readFileSync(kept, "utf8"), "{}");
 });
 
-test("after a sleep the wallet tests its connection, and replaces one that is dead", async (t) => {
+test("after a sleep the wallet tests its connection, and replaces a dead one", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   await openWallet();
   await until(({ status, scanning }) => status === "running" && !scanning);

@@ -54,13 +54,13 @@ test("a payment goes out with the fee that was shown, and stays listed until it 
     ({ balance, pendingSends }) => balance?.confirmedSat === left && !pendingSends.length,
   );
   assert.equal(getHistory().filter(({ txid }) => txid === sent.txid).length, 1);
-  // A block can be replaced, so the record outlives the first.
+  // A block can be replaced, so the record outlives the first confirmation.
   assert.ok(existsSync(`${walletFile}.pending`));
   network.mine(5);
   while (existsSync(`${walletFile}.pending`)) await sleep(10);
 });
 
-test("a review names the payments to the same address that still wait for a block", async (t) => {
+test("a review lists the payments to the same address that are still unconfirmed", async (t) => {
   const { network } = await prepareFundedWallet(t, { coinsSat: [500_000n, 500_000n] });
   const review = async (toAddress: string) =>
     (await prepareSend({ toAddress, amountSat: "20000", feeRateSatPerVb: 2 })).waitingSat;
@@ -76,7 +76,7 @@ test("a review names the payments to the same address that still wait for a bloc
   assert.deepEqual(await review(PAYEE), []);
 });
 
-test("Max sends what the balance calls confirmed, as its estimate says", async (t) => {
+test("Max sends the whole confirmed balance, as its estimate says", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   await openWallet();
   const everything = { toAddress: PAYEE, sweep: true, feeRateSatPerVb: 2 };
@@ -97,7 +97,7 @@ test("Max sends what the balance calls confirmed, as its estimate says", async (
   assert.equal(estimateSweep({ feeRateSatPerVb: 2 }).totalSat, "400000");
 });
 
-test("a payment that needs a block reward which is too new says so", async (t) => {
+test("a payment that needs an immature block reward says so", async (t) => {
   await prepareFundedWallet(t, { coinsSat: [300_000n, 400_000n] });
   getSession()!.utxos.find(({ valueSat }) => valueSat === 400_000n)!.isReward = true;
   const tooNew = /^Error: This payment needs a block reward that is too new to be spent/;
@@ -106,7 +106,7 @@ test("a payment that needs a block reward which is too new says so", async (t) =
   assert.equal((await pay(PAYEE, 250_000)).broadcastUnconfirmed, false);
 });
 
-test("a payment whose reply got lost is found again, and not repeated", async (t) => {
+test("finds a payment whose reply was lost, and doesn't repeat it", async (t) => {
   const { network, asked } = await prepareFundedWallet(t);
   for (const then of ["silence", "cut"] as const) {
     network.behaviour.broadcast = { takes: true, then };
@@ -119,7 +119,7 @@ test("a payment whose reply got lost is found again, and not repeated", async (t
   }
 });
 
-test("only a refusal that the wallet recognises is one, and the payment can then be made again", async (t) => {
+test("only a refusal that the wallet recognises ends a payment, which can then be made again", async (t) => {
   const { network } = await prepareFundedWallet(t);
   network.behaviour.broadcast = {
     takes: false,
@@ -136,12 +136,12 @@ test("only a refusal that the wallet recognises is one, and the payment can then
   assert.equal(unclear.broadcastUnconfirmed, true);
   assert.equal(unclear.lastAnswer?.refused, false);
   network.behaviour.broadcast = undefined;
-  // The same bytes go out once the server is itself again.
+  // The same bytes go out once the server works again.
   await until(() => network.transaction(unclear.txid));
   await until(() => onItsWay(unclear.txid)?.taken);
 });
 
-test("a busy server doesn't make a payment look as if it never went out", async (t) => {
+test("a busy server doesn't make a payment look as if it was never sent", async (t) => {
   const { network, asked } = await prepareFundedWallet(t);
   const { txid } = await pay(PAYEE, 20_000);
   network.behaviour.errors = { [GET]: "server busy - request timed out" };
@@ -155,7 +155,7 @@ test("a busy server doesn't make a payment look as if it never went out", async 
   assert.equal(asked(BROADCAST), 1);
 });
 
-test("after a crash right behind the broadcast the payment is found again", async (t) => {
+test("finds a payment again after a crash right after its broadcast", async (t) => {
   const { network, walletFile, openWallet, asked } = await prepareFundedWallet(t);
   close();
   network.behaviour.broadcast = { takes: true, then: "silence" };
@@ -173,14 +173,14 @@ test("after a crash right behind the broadcast the payment is found again", asyn
   const { txid } = network.mempool()[0]!;
 
   await openWallet();
-  // Its record was on the disk before the bytes left.
+  // Its record was on disk before the bytes were sent.
   assert.equal(onItsWay(txid)?.toAddress, PAYEE);
   await until(({ balance, pendingSends }) => balance && pendingSends.length === 0);
   assert.equal(getHistory()[0]?.txid, txid);
   assert.equal(asked(BROADCAST), 1);
 });
 
-test("a forgotten payment is sent again for a while; once given up, the next one spends one of its coins", async (t) => {
+test("resends a dropped payment for a while; once it's given up, the next one spends one of its coins", async (t) => {
   let clock = Date.now();
   const { network } = await prepareFundedWallet(t, {
     coinsSat: [100_000n, 900_000n],
@@ -198,7 +198,7 @@ test("a forgotten payment is sent again for a while; once given up, the next one
   await until(() => onItsWay(txid)?.stoppedBecause === "age" && !onItsWay(txid)?.taken);
   network.behaviour.broadcast = undefined;
   await assert.rejects(pay(PAYEE, 30_000), /Give up on it in History before paying this address/);
-  // A clock that is set back doesn't send it after all.
+  // Setting the clock back doesn't make it go out after all.
   clock -= 31 * 60_000;
   await sleep(300);
   assert.equal(network.transaction(txid), undefined);
@@ -213,7 +213,7 @@ test("a forgotten payment is sent again for a while; once given up, the next one
   );
 });
 
-test("a payment that the network forgets after it was in the history is neither lost nor paid twice", async (t) => {
+test("a payment that the network drops after it was in the history is neither lost nor made twice", async (t) => {
   const { network, openWallet } = await prepareFundedWallet(t, {
     coinsSat: [900_000n, 1_000_000n],
   });
@@ -230,7 +230,7 @@ test("a payment that the network forgets after it was in the history is neither 
   network.behaviour.broadcast = undefined;
   await until(() => network.transaction(txid) && isShown());
 
-  // Also when it was forgotten while the wallet was closed.
+  // The same when it's dropped while the wallet is closed.
   close();
   network.behaviour.broadcast = { takes: false, then: "silence" };
   network.drop(txid);
@@ -239,7 +239,7 @@ test("a payment that the network forgets after it was in the history is neither 
   assert.deepEqual([getBalance().totalSat, onItsWay(txid)?.txid], [totalSat, txid]);
 });
 
-test("a payment whose block is replaced by one without it is sent again, however old it is", async (t) => {
+test("resends a payment whose block is replaced by one without it, however old it is", async (t) => {
   let clock = Date.now();
   const { network, openWallet } = await prepareFundedWallet(t, { timing: { now: () => clock } });
   const { txid } = await pay(PAYEE, 850_000);
@@ -271,7 +271,7 @@ test("a payment whose block is replaced by one without it is sent again, however
   await until(() => getHistory().some((row) => row.txid === txid));
 });
 
-test("a payment that was given up can be repeated to the byte, and a refusal leaves it given up", async (t) => {
+test("a payment that was given up can be repeated byte for byte, and stays given up when it's refused", async (t) => {
   const { network } = await prepareFundedWallet(t);
   network.behaviour.broadcast = { takes: false, then: "silence" };
   const { txid } = await pay(PAYEE, 20_000);
@@ -287,7 +287,7 @@ test("a payment that was given up can be repeated to the byte, and a refusal lea
   assert.deepEqual(standing(), [[txid, "accepted"]]);
 });
 
-test("a payment that lost its coin to another one is shown as failed, and its address waits for the user", async (t) => {
+test("a payment whose coin was spent by another one is shown as failed, and blocks its address until dismissed", async (t) => {
   const { network, coins } = await prepareFundedWallet(t, { coinsSat: [100_000n, 900_000n] });
   network.behaviour.broadcast = { takes: false, then: "silence" };
   const { txid } = await pay(PAYEE, 850_000);
@@ -310,7 +310,7 @@ test("a payment that lost its coin to another one is shown as failed, and its ad
   assert.equal((await pay(PAYEE, 20_000)).broadcastUnconfirmed, false);
 });
 
-test("a payment whose coin its sender replaces comes back into sight, and ends as not made", async (t) => {
+test("a payment that loses its coin to a replacement is shown again, and ends as failed", async (t) => {
   const { network, openWallet } = await prepareWallet(t);
   await openWallet();
   const incoming = network.fund(getReceiveAddress().address, 500_000n);
@@ -356,7 +356,7 @@ test("a wallet that is locked while it signs sends nothing", async (t) => {
   assert.equal(asked(BROADCAST), 0);
 });
 
-test("a coin whose value the server misstates is not signed for", async (t) => {
+test("doesn't sign for a coin whose value the server misstates", async (t) => {
   const { network, openWallet, asked } = await prepareWallet(t);
   const lie = (coins: unknown) =>
     (coins as { value: number }[]).map((coin) => ({ ...coin, value: coin.value - 400_000 }));
@@ -371,7 +371,7 @@ test("a coin whose value the server misstates is not signed for", async (t) => {
   assert.equal(asked(BROADCAST), 0);
 });
 
-test("nothing is sent before its record is on the disk, and the same review can be tried again", async (t) => {
+test("sends nothing before its record is on disk, and the same review can be tried again", async (t) => {
   const { walletFile, asked } = await prepareFundedWallet(t);
   const recordsFile = `${walletFile}.pending`;
   mkdirSync(recordsFile);
@@ -390,7 +390,7 @@ test("nothing is sent before its record is on the disk, and the same review can 
   assert.equal((await send({ planId })).broadcastUnconfirmed, false);
 });
 
-test("a refusal that can't be written down leaves the payment open, and its bytes stay home", async (t) => {
+test("a payment whose refusal can't be saved stays open, but isn't sent again", async (t) => {
   const { network, walletFile, asked } = await prepareFundedWallet(t);
   const recordsFile = `${walletFile}.pending`;
   network.behaviour.broadcast = { takes: false, then: { refuse: "dust" } };

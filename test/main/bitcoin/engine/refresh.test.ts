@@ -32,7 +32,7 @@ afterEach(() => {
   mock.restoreAll();
 });
 
-/** Lets everything run that waits for no timer. */
+/** Runs everything that doesn't wait for a timer. */
 async function settle(): Promise<void> {
   for (let turn = 0; turn < 30; turn++) await new Promise((resolve) => setImmediate(resolve));
 }
@@ -43,7 +43,7 @@ async function passTime(ms: number): Promise<void> {
   await settle();
 }
 
-/** An open wallet on a connection that answers as the test says. Counts its refreshes. */
+/** Opens a wallet on a connection that replies as the test says, and counts its refreshes. */
 function openSession({ answer = () => null }: { answer?: (method: string) => unknown } = {}) {
   const manager = Object.assign(new EventEmitter(), {
     connected: true,
@@ -75,8 +75,8 @@ function openSession({ answer = () => null }: { answer?: (method: string) => unk
   return { session, manager, refreshes };
 }
 
-test("the earliest due refresh wins, and a burst is one", async () => {
-  // Each request's time and delay, and when there are refreshes.
+test("the earliest refresh wins, and a burst of requests causes only one", async () => {
+  // The time and delay of each request, and the times of the refreshes.
   const cases: [requests: [at: number, delayMs?: number][], due: number[]][] = [
     [
       [
@@ -113,7 +113,7 @@ test("the earliest due refresh wins, and a burst is one", async () => {
   }
 });
 
-test("requests during a refresh become one more after it", async () => {
+test("requests during a refresh cause one more after it", async () => {
   const answers: (() => void)[] = [];
   const { session, refreshes } = openSession({
     answer: () => new Promise((resolve) => answers.push(() => resolve(null))),
@@ -131,7 +131,7 @@ test("requests during a refresh become one more after it", async () => {
   assert.equal(refreshes.length, 2);
 });
 
-test("a connection whose first question fails is asked again, and then heard", async () => {
+test("asks a connection again when its first request fails, and then follows it", async () => {
   let failures = 2;
   const { manager, refreshes } = openSession({
     answer: (method) => {
@@ -161,7 +161,7 @@ test("a connection whose first question fails is asked again, and then heard", a
   assert.deepEqual([getBitcoinState().status, getBitcoinState().server], ["running", null]);
 });
 
-test("a failed refresh is repeated, after ever longer pauses", async () => {
+test("retries a failed refresh, after longer and longer pauses", async () => {
   const { session, refreshes } = openSession({
     answer: (method) => (method === ADDRESS ? "used" : {}),
   });
@@ -178,7 +178,7 @@ test("a failed refresh is repeated, after ever longer pauses", async () => {
   );
 });
 
-test("what was read for a wallet that was closed meanwhile is dropped", async () => {
+test("discards what was read for a wallet that was closed meanwhile", async () => {
   const answers: (() => void)[] = [];
   const { session, refreshes } = openSession({
     answer: () => new Promise((resolve) => answers.push(() => resolve(null))),

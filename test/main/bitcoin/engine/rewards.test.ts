@@ -7,7 +7,7 @@ import {
 } from "../../../../app/main/bitcoin/engine/index.js";
 import { OTHER_PAYEE, pay, PAYEE, prepareFundedWallet, until } from "./support.js";
 
-test("after a block reward other coins pay, and the reward does after 100 blocks", async (t) => {
+test("pays with other coins until a block reward has 100 blocks", async (t) => {
   const { network } = await prepareFundedWallet(t, { coinsSat: [300_000n] });
   network.mineTo(getReceiveAddress().address, 5_000_000n);
   await until(({ balance }) => balance?.totalSat === "5300000");

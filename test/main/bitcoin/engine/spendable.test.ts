@@ -29,7 +29,7 @@ const reward = (digit: string, confirmations: number): CoinEntry => ({
 });
 const digits = ({ utxos }: SpendableCoins) => utxos.map(({ txid }) => txid[0]).join("");
 
-test("a block reward waits for 100 confirmations, and everything is what the balance calls confirmed", (t) => {
+test("a block reward needs 100 confirmations, and a sweep spends the whole confirmed balance", (t) => {
   t.after(() => resetState());
   const utxos = [reward("1", 1), reward("2", 99), reward("3", 100), listedCoin("4")];
   const wallet = walletWith([...utxos, listedCoin("5", 10_000n, 0)]);
@@ -39,7 +39,7 @@ test("a block reward waits for 100 confirmations, and everything is what the bal
   assert.deepEqual([confirmedSat, totalSat], [20_000n, 50_000n]);
 });
 
-test("everything includes an unconfirmed coin that has to be spent, and never a reward that is too new", (t) => {
+test("a sweep includes an unconfirmed coin that has to be spent, and never an immature reward", (t) => {
   t.after(() => resetState());
   const retired = [makeRecord("1", { givenUpAt: NOW }), makeRecord("2", { refusedAt: NOW })];
   const wallet = walletWith(
@@ -48,7 +48,7 @@ test("everything includes an unconfirmed coin that has to be spent, and never a 
   );
   assert.equal(digits(coinsForSweep(wallet)), "13");
   const { utxos: inputs } = coinsForSweep(wallet);
-  // The payment that nodes refused for its reward doesn't keep the wallet from paying others.
+  // The payment that nodes refused because of its reward doesn't block payments to others.
   assertNoObstacle(wallet, { payScript: script("b"), inputs });
   assert.throws(
     () => assertNoObstacle(wallet, { payScript: script("a"), inputs }),

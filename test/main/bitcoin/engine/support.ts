@@ -18,7 +18,7 @@ import type { OpenOptions } from "../../../../app/main/bitcoin/engine/open.js";
 import { startElectrum } from "../../../../peers/electrum/index.js";
 
 export const PASSWORD = "correct horse";
-/** Of signet, and nobody's here. */
+/** Signet addresses that belong to no wallet here. */
 export const PAYEE = "tb1qw508d6qejxtdg4y5r3zarvary0c5xw7kxpjzsx";
 export const OTHER_PAYEE = "tb1qrp33g0q5c5txsp9arysrx4k6zdkfs4nce4xj0gdcccefvpysxf3q0sl5k7";
 
@@ -28,7 +28,7 @@ const SHORT_WAITS = {
   afterSendRefreshMs: 10,
   forgetRetryPauseMs: 10,
   pendingRecheckMs: 100,
-  // A busy machine may miss the first, and recovers by the second.
+  // A busy machine may exceed the timeout, and then recovers with the next refresh.
   requestTimeoutMs: 1_000,
   refreshRetryDelaysMs: new Array<number>(100).fill(100),
   maxBackoffMs: 50,
@@ -45,7 +45,7 @@ export async function prepareWallet(t: TestContext, timing: OpenOptions["timing"
     close();
     await network.stop();
   });
-  /** Waits for what comes of the first attempt to connect. */
+  /** Waits for the outcome of the first attempt to connect. */
   const openWallet = async (options: Partial<OpenOptions> = {}) => {
     const opened = open({
       walletFile,
@@ -57,12 +57,12 @@ export async function prepareWallet(t: TestContext, timing: OpenOptions["timing"
     await until(({ server, lastError }) => server || lastError);
     return opened;
   };
-  /** How often the server was asked this. */
+  /** How often the server got this request. */
   const asked = (method: string) => network.requests.get(method) ?? 0;
   return { network, walletFile, openWallet, asked };
 }
 
-/** The same, open and with confirmed coins. */
+/** The same wallet, open and with confirmed coins. */
 export async function prepareFundedWallet(
   t: TestContext,
   { coinsSat = [1_000_000n], timing }: { coinsSat?: bigint[]; timing?: OpenOptions["timing"] } = {},

@@ -11,7 +11,7 @@ import {
 
 const IF_IT_GOES_ON = "If this goes on, choose another server in Settings.";
 
-test("only a refusal that the wallet recognises is one", () => {
+test("only an answer that the wallet recognises counts as a refusal", () => {
   const answers: [message: string, code: string, refused?: boolean][] = [
     ["txn-mempool-conflict", "conflict"],
     ["insufficient fee, rejecting replacement 00ff", "conflict"],
@@ -37,7 +37,7 @@ test("only a refusal that the wallet recognises is one", () => {
   }
 });
 
-test("a server that has the transaction has taken it", () => {
+test("a server that already has the transaction has accepted it", () => {
   const known = [
     "txn-already-in-mempool",
     "TXN-ALREADY-KNOWN",
@@ -51,7 +51,7 @@ test("a server that has the transaction has taken it", () => {
   assert.equal(meansAlreadyKnown("the coin was already spent"), false);
 });
 
-test("answers read back from the disk are never more of a refusal than they were", () => {
+test("a saved answer never becomes more of a refusal than it was", () => {
   const cases: [stored: unknown, answer: unknown][] = [
     [{ code: "dust" }, { refused: true, code: "dust" }],
     [
@@ -75,7 +75,7 @@ test("answers read back from the disk are never more of a refusal than they were
   for (const [stored, answer] of cases) assert.deepEqual(sanitizeAnswer(stored), answer);
 });
 
-test("the user reads the wallet's words", () => {
+test("explains an answer in the wallet's own words", () => {
   const feeTooLow = describeAnswer("min relay fee not met");
   assert.deepEqual(answerView(feeTooLow), {
     refused: true,

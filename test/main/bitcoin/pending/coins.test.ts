@@ -14,7 +14,7 @@ const givenUp = { givenUpAt: NOW };
 const refused = { refusedAt: NOW };
 const toB = { payScript: script("b") };
 
-test("live payments hold their coins, and their change counts until the list shows it", () => {
+test("live payments reserve their coins, and their change counts until the list shows it", () => {
   const live = makeRecord("12");
   const records = [live, makeRecord("3", givenUp)];
   const utxos = [..."1234"].map((digit) => listedCoin(digit));
@@ -61,7 +61,7 @@ test("a new payment spends one coin of every payment that could still be repeate
   }
 });
 
-test("the first obstacle in the way of a payment is the one that is named", () => {
+test("names the first obstacle to a payment", () => {
   const listed = [..."123"].map((digit) => listedCoin(digit));
   const live = makeRecord("1");
   const liveToB = makeRecord("1", toB);
@@ -75,7 +75,7 @@ test("the first obstacle in the way of a payment is the one that is named", () =
   const cases: {
     name: string;
     records: PendingRecord[];
-    /** Without any, coins were not chosen yet. */
+    /** Left out while no coins have been chosen yet. */
     spends?: string;
     obstacle: ReturnType<typeof planObstacle>;
   }[] = [

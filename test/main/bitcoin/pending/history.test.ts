@@ -13,7 +13,7 @@ import { coin, id, listedCoin, makeHistory, makeRecord, script } from "./support
 
 const record = makeRecord("12");
 const other = id("f");
-/** The record's own inputs, the other way round, and outputs. */
+/** The record's own outputs, and its inputs in reverse order. */
 const same: DecodedTx = {
   inputs: [coin("2"), coin("1")],
   outputs: [
@@ -23,7 +23,7 @@ const same: DecodedTx = {
 };
 const [payee, change] = same.outputs as [DecodedTx["outputs"][0], DecodedTx["outputs"][0]];
 
-test("a payment is seen once the history has it and no server lists its coins", () => {
+test("a payment counts as seen once the history has it and no server lists its coins", () => {
   const { history, txCache } = makeHistory([{ txid: record.txid, confirmations: 0 }]);
   assert.equal(isSeen(record, history, [listedCoin("3")], txCache), true);
   assert.equal(isSeen(record, history, [listedCoin("2")], txCache), false);
@@ -74,7 +74,7 @@ test("a payment ends when the transaction behind one of its coins was replaced",
   assert.equal(verdict({ ...replacing, txid: record.txid }), null);
 });
 
-test("what a rival paid to the same address is counted", () => {
+test("adds up what a conflicting payment sent to the same address", () => {
   const outputs = [payee, change, { ...payee, valueSat: 70n }];
   const { txCache } = makeHistory([{ txid: other, decoded: { outputs } }]);
   assert.equal(paidByRival(record, other, txCache), 5_070n);

@@ -10,7 +10,7 @@ import { buildAndSign } from "../../../../app/main/bitcoin/tx/sign.js";
 import { keyOf, makeCoins, networkName, ownAddress } from "../tx/support.js";
 import { coin, id, listedCoin, makeRecord, MINUTE_MS, NOW } from "./support.js";
 
-test("a signed payment's record survives the way to the disk and back", async () => {
+test("a signed payment's record survives being saved and loaded", async () => {
   const { coins, fundings } = makeCoins([{}, { height: 0 }]);
   const payee = ownAddress(49, 90);
   const plan = planTransaction({
@@ -35,7 +35,7 @@ test("a signed payment's record survives the way to the disk and back", async ()
       txid: built.txid,
       hex: "",
       inputs: coins.map(({ txid, vout }) => ({ txid, vout })),
-      // Only the unconfirmed coin can still be taken away.
+      // Only the unconfirmed coin can still disappear.
       parents: [{ txid: coins[1]?.txid, spends: [{ txid: "ab".repeat(32), vout: 1 }] }],
       payScript: Buffer.from(payee.script).toString("hex"),
       createdAt: NOW,
@@ -48,7 +48,7 @@ test("a signed payment's record survives the way to the disk and back", async ()
   assert.deepEqual(sanitizeRecords(JSON.parse(JSON.stringify([record]))), [record]);
 });
 
-test("a mark that can't be read is still a mark", () => {
+test("a mark that can't be read still counts as a mark", () => {
   const cases: [stored: unknown, mark: number | null][] = [
     [true, 1],
     [0, 1],
@@ -66,7 +66,7 @@ test("a mark that can't be read is still a mark", () => {
   }
 });
 
-test("fields that another version wrote fall back one by one", () => {
+test("fields written by another version fall back one by one", () => {
   const { txid, hex, inputs, payScript } = makeRecord("1");
   const [bare] = sanitizeRecords([{ txid, hex }]);
   const empty = { toAddress: "", amountSat: "0", feeSat: "0", changeSat: "0", createdAt: 0 };
@@ -95,7 +95,7 @@ test("fields that another version wrote fall back one by one", () => {
   }
 });
 
-test("what isn't the payment that it says it is gets dropped", () => {
+test("drops a record that isn't the payment that it claims to be", () => {
   const record = makeRecord("1");
   const { hex } = makeRecord("2");
   const list = [null, 7, { ...record, hex }, { ...record, hex: "00" }, { hex }, record, record];
@@ -103,7 +103,7 @@ test("what isn't the payment that it says it is gets dropped", () => {
   assert.deepEqual(sanitizeRecords({ 0: record }), []);
 });
 
-test("of the transactions behind unconfirmed coins only the first are kept", () => {
+test("keeps only the first of the transactions behind unconfirmed coins", () => {
   const inputs = Array.from({ length: 60 }, (_, i) => ({
     txid: i.toString(16).padStart(64, "0"),
     vout: 0,
@@ -127,7 +127,7 @@ test("of the transactions behind unconfirmed coins only the first are kept", () 
   assert.deepEqual(sanitizeParents(raw, [coin("1")]), [{ txid: id("1"), spends: [coin("b")] }]);
 });
 
-test("the page sees how a payment stands, and nothing that could be sent", () => {
+test("a page gets a payment's status, but nothing that could be broadcast", () => {
   const answer = { refused: false, code: "other" } as const;
   const record = makeRecord("1", { acceptedAt: NOW, lastAnswer: answer, recordsError: "write" });
   const standing = {
@@ -175,7 +175,7 @@ test("the page sees how a payment stands, and nothing that could be sent", () =>
   assert.equal(publicView(open, NOW, new Set()).coinsListed, null);
 });
 
-test("the history has a row for each payment that it lacks, newest first", () => {
+test("adds a row for each payment that the history lacks, newest first", () => {
   const records = [
     makeRecord("1", { createdAt: NOW - 5 }),
     makeRecord("2", { createdAt: NOW - 1, givenUpAt: NOW }),

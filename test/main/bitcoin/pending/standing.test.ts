@@ -13,14 +13,14 @@ import {
 } from "../../../../app/main/bitcoin/pending/standing.js";
 import { makeRecord, MINUTE_MS, NOW } from "./support.js";
 
-test("a payment's life, from its marks and the time", () => {
+test("derives a payment's status from its marks and the time", () => {
   const signed = (minutesAgo: number) => ({ createdAt: NOW - minutesAgo * MINUTE_MS });
   const cases: {
     record: Partial<PendingRecord>;
     status: string;
     sends?: true;
     canGiveUp?: true;
-    /** What `stoppedBecause` says. */
+    /** What `stoppedBecause` returns. */
     because?: string;
     overdue?: string;
   }[] = [
@@ -42,7 +42,7 @@ test("a payment's life, from its marks and the time", () => {
       because: "age",
       overdue: "age",
     },
-    // One that fell out of a block is sent like a new one.
+    // A payment whose block was replaced is resent like a new one.
     {
       record: { ...signed(120), droppedAt: NOW - MINUTE_MS },
       status: "unconfirmed",

@@ -1,4 +1,4 @@
-// Records of payments whose bytes are real transactions, with the coins and histories that they meet.
+// Payment records with real transactions, and coins and histories to go with them.
 import type {
   CoinEntry,
   DecodedTx,
@@ -12,7 +12,7 @@ import { encodeTransaction, txidOf } from "../../../../peers/electrum/transactio
 export const NOW = 1_800_000_000_000;
 export const MINUTE_MS = 60_000;
 
-/** The txid that is all one digit. */
+/** A txid of one repeated digit. */
 export const id = (digit: string) => digit.repeat(64);
 export const coin = (digit: string, vout = 0): Outpoint => ({ txid: id(digit), vout });
 export const script = (digit: string) => `0014${digit.repeat(40)}`;

@@ -22,7 +22,7 @@ setConfig({
 afterEach(() => request("btc:close"));
 after(() => network.stop());
 
-test("a new wallet lies in its folder, is remembered, and is never written over", async () => {
+test("saves a new wallet in its folder, remembers it, and never overwrites it", async () => {
   const { walletFile } = await request("btc:generate", { name: "Savings", password, words: 24 });
   assert.equal(walletFile, path.join(getUserDataPaths().bitcoinWalletsDir, "Savings.btcw"));
   assert.equal(getConfig().bitcoin.lastWalletPath, walletFile);
@@ -61,7 +61,7 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   assert.equal((await request("btc:showSeed")).mnemonic, mnemonic);
   await assert.rejects(request("btc:send", { planId: "" }), /preview has expired/);
 
-  // A wrong password for another wallet costs neither the open one nor the confirmation.
+  // A wrong password for another wallet neither closes the open one nor ends the confirmation.
   await assert.rejects(request("btc:open", { password: "wrong" }), /Wrong password/);
   assert.equal((await request("btc:showSeed")).wordCount, 12);
 
@@ -74,7 +74,7 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   await request("wallet:verifyPassword", { walletFile, password });
   await request("btc:close");
   await assert.rejects(request("btc:showSeed"), needsPassword);
-  // A wallet that isn't open is asked with its password.
+  // Showing the phrase of a wallet that isn't open needs its password.
   assert.equal((await request("btc:showSeed", { walletFile, password })).mnemonic, mnemonic);
   await assert.rejects(
     request("btc:showSeed", { walletFile, password: "wrong" }),
@@ -84,7 +84,7 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   assert.equal(((await request("btc:state")) satisfies BitcoinState).status, "stopped");
 });
 
-test("a wallet was made even if the settings can't remember it", async () => {
+test("creates a wallet even if the settings can't remember it", async () => {
   const { configPath } = getUserDataPaths();
   const saved = readFileSync(configPath);
   rmSync(configPath);

@@ -10,7 +10,7 @@ afterEach(() => mock.timers.reset());
 
 const settle = () => new Promise((resolve) => setImmediate(resolve));
 
-test("a server that has had enough is asked for less, and later", async () => {
+test("asks an overloaded server for less, and later", async () => {
   let isBusy = true;
   let underWay = 0;
   let most = 0;
@@ -38,7 +38,7 @@ test("a server that has had enough is asked for less, and later", async () => {
   assert.ok(most >= 75 && most < 85, `${most} at a time`);
 });
 
-test("a server that keeps refusing isn't asked for ever", async () => {
+test("stops asking a server that keeps refusing", async () => {
   let requests = 0;
   const ask = createPacedRequests({
     request: async () => {
@@ -59,10 +59,10 @@ test("a server that keeps refusing isn't asked for ever", async () => {
   assert.equal(requests, 6);
 });
 
-test("a server that answers ever later is asked for less at a time", async () => {
+test("asks a server for less at a time as its replies get slower", async () => {
   let elapsed = 0;
   const clock = mock.method(performance, "now", () => elapsed);
-  // One after the other, each of which takes it 100 ms.
+  // The server handles them one after another, in 100 ms each.
   const queue: (() => void)[] = [];
   const longest: number[] = [];
   const ask = createPacedRequests({
@@ -83,7 +83,7 @@ test("a server that answers ever later is asked for less at a time", async () =>
   clock.mock.restore();
 });
 
-test("what a lost connection leaves open is asked on the next one, and only once more", async () => {
+test("repeats requests that a lost connection left open on the next one, and only once", async () => {
   const connection = {
     connected: true,
     asked: [] as string[],

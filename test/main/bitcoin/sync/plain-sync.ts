@@ -1,5 +1,5 @@
-// Reads a wallet the long way: one question after the other, for every address and every input. What the
-// application reads with far fewer questions must be the same.
+// Reads a wallet the slow way, with a request for every address and every input. The application must get the
+// same result with far fewer requests.
 import { toScriptHash } from "../../../../app/main/bitcoin/electrum/script-hash.js";
 import { addressAt } from "../../../../app/main/bitcoin/keys.js";
 import type {

@@ -36,7 +36,7 @@ const METHODS = {
 
 type Lie = (answer: unknown, param: string) => unknown;
 
-/** A wallet and a server that shares its process. `lies` change what the server answers to a method. */
+/** A wallet and a server in the same process. `lies` falsify what the server returns, by method. */
 function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
   const chain = createChain({ blocks: 10 });
   const methods = createMethods(chain);
@@ -76,7 +76,7 @@ function createWallet(seed: Uint8Array = randomBytes(32), purposes = PURPOSES) {
     options,
     read: () => sync.read({ tipHeight: chain.height }),
     readPlainly: () => readPlainly(options, chain.height()),
-    /** How often each method was asked since the last time. */
+    /** How often each method was called since the last count. */
     countRequests: () => {
       const taken = asked.splice(0);
       const count = (name: string) => taken.filter((method) => method === name).length;
@@ -95,7 +95,7 @@ const output = (script: Uint8Array, valueSat: bigint): Output => ({
   valueSat,
 });
 
-/** As its owner would sign it: with a signature of nothing, but with the right key. */
+/** An input as its owner would sign it: with a random signature, but the right key. */
 function spend(coin: CoinEntry, { publicKey, redeemScript }: AddressInfo): Input {
   const key = Buffer.from(publicKey);
   const signature = randomBytes(71);
@@ -111,14 +111,14 @@ function spend(coin: CoinEntry, { publicKey, redeemScript }: AddressInfo): Input
   };
 }
 
-/** Of a coin that the wallet has nothing to do with. */
+/** Spends a coin that has nothing to do with the wallet. */
 function foreignInput(chain: Chain): Input {
   const { txid } = chain.pay([output(randomBytes(22), 1_000_000n)], 0n);
   const witness = [randomBytes(71), randomBytes(33)];
   return { txid, vout: 0, sequence: 0, script: Buffer.alloc(0), witness };
 }
 
-/** A generator with a seed, so that a failure can be repeated. */
+/** A random generator with a seed, so that a failure can be reproduced. */
 function createDice(seed: number) {
   let state = seed;
   return (sides: number) => {
@@ -127,7 +127,7 @@ function createDice(seed: number) {
   };
 }
 
-test("few questions show the same as asking about everything", async () => {
+test("gets the same result with few requests as with a request for everything", async () => {
   for (const seed of [1, 2]) {
     const roll = createDice(seed);
     const wallet = createWallet(Buffer.alloc(32, seed));
@@ -163,7 +163,7 @@ test("few questions show the same as asking about everything", async () => {
   }
 });
 
-test("a server is asked only about what changed", async () => {
+test("asks a server only about what changed", async () => {
   const wallet = createWallet(undefined, [84]);
   const { chain } = wallet;
   const pay = (index: number, valueSat = 1_000n) => {
@@ -174,7 +174,7 @@ test("a server is asked only about what changed", async () => {
   await wallet.read();
   assert.deepEqual(wallet.countRequests(), { status: 40 });
 
-  // The next account is looked at as well, and one address more than needed.
+  // The next account is read as well, and one address more than needed.
   pay(0);
   await wallet.read();
   assert.deepEqual(wallet.countRequests(), { status: 42, history: 1, coins: 1, transaction: 1 });
@@ -196,7 +196,7 @@ test("a server is asked only about what changed", async () => {
   assert.deepEqual(wallet.countRequests(), { history: 1 }, "a coin that a block spent is gone");
 });
 
-test("what a server leaves out of a history, or lists late, changes nothing for long", async () => {
+test("recovers when a server leaves a transaction out of a history, or lists it late", async () => {
   const wallet = createWallet(undefined, [84]);
   const { chain, lies } = wallet;
   const [one, two] = [wallet.address(84, 0, 0, 0), wallet.address(84, 0, 0, 1)];
@@ -228,7 +228,7 @@ test("what a server leaves out of a history, or lists late, changes nothing for 
   );
 });
 
-test("what a large transaction pays to an address that is found later is read after all", async () => {
+test("reads a large transaction again for an address that is found later", async () => {
   const wallet = createWallet(undefined, [84]);
   const { chain } = wallet;
   const payTo = (indexes: number[], others = 0) => {
@@ -245,7 +245,7 @@ test("what a large transaction pays to an address that is found later is read af
   assert.deepEqual(found, await wallet.readPlainly());
 });
 
-test("coins that a block created are told from payments", async () => {
+test("tells coins created by a block from payments", async () => {
   const wallet = createWallet(undefined, [84]);
   const outputs = [output(wallet.address(84, 0, 0, 0).script, 5_000n)];
   wallet.chain.accept({ version: 2, lockTime: 0, inputs: [foreignInput(wallet.chain)], outputs });
@@ -260,7 +260,7 @@ test("coins that a block created are told from payments", async () => {
   );
 });
 
-test("a server that takes no subscriptions is asked for every history", async () => {
+test("asks for every history when a server accepts no subscriptions", async () => {
   const wallet = createWallet(undefined, [84]);
   wallet.lies[METHODS.status] = () => {
     throw answeredError("Electrum error: unknown method");
@@ -270,7 +270,7 @@ test("a server that takes no subscriptions is asked for every history", async ()
   assert.deepEqual(await wallet.read(), await wallet.readPlainly());
 });
 
-test("an answer that can't be right is never taken for a harmless one", async () => {
+test("never takes an impossible reply for a harmless one", async () => {
   const wallet = createWallet(undefined, [84]);
   const { chain, lies } = wallet;
   const scripts = [wallet.address(84, 0, 0, 0).script, wallet.address(84, 0, 1, 0).script];
@@ -291,7 +291,7 @@ test("an answer that can't be right is never taken for a harmless one", async ()
     ["coins", [{ ...coin, value: -1 }], "a coin whose amount is not one"],
     ["coins", [{ ...coin, value: 2 ** 53 }], "a coin whose amount is not one"],
     ["coins", [{ ...coin, tx_hash: 7 }], "a transaction id that is not one"],
-    // Under two addresses, and in another case.
+    // The same coin under two addresses, and in another case.
     ["coins", [coin], "a list of coins that names one coin twice"],
     [
       "coins",
@@ -319,7 +319,7 @@ test("an answer that can't be right is never taken for a harmless one", async ()
   );
 });
 
-test("a server that calls every address used doesn't keep the wallet looking for ever", async () => {
+test("stops looking when a server calls every address used", async () => {
   let derived = 0;
   const request = async (method: string) => (method === METHODS.history ? [] : "some status");
   const scan = scanForRestore({

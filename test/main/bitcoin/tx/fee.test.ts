@@ -4,7 +4,7 @@ import type { AddressType } from "../../../../app/contract/records/bitcoin.js";
 import { estimateFeeToSatPerVb, feeForVsize } from "../../../../app/main/bitcoin/tx/fee.js";
 import { estimateVsize, type InputCounts } from "../../../../app/main/bitcoin/tx/sizes.js";
 
-test("sizes of the usual transactions", () => {
+test("calculates the sizes of the usual transactions", () => {
   const cases: [InputCounts, AddressType[], vsize: number][] = [
     [{ wpkh: 1 }, ["wpkh", "wpkh"], 141],
     [{ wpkh: 1 }, ["wpkh"], 110],
@@ -16,7 +16,7 @@ test("sizes of the usual transactions", () => {
   for (const [inputs, outputs, vsize] of cases) assert.equal(estimateVsize(inputs, outputs), vsize);
 });
 
-test("a fee is exact for every rate that a user can type, never a satoshi more or less", () => {
+test("calculates the fee to the satoshi for every rate that a user can type", () => {
   assert.equal(feeForVsize(110, 1.1), 121n);
   assert.equal(feeForVsize(141, 1.1), 156n);
   for (let hundredths = 100; hundredths <= 1_000; hundredths++) {
@@ -30,7 +30,7 @@ test("a fee is exact for every rate that a user can type, never a satoshi more o
   }
 });
 
-test("rates that no node relays or that nobody means are refused", () => {
+test("refuses rates that no node relays or that must be a mistake", () => {
   assert.equal(feeForVsize(141, 2_000), 282_000n);
   const tooLow = "Fee rate must be at least 1 sat/vB";
   const refusals: [rate: number, message: string][] = [
@@ -44,7 +44,7 @@ test("rates that no node relays or that nobody means are refused", () => {
   }
 });
 
-test("a server's estimate in BTC per 1000 bytes becomes a rate of at least 1", () => {
+test("turns a server's estimate in BTC per 1000 bytes into a rate of at least 1", () => {
   const cases: [estimate: unknown, rate: number][] = [
     [0.00002, 2],
     [0.00001234, 2],

@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { parseRawTx } from "../../../../app/main/bitcoin/tx/parse.js";
 
-/** The first transaction that there was. */
+/** The transaction of the genesis block. */
 const GENESIS =
   "01000000010000000000000000000000000000000000000000000000000000000000000000ffffffff4d04ffff001d0104455468652054696d65732030332f4a616e2f32303039204368616e63656c6c6f72206f6e206272696e6b206f66207365636f6e64206261696c6f757420666f722062616e6b73ffffffff0100f2052a01000000434104678afdb0fe5548271967f1a67130b7105cd6a828e03909a67962e0ea1f61deb649f6bc3f4cef38c4f35504e51ec112de5c384df7ba0b8d578a4c702b6bf11d5fac00000000";
 /** The signed example of BIP143 for wrapped SegWit. */
@@ -25,7 +25,7 @@ test("the id of a transaction leaves out its witnesses", () => {
   );
 });
 
-test("anything but one whole transaction is refused", () => {
+test("refuses anything but one complete transaction", () => {
   const notOne = ["", "00", GENESIS.slice(1), `${GENESIS}00`, GENESIS.replace("f", "g"), null, {}];
   for (const hex of notOne) {
     assert.throws(() => parseRawTx(hex), { code: "bad-tx", message: "Not a transaction" });

@@ -76,7 +76,7 @@ test("payments of 60,000 satoshis at 1 sat/vB", () => {
   }
 });
 
-test("coins that have to be spent are spent whatever the amount", () => {
+test("spends required coins whatever the amount", () => {
   const coins = coinsWorth(worth(90_000n), worth(1_000n, 0), worth(500n), worth(80_000n));
   const [, unconfirmed, tiny] = coins as [CoinEntry, CoinEntry, CoinEntry];
   const inputsWith = (mustInclude: CoinEntry[], amountSat: bigint) =>
@@ -108,7 +108,7 @@ test("a sweep spends everything, and its fee comes out of the amount", () => {
   assert.deepEqual(estimateSweep([], 1), { totalSat: 0n, feeSat: 53n });
 });
 
-test("a coin that costs more than it is worth is left alone, unless it has to be spent", () => {
+test("leaves out a coin that costs more than it is worth, unless it has to be spent", () => {
   // At 10 sat/vB a native SegWit input costs 680 satoshis and a legacy one 1,480.
   const coins = coinsWorth(
     worth(60_000n),
@@ -134,7 +134,7 @@ test("a coin that costs more than it is worth is left alone, unless it has to be
   }
 });
 
-test("a wallet of 20,000 coins is planned for at once", () => {
+test("plans a payment from a wallet of 20,000 coins without delay", () => {
   const [coin] = coinsWorth(worth(1_000n)) as [CoinEntry];
   const coins = Array.from({ length: 20_000 }, (_, vout) => ({ ...coin, vout }));
   const startedAt = performance.now();
@@ -144,7 +144,7 @@ test("a wallet of 20,000 coins is planned for at once", () => {
   assert.ok(elapsedMs < 3_000, `${elapsedMs} ms`);
 });
 
-test("no more coins are spent than nodes relay in one transaction", () => {
+test("spends no more coins than nodes relay in one transaction", () => {
   const [coin] = coinsWorth(worth(1_000n)) as [CoinEntry];
   const coins = Array.from({ length: 1_471 }, (_, vout) => ({ ...coin, vout }));
   const error = {
@@ -156,7 +156,7 @@ test("no more coins are spent than nodes relay in one transaction", () => {
   assert.throws(() => plan(coins, { amountSat: 1_370_000n }), error);
 });
 
-test("what can't be paid is refused with its reason", () => {
+test("refuses an impossible payment with the reason", () => {
   const refusals: [coins: CoinChoice[], request: Request, error: Record<string, unknown>][] = [
     [[], {}, { code: "insufficient-funds", message: "No spendable coins", availableSat: 0n }],
     [

@@ -24,7 +24,7 @@ function planOf(coins: CoinEntry[]): TxPlan {
   });
 }
 
-/** Signs a plan, and keeps what was asked for on the way. */
+/** Signs a plan, and records the transactions that it requests and the keys that it uses. */
 function startSigning(plan: TxPlan, fundings: ReadonlyMap<string, unknown>, rbf?: boolean) {
   const batches: string[][] = [];
   let open: string[] | null = null;
@@ -49,7 +49,7 @@ function startSigning(plan: TxPlan, fundings: ReadonlyMap<string, unknown>, rbf?
   return { signing, batches, keys };
 }
 
-test("a payment from all three kinds of address is signed as every node wants it", async () => {
+test("signs a payment from all three types of address as every node expects it", async () => {
   const choices = ([84, 49, 44, 44, 44, 44] as const).map((purpose) => ({ purpose }));
   const { coins, fundings } = makeCoins(choices);
   const plan = planOf(coins);
@@ -80,7 +80,7 @@ test("a payment from all three kinds of address is signed as every node wants it
   );
 });
 
-test("funding transactions are asked for once each, ten at a time", async () => {
+test("requests each funding transaction once, ten at a time", async () => {
   const many = makeCoins(Array.from({ length: 25 }, () => ({})));
   const { signing, batches } = startSigning(planOf(many.coins), many.fundings);
   await signing;
@@ -139,13 +139,13 @@ test("a server that lies about a coin gets no signature", async () => {
   }
 });
 
-test("a payment can be signed so that no higher fee replaces it", async () => {
+test("can sign a payment so that none with a higher fee replaces it", async () => {
   const { coins, fundings } = makeCoins([{}]);
   const { hex } = await startSigning(planOf(coins), fundings, false).signing;
   assert.equal(decodeTransaction(Buffer.from(hex, "hex")).inputs[0]?.sequence, 0xfffffffe);
 });
 
-test("a coin listed twice is noticed before anything is asked", async () => {
+test("notices a coin that is listed twice before any request", async () => {
   const { coins, fundings } = makeCoins([{}]);
   const [coin] = coins as [CoinEntry];
   const twice = [coin, { ...coin, txid: coin.txid.toUpperCase() }];
@@ -157,7 +157,7 @@ test("a coin listed twice is noticed before anything is asked", async () => {
   assert.deepEqual(batches, []);
 });
 
-test("a transaction that pays another fee than the one shown is not handed out", async () => {
+test("doesn't return a transaction whose fee isn't the one that was shown", async () => {
   const { coins, fundings } = makeCoins([{}]);
   const plan = planOf(coins);
   const { signing } = startSigning({ ...plan, feeSat: plan.feeSat - 1n }, fundings);

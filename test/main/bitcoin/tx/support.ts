@@ -1,4 +1,4 @@
-// Coins that a wallet of all three kinds of address owns, with the transactions that they come from.
+// Coins on all three types of address, with the transactions that they come from.
 import type { HDKey } from "@scure/bip32";
 import type { BitcoinNetwork } from "../../../../app/contract/records/bitcoin.js";
 import {
@@ -27,7 +27,7 @@ export function keyOf({ purpose, chain, index }: CoinEntry): Uint8Array {
   return privateKeyAt(accountOf(purpose), chain, index);
 }
 
-/** A transaction with these outputs, and whatever tells it from others with the same. */
+/** A transaction with these outputs. `serial` tells it from others with the same outputs. */
 export function fund(outputs: Output[], serial = 0) {
   const input = { txid: "ab".repeat(32), vout: serial, script: Buffer.alloc(0), sequence: 0 };
   const transaction = {

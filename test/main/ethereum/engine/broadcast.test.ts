@@ -9,10 +9,10 @@ const UNDERPRICED = "replacement transaction underpriced";
 
 interface Case {
   endpoints: Endpoint[];
-  /** Nothing where an endpoint has shown it; an expression where the payment fails. */
+  /** "sent" once an endpoint has shown the payment. */
   becomes: "sent" | "still sending" | { fails: RegExp };
   refusal?: string;
-  /** How often each endpoint was given the bytes. */
+  /** How often each endpoint was sent the transaction. */
   given: number[];
 }
 
@@ -98,7 +98,7 @@ for (const [name, { endpoints, becomes, refusal, given }] of Object.entries(firs
   });
 }
 
-test("what an endpoint that is behind says of a payment decides nothing", async (t) => {
+test("an endpoint that is behind doesn't decide what happens to a payment", async (t) => {
   const receptions = ["takes", "claims", { refuses: RAISED }] as const;
   for (const reception of receptions) {
     const [ahead, behind] = [endpoint("silent"), endpoint(reception)];
@@ -113,13 +113,13 @@ test("what an endpoint that is behind says of a payment decides nothing", async 
     assert.equal(saved()[0]?.status, undefined);
 
     ahead.mute = undefined;
-    // It is the last one to be had, so it must stay with what it says.
+    // It's the only endpoint that counts, so it has to keep saying the same for a while.
     await wait(31 * MINUTE_MS);
     assert.equal(saved()[0]?.status, reception === "takes" ? "stopped" : "unsent");
   }
 });
 
-test("nothing is sent that could not be saved, and what can't be taken out of the file stays on its way", async (t) => {
+test("sends nothing that couldn't be saved, and keeps a payment pending that can't be removed from the file", async (t) => {
   const only = endpoint({ refuses: RAISED });
   const { session, walletFile, saved } = openWallet(t, [only]);
   const unwritable = { ...session, walletFile: path.join(walletFile, "inside-a-file.ethw") };
@@ -139,7 +139,7 @@ test("nothing is sent that could not be saved, and what can't be taken out of th
   assert.ok(saved()[0]?.broadcastUnconfirmed);
 });
 
-test("a payment whose wallet is closed while it goes out is sent again by the next session", async (t) => {
+test("the next session resends a payment whose wallet was closed while it went out", async (t) => {
   const only = endpoint({ refuses: UNDERPRICED }, "takes");
   const { session, open, saved, wait } = openWallet(t, [only]);
   const { hash, report } = pay(session);

@@ -5,7 +5,7 @@ import { estimateFeeTiers, quoteCallFees } from "../../../../app/main/ethereum/e
 
 const GWEI = 10n ** 9n;
 
-test("calls are quoted at the price of the next block, and at the most that they can cost", async () => {
+test("quotes calls at the price of the next block, and at the most that they can cost", async () => {
   await openFunded();
   const { baseFeeWei, normal, gasLimitEthTransfer } = await estimateFeeTiers();
   assert.deepEqual([baseFeeWei, gasLimitEthTransfer], [GWEI.toString(), "21000"]);

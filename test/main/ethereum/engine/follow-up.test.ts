@@ -25,7 +25,7 @@ const mute = (...receives: Parameters<typeof endpoint>): Endpoint => ({
 
 interface Unconfirmed {
   endpoints: () => Endpoint[];
-  /** Still on its way after the first time, and as told after the second. */
+  /** The payment is still pending after this time, and has reached `becomes` after `then` more. */
   until: number;
   then: number;
   becomes: PendingTx["status"];
@@ -76,14 +76,14 @@ for (const [name, { endpoints, until, then, becomes }] of Object.entries(unconfi
   });
 }
 
-test("refusals count only as long as passes follow one another", async (t) => {
+test("counts refusals only while the passes follow closely on one another", async (t) => {
   const { session, wait } = openWallet(t, [endpoint("silent", NOT_NOW)]);
   await pay(session).report;
   await wait(10 * MINUTE_MS, session, MINUTE_MS);
   assert.equal(session.payload.pendingTxs[0]?.status, undefined);
 });
 
-test("a clock that is set back holds up no payment", async (t) => {
+test("a clock that is set back delays no payment", async (t) => {
   const node = endpoint("takes");
   const { session, clock, wait } = openWallet(t, [node]);
   const { hash, report } = pay(session);
@@ -101,7 +101,7 @@ test("a clock that is set back holds up no payment", async (t) => {
   assert.equal(record?.status, "unsent");
 });
 
-test("a payment that the network drops is sent again, and frees those behind it", async (t) => {
+test("resends a payment that the network drops, which frees those behind it", async (t) => {
   const node = endpoint("takes");
   const { session, wait, open } = openWallet(t, [mute("unreachable"), node]);
   const first = pay(session);
@@ -188,7 +188,7 @@ for (const [name, endpoints, afterMinutes] of failures) {
   });
 }
 
-test("a payment that failed and goes through once its block is replaced is news", async (t) => {
+test("tells the user when a failed payment goes through because its block was replaced", async (t) => {
   const nodes = [endpoint("takes"), endpoint("takes")] as const;
   const { session, wait } = openWallet(t, [...nodes]);
   const { hash, report } = pay(session);
@@ -206,7 +206,7 @@ test("a payment that failed and goes through once its block is replaced is news"
   assert.deepEqual(news(), [["confirmed", "failed"]]);
 });
 
-test("a nonce that went to a payment from elsewhere replaces the one that had it", async (t) => {
+test("a payment from elsewhere replaces the one whose nonce it took", async (t) => {
   const behind = endpoint("takes", NOT_NOW);
   const nodes = [endpoint(NOT_NOW), endpoint(NOT_NOW)] as const;
   const { session, wait } = openWallet(t, [behind, ...nodes]);
@@ -233,7 +233,7 @@ test("a nonce that went to a payment from elsewhere replaces the one that had it
   assert.deepEqual(givenUpFate(hash), { status: "replaced", by: "other" });
 });
 
-test("the user hears once of everything that became of a payment after it was given up", async (t) => {
+test("tells the user once about everything that happened to a payment after it was given up", async (t) => {
   const node = endpoint("silent", NOT_NOW);
   const { session, wait, saved } = openWallet(t, [node]);
   const { hash, report } = pay(session);
@@ -286,7 +286,7 @@ test("a payment that was given up and is mined after all replaces the one that t
   );
 });
 
-test("a payment that is made again with the same bytes isn't called refused where the first was mined", async (t) => {
+test("a payment repeated with the same bytes isn't called refused where the first one was mined", async (t) => {
   const node = endpoint("silent", NOT_NOW);
   const { session, wait, saved } = openWallet(t, [node]);
   const { hash, report } = pay(session);
@@ -318,7 +318,7 @@ test("a payment isn't repeated while an earlier one to the same payee may have g
   await wait(3 * MINUTE_MS);
   await settleBeforeSigning(session, PAYEE);
 
-  // So that the look which comes with every refresh is due, too.
+  // Makes the check that comes with every refresh due as well.
   clock.ms += 2 * MINUTE_MS;
   mineAt(node, hash);
   await assert.rejects(settleBeforeSigning(session, PAYEE), {

@@ -1,4 +1,4 @@
-// The history of accounts on a real node, where tokens and strangers do as they like.
+// The history of accounts on a real node, where tokens and strangers misbehave.
 import { ETHER, ethereum, newPayee, openFunded, until, USDT } from "./support.js";
 import assert from "node:assert/strict";
 import { afterEach, test } from "node:test";
@@ -20,7 +20,7 @@ const approveData = (spender: string, amount: number) =>
 const transferFromData = (from: string, to: string, amount: number) =>
   `0x23b872dd${word(from)}${word(to)}${word(amount)}`;
 
-test("a token payment that was mined and moved nothing stays one that failed", async () => {
+test("a token payment that was mined but moved nothing stays a failed one", async () => {
   await openFunded({ usdt: 10n });
   const request = { toAddress: newPayee(), amountAtomic: "10", tokenAddress: USDT.address };
   const { planId } = await prepareSend(request);
@@ -39,7 +39,7 @@ test("a token payment that was mined and moved nothing stays one that failed", a
   }
 });
 
-test("strangers add no payments to a history, and no fees", async () => {
+test("strangers can't add payments or fees to a history", async () => {
   const { address } = await openFunded({ usdt: 10n });
   const [stranger, shop] = [newPayee(), newPayee()];
   await ethereum.fund(stranger, 10n ** 18n);
@@ -67,7 +67,7 @@ test("strangers add no payments to a history, and no fees", async () => {
   assert.deepEqual(await read(), [spent, "call out 0 with fee", ether, funded]);
 });
 
-test("a history doesn't wait for one payment after another", async () => {
+test("a history checks its payments in parallel", async () => {
   await openFunded();
   for (let count = 0; count < 3; count++) {
     const { planId } = await prepareSend({ toAddress: newPayee(), amountAtomic: AMOUNT });

@@ -39,7 +39,7 @@ async function open(t: TestContext, records: PendingTx[], payments: unknown[] = 
   return { ...wallet, known, answers, network, kept };
 }
 
-test("what the indexer has settles the wallet's records, and needs them no longer", async (t) => {
+test("rows from the indexer settle the wallet's records and replace them", async (t) => {
   const records = [
     record(1),
     record(2, { status: "stopped" }),
@@ -60,7 +60,7 @@ test("what the indexer has settles the wallet's records, and needs them no longe
   network.count = 4;
   await wait(4 * MINUTE_MS);
   await getHistory();
-  // The second was told to have stopped: that it went through is news.
+  // The user was told that the second one had stopped, so its success is news.
   assert.equal(kept(), "2a45");
   const [stopped, replaced] = session.payload.pendingTxs;
   assert.deepEqual([stopped?.status, stopped?.notice?.kind], ["confirmed", "confirmed"]);
@@ -79,7 +79,7 @@ test("a payment that the indexer alone calls failed is still pending", async (t)
   assert.equal(session.payload.pendingTxs[0]?.status, "failed");
 });
 
-test("a payment made while the indexer is asked keeps its record", async (t) => {
+test("a payment made during a request to the indexer keeps its record", async (t) => {
   const { session, known } = await open(t, [record(1, { status: "confirmed" })], [ethTx(1)]);
   let hash = "";
   known.whenAsked = () => (hash ||= pay(session, { nonce: 2 }).hash);
@@ -91,12 +91,12 @@ test("a payment made while the indexer is asked keeps its record", async (t) => 
   assert.equal(rows[0]?.hash, hash);
 });
 
-test("a payment is seen to be mined without the indexer", async (t) => {
+test("notices without the indexer that a payment was mined", async (t) => {
   const { session, answers, network, saved, clock } = await open(t, [record(1), record(2)]);
   answers["/eth/txs"] = 429;
   mineAt(network, hashOf(1), "0x0");
   await getHistory();
-  // The only endpoint must say the same again.
+  // It's the only endpoint, so it has to say the same again.
   clock.ms += 2 * MINUTE_MS;
   const { rows, unavailable, rateLimited, reason } = await getHistory();
   assert.deepEqual([unavailable, rateLimited, reason], [true, true, "rate-limited"]);
@@ -119,7 +119,7 @@ test("a payment is seen to be mined without the indexer", async (t) => {
   assert.equal(session.payload.pendingTxs.length, 2);
 });
 
-test("an account that was left is told of, and nothing else changes", async (t) => {
+test("returns the history of an account that was left meanwhile, and changes nothing else", async (t) => {
   const { session, known, kept } = await open(t, [record(1)], [ethTx(1)]);
   known.whenAsked = () => Object.assign(session, { accountIndex: 1, address: OTHER });
   const { rows, accountIndex } = await getHistory();
@@ -131,7 +131,7 @@ test("an account that was left is told of, and nothing else changes", async (t) 
   await assert.rejects(getHistory(), { message: "No Ethereum wallet is open" });
 });
 
-test("a contract call is shown by what it was for", async (t) => {
+test("shows a contract call by its purpose", async (t) => {
   const { session } = await open(t, [], [ethTx(1, { value: "0" }), ethTx(2)]);
   session.payload.callLabels = { [hashOf(1)]: "Approve USDT" };
   const { rows } = await getHistory();
@@ -144,7 +144,7 @@ test("a contract call is shown by what it was for", async (t) => {
   );
 });
 
-test("the wallet file keeps what is on its way or untold, and the newest of the rest", () => {
+test("the wallet file keeps pending payments, news that the user hasn't seen, and the newest of the rest", () => {
   const now = 1_800_000_000_000;
   const notice = { kind: "replaced", at: now } as const;
   const old = { createdAt: now - DAY_MS - 1 };

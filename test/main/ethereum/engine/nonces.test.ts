@@ -47,7 +47,7 @@ const nextNonces: [string, PendingTx[], to: string, next: number | { code: strin
   ["one of another account", [givenUp(5, { from: OTHER_PAYEE })], PAYEE, 7],
   ["one that was replaced", [record(5, { status: "replaced" })], PAYEE, 7],
 ];
-test("the next nonce leaves no gap and excludes what was given up", async (t) => {
+test("the next nonce leaves no gap, and rules out a payment that was given up", async (t) => {
   const { session } = openWallet(t, [endpoint("takes")]);
   for (const [name, records, to, next] of nextNonces) {
     await t.test(`with ${name}`, () => {
@@ -58,14 +58,14 @@ test("the next nonce leaves no gap and excludes what was given up", async (t) =>
   }
 });
 
-test("a nonce is signed with once, unless its transaction was given up", (t) => {
+test("signs only once with a nonce, unless its transaction was given up", (t) => {
   const { session } = openWallet(t, [endpoint("takes")]);
   session.payload.pendingTxs = [record(4, { status: "confirmed" }), givenUp(5)];
   const taken = { code: "nonce-taken", message: "Taken" };
   assert.throws(() => assertNonceFree(session, 4, "Taken"), taken);
   assertNonceFree(session, 5, "Taken");
   assert.deepEqual(heldNonces(session), [4]);
-  // Records without an address are the first account's.
+  // Records without an address belong to the first account.
   session.accountIndex = 1;
   assert.deepEqual(heldNonces(session), []);
 });
@@ -82,7 +82,7 @@ for (const [leftMs, refusal, sentence] of waits) {
   });
 }
 
-test("the bytes of a call are not sent after its own deadline", () => {
+test("doesn't send a call after its own deadline", () => {
   const limits = [undefined, 0, 10 * MINUTE_MS, 40 * MINUTE_MS].map((validUntil) =>
     resendUntil(record(0, { validUntil })),
   );
@@ -92,14 +92,14 @@ test("the bytes of a call are not sent after its own deadline", () => {
   );
 });
 
-test("a node's reason becomes one short line", () => {
+test("shortens a node's reason to one line", () => {
   assert.equal(refusalText(new Error(" out\u0000\n  of\tgas ")), "out of gas");
   const long = refusalText(new Error("no\n".repeat(100)));
   assert.equal(long.length, 160);
   assert.match(long, /^no no .*\.\.\.$/);
 });
 
-test("records of old files are read with what they lack", (t) => {
+test("fills in what the records of old files lack", (t) => {
   const { session } = openWallet(t, [endpoint("takes")]);
   const hash = `0x${"AB".repeat(32)}`;
   const old = { hash, nonce: 1, status: "replaced", notice: { kind: "replaced", at: 1 } };

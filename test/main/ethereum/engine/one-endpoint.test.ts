@@ -33,7 +33,7 @@ async function statusOf(hash: string) {
   return rows.find((row) => row.hash === hash)?.status;
 }
 
-/** Looks for all payments on their way, as after that time. */
+/** Checks all pending payments, now and as if this much time had passed. */
 async function pass(aheadMs: number): Promise<void> {
   const session = requireSession();
   await settleUnconfirmed(session);
@@ -61,7 +61,7 @@ test("a payment that arrived isn't called failed because one endpoint says so", 
   assert.deepEqual(getEthereumState().txNotices, []);
 });
 
-test("a payment that failed is called so once a second endpoint says it, too", async () => {
+test("calls a payment failed once a second endpoint says so, too", async () => {
   await openFunded();
   const { hash } = await pay(newPayee());
   await ethereum.mine();
@@ -75,7 +75,7 @@ test("a payment that failed is called so once a second endpoint says it, too", a
   delete ethereum.services.behaviour.answers["/eth/txs"];
 });
 
-test("a count of payments that one endpoint makes up leaves no gap", async () => {
+test("a transaction count that one endpoint makes up leaves no gap", async () => {
   const { file } = await openFunded();
   liar.behaviour.lies = {
     eth_getTransactionCount: (count) => `0x${(Number(count) + 100).toString(16)}`,
@@ -92,7 +92,7 @@ test("a count of payments that one endpoint makes up leaves no gap", async () =>
   }
 });
 
-test("a name is paid only where two endpoints lead to the same address", async () => {
+test("pays a name only where two endpoints lead to the same address", async () => {
   await openFunded();
   const word = (address: string) => `0x${address.slice(2).padStart(64, "0")}`;
   const [payee, thief] = [newPayee(), newPayee()];
@@ -112,7 +112,7 @@ test("a name is paid only where two endpoints lead to the same address", async (
   await assert.rejects(resolveEns("foo.eth"), /second Ethereum endpoint/);
 });
 
-test("a payment whose block is replaced waits again, and reaches its payee", async () => {
+test("a payment whose block is replaced is pending again, and still reaches its payee", async () => {
   await openFunded();
   const payee = newPayee();
   const { hash } = await pay(payee);

@@ -32,7 +32,7 @@ import { requireSession } from "../../../../app/main/ethereum/engine/session.js"
 import { loadWallet, saveWallet } from "../../../../app/main/ethereum/store.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 
-test("an open wallet shows what its accounts hold, and the next unlock does so at once", async () => {
+test("an open wallet shows the balances of its accounts, and the next unlock shows them at once", async () => {
   const { file, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 3 });
   await ethereum.fund(addresses[0]!, 3n * ETHER);
   await ethereum.fund(addresses[2]!, 2n * ETHER);
@@ -72,7 +72,7 @@ test("an open wallet shows what its accounts hold, and the next unlock does so a
   assert.match(lastError!, /^No Ethereum RPC endpoint is reachable/);
 });
 
-test("many tokens of many accounts cost two questions to contracts", async () => {
+test("reads many tokens of many accounts with two contract calls", async () => {
   const tokens = Array.from({ length: 50 }, (_, number) => ({
     address: `0x${String(number).padStart(40, "7")}`,
     symbol: `T${number}`,
@@ -94,7 +94,7 @@ test("many tokens of many accounts cost two questions to contracts", async () =>
   assert.equal(asked() - before, 2);
 });
 
-test("a switch of accounts during a refresh shows nothing of the old one", async () => {
+test("switching accounts during a refresh shows nothing of the old one", async () => {
   const { file, addresses } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
   await ethereum.fund(addresses[0]!, 3n * ETHER);
   await ethereum.fund(addresses[1]!, 5n * ETHER);
@@ -116,7 +116,7 @@ test("a switch of accounts during a refresh shows nothing of the old one", async
   assert.equal(openWallet(file).address, addresses[1]);
 });
 
-test("what can't be opened leaves the open wallet as it is", async () => {
+test("a wallet that can't be opened leaves the open one as it is", async () => {
   const wrong = { message: "Wrong password (or corrupt wallet file)" };
   const { file } = ethereum.createWallet(newFile(), PASSWORD);
   assert.throws(() => openWallet(file, { password: "wrong" }), wrong);
@@ -168,7 +168,7 @@ test("a wallet that is closed while it looks for an endpoint leaves nothing open
   assert.deepEqual(close(), { ok: true });
 });
 
-test("an open wallet takes up newer endpoints", async () => {
+test("an open wallet adopts newer endpoints", async () => {
   const { file } = ethereum.createWallet(newFile(), PASSWORD);
   const [old, newer] = endpointPair;
   old.behaviour.fails = { status: 401 };

@@ -44,7 +44,7 @@ function openWallet(): void {
   Object.assign(requireSession(), { now: () => Date.now() + aheadMs });
 }
 
-/** Nobody's, and another one each time. */
+/** A new address that nobody owns. */
 const newPayee = () => `0x${randomUUID().replaceAll("-", "").padEnd(40, "0")}`;
 
 async function pay(toAddress: string, wei = ETHER / 100n) {
@@ -52,10 +52,10 @@ async function pay(toAddress: string, wei = ETHER / 100n) {
   return send({ planId, feeAcknowledged: feeReasons.length > 0 });
 }
 
-/** What the wallet does in that time about payments on their way. */
+/** Lets this much time pass for the wallet, and settles its pending payments. */
 async function pass(ms: number): Promise<void> {
   aheadMs += ms;
-  // One that began earlier may still be running, and would be shared.
+  // A run that began earlier may still be going on, and the first call would share it.
   await settleUnconfirmed(requireSession());
   await settleUnconfirmed(requireSession());
 }
@@ -66,7 +66,7 @@ async function until(isReached: () => unknown): Promise<void> {
   }
 }
 
-test("a payment that the network drops gets through, with all that wait behind it", async () => {
+test("a payment that the network drops gets through, with all those waiting behind it", async () => {
   const payees = [newPayee(), newPayee(), newPayee(), newPayee()];
   const [first] = [await pay(payees[0]!), await pay(payees[1]!), await pay(payees[2]!)];
   await ethereum.drop(first.hash);
@@ -80,7 +80,7 @@ test("a payment that the network drops gets through, with all that wait behind i
   for (const payee of payees) assert.equal(await ethereum.balanceOf(payee), ETHER / 100n);
 });
 
-test("a payment whose reply is lost is found by the next session, and not repeated", async () => {
+test("the next session finds a payment whose reply was lost, and doesn't repeat it", async () => {
   const [endpoint] = ethereum.endpoints;
   const { behaviour, received } = endpoint!;
   const payee = newPayee();
@@ -102,7 +102,7 @@ test("a payment whose reply is lost is found by the next session, and not repeat
   assert.equal(await ethereum.balanceOf(payee), ETHER / 100n);
 });
 
-test("of two payments that are confirmed at once, one is made", async () => {
+test("makes only one of two payments that are confirmed at once", async () => {
   const payees = [newPayee(), newPayee()];
   const amountAtomic = String(ETHER / 100n);
   const plans = await Promise.all(
@@ -122,7 +122,7 @@ test("of two payments that are confirmed at once, one is made", async () => {
   ]);
 });
 
-test("a payment whose nonce goes to one from elsewhere is told as not made", async () => {
+test("reports a payment as not made when one from elsewhere takes its nonce", async () => {
   const payee = newPayee();
   const { hash, nonce } = await pay(payee);
   const fee = `0x${(10n ** 12n).toString(16)}`;

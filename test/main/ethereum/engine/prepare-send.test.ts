@@ -20,10 +20,10 @@ import {
 } from "../../../../app/main/ethereum/engine/index.js";
 
 const FEES = { maxFeePerGas: String(2n * 10n ** 9n), maxPriorityFeePerGas: "1" };
-/** Of a payment of ether at these fees. */
+/** The most that a payment of ether costs at these fees. */
 const COST = 21_000n * 2n * 10n ** 9n;
 
-test("a payment is planned as asked, at the fee of its tier or the user's own", async () => {
+test("plans a payment as requested, at the fee of its tier or the user's own", async () => {
   const { address } = await openFunded();
   const toAddress = newPayee();
   const ether = await prepareSend({ toAddress, amountAtomic: "5", tier: "fast" });
@@ -45,11 +45,11 @@ test("a payment is planned as asked, at the fee of its tier or the user's own", 
   assert.equal(BigInt(spentGas.gasUsed), 21_000n);
   assert.equal(await ethereum.balanceOf(toAddress), ETHER - COST);
   assert.ok((await ethereum.balanceOf(address)) < COST);
-  // They stood on the same nonce.
+  // Both plans had the same nonce.
   await assert.rejects(send({ planId: ether.planId, feeAcknowledged: true }), /has expired/);
 });
 
-test("what payments on their way will take is not planned with again", async () => {
+test("doesn't plan with money that pending payments will take", async () => {
   await openFunded({ usdt: 1_000n });
   const toAddress = newPayee();
   const token = { toAddress, tokenAddress: USDT.address.toLowerCase(), ...FEES };
@@ -76,7 +76,7 @@ test("what payments on their way will take is not planned with again", async () 
   assert.equal(await ethereum.balanceOf(toAddress, USDT.address), 1_000n);
 });
 
-test("a payment that can't be made is refused with its reason", async () => {
+test("refuses an impossible payment with the reason", async () => {
   await openFunded();
   const toAddress = newPayee();
   const wei = String(ETHER - COST);
@@ -118,7 +118,7 @@ test("a payment that can't be made is refused with its reason", async () => {
   for (const [request, refusal] of refusals) await assert.rejects(prepareSend(request), refusal);
 });
 
-test("only a failed run says that a payment would fail, not a gateway that is busy", async () => {
+test("only a failed simulation says that a payment would fail, not a busy gateway", async () => {
   await openFunded({ usdt: 10n });
   const request = { toAddress: newPayee(), amountAtomic: "10", tokenAddress: USDT.address };
   const [first, second] = endpointPair;
@@ -137,7 +137,7 @@ test("only a failed run says that a payment would fail, not a gateway that is bu
   assert.ok(BigInt(gasLimit) > 25_000n && BigInt(gasLimit) < 100_000n, gasLimit);
 });
 
-test("a fee of the user's own below the next block's base fee is refused, where that is known", async () => {
+test("refuses a fee of the user's own below the next block's base fee, where that is known", async () => {
   await openFunded();
   const plan = (maxFeePerGas: bigint) =>
     prepareSend({
@@ -160,7 +160,7 @@ test("a fee of the user's own below the next block's base fee is refused, where 
   assert.equal((await plan(1n)).maxFeePerGas, "1");
 });
 
-test("a token payment that would be lost, or move nothing, is refused", async () => {
+test("refuses a token payment that would be lost or move nothing", async () => {
   await openFunded({ usdt: 10n });
   const pay = (toAddress: string) =>
     prepareSend({ toAddress, amountAtomic: "10", tokenAddress: USDT.address });
@@ -176,7 +176,7 @@ test("a token payment that would be lost, or move nothing, is refused", async ()
   assert.equal((await pay(newPayee())).amountAtomic, "10");
 });
 
-test("a plan is held only for the account and the wallet that it was made for", async () => {
+test("a plan is valid only for the account and the wallet that it was made for", async () => {
   const { file, address } = ethereum.createWallet(newFile(), PASSWORD, { accounts: 2 });
   await ethereum.fund(address, ETHER);
   await ethereum.mine();

@@ -92,7 +92,7 @@ test("a run signs nothing in a later session, nor once it has ended", async () =
   assert.equal(requireSession().accountHolds.size, 0);
 });
 
-test("a call costs twice of what was shown at most, and an unusual fee needs a yes", async () => {
+test("a call costs at most twice what was shown, and an unusual fee needs a confirmation", async () => {
   await openFunded({ usdt: 100n, wei: 10n * ETHER });
   const signer = runSigner("a bridge deposit");
   const { maxFeePerGas } = await prepareSend({ toAddress: newPayee(), amountAtomic: "1" });
@@ -149,7 +149,7 @@ test("a call that every endpoint refuses leaves nothing behind", async () => {
   assert.equal(payload.pendingTxs.length, records);
 });
 
-test("contracts of the main network are called from its wallets only", async () => {
+test("only wallets of the main network call its contracts", async () => {
   const { file } = ethereum.createWallet(newFile(), PASSWORD);
   openWallet(file);
   await until(({ status }) => status === "running");

@@ -26,28 +26,28 @@ export const MINUTE_MS = 60_000;
 export const PAYEE = "0x70997970C51812dc3A010C7d01b50e0d17dc79C8";
 export const OTHER_PAYEE = "0x3C44CdDdB6a900fa2b585dd299e03d12FA4293BC";
 
-/** What an endpoint says to signed bytes. All but the first two leave it without them. */
+/** What an endpoint does with a signed transaction. Only the first two keep it. */
 type Reception =
   | "takes"
-  /** Has them, but the answer is lost. */
+  /** Keeps it, but the reply is lost. */
   | "takes silently"
-  /** Answers with the hash, and drops them. */
+  /** Returns the hash, but drops it. */
   | "claims"
   | "silent"
   | "unreachable"
   | { refuses: string };
 
 export interface Endpoint {
-  /** One after the other, of which the last stays. */
+  /** Used one after another; the last one is repeated. */
   receives: Reception[];
-  /** Answers no question, or none for transactions. */
+  /** Answers no requests at all, or none for transactions. */
   mute?: "always" | "eth_getTransactionByHash";
   pool: Set<string>;
   /** Receipts by hash. */
   mined: Map<string, object>;
   /** How many transactions of the account are mined. */
   count: number;
-  /** How often it was given bytes. */
+  /** How often it was sent a transaction. */
   given: number;
 }
 
@@ -133,7 +133,7 @@ export function openWallet(t: TestContext, endpoints: Endpoint[], records: Pendi
     clock,
     walletFile,
     open,
-    /** The records as they lie in the file. */
+    /** The records saved in the file. */
     saved: () => loadWallet(walletFile, PASSWORD).pendingTxs,
     /** Lets that much time pass, with a pass every 15 seconds as long as the wallet is open. */
     wait: async (ms: number, passed = session, everyMs = 15_000) => {

@@ -27,7 +27,7 @@ afterEach(() => {
 after(() => ethereum.stop());
 
 export const newFile = () => path.join(dataFolder, `${randomUUID()}.ethw`);
-/** Nobody's, and another one each time. */
+/** A new address that nobody owns. */
 export const newPayee = () => `0x${randomUUID().replaceAll("-", "").padEnd(40, "0")}`;
 
 export function openWallet(walletFile: string, options: Partial<OpenOptions> = {}) {
@@ -52,7 +52,7 @@ export async function openFunded({ wei = ETHER, accounts = 1, usdt = 0n } = {}) 
   return wallet;
 }
 
-/** Answers the first state of which this is true. */
+/** Returns the first state for which this is true. */
 export async function until(isReached: (state: EthereumState) => unknown): Promise<EthereumState> {
   for (const end = Date.now() + 20_000; ; await sleep(5)) {
     const state = getEthereumState();

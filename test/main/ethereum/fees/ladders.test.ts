@@ -27,7 +27,7 @@ const history = (baseFee: bigint, ...rows: unknown[]) => ({
   reward: rows,
 });
 
-test("the tiers take the middle tip of the last blocks, on the base fee of the next", () => {
+test("the tiers add the middle tip of the last blocks to the base fee of the next one", () => {
   const rows = [9, 3, 1, 1000, 5, 2, 8, 4, 7, 6].map((tip) =>
     [gwei(tip), gwei(tip + 1), gwei(tip + 2)].map(hex),
   );
@@ -45,7 +45,7 @@ test("the tiers take the middle tip of the last blocks, on the base fee of the n
   assert.deepEqual(tiersFromFeeHistory(history(GWEI, falling)), ladder(1, [3, 5], [3, 5], [3, 5]));
 });
 
-test("a fee history that can't be read is left aside", () => {
+test("ignores a fee history that can't be read", () => {
   const unusable = [
     null,
     {},
@@ -57,7 +57,7 @@ test("a fee history that can't be read is left aside", () => {
   for (const each of unusable) assert.equal(tiersFromFeeHistory(each), null, JSON.stringify(each));
 });
 
-test("a suggested tip and a gas price make tiers as well", () => {
+test("builds tiers from a suggested tip or a gas price as well", () => {
   const suggested = (tip: number) =>
     tiersFromPriorityFee({ maxPriorityFeePerGasWei: gwei(tip), baseFeeWei: 10n * GWEI });
   assert.deepEqual(suggested(2), ladder(10, [1, 21], [2, 22], [4, 24]));
@@ -68,7 +68,7 @@ test("a suggested tip and a gas price make tiers as well", () => {
   assert.deepEqual(slow, { maxPriorityFeePerGas: lowest, maxFeePerGas: lowest });
 });
 
-test("implausible data makes no tiers", () => {
+test("builds no tiers from implausible data", () => {
   const tip = 10n * GWEI;
   const highest = (50_000n * GWEI - tip) / 2n;
   const rows = [hex(tip), hex(tip), hex(tip)];

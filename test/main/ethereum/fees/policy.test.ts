@@ -10,7 +10,7 @@ import {
 const GWEI = 10n ** 9n;
 const ETHER = 10n ** 18n;
 
-test("no fee above the limits is signed", () => {
+test("signs no fee above the limits", () => {
   const highest = { maxFeePerGas: 2_000n * GWEI, maxPriorityFeePerGas: 500n * GWEI };
   assertFeeAllowed(highest);
   assert.throws(() => assertFeeAllowed({ ...highest, maxFeePerGas: 2_000n * GWEI + GWEI / 4n }), {
@@ -30,7 +30,7 @@ test("no fee above the limits is signed", () => {
   });
 });
 
-test("an unusual fee is asked about, with its reasons", () => {
+test("asks about an unusual fee, with the reasons", () => {
   const fee = {
     type: "eth",
     maxFeePerGas: 300n * GWEI,
@@ -59,7 +59,7 @@ test("an unusual fee is asked about, with its reasons", () => {
   assert.deepEqual(codes({ type: "call", totalShown: true }), ["fee-per-gas-high"]);
 });
 
-test("figures in gwei are cut to hundredths", () => {
+test("truncates figures in gwei to hundredths", () => {
   const texts = {
     "2,000": 2_000n * GWEI,
     "0.25": GWEI / 4n,

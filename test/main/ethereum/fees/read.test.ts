@@ -7,7 +7,7 @@ const GWEI = 10n ** 9n;
 const hex = (wei: bigint) => `0x${wei.toString(16)}`;
 const hang = () => new Promise<never>(() => {});
 
-/** What an endpoint answers to each method; it refuses the others. */
+/** An endpoint's result for each method; it refuses the others. */
 type Answers = Record<string, unknown>;
 
 const history = (tip: bigint, baseFee = 10n) => ({
@@ -19,7 +19,7 @@ const history = (tip: bigint, baseFee = 10n) => ({
 const broken: Answers = {};
 const timedOut = Object.assign(new Error("timed out"), { timedOut: true });
 
-/** A session whose endpoints are named by their places, beginning with the one in use. */
+/** A session whose endpoints are named by their positions, beginning with the one in use. */
 function openSession(...endpoints: Answers[]) {
   const asked: string[] = [];
   const clock = { at: 1_000_000 };
@@ -39,7 +39,7 @@ function openSession(...endpoints: Answers[]) {
 const tipOf = async (session: ReturnType<typeof openSession>) =>
   (await feeTiersRaw(session)).normal.maxPriorityFeePerGas / GWEI;
 
-test("three endpoints are asked, and more only when fewer than two can say", async () => {
+test("asks three endpoints, and more only when fewer than two can answer", async () => {
   const session = openSession(history(3n), history(90n), history(2n), history(1n));
   assert.equal(await tipOf(session), 3n);
   assert.equal(session.asked.length, 3);
@@ -49,7 +49,7 @@ test("three endpoints are asked, and more only when fewer than two can say", asy
   assert.ok(!poor.asked.some((call) => call.startsWith("5")));
 });
 
-test("an endpoint that doesn't know one way to ask is asked another way", async () => {
+test("asks an endpoint in another way when it doesn't know the first one", async () => {
   const block = { baseFeePerGas: hex(10n * GWEI) };
   const tip = { eth_maxPriorityFeePerGas: hex(2n * GWEI), eth_getBlockByNumber: block };
   assert.equal(await tipOf(openSession({ ...tip, eth_feeHistory: null })), 2n);
@@ -57,7 +57,7 @@ test("an endpoint that doesn't know one way to ask is asked another way", async 
   assert.equal((await feeTiersRaw(openSession(withoutBaseFee))).baseFeeWei, null);
 });
 
-test("implausible data counts only when there is nothing else to tell", async () => {
+test("reports implausible data only when no endpoint has anything better", async () => {
   const implausible = { ...history(1n, 40_000n), eth_gasPrice: hex(GWEI) };
   assert.equal(await tipOf(openSession(implausible, history(2n))), 2n);
   await assert.rejects(feeTiersRaw(openSession(broken, implausible)), { code: "bad-fee" });
@@ -68,7 +68,7 @@ test("implausible data counts only when there is nothing else to tell", async ()
   });
 });
 
-test("a slow endpoint holds up the others for a moment only, and one that hung is left alone", async (t) => {
+test("a slow endpoint delays the others only for a moment, and one that hung is left alone", async (t) => {
   t.mock.timers.enable({ apis: ["setTimeout"] });
   const settled = () => new Promise((resolve) => setImmediate(resolve));
   const session = openSession(history(3n), { eth_feeHistory: hang }, history(2n));
@@ -93,13 +93,13 @@ test("a slow endpoint holds up the others for a moment only, and one that hung i
   hung.clock.at += 5 * 60_000;
   assert.equal(await asksHung(), true);
 
-  // The user is told what took the time.
+  // The message says what took the time.
   const alone = openSession({ eth_feeHistory: timedOut });
   await assert.rejects(feeTiersRaw(alone), /last error: timed out/);
   assert.deepEqual(alone.asked, ["0 eth_feeHistory"]);
 });
 
-test("endpoints are asked although all of them should be left alone", async () => {
+test("asks the endpoints even when all of them should be left alone", async () => {
   const session = openSession(history(2n));
   session.feeRestUntil.set("0", session.now() + 1_000);
   assert.equal(await tipOf(session), 2n);

@@ -41,7 +41,7 @@ const record = (digit: number, fields: Partial<PendingTx> = {}): PendingTx => ({
   ...fields,
 });
 
-test("a row that can't be read is left out, and the others stay", async (t) => {
+test("leaves out a row that can't be read, and keeps the others", async (t) => {
   const bad: unknown[] = [
     null,
     "text",
@@ -94,7 +94,7 @@ test("a row that can't be read is left out, and the others stay", async (t) => {
   ]);
 });
 
-test("each transaction shows once, newest first", async (t) => {
+test("shows each transaction once, newest first", async (t) => {
   const { baseUrl, requests } = await startProxy(t, {
     payments: [
       ethTx(1, { value: "0", isError: "1" }),
@@ -116,7 +116,7 @@ test("each transaction shows once, newest first", async (t) => {
     baseUrl: `${baseUrl}/`,
     trackedContracts: new Set([TOKEN.toLowerCase()]),
     readRecords: () => [
-      // That its nonce went to another transaction is for the record to say.
+      // Only the record itself says whether its nonce went to another transaction.
       record(7, { nonce: 2 }),
       record(8, { createdAt: 1_700_000_600_000 }),
       record(3, { nonce: 3 }),
@@ -148,7 +148,7 @@ test("each transaction shows once, newest first", async (t) => {
   assert.deepEqual(requests.sort(), [`/eth/token-txs${query}`, `/eth/txs${query}`]);
 });
 
-test("a token payment that failed is told as what it was to pay", async (t) => {
+test("shows what a failed token payment was meant to pay", async (t) => {
   const input = `0xa9059cbb${OTHER.slice(2).padStart(64, "0")}${(70).toString(16).padStart(64, "0")}`;
   const failed = { to: TOKEN.toLowerCase(), value: "0", isError: "1", input };
   const { baseUrl } = await startProxy(t, {
@@ -179,7 +179,7 @@ test("a token payment that failed is told as what it was to pay", async (t) => {
   ]);
 });
 
-test("a proxy that is away is told from one that knows no transactions", async (t) => {
+test("tells an unreachable proxy from one that knows no transactions", async (t) => {
   const body = (answer: object) => ({ body: JSON.stringify(answer) });
   const failures: [string, Answers, object][] = [
     ["a route that isn't there", { "/eth/txs": 404 }, { reason: "history-disabled" }],
@@ -208,7 +208,7 @@ test("a proxy that is away is told from one that knows no transactions", async (
   assert.ok(away.reason && away.feeds === null);
 });
 
-test("the last good answer stands in for the proxy, or else the chain itself", async (t) => {
+test("falls back to the proxy's last good reply, or else to the chain itself", async (t) => {
   const known = { payments: [ethTx(1)], transfers: [tokenTx(5)] };
   const { baseUrl, answers } = await startProxy(t, known);
   answers["/eth/token-txs"] = 503;

@@ -24,7 +24,7 @@ const log = (digit: number, from: string, to: string, fields: object = {}) => ({
   ...fields,
 });
 
-/** A node that gives these logs for at most so many blocks. */
+/** A node that returns these logs, for at most `maxSpan` blocks at a time. */
 function openNode(
   logs: object[],
   { maxSpan = 50_000, refusal = new RpcError("range too large") } = {},
@@ -57,7 +57,7 @@ function openNode(
   return { scan, spans, headers };
 }
 
-test("recent transfers are found without an indexer", async () => {
+test("finds recent transfers without an indexer", async () => {
   const logs = [
     log(1, OTHER, OWN),
     log(2, OWN, OTHER),
@@ -82,7 +82,7 @@ test("recent transfers are found without an indexer", async () => {
   assert.equal(headers.length, 3);
 });
 
-test("a node that refuses a long range is asked for a shorter one", async () => {
+test("asks for a shorter range when a node refuses a long one", async () => {
   const besu = openNode([log(1, OTHER, OWN)], { maxSpan: 5_000 });
   assert.equal((await fetchTokenTransfersViaRpc(besu.scan)).length, 1);
   assert.deepEqual([...new Set(besu.spans)], [50_000, 9_900, 4_900]);
@@ -95,7 +95,7 @@ test("a node that refuses a long range is asked for a shorter one", async () => 
   assert.deepEqual([...new Set(offline.spans)], [50_000]);
 });
 
-test("times are looked up for the newest blocks only", async () => {
+test("looks up times only for the newest blocks", async () => {
   const logs = Array.from({ length: 30 }, (_, at) =>
     log(at, OTHER, OWN, { transactionHash: `0x${String(at).padStart(64, "0")}` }),
   );

@@ -18,7 +18,7 @@ const CALL = {
   ethBalanceWei: 10n ** 18n,
 };
 
-test("no plan is made of figures that no node would take or that only a mistake can give", () => {
+test("refuses figures that no node accepts or that must be a mistake", () => {
   const faults: [Partial<typeof CALL> & { valueWei?: bigint }, string][] = [
     [{ chainId: 0 }, "bad-chain"],
     [{ nonce: -1 }, "bad-nonce"],
@@ -46,7 +46,7 @@ test("no plan is made of figures that no node would take or that only a mistake 
   assert.equal(planContractCall({ ...CALL, ...limits }).maxCostWei, 16_777_216n * 50_000n * GWEI);
 });
 
-test("an estimate gets a margin, but not beyond what nodes take", () => {
+test("adds a margin to an estimate, but not beyond what nodes accept", () => {
   assert.equal(padGasLimit(46_001n), 57_501n);
   assert.equal(padGasLimit(16_000_000n), 16_777_216n);
   assert.throws(() => padGasLimit(0n), { code: "bad-gas" });
@@ -59,7 +59,7 @@ test("a nonce follows those of the chain and those of the wallet", () => {
   assert.throws(() => nextNonce(NaN), { code: "bad-nonce" });
 });
 
-test("a plan that is signed again gives the same bytes, so that it can't pay twice", () => {
+test("signing a plan again gives the same bytes, so that it can't pay twice", () => {
   const to = "0x9858EfFD232B4033E47d90003D41EC34EcaEda94";
   const plan = planEthSend({ ...CALL, to, balanceWei: 10n ** 18n, amountWei: 12_345n });
   const key = Uint8Array.from({ length: 32 }, (_, at) => at + 1);

@@ -45,7 +45,7 @@ async function prepare(change: Partial<typeof target> = {}): Promise<OwnBridgeDe
   return { ...target, ...change, payoutAmount, feeQuoteId: answer.data.feeQuoteId };
 }
 
-/** What came of it, and whether anything reached the bridge. */
+/** Returns the outcome, and how many deposits reached the bridge. */
 async function deposit(wanted: OwnBridgeDepositRequest) {
   const before = (await contracts.deposits()).length;
   const answer = await request("eth:bridgeDeposit", wanted);
@@ -55,7 +55,7 @@ async function deposit(wanted: OwnBridgeDepositRequest) {
 
 const codeOf = (answer: object) => ("code" in answer ? answer.code : answer);
 
-test("the open wallet approves and deposits, under the fee that was shown", async () => {
+test("the open wallet approves and deposits, within the fee that was shown", async () => {
   const { address } = await openWallet();
   const { data } = (await request("eth:bridgePrepare", target)) as { data: { transactions: 3 } };
   assert.equal(data.transactions, 3);
@@ -83,12 +83,12 @@ test("the open wallet approves and deposits, under the fee that was shown", asyn
   assert.deepEqual(labels, ["Bridge deposit", "Approve USDT"]);
   assert.equal(rows[0]?.hash, depositTxHash);
 
-  // Each figure is good for one deposit, and the account is free again.
+  // Each quoted fee is valid for one deposit, and the account can be switched again.
   assert.equal(codeOf(await deposit(wanted)), "ETH_FEE_NOT_REVIEWED");
   await request("eth:selectAccount", { index: 1 });
 });
 
-test("a wallet that can't finish a deposit is told why before it signs", async () => {
+test("says why a wallet can't finish a deposit before it signs anything", async () => {
   const refusal = async (change: Partial<typeof target> = {}) =>
     codeOf(await request("eth:bridgePrepare", { ...target, ...change }));
   assert.equal(await refusal(), "ETH_NO_WALLET");
@@ -120,7 +120,7 @@ test("a wallet that can't finish a deposit is told why before it signs", async (
   assert.deepEqual(steps, []);
 });
 
-test("an unusual fee needs a yes of its own", async () => {
+test("an unusual fee needs a confirmation of its own", async () => {
   await openWallet();
   const gwei = 10n ** 9n;
   for (const { behaviour } of ethereum.endpoints) {
@@ -133,7 +133,7 @@ test("an unusual fee needs a yes of its own", async () => {
   assert.deepEqual([ok, made], [true, 1]);
 });
 
-test("nothing is signed unless the key is on the disk and the bridge is sure to pay", async () => {
+test("signs nothing unless the key is on disk and the bridge is sure to pay", async () => {
   const { address } = await openWallet();
   const wanted = await prepare();
   mkdirSync(bridgeDepositsPath(), { recursive: true });
@@ -151,7 +151,7 @@ test("nothing is signed unless the key is on the disk and the bridge is sure to 
   assert.equal(await ethereum.rpc("eth_getTransactionCount", address, "latest"), "0x0");
 });
 
-test("a deposit that would bring less than was promised isn't signed", async () => {
+test("doesn't sign a deposit that would bring less than was promised", async () => {
   const { address } = await openWallet();
   const wanted = await prepare();
   server.market.sell = 0.9;
@@ -169,7 +169,7 @@ test("a deposit that would bring less than was promised isn't signed", async () 
   assert.equal(await ethereum.rpc("eth_getTransactionCount", address, "latest"), "0x0");
 });
 
-test("what the bridge pays in ZANO is asked again once the approvals are paid", async () => {
+test("asks again what the bridge pays in ZANO once the approvals are paid", async () => {
   await openWallet();
   const wanted = await prepare();
   page.onStep = ({ step }) => {
@@ -181,7 +181,7 @@ test("what the bridge pays in ZANO is asked again once the approvals are paid", 
   assert.deepEqual([made, "uuid" in answer], [0, false]);
 });
 
-test("a deposit that is cancelled before the wallet has signed it isn't signed", async () => {
+test("doesn't sign a deposit that is cancelled before", async () => {
   await openWallet();
   const wanted = await prepare();
   const cancel = (balance: unknown) => {
@@ -196,7 +196,7 @@ test("a deposit that is cancelled before the wallet has signed it isn't signed",
   assert.deepEqual([codeOf(answer), answer.made], ["CANCELLED", 0]);
 });
 
-test("a cancelled deposit makes room at once, and tells of nothing more", async () => {
+test("a cancelled deposit makes room for another at once, and reports nothing more", async () => {
   await openWallet();
   const first = await prepare();
   const second = await prepare();
@@ -223,7 +223,7 @@ test("a cancelled deposit makes room at once, and tells of nothing more", async 
   assert.ok(steps.slice(since).every(({ runId }) => runId === "second"));
 });
 
-test("a cancelled run still tells what became of a deposit that went out", async () => {
+test("a cancelled run still reports what happened to a deposit that was sent", async () => {
   await openWallet();
   const wanted = await prepare();
   page.onStep = ({ step }) => {
@@ -241,7 +241,7 @@ test("a cancelled run still tells what became of a deposit that went out", async
   assert.ok(warn.mock.callCount() > 0);
 });
 
-test("a wallet that is locked once the deposit went out doesn't make it a failure", async () => {
+test("locking the wallet after a deposit was sent doesn't make it a failure", async () => {
   await openWallet();
   const wanted = await prepare();
   page.onStep = ({ step }) => {

@@ -21,7 +21,7 @@ setConfig({ ...network.settings, spendConfirm: true });
 afterEach(() => request("eth:close"));
 after(() => network.stop());
 
-test("a new wallet lies in its folder, is remembered, and is never written over", async () => {
+test("saves a new wallet in its folder, remembers it, and never overwrites it", async () => {
   const made = await request("eth:generate", { name: "Savings", password, words: 24 });
   const { walletFile, address } = made;
   assert.equal(walletFile, path.join(getUserDataPaths().ethereumWalletsDir, "Savings.ethw"));
@@ -51,7 +51,7 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   assert.equal((await request("eth:showSeed")).mnemonic, mnemonic);
   await assert.rejects(request("eth:send", { planId: "" }), /preview has expired/);
 
-  // A wrong password for another wallet costs neither the open one nor the confirmation.
+  // A wrong password for another wallet neither closes the open one nor ends the confirmation.
   await assert.rejects(request("eth:open", { password: "wrong" }), /Wrong password/);
   assert.equal((await request("eth:showSeed")).wordCount, 12);
 
@@ -64,7 +64,7 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   await request("wallet:verifyPassword", { walletFile, password });
   await request("eth:close");
   await assert.rejects(request("eth:showSeed"), needsPassword);
-  // A wallet that isn't open is asked with its password.
+  // Showing the phrase of a wallet that isn't open needs its password.
   assert.equal((await request("eth:showSeed", { walletFile, password })).mnemonic, mnemonic);
   await assert.rejects(
     request("eth:showSeed", { walletFile, password: "wrong" }),
@@ -74,12 +74,12 @@ test("the phrase and payments need a fresh confirmation of the open wallet's pas
   assert.equal((await request("eth:state")).status, "stopped");
 });
 
-test("the address of the chosen account is remembered for the wallet that is open", async () => {
+test("remembers the chosen account's address for the open wallet", async () => {
   const { walletFile } = await request("eth:restore", { name: "Open", password, mnemonic });
   await request("eth:open", { password });
   const { account } = await request("eth:addAccount", { label: " Rent \n money " });
   assert.deepEqual([account.index, account.label], [1, "Rent money"]);
-  // Becomes the last wallet without being opened.
+  // This becomes the last wallet without being opened.
   await request("eth:generate", { name: "Another", password });
   assert.deepEqual(await request("eth:selectAccount", { index: 1 }), {
     ok: true,
@@ -94,10 +94,10 @@ test("the address of the chosen account is remembered for the wallet that is ope
   assert.deepEqual([accounts[1]!.label, activeIndex], ["Account 2", 1]);
 });
 
-test("an account is added or renamed only where the wallet file can keep that", async () => {
+test("adds or renames an account only where the wallet file can be saved", async () => {
   const { walletFile } = await request("eth:generate", { name: "Full disk", password });
   await request("eth:open", { password });
-  // In the place of the file that is written first.
+  // Blocks the file that is written first.
   const obstacle = `${walletFile}.${process.pid}.tmp`;
   mkdirSync(obstacle);
   const notSaved = /^Error: The change could not be saved in the wallet file, so nothing was/;

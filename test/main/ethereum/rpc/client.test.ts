@@ -41,7 +41,7 @@ for (const [name, [answer, outcome, isUnclear]] of Object.entries(failures)) {
   });
 }
 
-test("a payment never left when nobody took the connection", async () => {
+test("a payment counts as unsent when nothing accepted the connection", async () => {
   const port = await freePort();
   const unreachable = [`http://127.0.0.1:${port}/SECRET`, "http://nobody.invalid/SECRET"];
   for (const url of unreachable) {
@@ -51,14 +51,14 @@ test("a payment never left when nobody took the connection", async () => {
   }
 });
 
-test("an address that can't be asked stays out of the message", async () => {
+test("keeps the address of an invalid endpoint out of the message", async () => {
   for (const url of ["https://user:SECRET@node.example/", "http://bad host/SECRET"]) {
     const error = await failureOf(new RpcClient(url).request("eth_chainId"));
     assert.doesNotMatch(error.message, /SECRET/);
   }
 });
 
-test("an error is told as the node tells it", async (t) => {
+test("passes on a node's error as it was sent", async (t) => {
   const endpoint = await startScriptedEndpoint(t, {
     asText: { body: '{"error":"no such method"}' },
     withoutMessage: { error: "", code: -1 },

@@ -10,7 +10,7 @@ import { startProxy } from "../../../support/ethereum-proxy.js";
 
 const none = { mainnet: [], sepolia: [] };
 
-test("premium endpoints are fetched once a minute, and the last good list outlives the proxy", async (t) => {
+test("fetches premium endpoints once a minute, and keeps the last good list when the proxy is gone", async (t) => {
   const many = Array.from({ length: 10 }, (_, at) => `https://node-${at}.example/SECRET`);
   const unusable = ["http://open.example", "https://two words.example", 5, null];
   const full = { mainnet: [...unusable, ...many], sepolia: "none", other: many };
@@ -54,7 +54,7 @@ test("the user's own endpoints come before the premium ones, and these before th
   assert.throws(() => ethereumRpcEndpointsFor(unknown), /Unknown Ethereum network: toString/);
 });
 
-test("an endpoint is shown by its host", () => {
+test("shows an endpoint by its host", () => {
   assert.equal(
     redactEndpoint("https://me:SECRET@node.example:8443/v2/SECRET?k=1"),
     "node.example:8443",

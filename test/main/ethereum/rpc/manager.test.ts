@@ -18,13 +18,13 @@ async function openManager(
 ) {
   const endpoints = await Promise.all(scripts.map((script) => startScriptedEndpoint(t, script)));
   const urls = endpoints.map(({ url }) => url);
-  /** The methods that each was asked for. */
+  /** The methods called on each endpoint. */
   const asked = urls.map((): string[] => []);
   const adopted: string[] = [];
   const manager = new RpcManager({
     endpoints: urls,
     expectChainId: 1,
-    // For what hangs the time is over at once.
+    // Requests that hang time out at once.
     fetchImpl: (url, init) => {
       const { method } = JSON.parse(init?.body as string) as { method: string };
       const at = urls.indexOf(url as string);
@@ -41,7 +41,7 @@ async function openManager(
 const balance = (answer: Reply): Script => ({ eth_getBalance: answer });
 const sepolia = { eth_chainId: { result: "0xaa36a7" } };
 
-test("the next endpoint answers for one that fails, and stays in use", async (t) => {
+test("switches to the next endpoint when one fails, and keeps using it", async (t) => {
   const failing: Script = {
     "no answer": "hangs",
     "a lost connection": "resets",
@@ -67,7 +67,7 @@ test("the next endpoint answers for one that fails, and stays in use", async (t)
   await Promise.all(checks);
 });
 
-test("a transaction that fails on chain is not tried elsewhere", async (t) => {
+test("doesn't retry a transaction elsewhere when it fails on chain", async (t) => {
   const reverts = [
     {
       error: "execution reverted: ERC20: transfer amount exceeds balance",
@@ -84,7 +84,7 @@ test("a transaction that fails on chain is not tried elsewhere", async (t) => {
   }
 });
 
-test("what every endpoint refuses is told as a refusal, what none answers as being offline", async (t) => {
+test("reports a refusal when every endpoint refuses, and being offline when none answers", async (t) => {
   const refused = await openManager(t, [
     balance({ error: "insufficient funds" }),
     balance("hangs"),
@@ -106,7 +106,7 @@ test("what every endpoint refuses is told as a refusal, what none answers as bei
   assert.equal(manager.currentEndpoint, urls[0]);
 });
 
-test("an endpoint of another chain is never believed", async (t) => {
+test("never believes an endpoint of another chain", async (t) => {
   const { manager, asked, urls } = await openManager(t, [
     balance({ status: 502 }),
     { ...sepolia, ...balance({ result: "0x0" }), eth_sendRawTransaction: { result: "0x1" } },
@@ -120,7 +120,7 @@ test("an endpoint of another chain is never believed", async (t) => {
   assert.deepEqual(asked[1], ["eth_chainId", "eth_chainId"]);
 });
 
-test("a probe puts the endpoints that answer to the front and keeps the others", async (t) => {
+test("a probe puts the endpoints that answer first, and keeps the others", async (t) => {
   const { manager, urls, adopted, endpoints } = await openManager(t, [
     { eth_chainId: "stalls" },
     sepolia,
@@ -144,7 +144,7 @@ test("a probe puts the endpoints that answer to the front and keeps the others",
   assert.deepEqual(adopted, []);
 });
 
-test("a probe that nobody answers changes nothing", async (t) => {
+test("a probe without any answer changes nothing", async (t) => {
   const { manager, urls } = await openManager(t, [
     { eth_chainId: { status: 502 } },
     { eth_chainId: "resets", ...balance({ result: "0x7" }) },
@@ -154,7 +154,7 @@ test("a probe that nobody answers changes nothing", async (t) => {
   assert.deepEqual(await raceEndpoints([]), []);
 });
 
-test("requests at the same time ask each endpoint once at most", async (t) => {
+test("asks each endpoint at most once, even with several requests at the same time", async (t) => {
   const { manager, asked } = await openManager(t, [
     balance("hangs"),
     balance({ status: 502 }),
@@ -168,7 +168,7 @@ test("requests at the same time ask each endpoint once at most", async (t) => {
   assert.deepEqual(balances, [["eth_getBalance"], ["eth_getBalance"], ["eth_getBalance"]]);
 });
 
-test("an endpoint that is no longer offered isn't taken up again", async (t) => {
+test("doesn't return to an endpoint that is no longer offered", async (t) => {
   const { manager, urls, endpoints } = await openManager(t, [balance({ result: "0x7" }), {}]);
   const newer = urls.slice(1);
   endpoints[0]!.behaviour.answerAfterMs = 50;
@@ -181,7 +181,7 @@ test("an endpoint that is no longer offered isn't taken up again", async (t) => 
   assert.deepEqual([manager.endpoints, [manager.currentEndpoint]], [newer, newer]);
 });
 
-test("an answer without content counts only where there can be none", async (t) => {
+test("accepts an empty result only where there can be one", async (t) => {
   const multicall = [{ to: MULTICALL3_ADDRESS, data: "0x82ad56cb" }, "latest"];
   const cases: [method: string, params: unknown[], empty: unknown, isAnswer: boolean][] = [
     ["eth_getTransactionReceipt", ["0x01"], null, true],
@@ -228,7 +228,7 @@ test("an endpoint is behind when others know many more blocks, and no single one
   }
 });
 
-test("an endpoint isn't behind for ever", (t) => {
+test("an endpoint isn't behind forever", (t) => {
   t.mock.timers.enable({ apis: ["Date"], now: 1_800_000_000_000 });
   const [first, second] = ["http://first", "http://second"] as const;
   const manager = new RpcManager({ endpoints: [first, second] });
@@ -269,7 +269,7 @@ test("two endpoints that are stuck at the same block don't outvote one that goes
   assert.deepEqual(pass([60, 60, 120]), [false, false, false]);
 });
 
-test("what an endpoint that is behind says doesn't count, even while no other answers", async (t) => {
+test("ignores an endpoint that is behind, even while no other answers", async (t) => {
   const { manager, urls, asked, adopted, endpoints } = await openManager(t, [
     { eth_blockNumber: { result: "0x10" }, ...balance({ result: "0x0" }) },
     { eth_blockNumber: { result: "0x20" }, ...balance({ result: "0x7" }) },
@@ -284,7 +284,7 @@ test("what an endpoint that is behind says doesn't count, even while no other an
   assert.ok(!asked[0]!.includes("eth_getBalance"));
 });
 
-test("an endpoint that got stuck stays behind one that went on and is away", async (t) => {
+test("a stuck endpoint stays behind one that went on but can't be reached now", async (t) => {
   const { manager, urls, endpoints } = await openManager(t, [
     { eth_blockNumber: { result: "0x10" } },
     {},
@@ -300,7 +300,7 @@ test("an endpoint that got stuck stays behind one that went on and is away", asy
   assert.ok(manager.isBehind(stuck));
 });
 
-test("an answer is dropped when its endpoint turns out to be behind meanwhile", async (t) => {
+test("drops an answer when its endpoint turns out to be behind meanwhile", async (t) => {
   const { manager, urls, endpoints } = await openManager(t, [
     balance({ result: "0x0" }),
     balance({ result: "0x7" }),
@@ -323,7 +323,7 @@ test("one endpoint that invents blocks confirms no payments early", async (t) =>
   assert.equal(await read(["0x12", "0x10", "0x10"]), 0x12);
 });
 
-test("a slow endpoint holds up the comparison of heights for a moment only", async (t) => {
+test("a slow endpoint delays the comparison of heights only for a moment", async (t) => {
   const atHeight = (height: string): Script => ({ eth_blockNumber: { result: height } });
   const started = performance.now();
   const compare = async (scripts: Script[], waitMs?: number) => {

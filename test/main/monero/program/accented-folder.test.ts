@@ -13,7 +13,7 @@ test(
     const home = path.join(temporaryFolder(), "José");
     mkdirSync(home);
     const standIn = await provideMisbehavingProgram({ readsCodePage: true });
-    // Before the application is loaded, which looks up its folders then.
+    // Must come before the application is loaded, since that is when it looks up its folders.
     Object.assign(process.env, standIn.env, { TMPDIR: home });
     const { startApplication } = await import("../requests/support.js");
     const { request } = await import("../../../support/request.js");

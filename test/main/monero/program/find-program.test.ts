@@ -29,7 +29,7 @@ function createSource(files: string[]): { folder: string; program: string } {
   return { folder, program: path.join(folder, "monero-wallet-rpc") };
 }
 
-test("of the folder around a chosen program, only the program and its libraries are copied", () => {
+test("copies only the program and its libraries from the folder of a chosen program", () => {
   const files = ["libboost.so.1", "libz.so", "monero-wallet-rpc"];
   const { folder, program } = createSource([...files, "notes.txt", "monerod", "sub/libx.so"]);
   for (const override of [program, folder]) {
@@ -41,7 +41,7 @@ test("of the folder around a chosen program, only the program and its libraries 
   }
 });
 
-test("a program is copied again only when it has changed", () => {
+test("copies a program again only when it has changed", () => {
   const { program } = createSource(["monero-wallet-rpc"]);
   const age = (ms: number) => utimesSync(program, 1e9, 1e9 + ms / 1000);
   const copyIsNew = () => {
@@ -62,7 +62,7 @@ test("a program is copied again only when it has changed", () => {
   assert.equal(readFileSync(moneroRuntimePath, "utf8"), "longer than it was");
 });
 
-test("the copy serves on when its source is gone", () => {
+test("keeps using the copy when its source is gone", () => {
   const { folder, program } = createSource(["monero-wallet-rpc"]);
   resolveMoneroWalletRpcPath(program);
   rmSync(folder, { recursive: true });

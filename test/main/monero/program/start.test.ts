@@ -37,7 +37,7 @@ async function prepareLaunch(t: TestContext, walletRpcExePath = REAL_WALLET_PROG
   };
 }
 
-/** A program that becomes the real one, with the login that it was given at first, when told to. */
+/** A program that waits until it's told to become the real one, with the login that it was given at first. */
 function createLateProgram() {
   const folder = mkdtempSync(path.join(dataFolder, "late-"));
   const program = path.join(folder, "monero-wallet-rpc");
@@ -81,27 +81,31 @@ test(
   },
 );
 
-test("a program is reused on its node, and replaced for another one", withMonero, async (t) => {
-  const launch = await prepareLaunch(t);
-  await startMoneroWalletRpc(launch);
-  const first = getLiveProgram()!;
-  for (const daemonAddress of [launch.daemonAddress, ""]) {
-    const again = await startMoneroWalletRpc({ ...launch, daemonAddress });
-    assert.deepEqual(again, { rpcUrl: first.rpcUrl, reusedExisting: true });
-  }
-  await startMoneroWalletRpc({ ...launch, daemonAddress: "127.0.0.1:1" });
-  const second = getLiveProgram()!;
-  assert.equal(first.child.exitCode, 0);
-  assert.equal(second.instance, first.instance + 1);
-  assert.notEqual(second.login.password, first.login.password);
-  assert.deepEqual(
-    [getMoneroState().status, getMoneroState().daemonAddress],
-    ["running", "127.0.0.1:1"],
-  );
-});
+test(
+  "reuses a program for the same node, and replaces it for another one",
+  withMonero,
+  async (t) => {
+    const launch = await prepareLaunch(t);
+    await startMoneroWalletRpc(launch);
+    const first = getLiveProgram()!;
+    for (const daemonAddress of [launch.daemonAddress, ""]) {
+      const again = await startMoneroWalletRpc({ ...launch, daemonAddress });
+      assert.deepEqual(again, { rpcUrl: first.rpcUrl, reusedExisting: true });
+    }
+    await startMoneroWalletRpc({ ...launch, daemonAddress: "127.0.0.1:1" });
+    const second = getLiveProgram()!;
+    assert.equal(first.child.exitCode, 0);
+    assert.equal(second.instance, first.instance + 1);
+    assert.notEqual(second.login.password, first.login.password);
+    assert.deepEqual(
+      [getMoneroState().status, getMoneroState().daemonAddress],
+      ["running", "127.0.0.1:1"],
+    );
+  },
+);
 
 test(
-  "another program on the port stays there, and the user is told of it",
+  "leaves another program on the port alone, and tells the user about it",
   withMonero,
   async (t) => {
     const { program, letGo } = createLateProgram();
@@ -123,7 +127,7 @@ test(
   },
 );
 
-test("a program that a crashed application has left makes room", withMonero, async (t) => {
+test("ends a program that a crashed application left behind", withMonero, async (t) => {
   const launch = await prepareLaunch(t);
   await startMoneroWalletRpc(launch);
   await stopMoneroWalletRpc();
@@ -131,7 +135,7 @@ test("a program that a crashed application has left makes room", withMonero, asy
   const port = await freePort();
   const args = [`--wallet-dir=${launch.walletDir}`, `--rpc-bind-port=${port}`];
   const options = ["--disable-rpc-login", "--rpc-ssl=disabled", "--log-file=/dev/null"];
-  // As a child of nobody.
+  // Not as a child of this process.
   const start = '"$@" >/dev/null 2>&1 & echo $!';
   const command = ["-c", start, "sh", moneroRuntimePath, ...args, ...options];
   const left = Number(execFileSync("/bin/sh", command, { encoding: "utf8" }));
@@ -143,19 +147,23 @@ test("a program that a crashed application has left makes room", withMonero, asy
   assert.equal(await isUp(), null);
 });
 
-test("a stop during a start is obeyed, however far the start has come", withMonero, async (t) => {
-  const launch = await prepareLaunch(t, createLateProgram().program);
-  for (const isUnderWay of [() => true, () => getLiveProgram() !== null]) {
-    const starting = startMoneroWalletRpc(launch);
-    while (!isUnderWay()) await sleep(5);
-    await stopMoneroWalletRpc();
-    assert.deepEqual(await starting, { stopped: true });
-    assert.deepEqual([getLiveProgram(), getMoneroState().status], [null, "stopped"]);
-    assert.equal(existsSync(loginFolder), false);
-  }
-});
+test(
+  "a stop during a start takes effect, however far the start has come",
+  withMonero,
+  async (t) => {
+    const launch = await prepareLaunch(t, createLateProgram().program);
+    for (const isUnderWay of [() => true, () => getLiveProgram() !== null]) {
+      const starting = startMoneroWalletRpc(launch);
+      while (!isUnderWay()) await sleep(5);
+      await stopMoneroWalletRpc();
+      assert.deepEqual(await starting, { stopped: true });
+      assert.deepEqual([getLiveProgram(), getMoneroState().status], [null, "stopped"]);
+      assert.equal(existsSync(loginFolder), false);
+    }
+  },
+);
 
-test("who starts again right after a stop gets a program", withMonero, async (t) => {
+test("a start right after a stop gets a program", withMonero, async (t) => {
   const launch = await prepareLaunch(t);
   const first = startMoneroWalletRpc(launch);
   while (!getLiveProgram()) await sleep(5);
@@ -166,7 +174,7 @@ test("who starts again right after a stop gets a program", withMonero, async (t)
 });
 
 test(
-  "a program that was too slow for one start is made use of by the next",
+  "the next start uses a program that was too slow for the one before",
   withMonero,
   async (t) => {
     const { program, letGo } = createLateProgram();

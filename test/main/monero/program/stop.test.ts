@@ -37,7 +37,7 @@ const start = (program?: string, readyTimeoutMs?: number) =>
 const call = (method: string, params = {}) => walletRpcCall({ method, params, timeoutMs: 60_000 });
 
 test(
-  "a stop in the middle of a scan is quick, and the next start goes on from there",
+  "a stop in the middle of a scan is quick, and the next start continues from there",
   withMonero,
   async () => {
     await start();
@@ -55,7 +55,7 @@ test(
     assert.deepEqual([exited, child.exitCode], [true, 0]);
     assert.ok(ms < 20_000, `${ms} ms`);
 
-    // What the wallet knows now is what it has kept.
+    // Without the node, the wallet knows only what it has saved.
     behaviour.fails = "resets";
     await start();
     await call("open_wallet", wallet);
@@ -67,7 +67,7 @@ test(
   },
 );
 
-test("a stop waits for a payment under way", withMonero, async () => {
+test("a stop waits for a payment in progress", withMonero, async () => {
   await start();
   let endPayment = () => {};
   const payment = inTurn(() => new Promise<void>((resolve) => (endPayment = resolve)));
@@ -79,12 +79,12 @@ test("a stop waits for a payment under way", withMonero, async () => {
   assert.equal((await stopping).exited, true);
 });
 
-test("a program that ignores the stop is killed, but not while it works", withMonero, async (t) => {
+test("kills a program that ignores the stop, but not while it's working", withMonero, async (t) => {
   const folder = mkdtempSync(path.join(dataFolder, "time-"));
   const deaf = await provideMisbehavingProgram({ neverReady: true, ignoresTerminate: true });
   Object.assign(process.env, deaf.env);
   await assert.rejects(start(deaf.program, 5_000), /did not become ready/);
-  // What the system says of its processor time.
+  // Stands in for `ps`, which reports the program's processor time.
   const say = (time: string) =>
     writeFileSync(path.join(folder, "ps"), `#!/bin/sh\n${time}\n`, { mode: 0o755 });
   say("date +0:%s");

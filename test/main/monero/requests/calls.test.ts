@@ -22,7 +22,7 @@ const everything = { in: true, out: true, pending: true, failed: true, pool: tru
 const readHeight = async () =>
   ((await walletRpcCall({ method: "get_height" })).result as { height: number }).height;
 
-/** As a computer that loses power. */
+/** Ends the program as a power failure would. */
 async function killProgram(): Promise<void> {
   getLiveProgram()!.child.kill("SIGKILL");
   while ((await request("monero:state")).status !== "stopped") await new Promise(setImmediate);
@@ -60,7 +60,7 @@ test("payments and secrets need a fresh password", { skip }, async () => {
   await application.network.mine();
 });
 
-test("the history stays while the node is away", { skip }, async () => {
+test("the history stays while the node can't be reached", { skip }, async () => {
   const { alice, open, network } = application;
   await open(alice);
   await call("refresh");
@@ -74,7 +74,7 @@ test("the history stays while the node is away", { skip }, async () => {
   assert.equal(typeof (await call("refresh")), "object");
   assert.equal(await readHeight(), (await network.rpc<{ height: number }>("get_info")).height);
 
-  // A change of the wallet breaks the scan off, which nobody gets to hear.
+  // Changing the wallet aborts the scan, which isn't reported.
   network.endpoint.behaviour.delaysMs = { "/getblocks.bin": 1000 };
   const { requests } = network.endpoint;
   const asked = requests["/getblocks.bin"];

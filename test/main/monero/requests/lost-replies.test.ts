@@ -24,7 +24,7 @@ async function untilStopped(): Promise<void> {
   while ((await request("monero:state")).status !== "stopped") await new Promise(setImmediate);
 }
 
-test("no wallet stays open that nobody knows to be open", { skip }, async () => {
+test("leaves no wallet open that the application doesn't know to be open", { skip }, async () => {
   const { alice, bob, open, start, confirm } = application;
   await start();
   behave({ losesReplyTo: ["open_wallet"] });
@@ -32,7 +32,7 @@ test("no wallet stays open that nobody knows to be open", { skip }, async () => 
   await untilStopped();
   assert.equal(await loadedAddress(), STOPPED);
 
-  // What comes back belongs to the call all the same.
+  // A reply without an id still belongs to the call.
   behave({ leavesOutId: true });
   await start();
   await open(alice);
@@ -40,7 +40,7 @@ test("no wallet stays open that nobody knows to be open", { skip }, async () => 
   assert.ok((await request("monero:closeWallet")).ok);
   await untilStopped();
 
-  // The answer belongs to a program that has been asked to stop meanwhile.
+  // The reply comes from a program that was asked to stop meanwhile.
   behave({ delaysMs: { open_wallet: 1000 } });
   await start();
   const late = assert.rejects(open(bob));
@@ -52,7 +52,7 @@ test("no wallet stays open that nobody knows to be open", { skip }, async () => 
 });
 
 test(
-  "a wallet that opens slowly tells what it knows before it reads the chain",
+  "a wallet that opens slowly shows what it knows before it reads the chain",
   { skip },
   async () => {
     const { alice, open, network } = application;

@@ -22,14 +22,14 @@ async function listen(server: Server, result: object): Promise<string> {
   return `localhost:${(server.address() as AddressInfo).port}`;
 }
 
-test("finds the nodes with which the wallet program can work, and no others", async () => {
+test("accepts only nodes with which the wallet program can work", async () => {
   const plain = await listen(http.createServer(), { height: 7, status: "BUSY" });
   const secure = await listen(https.createServer({ key: pem, cert: pem }), { height: 8 });
   const empty = await listen(http.createServer(), { height: 0, status: "OK" });
   const ask = (daemonAddress: string) => request("monero:getinfo", { daemonAddress });
 
   assert.deepEqual(await ask(` ${plain} `), { ok: true, height: 7, status: "BUSY" });
-  // Its certificate is its own work, which is usual.
+  // Its certificate is self-signed, which is usual.
   assert.deepEqual(await ask(secure), { ok: true, height: 8, status: "OK" });
   assert.deepEqual(await ask(empty), { ok: false, height: 0, status: "OK" });
   for (const address of [`https://${secure}`, "localhost:1", "no address"]) {

@@ -1,4 +1,4 @@
-// The main process with Monero's real wallet program, as the page asks for it.
+// The main process with Monero's real wallet program, used through a page's requests.
 import { dataFolder } from "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import path from "node:path";
@@ -28,7 +28,7 @@ export async function startApplication({ program = REAL_WALLET_PROGRAM } = {}) {
     start: () => request("monero:start"),
     open: ({ file, password }: { file: string; password: string }) =>
       request("monero:openWallet", { walletFile: file, password }),
-    /** As the page's password prompt. */
+    /** Confirms the password as the page's prompt does. */
     confirm: async ({ file, password }: { file: string; password: string }): Promise<void> => {
       assert.ok((await request("wallet:verifyPassword", { walletFile: file, password })).ok);
     },
@@ -42,13 +42,13 @@ export async function startApplication({ program = REAL_WALLET_PROGRAM } = {}) {
   };
 }
 
-/** Of the wallet program, or its refusal as a text. */
+/** Returns the wallet program's result, or its refusal as a string. */
 export async function call<Result>(method: string, params: object = {}): Promise<Result | string> {
   const answer = await request("monero:rpc", { method, params, timeoutMs: 60_000 });
   return answer.ok ? (answer.data.result as Result) : answer.error;
 }
 
-/** Of the wallet that the program holds; its refusal where it holds none. */
+/** The address of the wallet that the program has open, or its refusal when there is none. */
 export async function loadedAddress(): Promise<string> {
   const answer = await call<{ address: string }>("get_address");
   return typeof answer === "string" ? answer : answer.address;

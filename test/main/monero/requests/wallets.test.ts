@@ -26,7 +26,7 @@ after(() => application?.stop());
 const restore = (seed: string, options: object = {}) =>
   request("monero:restoreWallet", { filename: `restored ${++made}`, password, seed, ...options });
 
-test("whatever is asked for next, the wallet before it is closed", { skip }, async () => {
+test("closes the previous wallet, whatever is requested next", { skip }, async () => {
   const { alice, bob, open, confirm, network } = application;
   const create = (filename: string) => request("monero:createWallet", { filename, password });
   const attempts: [string, () => Promise<unknown>, refusal: RegExp][] = [
@@ -75,7 +75,7 @@ test("whatever is asked for next, the wallet before it is closed", { skip }, asy
 
 test("no name leads to the file of another wallet", { skip }, async () => {
   const create = (filename: string) => request("monero:createWallet", { filename, password });
-  // The program saves "alice" by way of "alice.new".
+  // The program writes "alice.new" first when it saves "alice".
   await assert.rejects(create("alice.new"), /must not end in "\.new"/);
   await assert.rejects(create("alice.keys.keys"), /already exists/i);
 });
@@ -91,21 +91,25 @@ test("a name with accents is refused on Windows only", { skip }, async (t) => {
   assert.equal(path.basename((await create()).walletFile), "Café");
 });
 
-test("the last ask decides which wallet is open, and whose password counts", { skip }, async () => {
-  const { alice, bob, open, confirm } = application;
-  const [first, second] = [open(alice), open(bob)];
-  await Promise.all([first, second]);
-  assert.equal(await loadedAddress(), bob.address);
-  await confirm(bob);
-  await assert.rejects(confirm(alice));
+test(
+  "the last request decides which wallet is open, and whose password counts",
+  { skip },
+  async () => {
+    const { alice, bob, open, confirm } = application;
+    const [first, second] = [open(alice), open(bob)];
+    await Promise.all([first, second]);
+    assert.equal(await loadedAddress(), bob.address);
+    await confirm(bob);
+    await assert.rejects(confirm(alice));
 
-  const [opening, closing] = [open(alice), request("monero:closeWallet")];
-  await Promise.all([opening, closing]);
-  assert.equal(await loadedAddress(), NO_WALLET);
-  await assert.rejects(confirm(alice));
-});
+    const [opening, closing] = [open(alice), request("monero:closeWallet")];
+    await Promise.all([opening, closing]);
+    assert.equal(await loadedAddress(), NO_WALLET);
+    await assert.rejects(confirm(alice));
+  },
+);
 
-test("a seed is taken in every language and however it was typed", { skip }, async () => {
+test("accepts a seed in every language and however it was typed", { skip }, async () => {
   const typed: [language: string, type: (seed: string) => string][] = [
     ["Russian", (seed) => `\n${seed.toUpperCase()} `],
     ["Japanese", (seed) => seed.normalize("NFD").replaceAll(" ", "\u3000")],
@@ -123,7 +127,7 @@ test("a seed is taken in every language and however it was typed", { skip }, asy
 });
 
 test(
-  "a wallet locked within a scan closes at once and keeps what it has read",
+  "a wallet locked during a scan closes at once and keeps what it has read",
   { skip },
   async () => {
     const { alice, open, network } = application;
@@ -141,7 +145,7 @@ test(
     delete behaviour.blocksPerReply;
     delete behaviour.delaysMs;
 
-    // The program goes on with the scan as soon as the wallet is open.
+    // Otherwise the program would continue the scan as soon as the wallet is open.
     behaviour.failing = { "/getblocks.bin": "resets" };
     await open({ file: walletFile, password });
     const { result } = await walletRpcCall({ method: "get_height" });
@@ -156,7 +160,7 @@ test(
   },
 );
 
-test("a wallet tells what it knows before it reads the chain", { skip }, async () => {
+test("a wallet shows what it knows before it reads the chain", { skip }, async () => {
   const { bob, network } = application;
   Object.assign(network.endpoint.behaviour, {
     blocksPerReply: 10,
@@ -173,16 +177,20 @@ test("a wallet tells what it knows before it reads the chain", { skip }, async (
   await scan;
 });
 
-test("a wallet that another program has open isn't called a wrong password", { skip }, async () => {
-  const { alice, open, network } = application;
-  await request("monero:closeWallet");
-  const { rpc, stop } = await network.openWalletProgram(getUserDataPaths().moneroWalletsDir);
-  await rpc("open_wallet", { filename: "alice", password: alice.password });
-  await assert.rejects(open(alice), /open in another program/);
-  await assert.rejects(open({ file: "gone", password }), /files of this wallet are missing/);
-  await stop();
-  await open(alice);
-});
+test(
+  "doesn't report a wrong password for a wallet that another program has open",
+  { skip },
+  async () => {
+    const { alice, open, network } = application;
+    await request("monero:closeWallet");
+    const { rpc, stop } = await network.openWalletProgram(getUserDataPaths().moneroWalletsDir);
+    await rpc("open_wallet", { filename: "alice", password: alice.password });
+    await assert.rejects(open(alice), /open in another program/);
+    await assert.rejects(open({ file: "gone", password }), /files of this wallet are missing/);
+    await stop();
+    await open(alice);
+  },
+);
 
 test("a view-only wallet pays nothing, and says so", { skip }, async () => {
   const { alice, bob, open, confirm } = application;
@@ -206,7 +214,7 @@ test("a view-only wallet pays nothing, and says so", { skip }, async () => {
   assert.equal((await request("monero:state")).isViewOnly, false);
 });
 
-test("a wallet whose making was cut off opens all the same", { skip }, async () => {
+test("opens a wallet whose creation was interrupted", { skip }, async () => {
   const { walletFile } = await request("monero:createWallet", { filename: "cut off", password });
   const address = await loadedAddress();
   await request("monero:closeWallet");

@@ -18,7 +18,7 @@ async function until(isSo: () => boolean): Promise<void> {
   while (!isSo()) await sleep(5);
 }
 
-test("a wallet is asked at once when it opens, and its answer never counts for the next one", async (t) => {
+test("asks a wallet as soon as it opens, and never takes its answer for the next one's", async (t) => {
   const stub = await createStub(t);
   t.after(stopSyncMonitor);
   startSyncMonitor(stub.program);

@@ -13,7 +13,7 @@ import { moneroIsMissing, startMonero } from "../../../../peers/monero/index.js"
 const LIMIT_MS = 180_000;
 
 test(
-  "the scan of a restored wallet tells how far it is, how long it takes, and when it is over",
+  "the scan of a restored wallet reports its progress, the time left, and its end",
   { skip: moneroIsMissing },
   async (t) => {
     const monero = await startMonero();

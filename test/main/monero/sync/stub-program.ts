@@ -1,4 +1,4 @@
-// A wallet program that says what a test wants, with a node behind a link that does, and a clock of its own.
+// A wallet program that replies as a test wants, with a node and the link to it, and a clock of its own.
 import "../../../support/data-folder.js";
 import { spawn } from "node:child_process";
 import { createServer, type ServerResponse } from "node:http";
@@ -32,16 +32,16 @@ let instances = 100;
 
 export async function createStub(t: TestContext) {
   const stub = {
-    /** The wallet's height; "reading" answers nothing. */
+    /** The wallet's height; "reading" leaves calls without a reply. */
     wallet: 1000 as number | "reading",
-    /** Whether it gets the new blocks when it is told to read them. */
+    /** Whether a refresh makes it read the new blocks. */
     reads: false,
-    /** Null refuses. */
+    /** The node's height; null closes the connection. */
     node: 1000 as number | null,
-    /** How far the program has fetched blocks. */
+    /** The height up to which the program has fetched blocks. */
     fetched: null as number | null,
     calls: [] as string[],
-    /** Calls that the program has taken and not answered. */
+    /** Calls that the program has accepted but not answered. */
     held: new Set<ServerResponse>(),
   };
   const walletAddress = await serve(t, (method, response) => {
@@ -104,14 +104,14 @@ export async function watchStub(t: TestContext, furthestBefore?: number) {
 
   return Object.assign(stub, {
     elapsedMs: () => skippedMs,
-    /** Lets the watch hear the wallet once, three seconds after the time before. */
+    /** Has the watch ask the wallet once, three seconds after the last time. */
     async beat(): Promise<void> {
       skip(3000);
       let isDone = false;
       const done = watch.tick().then(() => (isDone = true));
       while (!isDone) {
         await sleep(2);
-        // A call that is held is given up after four seconds.
+        // The watch gives up on a held call after four seconds.
         if (!stub.held.size) continue;
         stub.held.clear();
         skip(4000);

@@ -12,7 +12,7 @@ function assertState(expected: Partial<MoneroState>): void {
   assert.deepEqual(Object.fromEntries(names.map((name) => [name, state[name]])), expected);
 }
 
-test("a wallet tells how far behind its node it is, and its scan ends only when that is sure", async (t) => {
+test("a wallet reports how far it is behind its node, and its scan ends only when that is certain", async (t) => {
   const stub = await watchStub(t);
   stub.wallet = 500;
   await stub.beat();
@@ -39,7 +39,7 @@ test("a wallet tells how far behind its node it is, and its scan ends only when 
   assertState({ isScanning: false });
 });
 
-test("a wallet reads new blocks as soon as its node tells of them", async (t) => {
+test("a wallet reads new blocks as soon as its node reports them", async (t) => {
   const stub = await watchStub(t);
   stub.reads = true;
   await stub.beat();
@@ -48,7 +48,7 @@ test("a wallet reads new blocks as soon as its node tells of them", async (t) =>
   assertState({ walletHeight: 1002, daemonHeight: 1002, isScanning: false });
 });
 
-test("a scan that goes on after an unlock doesn't fall back", async (t) => {
+test("a scan that continues after an unlock doesn't fall back", async (t) => {
   const stub = await watchStub(t, 5100);
   Object.assign(stub, { wallet: "reading", node: 10_000, fetched: 2100 });
   const shown: (number | null | undefined)[] = [];
@@ -61,7 +61,7 @@ test("a scan that goes on after an unlock doesn't fall back", async (t) => {
   assertState({ isScanning: true, scanBlocksRemaining: 3900 });
 });
 
-test("a wallet that answers once too late doesn't scan", async (t) => {
+test("a wallet that replies late once doesn't count as scanning", async (t) => {
   const stub = await watchStub(t);
   await stub.beat();
   Object.assign(stub, { wallet: "reading", fetched: 999 });
@@ -72,7 +72,7 @@ test("a wallet that answers once too late doesn't scan", async (t) => {
   assertState({ isScanning: false, walletHeight: 1001 });
 });
 
-test("the link to the node tells how a scan goes while the program answers nothing", async (t) => {
+test("the link to the node shows how a scan goes while the program doesn't reply", async (t) => {
   const stub = await watchStub(t);
   const startHeight = 1_000_000;
   const walletFile = "/wallets/savings";
@@ -85,7 +85,7 @@ test("the link to the node tells how a scan goes while the program answers nothi
   Object.assign(stub, { wallet: "reading", node: startHeight + minutesNeeded * blocksPerMinute });
   const elapsedMinutes = () => stub.elapsedMs() / 60_000;
   while (elapsedMinutes() < 5) {
-    // In batches of a thousand.
+    // Blocks arrive in batches of a thousand.
     const blocks = Math.floor((elapsedMinutes() * blocksPerMinute) / 1000) * 1000;
     stub.fetched = startHeight + blocks;
     await stub.beat();
@@ -98,7 +98,7 @@ test("the link to the node tells how a scan goes while the program answers nothi
   }
   assertState({ isScanning: true, scanConfident: true, scanIsFullScan: true, walletHeight: null });
 
-  // Nothing comes any more, and the program does nothing either.
+  // Nothing arrives any more, and the program does nothing either.
   const stuckAt = elapsedMinutes();
   const advised: number[] = [];
   while (elapsedMinutes() < stuckAt + 4) {
@@ -110,7 +110,7 @@ test("the link to the node tells how a scan goes while the program answers nothi
   assert.ok(advised[0]! < 4, `${advised[0]} min`);
 });
 
-test("a wallet is saved when there is anything new to save, and a long scan is paused for it", async (t) => {
+test("saves a wallet when there is anything new to save, and pauses a long scan for it", async (t) => {
   const stub = await watchStub(t);
   const minutes = async (count: number, eachBeat = () => {}) => {
     stub.calls = [];
@@ -131,7 +131,7 @@ test("a wallet is saved when there is anything new to save, and a long scan is p
   assertState({ isScanning: true, walletUnresponsive: false });
 });
 
-test("a node that is gone is told, and a wallet at rest is asked rarely", async (t) => {
+test("reports a node that is gone, and rarely asks a wallet that is up to date", async (t) => {
   const stub = await watchStub(t);
   for (let beat = 0; beat < 30; beat++) await stub.beat();
   assert.equal(stub.calls.filter((call) => call === "get_height").length, 10);

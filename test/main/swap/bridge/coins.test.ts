@@ -11,13 +11,13 @@ import { openStandIn } from "./support.js";
 const standIn = await openStandIn();
 const coinOf = (symbol: string) => coinByKey(`${symbol}/${symbol}`)!;
 
-test("amounts stay on their grid", () => {
+test("rounds qUSD up to their decimals, and writes amounts without an exponent", () => {
   assert.deepEqual([1.1, 501.50451, 0.3 + 0.6].map(roundUpQusd), [1.1, 501.5046, 0.9]);
   const written = [0.5, 100, 123456.789, 1e-7].map((amount) => fmtAmount(amount, 12));
   assert.deepEqual(written, ["0.5", "100", "123456.789", "0.0000001"]);
 });
 
-test("the coins' checks let the bridge's deposit addresses through, and no other coin's", async () => {
+test("each coin's checks accept the bridge's deposit addresses for it, and no other coin's", async () => {
   const { ask } = standIn.connectParts();
   for (const coin of COINS) {
     const issue = async (path: string) => {
@@ -58,10 +58,10 @@ test("coins are off unless the bridge says that they are on", async () => {
   await closed("payout", "DazodadOrozur has paused Monero payouts. Try again later.");
 });
 
-test("an amount of coin that wouldn't be swapped as a whole is refused with its bounds", async () => {
+test("refuses an amount of coin that wouldn't be swapped in full, and names the bounds", async () => {
   interface Case {
     leg: [symbol: string, side: CoinSide, amount: number];
-    /** Instead of the estimate, or in place of some of its fields. */
+    /** Returned instead of the estimate, or in place of some of its fields. */
     refusal?: { status: number; message?: string };
     fields?: object;
     message: string;
@@ -83,7 +83,7 @@ test("an amount of coin that wouldn't be swapped as a whole is refused with its 
       payload: { min: 0.032216494846, max: 9.7, minReason: worthless },
     },
     {
-      // The maximum isn't stated, but the estimate has been cut down to it.
+      // The bridge doesn't state the maximum, but has cut its estimate down to it.
       leg: ["BTC", "deposit", 2],
       fields: { estimatedOutput: 60_000 },
       message: "Bitcoin deposits take at most 0.97 BTC per payment right now.",
@@ -159,7 +159,7 @@ test("an amount of coin that wouldn't be swapped as a whole is refused with its 
   }
 });
 
-test("a wanted amount over the minimum is priced, whatever the minimum is", async () => {
+test("quotes a wanted amount above the minimum, whatever the minimum is", async () => {
   const estimate = standIn.answers["/fee-estimate"]!;
   standIn.market.coins.BTC!.limits = { minBtcWithdrawalQusd: 200 };
   standIn.answers["/fee-estimate"] = (given, asked) => {

@@ -25,7 +25,7 @@ async function statusOf(id: string) {
 
 const errorOf = (answer: object) => ("error" in answer ? answer.error : null);
 
-test("coins are taken at an address of their own, for the address behind an alias", async () => {
+test("each coin deposit gets its own address, and pays to the address behind an alias", async () => {
   standIn.answers["/wallet-query-address"] = () => ({ payload: { address: OWN, alias: "ann" } });
   const monero = (await create("XMR", 0.5, " @ann ")) as SwapOrderReply;
   const { depositAddress, amount, amountTo, payoutAddress, payoutAsset, status } = monero;
@@ -46,7 +46,7 @@ test("coins are taken at an address of their own, for the address behind an alia
   assert.match(bitcoin.depositNotice!, /^Send one payment, and use this address/);
 });
 
-test("Zcash comes with a second address for old senders, if it is a good one", async () => {
+test("Zcash comes with a second address for old senders, if it is a valid one", async () => {
   standIn.answers["/status"] = () => ({ coinDeposits: ["ZEC"], coinPayouts: [] });
   standIn.market.coins.ZEC = { price: 40, networkFee: 0, limits: {} };
   const issue = standIn.answers["/zec/deposit-address"]!;
@@ -61,7 +61,7 @@ test("Zcash comes with a second address for old senders, if it is a good one", a
   }
 });
 
-test("qUSD are credited to nothing but a Zano address, whether the bridge can check it or not", async () => {
+test("credits qUSD only to a Zano address, whether or not the bridge can check it", async () => {
   const noAddress = "DazodadOrozur: qUSD can only be credited to a Zano address.";
   standIn.failures["/wallet-query-address"] = "resets";
   for (const given of ["@ann", `${OWN.slice(0, -1)}${OWN.endsWith("1") ? 2 : 1}`]) {
@@ -74,7 +74,7 @@ test("qUSD are credited to nothing but a Zano address, whether the bridge can ch
   assert.equal(standIn.countRequests("/xmr/deposit-address"), 1);
 });
 
-test("an address that isn't the coin's, or not bound to the user's, is never shown", async () => {
+test("never shows an address that isn't the coin's, or isn't bound to the user's", async () => {
   const issue = standIn.answers["/xmr/deposit-address"]!;
   const asked = { id: "", query: new URLSearchParams() };
   const bound = { zanoAddress: OWN, destinationAsset: "QUSD" };
@@ -96,7 +96,7 @@ test("an address that isn't the coin's, or not bound to the user's, is never sho
   }
 });
 
-test("coins are followed until the qUSD for them are there", async () => {
+test("follows coins until the qUSD for them have arrived", async () => {
   const { coinDeposits } = standIn.orders;
   const open = async () => {
     const { id } = (await create("XMR", 1, OWN)) as SwapOrderReply;
@@ -113,7 +113,7 @@ test("coins are followed until the qUSD for them are there", async () => {
     ["confirming", 0, { status: "SEEN", receivedXmr: 1, txid: TXID }],
     ["exchanging", 0, { status: "CONFIRMED" }],
     ["failed", 0, settled({ paid: false }), undefined, tooSmall],
-    // It was converted, whatever became of the uuid.
+    // It was converted, whatever happened to the uuid.
     ["exchanging", 159, settled({ paid: true, swapUuid: 7 })],
     ["exchanging", 159, paid],
     ["exchanging", 159, paid, { status: 0 }],
@@ -132,7 +132,7 @@ test("coins are followed until the qUSD for them are there", async () => {
     if (status === "success") assert.ok(order.explorerUrl.endsWith("/transaction/cd"));
   }
 
-  // The record of another deposit.
+  // The record belongs to another deposit.
   Object.assign(deposit, (await open()).deposit);
   const unreadable = "DazodadOrozur returned an unreadable Monero deposit record";
   assert.equal(errorOf(await statusOf(id)), unreadable);
@@ -142,7 +142,7 @@ test("coins are followed until the qUSD for them are there", async () => {
   }
 });
 
-test("a deposit signed on Ethereum is followed by its uuid", async () => {
+test("follows a deposit signed on Ethereum by its uuid", async () => {
   const id = `dep:${UUID}`;
   standIn.orders.settlements.delete(UUID);
   assert.equal(errorOf(await statusOf("dep:")), "DazodadOrozur: missing deposit uuid");
@@ -157,7 +157,7 @@ test("a deposit signed on Ethereum is followed by its uuid", async () => {
     const told = [order.status, order.amountTo, order.payoutAsset, order.payoutHash];
     assert.deepEqual(told, ["success", 250.5, payoutAsset, "cd"]);
   }
-  // Nobody may take a bridge that can't tell for one that has seen no deposit.
+  // A bridge that can't answer must not look like one that has seen no deposit.
   for (const failure of ["resets", { status: 502 }, { body: "<html>Sign in</html>" }] as const) {
     standIn.failures["/zano-side-uuid"] = failure;
     assert.ok(errorOf(await statusOf(id)), JSON.stringify(failure));

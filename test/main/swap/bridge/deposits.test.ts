@@ -9,7 +9,7 @@ import { openStandIn } from "./support.js";
 
 const standIn = await openStandIn();
 
-test("only the bridge's clear no speaks against a Zano address", async () => {
+test("rejects a Zano address only when the bridge clearly says no", async () => {
   const own = formatAddress(Buffer.alloc(64, 1));
   const other = formatAddress(Buffer.alloc(64, 2));
   const named = { payload: { address: other, alias: "ann" } };
@@ -31,7 +31,7 @@ test("only the bridge's clear no speaks against a Zano address", async () => {
   }
 });
 
-test("what deposits are built with is asked for again after a failure, and then kept", async () => {
+test("requests the data for deposits again after a failure, and then keeps it", async () => {
   const { applicationData } = standIn.connect();
   const unavailable = "The bridge is unavailable right now.";
   standIn.failures["/application-data"] = { body: "<html>Log in</html>" };
@@ -49,7 +49,7 @@ test("what deposits are built with is asked for again after a failure, and then 
   assert.equal(standIn.countRequests("/application-data"), 3);
 });
 
-test("the cost of a deposit is told only when both its gas and the fee are known", async () => {
+test("estimates the cost of a deposit only when both its gas and the fee are known", async () => {
   const gwei = (count: number) => `0x${(count * 1e9).toString(16)}`;
   const answers = (baseFeePerGas?: string) => [
     { id: "2", result: gwei(2) },

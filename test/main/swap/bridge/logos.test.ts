@@ -5,7 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { createLogos } from "../../../../app/main/swap/bridge/logos.js";
 
-test("a logo is a picture from one of two hosts, kept for a month and shown longer", async () => {
+test("a logo is a picture from one of two hosts, kept for a month and shown even longer", async () => {
   const png = Buffer.from("\x89PNG\r\n\x1a\n and more", "latin1");
   const svg = '\ufeff<?xml version="1.0"?>\n<!-- --> <!-- x --><svg xmlns="">';
   const replies: Record<string, () => Response> = {};

@@ -13,7 +13,7 @@ const { clock } = bridge;
 const { now } = bridge.options;
 const ask = createBridgeTransport(bridge.options);
 
-test("rates are asked for once a minute, and a failure is not kept", async () => {
+test("requests the rates once a minute, and doesn't keep a failure", async () => {
   const failures: [HttpFailure | Refusal, message: string | RegExp, status?: number][] = [
     [{ status: 503, message: "Closed for repairs" }, "Closed for repairs", 503],
     [{ status: 404 }, "DazodadOrozur HTTP 404 on rates", 404],
@@ -39,19 +39,19 @@ test("rates are asked for once a minute, and a failure is not kept", async () =>
   assert.equal(bridge.requests.length, 2);
 });
 
-test("an answer that never ends is given up", async () => {
+test("gives up on a reply that never ends", async () => {
   for (const failure of ["hangs", "stalls"] as const) {
     bridge.failures["/rates"] = failure;
     await assert.rejects(ask("/rates", { timeoutMs: 30 }), { message: "timeout after 30ms" });
   }
 });
 
-test("integers that a number can't hold arrive whole", async () => {
+test("keeps every digit of integers that a number can't hold", async () => {
   bridge.failures["/rates"] = { body: '{"paymentId":12345678901234567890}' };
   assert.deepEqual((await ask("/rates")).json, { paymentId: "12345678901234567890" });
 });
 
-test("without the bridge, the payout assets are its last ones, and before these our own", async () => {
+test("without the bridge, offers its last payout assets, or else the built-in ones", async () => {
   const registry = createPayoutRegistry(ask, now);
   const keys = async () => [...(await registry.payoutTargets()).keys()].join(" ");
   bridge.failures["/withdrawal-tokens"] = "resets";
@@ -70,7 +70,7 @@ test("without the bridge, the payout assets are its last ones, and before these 
   }
 });
 
-test("a list of payout assets is taken row by row", async () => {
+test("reads a list of payout assets row by row", async () => {
   const address = `0x${"ab".repeat(20)}`;
   bridge.answers["/withdrawal-tokens"] = () => ({
     payload: [

@@ -1,4 +1,4 @@
-// The stand-in behind the bridge that the pages reach.
+// Connects the pages' requests for the bridge to the stand-in.
 import "../../../support/data-folder.js";
 import { openStandIn } from "./support.js";
 

@@ -18,14 +18,14 @@ async function check(pair: string, amount: number): Promise<PayVerdict> {
 const floor = (min: number) =>
   `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
 
-test("what can't have changed is paid without a question", async () => {
+test("pays without a check where nothing can have changed", async () => {
   for (const pair of ["QUSD/ZANO USDC/ETH", "QUSD/ZANO DAI/ETH", "XMR/XMR QUSD/ZANO"]) {
     assert.deepEqual(await check(pair, 40), { ok: true });
   }
   assert.deepEqual(standIn.requests, []);
 });
 
-test("a Tron payout is stopped once its fee has grown, but not by a moment without an answer", async () => {
+test("a grown fee stops a Tron payout, but a moment without a reply doesn't", async () => {
   const tron = (amount: number) => check("QUSD/ZANO USDT/TRX", amount);
   const good = { ok: true, min: 23, bridgeFee: 11.36 };
   assert.deepEqual(await tron(40), { ...good, estimatedOutput: 28.5602 });
@@ -49,7 +49,7 @@ test("a Tron payout is stopped once its fee has grown, but not by a moment witho
   assert.equal(standIn.requests.length, 1);
 });
 
-test("a payout of coin is stopped by its switch, its limits or their silence", async () => {
+test("a payout of coin is stopped when it's switched off, outside its limits or when these aren't known", async () => {
   const bitcoin = (amount: number) => check("QUSD/ZANO BTC/BTC", amount);
   const later = (message: string) => ({ ok: false, retryable: true, message });
   assert.deepEqual(await bitcoin(600), { ok: true, min: 20, max: 5000, estimatedOutput: 0.0099 });
@@ -69,7 +69,7 @@ test("a payout of coin is stopped by its switch, its limits or their silence", a
   assert.deepEqual(await bitcoin(600), paused);
 });
 
-test("no more is deposited for ZANO than the bridge pays out", async () => {
+test("deposits no more for ZANO than the bridge pays out", async () => {
   const zano = (amount: number) => check("USDT/ETH ZANO/ZANO", amount);
   assert.deepEqual(await zano(4859), { ok: true, max: 4859.719438, estimatedOutput: 480.0789 });
   standIn.market.maxZanoPayoutQusd = 1000;

@@ -33,7 +33,7 @@ async function statusOf(id: string, depositHash = "") {
   return answer.ok ? (answer.data as SwapOrderReply) : answer;
 }
 
-test("an order for qUSD is priced, bound to the user's address, and has one to pay to", async () => {
+test("an order for qUSD is priced, bound to the user's address, and has an address to pay to", async () => {
   const usdc = "0xa0b86991c6218b36c1d19d4a2e9eb0ce3606eb48";
   const fee = { bridgeFee: 11.36, bridgeFeeAsset: "USDT" };
   const cases: [Parameters<typeof create>, route: string[], order: Partial<SwapOrderReply>][] = [
@@ -89,7 +89,7 @@ test("an order for qUSD is priced, bound to the user's address, and has one to p
   }
 });
 
-test("no route is opened for an order that can't be paid out", async () => {
+test("opens no route for an order that can't be paid out", async () => {
   const lost = "sent to a wrong address can't be recovered.";
   const signed =
     "DazodadOrozur: depositing USDT/USDC must be signed from your own Ethereum wallet, not created as an order";
@@ -127,7 +127,7 @@ test("no route is opened for an order that can't be paid out", async () => {
   assert.equal(standIn.countRequests("/initiate-swap-route"), 0);
 });
 
-test("an address that wouldn't tell the bridge whose qUSD they are is never shown", async () => {
+test("never shows an address from which the bridge couldn't tell whose qUSD they are", async () => {
   const paymentId = "0123456789abcdef";
   const integratedAddress = formatAddress(Buffer.alloc(64, 7), paymentId);
   for (const reply of [
@@ -146,7 +146,7 @@ test("an address that wouldn't tell the bridge whose qUSD they are is never show
   }
 });
 
-test("an order is followed from its deposit to its payout", async () => {
+test("follows an order from its deposit to its payout", async () => {
   const { id } = await orderOf("QUSD/ZANO USDC/ETH", 100, ETHEREUM);
   const [paymentId, createdAt] = id.split("|") as [string, string];
   const receive = (at: number) =>
@@ -155,7 +155,7 @@ test("an order is followed from its deposit to its payout", async () => {
   receive(-11 * MINUTE_MS);
   assert.equal((await statusOf(id)).status, "waiting");
 
-  // The user's clock runs ahead.
+  // The user's clock is ahead.
   const session = receive(-9 * MINUTE_MS);
   const { depositTxId } = session;
   const seen = (await statusOf(id)) as SwapOrderReply;
@@ -176,7 +176,7 @@ test("an order is followed from its deposit to its payout", async () => {
   assert.ok("error" in (await statusOf(id)));
 });
 
-test("an earlier payment to the same address never passes for that of a new order", async () => {
+test("an earlier payment to the same address never counts for a new order", async () => {
   const address = `0x${"12".repeat(20)}`;
   const [paymentId] = (await orderOf("QUSD/ZANO USDC/ETH", 30, address)).id.split("|");
   const pay = (qusd: number) => standIn.orders.receive(paymentId!, { qusd, at: Date.now() });
@@ -189,7 +189,7 @@ test("an earlier payment to the same address never passes for that of a new orde
   const seen = (await statusOf(id)) as SwapOrderReply;
   assert.deepEqual([seen.amount, seen.depositHash], [1000, depositTxId]);
 
-  // An order isn't kept from the user because the bridge can't tell of earlier ones.
+  // Not knowing about earlier orders must not keep the user from a new one.
   standIn.failures["/swap-route"] = "resets";
   await orderOf("QUSD/ZANO USDC/ETH", 50, address);
 });
@@ -221,7 +221,7 @@ test("orders that pay out to the same address each follow their own deposit", as
   assert.deepEqual(await follow(unpaid), ["waiting", ""]);
   assert.deepEqual(await follow(own, hash), ["failed", hash]);
 
-  // Another deposit, and a restart, change nothing.
+  // Another deposit and a restart change nothing.
   const last = pay(50);
   const restarted = standIn.connect();
   const followed = [elsewhere, own, unpaid].map(async (id) => {
@@ -245,12 +245,12 @@ test("an order doesn't take the deposit that another one waits for", async () =>
   const first = pay(200.2);
   assert.equal(await follow(small), "");
   assert.equal(await follow(large), first);
-  // An exchange has kept its fee.
+  // An exchange has deducted its fee.
   const second = pay(99);
   assert.equal(await follow(small), second);
 });
 
-test("what the bridge says of another deposit isn't told of this one", async () => {
+test("ignores what the bridge says about another deposit", async () => {
   const { id } = await orderOf("QUSD/ZANO USDC/ETH", 100, `0x${"56".repeat(20)}`);
   const session = standIn.orders.receive(id.split("|")[0]!, { qusd: 100, at: Date.now() });
   standIn.answers["/swap-session"] = () => ({
@@ -259,7 +259,7 @@ test("what the bridge says of another deposit isn't told of this one", async () 
   assert.ok("error" in (await statusOf(id)));
 });
 
-test("a payout that failed after the qUSD arrived tells what to ask support with", async () => {
+test("a payout that failed after the qUSD arrived says what to quote to support", async () => {
   const { id } = await orderOf("QUSD/ZANO USDC/ETH", 100, ETHEREUM);
   const session = standIn.orders.receive(id.split("|")[0]!, { qusd: 160, at: Date.now() });
   const held = (leg: string, status: number) =>
@@ -281,7 +281,7 @@ test("a payout that failed after the qUSD arrived tells what to ask support with
   }
 });
 
-test("a delivered amount of coin is read in the unit that makes sense", async () => {
+test("reads a delivered amount of coin in the unit that makes sense", async () => {
   const { id } = await orderOf("QUSD/ZANO XMR/XMR", 160, MONERO);
   const session = standIn.orders.receive(id.split("|")[0]!, { qusd: 160, at: Date.now() });
   const cases = { "990000": 0.99, "990000000000": 0.99, "99": 0, "": 0 };

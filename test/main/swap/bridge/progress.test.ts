@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { explorerForChain } from "../../../../app/main/swap/bridge/replies.js";
 import { mapDepositStatus, mapSessionStatus } from "../../../../app/main/swap/bridge/progress.js";
 
-test("an order's state is read from the bridge's numbers, and unknown ones don't end it", () => {
+test("reads an order's state from the bridge's numbers, and unknown ones don't end it", () => {
   const cases: [status: unknown, deposit: string, session: string][] = [
     [0, "waiting", "confirming"],
     ["2", "exchanging", "sending"],
@@ -19,7 +19,7 @@ test("an order's state is read from the bridge's numbers, and unknown ones don't
   }
 });
 
-test("each network's transactions have their explorer", () => {
+test("links each network's transactions to its explorer", () => {
   const cases = {
     ZCASH: "https://zcash-explorer.example/zcash/transaction/ab",
     TRON: "https://tron-explorer.example/#/transaction/ab",

@@ -19,12 +19,12 @@ const failureOf = (quote: Promise<unknown>) =>
     }),
   );
 
-test("each family of pairs is priced in its own way", async () => {
+test("prices each family of pairs in its own way", async () => {
   const ours = { provider: "dazodadorozur", rateType: "float", etaMinutes: null };
   const signed = { requiresExternalWallet: "ethereum" };
   const cases: [pair: string, amount: number, side: SwapSide, row: Record<string, unknown>][] = [
     ["usdt/eth qusd/zano", 100, "send", { amountTo: 99.8, rate: 0.998, feePct: 0.2, ...signed }],
-    // More digits than a stablecoin has are never asked for.
+    // Never asks for more digits than a stablecoin has.
     ["USDC/ETH QUSD/ZANO", 100, "receive", { amountFrom: 100.200401, amountTo: 100, ...signed }],
     [
       "USDT/ETH ZANO/ZANO",
@@ -59,13 +59,13 @@ test("each family of pairs is priced in its own way", async () => {
   }
 });
 
-/** The amount to send and its bounds are on their grid already. */
+/** The amount to send and its bounds are already rounded. */
 function roundComputed(name: string, value: unknown): unknown {
   const isExact = typeof value !== "number" || ["amountFrom", "min", "max"].includes(name);
   return isExact ? value : Number(value.toFixed(4));
 }
 
-test("what the bridge doesn't carry is refused in words that hide the row", async () => {
+test("refuses what the bridge doesn't support with words that hide the row", async () => {
   const cases: [pair: string, detail: string, changes?: object][] = [
     ["QUSD/ZANO USDC/ETH", "a zero amount", { amount: -1 }],
     ["QUSD/ZANO USDC/ETH", "a zero amount", { amount: NaN }],
@@ -86,7 +86,7 @@ test("what the bridge doesn't carry is refused in words that hide the row", asyn
   assert.equal(standIn.countRequests("/fee-estimate"), 0);
 });
 
-test("a token that is no longer paid out has the list fetched again", async () => {
+test("fetches the list again when a token is no longer paid out", async () => {
   const bridge = standIn.connect();
   delete standIn.market.tokens.cbBTC;
   const { message } = await failureOf(bridge.quote(wish("QUSD/ZANO CBBTC/ETH", 100)));
@@ -95,7 +95,7 @@ test("a token that is no longer paid out has the list fetched again", async () =
   assert.equal(standIn.countRequests("/withdrawal-tokens"), 2);
 });
 
-test("a Tron payout that the fee might eat is never quoted", async () => {
+test("never quotes a Tron payout that the fee might use up", async () => {
   const floor = (min: number) =>
     `A Tron payout has to clear the flat bridge fee. Send at least ${min} qUSD or pay out on Ethereum instead.`;
   const refusal = { status: 400, message: "Too little. " };
@@ -107,7 +107,7 @@ test("a Tron payout that the fee might eat is never quoted", async () => {
       ["resets", 30, unavailable, { code: "TRON_UNPRICED", min: 30, unpriced: true }],
       [{ body: "<html>" }, 40, unavailable, { code: "TRON_UNPRICED", min: 30, unpriced: true }],
       [null, 22.99, floor(23), { code: "TRON_BELOW_MINIMUM", min: 23 }],
-      // The fee just seen tells the floor.
+      // The fee that was just seen gives the minimum.
       [refusal, 41, `Too little. ${floor(23)}`, { code: "TRON_BELOW_MINIMUM", min: 23 }],
     ];
   const bridge = standIn.connect();
@@ -122,13 +122,13 @@ test("a Tron payout that the fee might eat is never quoted", async () => {
   }
 });
 
-test("a high Tron fee doesn't refuse a wanted payout whose deposit clears its floor", async () => {
+test("a high Tron fee doesn't refuse a wanted payout whose deposit is above its minimum", async () => {
   standIn.market.tronFee = 60;
   const quote = await standIn.connect().quote(wish("QUSD/ZANO USDT/TRX", 70, "receive"));
   assert.deepEqual([quote.amountFrom, quote.min], [130.26, 120]);
 });
 
-test("estimates serve for half a minute, unless an order needs them fresh", async () => {
+test("reuses estimates for half a minute, unless an order needs them fresh", async () => {
   const { registry, ethereum } = standIn.connectParts();
   const target = (await registry.payoutTargets()).get("USDC/ETH")!;
   const ask = async (amount: number, fresh = false) => {

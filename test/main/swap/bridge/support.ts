@@ -5,7 +5,7 @@ import { createStablecoinBridge } from "../../../../app/main/swap/bridge/stablec
 import { createMarket } from "../../../../peers/stablecoin-bridge/estimate.js";
 import { startStablecoinBridge } from "../../../../peers/stablecoin-bridge/index.js";
 
-/** The stand-in, for one test file. Each test finds it as it is at first. */
+/** The stand-in for one test file. Each test finds it in its initial state. */
 export async function openStandIn() {
   const standIn = await startStablecoinBridge();
   const answers = { ...standIn.answers };
@@ -22,7 +22,7 @@ export async function openStandIn() {
     ...standIn,
     clock,
     options,
-    /** The application's side, which has asked nothing yet. */
+    /** The application's side, before it has made any request. */
     connect: () => createStablecoinBridge(options),
     connectParts: () => createBridgeParts(options),
     countRequests: (route: string) =>

@@ -23,15 +23,15 @@ const readKeys = () =>
 
 beforeEach(() => rmSync(file, { recursive: true, force: true }));
 
-test("the keys of the last 50 deposits are kept, for the user alone", () => {
+test("keeps the keys of the last 50 deposits, for the user alone", () => {
   for (let at = 0; at <= 50; at++) appendBridgeDeposit(entry(String(at)));
   const keys = readKeys();
   assert.deepEqual([keys.length, keys[0], keys[49]], [50, "1", "50"]);
   if (process.platform !== "win32") assert.equal(statSync(file).mode & 0o777, 0o600);
 });
 
-test("a file that may hold keys is never written over", () => {
-  // Reading a folder fails whoever the test runs as.
+test("never overwrites a file that may hold keys", () => {
+  // Reading a folder fails for every user.
   mkdirSync(file, { recursive: true });
   assert.throws(() => appendBridgeDeposit(entry("a")), /could not be read, so no deposit/);
   rmSync(file, { recursive: true });

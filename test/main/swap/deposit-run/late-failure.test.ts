@@ -15,7 +15,7 @@ await import("../../../../app/main/swap/requests.js");
 const ACCOUNT = `0x${"ac".repeat(20)}`;
 const RECEIPT = "eth_getTransactionReceipt";
 
-/** The deposit's run is over, and the transaction is in a block. */
+/** Ends the deposit's run with its transaction in a block. */
 async function leave(uuid: string, data: string): Promise<void> {
   const { address: to } = ethereum.tokens.USDC;
   const transaction = { from: ACCOUNT, to, data, gas: "0x186a0" };
@@ -32,7 +32,7 @@ async function ask(uuid: string): Promise<[status: string, failure?: string]> {
   return [status, failureMessage];
 }
 
-test("a deposit that fails after its run is told as failed once two nodes say so", async () => {
+test("a deposit that fails after its run is reported as failed once two nodes say so", async () => {
   await ethereum.fund(ACCOUNT, 10n ** 18n);
   await leave("failed", "0x12345678");
   await leave("mined", "0x18160ddd");
@@ -41,7 +41,7 @@ test("a deposit that fails after its run is told as failed once two nodes say so
   assert.deepEqual(await ask("failed"), ["waiting", undefined]);
   delete other!.behaviour.lies;
   assert.deepEqual(await ask("mined"), ["waiting", undefined]);
-  // The bridge knows best.
+  // The bridge's own word comes first.
   server.orders.settlements.set("failed", { status: 1 });
   assert.deepEqual(await ask("failed"), ["confirming", undefined]);
   server.orders.settlements.delete("failed");
@@ -49,7 +49,7 @@ test("a deposit that fails after its run is told as failed once two nodes say so
   const [status, failure] = await ask("failed");
   assert.equal(status, "failed");
   assert.match(failure!, /Nothing was deposited/);
-  // It stays so when no node can be asked any more.
+  // It stays failed when no node can be reached any more.
   for (const { behaviour } of ethereum.endpoints) behaviour.fails = "resets";
   assert.deepEqual(await ask("failed"), [status, failure]);
 });

@@ -64,7 +64,7 @@ test(
   },
 );
 
-test("only a deposit whose answer got lost may still be paid", async () => {
+test("only a deposit whose reply was lost may still be paid", async () => {
   const nothingSent: Phone["answers"][] = [[REFUSED], [LOST], ["approved", REFUSED]];
   for (const answers of nothingSent) {
     const { answer, requests } = await deposit({ answers });
@@ -85,7 +85,7 @@ test("only a deposit whose answer got lost may still be paid", async () => {
   assert.equal(asked?.uuid, uuid);
 });
 
-test("a deposit that is approved after the user has left it is told of at once", async () => {
+test("reports a deposit at once that is approved after the user has left it", async () => {
   const approveLate = async () => {
     cancelBridgeRun();
     const hash = await ethereum.send(`0x${"fa".repeat(20)}`, `0x${"ab".repeat(20)}`, 1n);
@@ -97,7 +97,7 @@ test("a deposit that is approved after the user has left it is told of at once",
   assert.equal(told.hash, answer.data.depositTxHash);
 });
 
-test("a wallet that clearly refuses a deposit is quoted, and can be asked again at once", async () => {
+test("quotes a wallet that clearly refuses a deposit, and can ask it again at once", async () => {
   const reason = "insufficient funds for gas * price + value";
   const again = await startPhone({ answers: ["approved", { outcome: "refused", reason }] });
   const { answer } = await again();
@@ -106,14 +106,14 @@ test("a wallet that clearly refuses a deposit is quoted, and can be asked again 
   assert.ok((await again()).answer.ok);
 });
 
-test("an account without enough ether for all transactions isn't asked for the first", async () => {
+test("doesn't ask an account for the first transaction without enough ether for all of them", async () => {
   const { answer, requests } = await deposit({ wei: 10n ** 14n });
   assert.ok(!answer.ok && answer.code === "ETH_INSUFFICIENT_GAS", JSON.stringify(answer));
   assert.match(answer.error, /up to ~0\.00\d\d ETH/);
   assert.equal(requests, 0);
 });
 
-test("the wallet isn't asked for another deposit while it may still make an earlier one", async () => {
+test("doesn't ask the wallet for another deposit while it may still make an earlier one", async () => {
   const assertBusy = async (again: Deposit, advice: RegExp) => {
     const { answer } = await again();
     assert.ok(!answer.ok && answer.code === "WC_BUSY");
@@ -135,12 +135,12 @@ test("the wallet isn't asked for another deposit while it may still make an earl
 
   const expired = await startPhone({ answers: ["approved", LOST] });
   await expired();
-  // No answer can arrive any more, so a rejection wouldn't be heard of.
+  // No reply can arrive any more, so a rejection would go unnoticed.
   const advice = /Reject it there and wait 10 min/;
   await assertBusy(expired, advice);
   const restarted = await startPhone({});
   await assertBusy(restarted, advice);
-  // Its contract refuses the deposit from then on.
+  // From then on, its contract refuses the deposit.
   mock.timers.enable({ apis: ["Date"], now: Date.now() + 600_000 });
   assert.ok((await restarted()).answer.ok);
   mock.timers.reset();

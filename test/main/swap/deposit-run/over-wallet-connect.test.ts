@@ -16,14 +16,14 @@ import { startWalletConnectRelay } from "../../../../peers/walletconnect-relay/i
 import { startPhone } from "../../../../peers/walletconnect-relay/phone.js";
 import { request } from "../../../support/request.js";
 
-// Closed clients go on with what they were about for another minute.
+// Closed clients keep their timers running for another minute.
 after(() => void setTimeout(() => process.exit(), 100));
 mock.method(console, "warn", () => {});
 provideNetwork("ethereum", () => import("../../../../app/main/ethereum/requests/index.js"));
 
 await import("../../../../app/main/swap/requests.js");
 
-test("a wallet on a phone makes the deposit that the Zano page asks for", async () => {
+test("a wallet on a phone makes the deposit that the Zano page requests", async () => {
   const account = `0x${randomBytes(20).toString("hex")}`;
   await ethereum.fund(account, 10n ** 18n);
   await ethereum.fund(account, 10_000_000n, ethereum.tokens.USDC.address);

@@ -3,7 +3,7 @@ import { test } from "node:test";
 import { amountProblem, toUnits } from "../../../../app/main/swap/deposits/amounts.js";
 import { TOKENS } from "../../../../app/main/swap/deposits/tokens.js";
 
-test("an amount is deposited exactly as it was typed, or turned down with the reason", () => {
+test("deposits an amount exactly as it was typed, or refuses it with the reason", () => {
   const exact: [string | number, bigint][] = [
     ["1.5", 1_500_000n],
     ["0.000001", 1n],

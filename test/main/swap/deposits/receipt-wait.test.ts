@@ -9,7 +9,7 @@ const HASH = `0x${"ab".repeat(32)}`;
 const failed = { status: "0x0", blockNumber: "0x10", blockHash: "0xAA" };
 const mined = { ...failed, status: "0x1" };
 
-/** What the wait ends with, when the read node says the first receipt and the wallet's own endpoints the others. */
+/** How the wait ends when the read node returns `receipt`, and the wallet's own endpoints return `own`. */
 async function outcome(
   receipt: unknown,
   own: unknown[],
@@ -53,7 +53,7 @@ test("a deposit counts as failed only when the wallet's own endpoints say so, to
   assert.equal(sameHost, "TX_UNCONFIRMED");
 });
 
-test("the wallet's own endpoints may hear of a failed deposit a moment later", async () => {
+test("the wallet's own endpoints may learn of a failed deposit a moment later", async () => {
   const answers = [null, failed];
   const late = () => answers.shift();
   assert.equal(await outcome(failed, [late], { what: "deposit" }), "TX_REVERTED");

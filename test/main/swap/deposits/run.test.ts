@@ -1,4 +1,4 @@
-// Deposits on a real Ethereum node, signed by it in place of a wallet.
+// Deposits on a real Ethereum node, which signs them in place of a wallet.
 import "../../../support/data-folder.js";
 import assert from "node:assert/strict";
 import { after, afterEach, before, beforeEach, test } from "node:test";
@@ -50,7 +50,7 @@ afterEach(async () => {
 });
 after(() => ethereum.stop());
 
-/** The node signs whatever it is asked to, and the next block takes it. */
+/** The node signs whatever it's asked to, and mines it at once. */
 const signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal"> = {
   async sendTransaction(transaction) {
     const hash = await ethereum.rpc("eth_sendTransaction", transaction);
@@ -103,7 +103,7 @@ const approveBefore = async (amount: bigint) => {
   await signer.sendTransaction({ ...approveTx(amount), gas: "0x11170" });
 };
 
-test("a deposit reaches the bridge with the address that it is to pay", async () => {
+test("a deposit reaches the bridge with the address to which it should pay", async () => {
   await approveBefore(5_000_000n);
   const run = await deposit({ tokenSymbol: "usdt", amount: "10.5", destinationAsset: "zano" });
   const { uuid } = run.prepared;
@@ -145,7 +145,7 @@ test("a deposit reaches the bridge with the address that it is to pay", async ()
   assert.equal(covered.names, "preflight deposit depositCost depositSent");
 });
 
-test("contracts that don't take the deposit stop it before anything is signed", async () => {
+test("contracts that would refuse the deposit stop it before anything is signed", async () => {
   const cases: [() => Promise<void>, RegExp][] = [
     [() => bridge.limitPayload(300n), /too large for the bridge \(\d+ > 300 bytes\)/],
     [() => bridge.authorizeRouter(false), /vault does not currently accept/],
@@ -163,7 +163,7 @@ test("contracts that don't take the deposit stop it before anything is signed", 
 test("a deposit is valid for ten minutes of the chain's time, whatever the computer's clock says", async (t) => {
   const minute = 60_000;
   const now = Date.now();
-  /** How long the deposit is valid on the chain and for the wallet, in minutes from now. */
+  /** How long the deposit is valid for the chain and for the wallet, in minutes from now. */
   async function validFor(): Promise<[chain: number, wallet: number]> {
     let told: [number, number] = [NaN, NaN];
     const sendTransaction: BridgeSigner["sendTransaction"] = async (transaction, options) => {
@@ -192,7 +192,7 @@ test("a deposit is valid for ten minutes of the chain's time, whatever the compu
   assert.deepEqual(await validFor(), [10, 10]);
 });
 
-test("contracts of strangers get nothing, although they vouch for each other", async () => {
+test("contracts of strangers get nothing, even if they vouch for each other", async () => {
   const request = {
     tokenSymbol: "USDC",
     amount: "10",
@@ -209,7 +209,7 @@ test("contracts of strangers get nothing, although they vouch for each other", a
   assert.equal(names, "preflight");
 });
 
-test("after the approvals only a revert by a node that knows them ends the run", async () => {
+test("after the approvals, only a revert by a node that knows them ends the run", async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   const gasOf = ({ steps }: Awaited<ReturnType<typeof deposit>>) =>
     steps.find((step) => step.step === "depositCost")?.gas;
@@ -219,7 +219,7 @@ test("after the approvals only a revert by a node that knows them ends the run",
   assert.ok(limited.result.depositTxHash);
   assert.notEqual(gasOf(limited), 400_000, "the wallet's own endpoints were not asked");
 
-  // The machine behind the address is a block behind until the allowance was read a third time.
+  // The machine behind the address is one block behind until the third read of the allowance.
   behaviour.failing = { eth_estimateGas: REVERT };
   let reads = 0;
   const lag = (result: unknown, [call]: unknown[]) => {
@@ -232,7 +232,7 @@ test("after the approvals only a revert by a node that knows them ends the run",
   assert.ok(behind.result.depositTxHash);
   assert.equal(reads, 3);
 
-  // One machine tells of the allowance, and the other is a moment behind.
+  // One machine knows the allowance, the other is a moment behind.
   behaviour.failing = { eth_estimateGas: REVERT };
   behaviour.lies = {
     eth_call: (result, [call]) => {
@@ -253,8 +253,8 @@ test("after the approvals only a revert by a node that knows them ends the run",
   assert.equal((await bridge.deposits()).length, before.length);
 });
 
-test("a deposit that the wallet may have sent is never told as failed", async () => {
-  /** Signs the approval, and fails the deposit like this. */
+test("never reports a deposit as failed that the wallet may have sent", async () => {
+  /** Signs the approval, and fails the deposit with `fail`. */
   const signerThat = (fail: () => unknown): BridgeSigner => ({
     ...signer,
     account: ACCOUNT,
@@ -285,7 +285,7 @@ test("a deposit that the wallet may have sent is never told as failed", async ()
   assert.deepEqual({ code, uuid, depositTxHash }, told);
 });
 
-test("cancelling stops the run before the deposit, and not after it", async () => {
+test("cancelling stops the run before the deposit, but not after it", async () => {
   const cancelAt = async (wanted: string) => {
     let isCancelled = false;
     const onStep = ({ step }: BridgeDepositStep) => {
@@ -299,7 +299,7 @@ test("cancelling stops the run before the deposit, and not after it", async () =
   assert.ok((await cancelAt("depositSent")).depositTxHash);
 });
 
-test("the most that a deposit's gas can cost is told while the fee can be read", async () => {
+test("estimates the highest cost of a deposit's gas while the fee can be read", async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   const tip = BigInt(await ethereum.rpc("eth_maxPriorityFeePerGas"));
   const block = await ethereum.rpc<{ baseFeePerGas: string }>(

@@ -14,7 +14,7 @@ import { temporaryFolder } from "../../../support/temporary-folder.js";
 const ORDER = { provider: "exolix", orderId: "ex1" };
 const NOW = 1_790_000_000_000;
 
-/** A new one on the same folder is what a restart makes. */
+/** A second call for the same folder acts as a restart. */
 function start(dir = temporaryFolder(), clock = { now: NOW }) {
   const warnings: string[] = [];
   const warn = (line: string) => warnings.push(line);
@@ -33,7 +33,7 @@ function startWith(content: string) {
   return start(dir);
 }
 
-test("an order is paid once, however its service is written and whatever came of it", () => {
+test("an order is paid once, however its service is spelled and whatever the outcome", () => {
   const store = start();
   const token = begin(store);
   const started = { ...ORDER, state: "started", at: NOW };
@@ -54,7 +54,7 @@ test("an order is paid once, however its service is written and whatever came of
   assert.deepEqual(start(store.dir).begin(ORDER), { ok: false, reason: "recorded", record: sent });
 });
 
-test("only a payment that was refused can be started again", () => {
+test("only a refused payment can be started again", () => {
   const store = start();
   const token = begin(store);
   assert.deepEqual(store.end({ ...ORDER, token, outcome: "refused" }), { ok: true });
@@ -66,7 +66,7 @@ test("only a payment that was refused can be started again", () => {
   assert.equal(store.list()?.[0]?.state, "unknown");
 });
 
-test("a request that names no order or no outcome changes nothing", () => {
+test("a request without an order or an outcome changes nothing", () => {
   const store = start();
   const orders = [
     undefined,
@@ -93,7 +93,7 @@ test("a request that names no order or no outcome changes nothing", () => {
   assert.equal(store.list()?.[0]?.state, "started");
 });
 
-test("records go with the first write after 30 days", () => {
+test("drops records at the first write after 30 days", () => {
   const store = start();
   begin(store);
   store.clock.now += SWAP_PAY_RECORDS_KEEP_MS;
@@ -110,9 +110,9 @@ test("records go with the first write after 30 days", () => {
   );
 });
 
-test("a file that can't be read stays, and nothing is paid until it can be", () => {
+test("a file that can't be read stays in place, and nothing can be paid until it can be", () => {
   const dir = temporaryFolder();
-  // Reading a folder fails whoever the test runs as.
+  // Reading a folder fails for every user.
   const file = path.join(dir, SWAP_PAY_RECORDS_FILE);
   mkdirSync(file);
   const store = start(dir);
@@ -127,7 +127,7 @@ test("a file that can't be read stays, and nothing is paid until it can be", () 
   assert.equal(store.list()?.length, 1);
 });
 
-test("a file that holds no records is kept under another name", () => {
+test("keeps a file without records under another name", () => {
   for (const content of ["[]", "{}", "null", "", '{"records":[{"prov']) {
     const store = startWith(content);
     assert.deepEqual(store.list(), []);
@@ -139,7 +139,7 @@ test("a file that holds no records is kept under another name", () => {
   }
 });
 
-test("a damaged file that can't be moved is never written over", () => {
+test("never overwrites a damaged file that can't be moved", () => {
   const dir = temporaryFolder();
   const file = path.join(dir, SWAP_PAY_RECORDS_FILE);
   writeFileSync(file, "damaged");
@@ -152,7 +152,7 @@ test("a damaged file that can't be moved is never written over", () => {
   begin(store);
 });
 
-test("a record that is damaged in part still says that its order was paid", () => {
+test("a partly damaged record still shows that its order was paid", () => {
   const records = [
     { ...ORDER, state: "sent", at: 5 },
     { ...ORDER, orderId: "ex2", state: "paid", at: "soon" },
@@ -167,7 +167,7 @@ test("a record that is damaged in part still says that its order was paid", () =
   ]);
 });
 
-test("a write that fails leaves the file, the records and the payment as they were", () => {
+test("a failed write leaves the file, the records and the payment as they were", () => {
   const store = start();
   const token = begin(store);
   const before = readFileSync(store.file, "utf8");
@@ -186,11 +186,11 @@ test("a write that fails leaves the file, the records and the payment as they we
 
 interface Death {
   during: "begin" | "end";
-  /** Whether the new file is in its place by then. */
+  /** Whether the new file was already in place. */
   isWritten: boolean;
 }
 
-/** Another process is told that it may pay, and that nothing left the wallet; it dies on the way. */
+/** Another process begins a payment and records that nothing left the wallet, but is killed in one of these steps. */
 function payAndDie(dir: string, { during, isWritten }: Death): void {
   const store = pathToFileURL(path.resolve("app/main/swap/payments/pay-records.ts")).href;
   const script = `
@@ -217,7 +217,7 @@ function payAndDie(dir: string, { during, isWritten }: Death): void {
   assert.deepEqual([stderr, status === 0], ["", false]);
 }
 
-test("a process that dies on the way never leaves an order payable that a wallet may have been asked for", () => {
+test("a process that is killed never leaves an order payable that a wallet may have been asked to pay", () => {
   const cases = [
     { during: "begin", isWritten: false, isPayable: true },
     { during: "begin", isWritten: true, isPayable: false },

@@ -28,7 +28,7 @@ async function serve(t: TestContext, listener: RequestListener): Promise<number>
   return (server.address() as AddressInfo).port;
 }
 
-/** A wallet program and two nodes, of which the first answers with an error. */
+/** A wallet program and two nodes, the first of which answers with an error. */
 async function prepare(t: TestContext, reply = BIG) {
   const seen: string[] = [];
   const wallet = { status: 201, reply };
@@ -75,9 +75,9 @@ async function prepare(t: TestContext, reply = BIG) {
   return { port, options, seen, call, wallet };
 }
 
-test("calls go on as they are, each to whoever answers it", async (t) => {
+test("passes calls on unchanged, each to the program that answers it", async (t) => {
   const { port, options, seen, call } = await prepare(t);
-  // The preferred one is taken.
+  // The preferred port is taken.
   assert.ok(port > options.preferredPort && port < options.preferredPort + 10);
   assert.deepEqual(getCompanionProxyState(), { running: true, port });
 
@@ -96,7 +96,7 @@ test("calls go on as they are, each to whoever answers it", async (t) => {
   ]);
 });
 
-test("a port that the system has reserved is passed over", async (t) => {
+test("skips a port that the system has reserved", async (t) => {
   const { options } = await prepare(t);
   const reserved = await freePort();
   const refuse = function (this: Server) {
@@ -109,7 +109,7 @@ test("a port that the system has reserved is passed over", async (t) => {
   assert.ok(port > reserved && port < reserved + 10);
 });
 
-test("the extension learns when a payment may have gone out", async (t) => {
+test("the extension is told when a payment may have gone out", async (t) => {
   const { call, wallet } = await prepare(t);
   const refusal = (message: string) => JSON.stringify({ error: { code: -4, message } });
   const lostNode = refusal("no_connection_to_daemonE] wallet2.cpp:7572\n  no connection to daemon");
@@ -129,7 +129,7 @@ test("the extension learns when a payment may have gone out", async (t) => {
     if (isUnknown) assert.match(text, /"message":"\[SEND_OUTCOME_UNKNOWN\] .*may have gone out/);
     else assert.equal(text, reply);
   }
-  // The token ran out while the wallet was held up.
+  // The token expired while the wallet was busy.
   Object.assign(wallet, { status: 401, reply: "" });
   assert.match(
     (await call('{"method":"transfer"}')).text,
@@ -137,7 +137,7 @@ test("the extension learns when a payment may have gone out", async (t) => {
   );
 });
 
-test("the secret view key stays in the wallet, and the rest of the reply as it is", async (t) => {
+test("the secret view key stays in the wallet, and the rest of the reply is unchanged", async (t) => {
   const { call, wallet } = await prepare(t);
   const key = "5e".repeat(32);
   const list = (first: string, second: string) =>
@@ -149,7 +149,7 @@ test("the secret view key stays in the wallet, and the rest of the reply as it i
   }
 });
 
-test("what the extension may not ask goes nowhere", async (t) => {
+test("passes on nothing that the extension may not request", async (t) => {
   const { port, seen, call } = await prepare(t);
   const lookup = '{"method":"get_asset_info"}';
   const token = { "Zano-Access-Token": signCompanionToken(secret, lookup) };
@@ -183,7 +183,7 @@ test("what the extension may not ask goes nowhere", async (t) => {
   assert.equal((await fetch(`http://127.0.0.1:${port}/`)).status, 404);
 });
 
-test("a wallet may answer at length, a node may not", async (t) => {
+test("accepts long replies from a wallet, but not from a node", async (t) => {
   for (const [bytes, walletStatus] of [
     [1_000_001, 201],
     [51_000_000, 502],
@@ -196,7 +196,7 @@ test("a wallet may answer at length, a node may not", async (t) => {
   }
 });
 
-test("a stop holds for a start that is under way", async (t) => {
+test("a stop also ends a start in progress", async (t) => {
   const { port, options } = await prepare(t);
   const start = startCompanionProxy(options);
   stopCompanionProxy();

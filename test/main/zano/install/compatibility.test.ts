@@ -15,7 +15,7 @@ import {
   type RunProgram,
 } from "../../../../app/main/zano/install/compatibility.js";
 
-test("a weak password is allowed where older versions took it", () => {
+test("allows a weak password where older versions accepted it", () => {
   const isAllowed = (operation: string, password: string) =>
     passwordCompatibilityArgs(operation as "restore", password).length === 1;
   const short = ["abc1234", "~!?@#$%", "^&*_+|{", "}[]()<>", ":;\"'-=/", ".,"];
@@ -27,7 +27,7 @@ test("a weak password is allowed where older versions took it", () => {
   assert.ok(!isAllowed("open", "abc"));
 });
 
-test("the version is read from the program's banner", () => {
+test("reads the version from the program's banner", () => {
   const cases: [string, string, number][] = [
     ["Zano simplewallet v2.2.3.600[98bbd72]", "2.2.3.600[98bbd72]", 600],
     ["V2.2.3.608[98BBD72]", "2.2.3.608[98BBD72]", 608],
@@ -47,7 +47,7 @@ function programFile(t: TestContext): string {
   return program;
 }
 
-test("a program that can't serve the current chain is refused with the reason", (t) => {
+test("refuses a program that can't serve the current chain, with the reason", (t) => {
   const cases: [Partial<ReturnType<RunProgram>>, string, RegExp | null][] = [
     [{ stderr: "v2.2.3.600[ab]" }, "ok", null],
     [{ stdout: "v2.2.3.599[ab]" }, "too-old", /backend is v2\.2\.3\.599\[ab\], but/],
@@ -67,7 +67,7 @@ test("a program that can't serve the current chain is refused with the reason", 
   }
 });
 
-test("a program runs once for each version of its file", (t) => {
+test("runs a program once for each version of its file", (t) => {
   const program = programFile(t);
   assert.equal(checkZanoBinary(program).status, "too-old");
   let runs = 0;
@@ -83,7 +83,7 @@ test("a program runs once for each version of its file", (t) => {
   assert.equal(runs, 2);
 });
 
-test("a node is told by the hard forks it knows, and asked once a minute", async (t) => {
+test("recognises a node by the hard forks it knows, and asks it once a minute", async (t) => {
   let calls = 0;
   let answer: [number, string] = [200, ""];
   const node = createServer((_, response) => {

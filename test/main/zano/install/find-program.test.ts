@@ -40,7 +40,7 @@ beforeEach(() => {
   rmSync(simplewalletRuntimeDir, { recursive: true, force: true });
 });
 
-test("the first program found is copied with its libraries, and only when it is newer", () => {
+test("copies the first program found with its libraries, and only when it is newer", () => {
   assert.equal(resolveSimplewalletExePath(""), null);
   const source = addProgram(path.join(resources, "simplewallet-linux"), { comment: "one" });
   for (const name of ["libz.so.1", "notes.txt"]) {
@@ -63,19 +63,19 @@ test("the first program found is copied with its libraries, and only when it is 
   const chosen = addProgram(path.join(dataFolder, "chosen"), { comment: "the user's" });
   resolveSimplewalletExePath(chosen);
   assert.match(runs(), /the user's/);
-  // The copy outlives its source.
+  // The copy stays usable without its source.
   rmSync(application, { recursive: true });
   chmodSync(simplewalletRuntimePath, 0o644);
   assert.equal(resolveSimplewalletExePath(""), simplewalletRuntimePath);
   assert.ok(statSync(simplewalletRuntimePath).mode & 0o100);
 });
 
-test("a program that follows the abandoned chain is refused", () => {
+test("refuses a program that follows the abandoned chain", () => {
   const old = addProgram(path.join(dataFolder, "old"), { build: 599 });
   assert.throws(() => resolveSimplewalletExePath(old), /needs v2\.2\.3\.600 or newer/);
 });
 
-test("the resources are searched four folders deep, and the copy is never a source", () => {
+test("searches the resources four folders deep, and never takes the copy as a source", () => {
   const deep = path.join(resources, "a", "b", "c", "d");
   addProgram(deep);
   addProgram(path.join(resources, "a", "b"));

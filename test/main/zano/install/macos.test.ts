@@ -44,11 +44,11 @@ const numbers = (...values: number[]) => {
   values.forEach((value, i) => buffer.writeUInt32BE(value, i * 4));
   return buffer;
 };
-/** A file for the Apple processors, as far as its header says. */
+/** A program for Apple's processors, judging by its header. */
 const arm64Program = (text: string) =>
   Buffer.concat([numbers(0xcffaedfe, 0x0c000001), Buffer.from(text)]);
 
-/** A payload whose digests are the pinned ones, and an empty runtime folder. */
+/** A payload with the pinned digests, and an empty runtime folder. */
 function prepare(t: TestContext) {
   const folder = temporaryFolder(t);
   const source = path.join(folder, "payload/Contents");
@@ -88,7 +88,7 @@ test("the header names the processors of a program", (t) => {
   }
 });
 
-test("a payload is staged once, and never under a running wallet", (t) => {
+test("stages a payload once, and never under a running wallet", (t) => {
   const { source, runtime, contents, read } = prepare(t);
   stageRuntime(source, runtime, "arm64");
   assert.deepEqual(read(PROGRAM), readFileSync(path.join(source, PROGRAM)));
@@ -124,7 +124,7 @@ test("a new payload replaces the old files and keeps the user's", (t) => {
   assert.notEqual(read(PROGRAM).toString(), "old");
 });
 
-test("what is not the pinned build is refused", (t) => {
+test("refuses anything but the pinned build", (t) => {
   const { source, runtime } = prepare(t);
   const stage =
     (arch = "arm64") =>
@@ -153,7 +153,7 @@ test("signing may change the bytes of a bundle that names the pinned build", (t)
   assert.throws(() => stageRuntime(source, runtime, "arm64"), /Unrecognized or corrupt/);
 });
 
-test("a link in place of the runtime or of its folders is left alone", (t) => {
+test("leaves a link alone that is in place of the runtime or of its folders", (t) => {
   const { source, runtime, contents } = prepare(t);
   const elsewhere = path.join(runtime, "elsewhere");
   mkdirSync(elsewhere, { recursive: true });

@@ -9,7 +9,7 @@ import {
 
 const secret = "ab".repeat(32);
 const body = '{"jsonrpc":"2.0","id":0,"method":"getaddress","params":{}}';
-/** Zano's own wallet program took this one. */
+/** Zano's own wallet program accepted this token. */
 const ACCEPTED =
   "eyJhbGciOiJIUzI1NiIsInR5cCI6IkpXVCJ9.eyJib2R5X2hhc2giOiI0N2I5NmU4YTFmZjcxMDJlNDE4YmNkZDljMTBlZmI4YTg2ZTRmN2YyNWI5NzczMTkyMDk1MzU0ZWY3YzAyOWZjIiwidXNlciI6Inphbm9fZXh0ZW5zaW9uIiwic2FsdCI6ImFmY2E4OThjN2NkZDVkMWM1N2VlMDE2MzRhZGRkNmNjN2RlYjhiNjkxYzM1MzFjZTU5ZTliOTIwOTViZWYxNDciLCJleHAiOjE3OTg2MDQ3NDN9.rGMOEnZt+N3Q8U8DanBzCb8p45qaHfl8UY6OntheVnk";
 const ACCEPTED_UNTIL_MS = 1_798_604_743_000;
@@ -30,7 +30,7 @@ function decode(token: string) {
     .map((part) => Buffer.from(part, "base64").toString());
 }
 
-test("a token has the form that the wallet program takes", () => {
+test("a token has the form that the wallet program accepts", () => {
   assert.equal(at(ACCEPTED_UNTIL_MS, () => verifyCompanionToken(secret, ACCEPTED, body)).ok, true);
   const own = at(ACCEPTED_UNTIL_MS - 60_000, () => signCompanionToken(secret, body));
   const withoutSalt = (token: string) =>
@@ -42,7 +42,7 @@ test("a token has the form that the wallet program takes", () => {
   assert.throws(() => signCompanionToken("", body), /missing secret/);
 });
 
-test("everything but a fresh token over this very body is refused", () => {
+test("refuses everything but a fresh token for this very body", () => {
   const forge = (header: string, payload: string) => {
     const signed = [header, payload]
       .map((part) => Buffer.from(part).toString("base64url"))

@@ -38,7 +38,7 @@ async function until(isDone: () => boolean): Promise<void> {
   }
 }
 
-/** Lets the application's waits pass faster, until the answered function ends them for good. */
+/** Speeds up the application's waits until the returned function is called, which stops them for good. */
 function hurry(t: TestContext): () => void {
   t.mock.timers.enable({ apis: ["setTimeout", "setInterval"] });
   let isOver = false;
@@ -53,7 +53,7 @@ function hurry(t: TestContext): () => void {
 const countSpawned = (events: ProcessEvent[]) =>
   events.filter((event) => event.type === "spawned").length;
 
-test("a wallet is opened, asked and closed", async (t) => {
+test("opens a wallet, calls it and closes it", async (t) => {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);
   network.fund(wallet.address, 20_000n * 10n ** 12n + 1n);
@@ -100,7 +100,7 @@ test("a wallet is opened, asked and closed", async (t) => {
   assert.deepEqual(await stopSimplewallet(), { exited: true, ms: 0 });
 });
 
-test("a wrong password is recognised, whatever it is", async (t) => {
+test("recognises a wrong password, whatever it is", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   for (const password of ["password", "1"]) {
     await startSimplewallet({ ...launch, password });
@@ -113,7 +113,7 @@ test("a wrong password is recognised, whatever it is", async (t) => {
   }
 });
 
-test("whoever takes the port while the program loads isn't the wallet", async (t) => {
+test("another program that takes the port while the wallet loads isn't mistaken for it", async (t) => {
   const { launch } = await prepareZanoWallet(t, { speed: 2 });
   const events = listenToPrograms(t);
   await startSimplewallet(launch);
@@ -143,7 +143,7 @@ test("a crash in the first scan doesn't end the start", async (t) => {
   assert.deepEqual(await ready, { ok: true, url: runningWalletRpcUrl(), address: wallet.address });
 });
 
-test("a stop ends a start that waits for the next try", async (t) => {
+test("a stop ends a start that waits for its next try", async (t) => {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   hurry(t);
   network.misbehave(wallet.address, { silent: true, crashInScan: true, scanMs: 1000 });
@@ -155,7 +155,7 @@ test("a stop ends a start that waits for the next try", async (t) => {
   assert.equal(isManagedProcessRunning(), false);
 });
 
-test("a program that went deaf is started again once", async (t) => {
+test("a program that went deaf is restarted once", async (t) => {
   const { launch, wallet, network } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);
   hurry(t);
@@ -167,7 +167,7 @@ test("a program that went deaf is started again once", async (t) => {
   assert.equal(countSpawned(events), 2);
 });
 
-test("a scan that still prints keeps the start waiting", async (t) => {
+test("a scan that still prints extends the start", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   const script = "for i in 1 2 3 4 5 6; do echo at height $i; sleep 0.1; done; exit 3";
   writeFileSync(launch.simplewalletExePath, `#!/bin/sh\n${script}\n`);
@@ -180,7 +180,7 @@ test("a scan that still prints keeps the start waiting", async (t) => {
   await assert.rejects(late, /^Error: Wallet RPC did not become ready at 127\.0\.0\.1:\d+\./);
 });
 
-test("a launch ends the program that runs, unless someone wants none", async (t) => {
+test("a launch replaces the running program, unless a stop follows", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   const events = listenToPrograms(t);
   await startSimplewallet(launch);
@@ -199,7 +199,7 @@ test("a launch ends the program that runs, unless someone wants none", async (t)
   assert.deepEqual([events.length, status()], [4, "stopped"]);
 });
 
-test("a launch that fails leaves nothing behind", async (t) => {
+test("a failed launch leaves nothing behind", async (t) => {
   const { launch } = await prepareZanoWallet(t);
   const refused: [Partial<LaunchArguments>, RegExp][] = [
     [{ simplewalletExePath: "/nowhere" }, /simplewallet, was not found\./],
@@ -215,7 +215,7 @@ test("a launch that fails leaves nothing behind", async (t) => {
   assert.equal(status(), "stopped");
   assert.match(getSimplewalletState().lastError!, /null bytes/);
 
-  // A program that can't be run is told a moment later.
+  // The failure to run a program is reported a moment later.
   await startSimplewallet({ ...launch, simplewalletExePath: launch.walletFile });
   await assert.rejects(waitForWalletRpcReady(launch), /exited before RPC became ready/);
   assert.equal(status(), "stopped");

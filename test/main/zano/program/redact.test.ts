@@ -2,7 +2,7 @@ import assert from "node:assert/strict";
 import { test } from "node:test";
 import { redactWalletOutput } from "../../../../app/main/zano/program/redact.js";
 
-test("secrets are hidden, and the words that tell of a wrong password stay", () => {
+test("hides secrets, but keeps the words that show a wrong password", () => {
   const exit = "simplewallet exited before RPC became ready (exit 1).";
   const cases: [string, string[], string][] = [
     ["pass: hunter2, hunter", ["hunter", "hunter2"], "pass: ***, ***"],

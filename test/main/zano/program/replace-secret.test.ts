@@ -22,7 +22,7 @@ function shownSecret(): string {
 
 test("the secret in the process list opens nothing", { skip: !isPossible }, async (t) => {
   const { launch, wallet } = await prepareZanoWallet(t);
-  // The second start is given the secret that the first one ended with, as a restart is.
+  // The second start gets the secret that the first one ended with, as after a restart.
   for (let jwtSecret = launch.jwtSecret, starts = 0; starts < 2; starts++) {
     await startSimplewallet({ ...launch, jwtSecret });
     const ready = await waitForWalletRpcReady(launch);
@@ -36,12 +36,16 @@ test("the secret in the process list opens nothing", { skip: !isPossible }, asyn
   }
 });
 
-test("a program that keeps its secret is opened with that", { skip: !isPossible }, async (t) => {
-  const { launch, wallet } = await prepareZanoWallet(t);
-  process.env.ZANO_STAND_IN_KEEPS_SECRET = "yes";
-  t.after(() => delete process.env.ZANO_STAND_IN_KEEPS_SECRET);
-  await startSimplewallet(launch);
-  const ready = await waitForWalletRpcReady(launch);
-  assert.ok(ready.ok && ready.address === wallet.address);
-  assert.equal(getActiveJwtSecret(), shownSecret());
-});
+test(
+  "a program that keeps its secret is called with that one",
+  { skip: !isPossible },
+  async (t) => {
+    const { launch, wallet } = await prepareZanoWallet(t);
+    process.env.ZANO_STAND_IN_KEEPS_SECRET = "yes";
+    t.after(() => delete process.env.ZANO_STAND_IN_KEEPS_SECRET);
+    await startSimplewallet(launch);
+    const ready = await waitForWalletRpcReady(launch);
+    assert.ok(ready.ok && ready.address === wallet.address);
+    assert.equal(getActiveJwtSecret(), shownSecret());
+  },
+);

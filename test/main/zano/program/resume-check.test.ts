@@ -5,7 +5,7 @@ import {
   type ResumeVerdict,
 } from "../../../../app/main/zano/program/resume-check.js";
 
-test("only a frozen wallet under a node that moved on has lost its link", () => {
+test("only a wallet that stands still under a node that moved on has lost its link", () => {
   type Heights = [wallet: number | null, node: number | null];
   const cases: [ResumeVerdict, Heights, Heights][] = [
     ["stale-link", [100, 102], [100, 103]],

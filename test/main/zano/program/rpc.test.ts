@@ -9,7 +9,7 @@ import { verifyCompanionToken } from "../../../../app/main/zano/program/access-t
 import { jsonRpcCall } from "../../../../app/main/zano/program/index.js";
 import { replyWasLost } from "../../../../app/main/wallet-program/send-outcome.js";
 
-test("a refusal, a lost reply and an answer are told apart", async (t) => {
+test("tells a refusal, a lost reply and an answer apart", async (t) => {
   let reply: [status: number, body: string] = [200, ""];
   const requests: { headers: IncomingHttpHeaders; body: string }[] = [];
   const server = createServer((request, response) => {
@@ -51,6 +51,6 @@ test("a refusal, a lost reply and an answer are told apart", async (t) => {
   const { headers, body } = requests.at(-1)!;
   assert.equal(body, '{"jsonrpc":"2.0","id":0,"method":"transfer"}');
   assert.equal(verifyCompanionToken(jwtSecret, headers["zano-access-token"], body).ok, true);
-  // Only the program that this application started gets it.
+  // Only the program that this application started gets the header.
   assert.equal(headers.origin, undefined);
 });

@@ -8,7 +8,7 @@ import {
   shouldPromoteToRunning,
 } from "../../../../app/main/zano/program/signs.js";
 
-test("a server is deaf when passes finish and no probe is answered", () => {
+test("a server is deaf when scan passes finish but no probe is answered", () => {
   const deafAfter = (...passes: number[]) => {
     const detector = createDeafRpcDetector();
     return passes.map((count) => detector.note("unanswered", count)).at(-1);
@@ -26,7 +26,7 @@ test("a server is deaf when passes finish and no probe is answered", () => {
   assert.equal(detector.note("unanswered", 9), false);
 });
 
-test("the program's words tell a resync from a plain reorganisation", () => {
+test("tells a resync from a plain reorganisation by the program's log", () => {
   const both = { syncing: true, fullScan: true };
   assert.deepEqual(scanMarkers("Wallet is getting FULLY resynced due to"), both);
   assert.deepEqual(scanMarkers("DETACHING blockchain on height 1"), { ...both, fullScan: false });
@@ -35,7 +35,7 @@ test("the program's words tell a resync from a plain reorganisation", () => {
   assert.equal(countRefreshPasses(passes.repeat(2)), 2);
 });
 
-test("an answer promotes a living program, unless it is on its way out", () => {
+test("a reply makes a live program count as running, unless it is stopping", () => {
   const alive = { procAlive: true, rpcAnswered: true };
   const promoted = (["stopped", "starting", "running", "stopping"] as const).filter((status) =>
     shouldPromoteToRunning({ ...alive, status }),
@@ -44,7 +44,7 @@ test("an answer promotes a living program, unless it is on its way out", () => {
   assert.equal(shouldPromoteToRunning({ ...alive, procAlive: false, status: "stopped" }), false);
 });
 
-test("the address is the one at the end of the line, whatever the wallet file is called", () => {
+test("reads the address at the end of the line, whatever the wallet file is called", () => {
   const line = (file: string) =>
     `[W:ZxCGg3] Loaded wallet file ${file} with public address ZxCGg3nSKL8E, file_size: 138388\n`;
   assert.equal(readLoadedAddress(line("/w/my wallet.zan")), "ZxCGg3nSKL8E");

@@ -5,7 +5,7 @@ import type { SimplewalletState } from "../../../../app/contract/records/zano.js
 import { init, setSimplewalletState } from "../../../../app/main/zano/program/state.js";
 import type { DesktopWindow } from "../../../../app/shell/index.js";
 
-test("a new status is sent at once, other changes together", (t) => {
+test("sends a new status at once, and other changes together", (t) => {
   t.mock.timers.enable({ apis: ["setTimeout"] });
   const sent: SimplewalletState[] = [];
   const window = {

@@ -19,7 +19,7 @@ import {
 } from "../../../../app/main/zano/program/index.js";
 
 const { setTimeout: realTimeout } = globalThis;
-/** Also while the timers are simulated. */
+/** Works even while the timers are mocked. */
 const sleepForReal = (ms: number) => new Promise((resolve) => realTimeout(resolve, ms));
 
 async function openWallet(t: TestContext) {
@@ -29,7 +29,7 @@ async function openWallet(t: TestContext) {
   return prepared;
 }
 
-/** What the system says of every program's processor time, by a command. */
+/** Makes the system report a processor time for every program, which a shell command prints. */
 function showCpuTime(t: TestContext, command: string, tool = "ps"): void {
   const folder = mkdtempSync(path.join(dataFolder, "tools-"));
   writeFileSync(path.join(folder, tool), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
@@ -38,7 +38,7 @@ function showCpuTime(t: TestContext, command: string, tool = "ps"): void {
   t.after(() => (process.env.PATH = PATH));
 }
 
-test("a program that scans or misses its node gets more time to save", async (t) => {
+test("a program that is scanning or has lost its node gets more time to save", async (t) => {
   const cases: [state: Partial<SimplewalletState>, graceMs: number][] = [
     [{}, 6_000],
     [{ isScanning: true }, 30_000],
@@ -62,7 +62,7 @@ test("a program that scans or misses its node gets more time to save", async (t)
   }
 });
 
-test("so does one that still works, or whose node has only just gone", async (t) => {
+test("a program that is still working, or has only just lost its node, gets more time as well", async (t) => {
   for (const cause of ["works", "node"]) {
     const { wallet, network } = await openWallet(t);
     network.misbehave(wallet.address, { ignoreTerminate: true });
@@ -83,7 +83,7 @@ test("so does one that still works, or whose node has only just gone", async (t)
   }
 });
 
-test("a stop ends the calls under way", async (t) => {
+test("a stop ends the calls in progress", async (t) => {
   const { wallet, network } = await openWallet(t);
   network.misbehave(wallet.address, { answerAfterMs: 60_000 });
   const call = walletRpcCall({ method: "getbalance" });
@@ -92,7 +92,7 @@ test("a stop ends the calls under way", async (t) => {
   await stopping;
 });
 
-test("without a save the answer comes right after the signal", async (t) => {
+test("without a save, the stop returns right after the signal", async (t) => {
   await openWallet(t);
   assert.deepEqual(await stopSimplewallet({ save: false }), { exited: false, ms: 0 });
   assert.equal(getSimplewalletState().status, "stopping");
@@ -105,14 +105,14 @@ function pretendWindows(t: TestContext): void {
   t.after(() => Object.defineProperty(process, "platform", platform));
 }
 
-test("where there is no terminate signal the program is asked to save first", async (t) => {
+test("without a terminate signal, the program is asked to save first", async (t) => {
   const { log } = await openWallet(t);
   pretendWindows(t);
   assert.equal((await stopSimplewallet()).exited, true);
   assert.match(readFileSync(log, "utf8"), /_rpc\[store\] processed[^]*net_service loop stopped/);
 });
 
-/** A program that reads the chain for three more seconds, and that any signal kills. */
+/** Opens a program that reads the chain for three more seconds, and that any signal kills. */
 async function openBusyWallet(t: TestContext) {
   const { wallet, network, log } = await openWallet(t);
   network.misbehave(wallet.address, { scanMs: 3_000, diesOfTerminate: true });
@@ -125,7 +125,7 @@ async function openBusyWallet(t: TestContext) {
   return { hasSaved: () => readLog().includes("Wallet was successfully stored") };
 }
 
-test("on Windows a quit waits for the save while the program works, and a stop doesn't", async (t) => {
+test("on Windows a quit waits for the save while the program is working, but a stop doesn't", async (t) => {
   const cases = [
     { isQuit: false, cpuTicks: "date +%s0000000", isSaved: false },
     { isQuit: true, cpuTicks: "echo 0", isSaved: false },
@@ -146,7 +146,7 @@ test("on Windows a quit waits for the save while the program works, and a stop d
   }
 });
 
-test("on Windows a scan that outlasts the token of the call is saved too", async (t) => {
+test("on Windows a scan that outlasts the call's token is saved, too", async (t) => {
   const { hasSaved } = await openBusyWallet(t);
   showCpuTime(t, "date +%s0000000", "powershell.exe");
   t.mock.timers.enable({ apis: ["Date"], now: Date.now() - 61_000 });

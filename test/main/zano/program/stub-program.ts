@@ -1,4 +1,4 @@
-// A wallet program and a node that say exactly what a test wants.
+// A wallet program and a node that reply exactly as a test wants.
 import "../../../support/data-folder.js";
 import { spawn } from "node:child_process";
 import { appendFileSync, mkdtempSync, rmSync } from "node:fs";
@@ -31,9 +31,9 @@ let instances = 100;
 
 export async function createStubProgram(t: TestContext) {
   const stub = {
-    /** The wallet's height; "mute" never answers, "broken" cuts the connection. */
+    /** The wallet's height; "mute" never replies, "broken" closes the connection. */
     wallet: 1000 as number | "mute" | "broken",
-    /** The node's height; "mute" never answers, null cuts the connection. */
+    /** The node's height; "mute" never replies, null closes the connection. */
     node: 1000 as number | "mute" | null,
     walletCalls: 0,
     nodeCalls: 0,

@@ -10,12 +10,12 @@ import { cancelResumeProbe, handleSystemResume } from "../../../../app/main/zano
 
 interface Night {
   napMs?: number;
-  /** The wallet stands at 1000. */
+  /** The node's height. The wallet is at 1000. */
   node?: number;
   samples?: number;
 }
 
-/** Wakes a running wallet, lets the time of two samples pass and answers whether the link is stale. */
+/** Wakes a running wallet, lets the time of two samples pass and returns whether the link is stale. */
 async function sleepAndWake(t: TestContext, night: Night): Promise<boolean | undefined> {
   const { napMs = 61_000, node = 1003, samples = 2 } = night;
   const stub = await createStubProgram(t);

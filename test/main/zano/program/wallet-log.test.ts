@@ -5,7 +5,7 @@ import path from "node:path";
 import { test } from "node:test";
 import { createLogReader, prepareWalletLog } from "../../../../app/main/zano/program/wallet-log.js";
 
-test("a log is cut while the program writes it, and goes on being read", (t) => {
+test("cuts a log while the program writes it, and keeps reading it", (t) => {
   const file = path.join(dataFolder, "simplewallet.log");
   writeFileSync(file, "of an earlier program\n", { mode: 0o644 });
   prepareWalletLog(file);

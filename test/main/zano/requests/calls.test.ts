@@ -9,7 +9,7 @@ import { request } from "../../../support/request.js";
 
 const ZANO = 10n ** 12n;
 
-test("a payment needs a fresh password, is saved at once, and is not called failed when it may have gone out", async (t) => {
+test("a payment needs a fresh password, is saved at once, and isn't reported as failed when it may have gone out", async (t) => {
   const { wallet, network, confirm } = await prepareZanoPage(t);
   for (let i = 0; i < 3; i++) network.fund(wallet.address, 5n * ZANO);
   network.mine(11);
@@ -58,7 +58,7 @@ test("a payment needs a fresh password, is saved at once, and is not called fail
   assert.ok(!closed.ok && closed.error.startsWith("No Zano wallet backend is running."));
 });
 
-test("a payment whose node was lost is called failed only where none was sent", async (t) => {
+test("a payment that loses its node is reported as failed only if none was sent", async (t) => {
   const { wallet, network, confirm } = await prepareZanoPage(t);
   for (let i = 0; i < 3; i++) network.fund(wallet.address, 5n * ZANO);
   network.mine(11);

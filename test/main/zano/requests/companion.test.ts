@@ -25,7 +25,7 @@ test("the extension reaches the open wallet once the user has turned it on", asy
   await request("companion:copySecret");
   assert.deepEqual(copied, [getConfig().companionSecret]);
 
-  // As the page does it.
+  // Restarts the wallet as the page does.
   await request("simplewallet:stop");
   assert.ok((await request("simplewallet:start", wallet)).ok);
   // Other users of the machine can read the program's secret off its command line.

@@ -21,7 +21,7 @@ const note = (digit: number, text: string) => ({
   deleted: false,
 });
 
-/** With the records as they are before their encoding. */
+/** Everything that the server has, with the records decoded from Base64. */
 function whatServerKnows({ buckets, requests }: Awaited<ReturnType<typeof startNotesServer>>) {
   const stored = [...buckets].flatMap(([bucketId, { writeToken, records }]) => [
     bucketId,
@@ -34,7 +34,7 @@ function whatServerKnows({ buckets, requests }: Awaited<ReturnType<typeof startN
   return [...stored, ...requests].join("\n");
 }
 
-test("the holders of a wallet see each other's notes, and the server sees nothing", async (t) => {
+test("the holders of a wallet see each other's notes, and the server can't read them", async (t) => {
   const page = await prepareNotesPage(t);
   const { wallet, server } = page;
   const { walletFile } = wallet;
@@ -43,7 +43,7 @@ test("the holders of a wallet see each other's notes, and the server sees nothin
   const ann = await page.enable(" An\nn ");
   assert.ok(ann.ok && ann.author === "Ann");
   const { deviceId, walletKey } = ann;
-  // Where it needs most bytes, a note makes the longer of the two records.
+  // A text that takes the most bytes makes the longer of the two kinds of record.
   const notes = [note(1, "Rent for May"), note(2, "x"), note(3, "\x07".repeat(200))];
   assert.deepEqual(await request("notes:push", { walletFile, notes }), { ok: true, cursor: 3 });
   assert.ok(readFileSync(walletFile).equals(saved), "the wallet's file was changed");
@@ -77,7 +77,7 @@ test("the holders of a wallet see each other's notes, and the server sees nothin
   }
 });
 
-test("contacts are shared the same way, and none is lost to a book that can't be had", async (t) => {
+test("contacts are shared the same way, and none is lost when the book can't be read or written", async (t) => {
   const page = await prepareNotesPage(t);
   const { server, wallet } = page;
   const { walletFile } = wallet;
@@ -101,7 +101,7 @@ test("contacts are shared the same way, and none is lost to a book that can't be
   await request("notes:push", { walletFile, notes: [note(1, "Rent")] });
   assert.doesNotMatch(whatServerKnows(server), /Grocer|smith|alias/);
 
-  // From here on as the other holder, whose book is empty.
+  // From here on, this is the other holder, whose book is empty.
   const { notesSync, zavarPartnerProxyBase } = getConfig();
   const { userData } = getUserDataPaths();
   const book = openBook();
@@ -116,7 +116,7 @@ test("contacts are shared the same way, and none is lost to a book that can't be
   assert.ok(!(await push()).ok);
   assert.deepEqual(await share(true), { ok: true, contactsSync: true });
 
-  // In the way of the book's new file.
+  // Blocks the name under which the book's new file is written first.
   const blocker = `${book}.${process.pid}.tmp`;
   mkdirSync(blocker);
   assert.deepEqual(await pull(), [1, 0, 0]);
@@ -129,7 +129,7 @@ test("contacts are shared the same way, and none is lost to a book that can't be
   assert.deepEqual(await pull(), [1, 3, 0]);
 });
 
-test("a failing server is left alone for longer and longer, unless it only refuses", async (t) => {
+test("leaves a failing server alone for longer and longer, unless it only refuses", async (t) => {
   const { wallet, server, enable, pass } = await prepareNotesPage(t);
   const { walletFile } = wallet;
   await enable("Ann");
@@ -177,7 +177,7 @@ test("a failing server is left alone for longer and longer, unless it only refus
   assert.equal(backoffRemainingMs(walletFile), 0);
 });
 
-test("what a server loses, changes or makes up costs no other note", async (t) => {
+test("whatever a server loses, changes or makes up affects no other note", async (t) => {
   const { wallet, server, enable, pass } = await prepareNotesPage(t);
   const { walletFile } = wallet;
   await enable("Ann");
@@ -204,7 +204,7 @@ test("what a server loses, changes or makes up costs no other note", async (t) =
   assert.ok(!(await pull(6)).ok);
   delete server.behaviour.fails;
 
-  // Without its keys the wallet would read nothing, and believe it had read all.
+  // Without its keys, the wallet would read nothing and believe that it had read everything.
   const pulling = pull(0);
   await request("notes:lock");
   assert.deepEqual(await pulling, {
@@ -213,7 +213,7 @@ test("what a server loses, changes or makes up costs no other note", async (t) =
   });
 });
 
-test("a server that has lost records is known by the last one, also when others filled it again", async (t) => {
+test("recognises by the last record a server that has lost some, even when others filled it again", async (t) => {
   const { wallet, server, enable, pass } = await prepareNotesPage(t);
   const { walletFile } = wallet;
   await enable("Ann");
@@ -247,12 +247,12 @@ test("a server that has lost records is known by the last one, also when others 
 
   position = { since: 0, lastRecord: "" };
   assert.deepEqual(await pull(), [1, 2, 3, 4, 5]);
-  // A newer version takes the last record's place.
+  // A newer version replaces the last record.
   await push(7);
   assert.deepEqual([await pull(), await pull()], [[6], []]);
 });
 
-test("a wallet that was left while its keys were made gets none", async (t) => {
+test("a wallet that is closed while its keys are derived gets none", async (t) => {
   const page = await prepareNotesPage(t);
   const { walletFile, password } = page.wallet;
   const isRunning = () =>
@@ -263,7 +263,7 @@ test("a wallet that was left while its keys were made gets none", async (t) => {
   };
   const refusal = { ok: false, error: "wallet is not the active session" };
   const ways = [
-    // The page is locked, and the wallet program runs on.
+    // The page is locked, and the wallet program keeps running.
     { leave: () => request("notes:lock"), answer: { ...refusal, starting: true } },
     { leave: () => request("simplewallet:stop"), answer: refusal },
   ];
@@ -290,7 +290,7 @@ test("a wallet that was left while its keys were made gets none", async (t) => {
   assert.deepEqual(await status(), [true, true]);
 });
 
-test("a new wallet in the place of a deleted one shares nothing", async (t) => {
+test("a new wallet that replaces a deleted one shares nothing", async (t) => {
   const { wallet, enable } = await prepareNotesPage(t);
   const { walletFile, password, seed: seedPhrase } = wallet;
   const status = async () => {
@@ -327,7 +327,7 @@ test("only the open wallet's holder shares its notes, and only what can be a not
     request("notes:enable", { walletFile, password, author: "Ann", ...change });
   assert.equal(await error(push(good)), "notes sync is not enabled for this wallet");
 
-  // A wrong password is told before the wallet program is asked for anything.
+  // A wrong password is reported before the wallet program is asked for anything.
   let release = () => {};
   const busy = runExclusiveOneShot(() => new Promise<void>((resolve) => (release = resolve)));
   const refused: [object, string][] = [

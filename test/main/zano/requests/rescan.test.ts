@@ -15,7 +15,7 @@ import { request } from "../../../support/request.js";
 const send = mock.fn<DesktopWindow["send"]>();
 init({ isDestroyed: () => false, send } as unknown as DesktopWindow);
 
-test("a rescan takes the place of the open wallet's program", async (t) => {
+test("a rescan replaces the open wallet's program", async (t) => {
   const { wallet, network, confirm } = await prepareZanoPage(t);
   network.mine(20, wallet.address);
   await request("simplewallet:start", wallet);
@@ -24,7 +24,7 @@ test("a rescan takes the place of the open wallet's program", async (t) => {
   assert.equal(await status(), "running");
 
   await confirm();
-  // Longer than the pause between two reports.
+  // Longer than the pause between two progress reports.
   network.misbehave(wallet.address, { scanMs: 1500 });
   const owed = { chain: "zano", walletFile: wallet.walletFile, startedAt: 0 } as const;
   markPendingFullScan(owed);

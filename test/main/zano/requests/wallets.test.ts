@@ -20,7 +20,7 @@ async function addressOf(walletFile: string, password: string): Promise<string> 
   return (answer.data.result as { address: string }).address;
 }
 
-test("a wallet is created and found again from its seed phrase", async (t) => {
+test("creates a wallet, and restores it from its seed phrase", async (t) => {
   const { inFolder } = await prepare(t);
   const created = { walletFile: inFolder("created.zan"), password: "short" };
   const output = "Wallet generated successfully.";
@@ -48,7 +48,7 @@ test("a wallet is created and found again from its seed phrase", async (t) => {
   }
 });
 
-test("what can't become a wallet is refused", async (t) => {
+test("refuses what can't become a wallet", async (t) => {
   const { wallet, inFolder } = await prepare(t);
   const walletFile = inFolder("new.zan");
   for (const password of ["with blank", "back\\slash", "accentué"]) {
@@ -79,7 +79,7 @@ test("what can't become a wallet is refused", async (t) => {
   assert.ok(!existsSync(walletFile));
 });
 
-test("secrets are shown for the password only", async (t) => {
+test("shows secrets only for the password", async (t) => {
   const { wallet } = await prepare(t);
   assert.equal(lastLine((await request("wallet:showSeed", wallet)).output), wallet.seed);
   const view = await request("wallet:showKeys", { ...wallet, power: "view" });
@@ -88,7 +88,7 @@ test("secrets are shown for the password only", async (t) => {
   assert.equal(new Set(keys).size, 4);
   for (const key of keys) assert.match(key, /^[0-9a-f]{64}$/);
 
-  // Pages know a wrong password by these words, also when it is one of them.
+  // Pages recognise a wrong password by these words, even when it is one of them.
   await assert.rejects(
     request("wallet:showSeed", { ...wallet, password: "password" }),
     /^Error: show_seed failed \(exit 1\)\.[^]*invalid password/,
