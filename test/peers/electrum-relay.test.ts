@@ -1,4 +1,4 @@
-// The stand-in judges what the wallet signs, so a payment that it wrongly takes would hide a loss.
+// The stand-in judges what the wallet signs, so a payment that it wrongly accepts would hide a loss.
 import assert from "node:assert/strict";
 import { after, test } from "node:test";
 import { p2wpkh, TEST_NETWORK, Transaction } from "@scure/btc-signer";
@@ -26,7 +26,7 @@ const EXAMPLES = [
   },
 ];
 
-test("takes the signatures that BIP143 gives as examples, for the value they were made for", () => {
+test("accepts the signatures that BIP143 gives as examples, but only for their own value", () => {
   for (const { kind, hex, input, coin } of EXAMPLES) {
     const transaction = decodeTransaction(Buffer.from(hex, "hex"));
     const { valueSat, script } = { ...coin, script: Buffer.from(coin.script, "hex") };
@@ -49,7 +49,7 @@ interface Payment {
   valueSat?: bigint;
 }
 
-/** Pays everything but the fee, or `valueSat` to `address` and the rest back. */
+/** Pays everything but the fee, or `valueSat` to `address` and returns the rest. */
 function sign({ coin, feeSat, address = SHOP, valueSat = coin.valueSat - feeSat }: Payment) {
   const transaction = new Transaction();
   const witnessUtxo = { script: wallet.script, amount: coin.valueSat };
@@ -68,7 +68,7 @@ const fund = (valueSat = BTC) => ({
   valueSat,
 });
 
-test("refuses as nodes do", () => {
+test("refuses payments as nodes do", () => {
   const coin = fund();
   electrum.mine();
   const refused: [hex: string, words: RegExp][] = [
@@ -107,7 +107,7 @@ test("replaces a payment only for a fee that pays for both", () => {
   assert.throws(() => electrum.broadcast(sign({ coin, feeSat: 700n })), /already in utxo set/);
 });
 
-test("gives back what a vanished payment spent, and takes what hung on it along", () => {
+test("dropping a payment frees the coins that it spent, and drops those that depend on it", () => {
   const coin = fund();
   const payment = { coin, feeSat: 200n, address: wallet.address };
   const txid = electrum.broadcast(sign(payment));

@@ -24,7 +24,7 @@ afterEach(() => {
   for (const key of Object.keys(behaviour)) delete behaviour[key as keyof EndpointBehaviour];
 });
 
-/** What the endpoint answers, or how the exchange ended. */
+/** The endpoint's reply, or how the request failed. */
 async function ask(method: string, ...params: unknown[]): Promise<unknown> {
   const body = JSON.stringify({ jsonrpc: "2.0", id: 1, method, params });
   const signal = AbortSignal.timeout(500);
@@ -68,7 +68,7 @@ test("an endpoint fails in every way that public ones do", async () => {
   assert.equal(await ask("eth_chainId"), "0x5");
 });
 
-test("payments are taken in silence, lost after acceptance, and wait for a forgotten one", async () => {
+test("accepts payments in silence, loses accepted ones, and holds back those behind a dropped one", async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   const payments = [pay(0), pay(1), pay(2)] as const;
   const [first, second, third] = payments;
@@ -99,7 +99,7 @@ test("payments are taken in silence, lost after acceptance, and wait for a forgo
   assert.equal(await ethereum.balanceOf(SHOP), 3n * ETHER);
 });
 
-test("an endpoint that is stuck lacks what is new, and keeps payments to itself", async () => {
+test("an endpoint that is stuck knows nothing new, and doesn't pass payments on", async () => {
   const { behaviour } = ethereum.endpoints[0]!;
   const { address } = walletFromMnemonic(PHRASE, "", 8);
   const height = await ethereum.rpc("eth_blockNumber");
@@ -139,7 +139,7 @@ test("the history service follows the chain", async () => {
 });
 
 test(
-  "the node ends with a process that was killed",
+  "the node ends when the process that started it is killed",
   { skip: process.platform === "win32" },
   async () => {
     const script = `

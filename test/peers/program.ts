@@ -15,7 +15,7 @@ const ORIGIN = "chrome-extension://akcgnllhhhkcpmlenfpicmcpgfpindlb";
 
 const programs = new Set<ChildProcess>();
 
-/** Holds a copy of the program and, in `wallets`, the wallets. What still runs there ends with it. */
+/** Holds a copy of the program and, in `wallets`, the wallets. Removing it ends the programs that still run there. */
 export function makeFolder(network: ZanoNetwork) {
   const folder = mkdtempSync(path.join(os.tmpdir(), "zano-peers-"));
   copyFileSync(network.program, path.join(folder, "simplewallet"));
@@ -54,7 +54,7 @@ export async function findFreePort(): Promise<number> {
   return port;
 }
 
-/** A program that is busy takes connections too. */
+/** Even a busy program accepts connections. */
 async function isOpen(port: number): Promise<boolean> {
   const socket = connect(port, "127.0.0.1");
   const opened = await once(socket, "connect").then(
@@ -87,7 +87,7 @@ export interface Answer {
   text: string;
 }
 
-/** One request with exactly these headers; fails when the connection breaks or after `timeoutMs`. */
+/** Sends one request with exactly these headers. Throws when the connection breaks or after `timeoutMs`. */
 export async function post(
   port: number,
   body: string,
@@ -137,7 +137,7 @@ export async function serve(
     return post(port, body, allowedHeaders(body), timeoutMs);
   }
 
-  /** The call's result; fails with the program's message. */
+  /** Returns the call's result, or throws with the program's message. */
   async function call<T = Record<string, unknown>>(
     method: string,
     params: object = {},
@@ -150,7 +150,7 @@ export async function serve(
     return reply.result;
   }
 
-  /** Settles when the wallet has read every block. */
+  /** Resolves when the wallet has read every block. */
   async function synced(): Promise<void> {
     for (;;) {
       const { current_height } = await call("get_wallet_info");

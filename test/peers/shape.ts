@@ -15,7 +15,7 @@ export interface RecordedCall {
   reply: string;
 }
 
-/** What must be the same in a recorded reply and in the stand-in's: all of a refusal, else the shape. */
+/** The part of a reply that must match the recorded one: all of a refusal, otherwise only the shape. */
 export function telling({ status, type, text }: { status: number; type?: string; text: string }) {
   const reply = (text ? JSON.parse(text) : {}) as { error?: unknown };
   return { status, type, reply: reply.error ? reply : shapeOf(reply) };

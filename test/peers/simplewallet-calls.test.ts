@@ -39,7 +39,7 @@ async function mine(count: number, rewardTo?: CreatedWallet): Promise<void> {
   await server.synced();
 }
 
-/** The recorded request, in terms of this network's wallets and assets. */
+/** The recorded request, with the wallets and assets of this network. */
 async function adapt(body: string): Promise<string> {
   const { integrated_address } = await server.call<Record<string, string>>(
     "make_integrated_address",
@@ -52,7 +52,7 @@ async function adapt(body: string): Promise<string> {
     .replaceAll(/87098be4\w+/g, asset);
 }
 
-// In an order in which each finds what it needs; a function prepares the next ones.
+// In an order in which each call finds what it needs. A function prepares the calls after it.
 const SESSION: (keyof typeof recordings | (() => Promise<void>))[] = [
   "user-get_wallet_info-early",
   () => mine(30, miner),
@@ -133,7 +133,7 @@ describe("the wallet program's calls", () => {
     assert.equal(plain(text), plain(recordings.getaddress.reply));
   });
 
-  it("lists all that is unconfirmed, and at least one confirmed transfer", async () => {
+  it("lists all unconfirmed transfers, and at least one confirmed one", async () => {
     await mine(10);
     const recent = (count: number, offset = 0) =>
       server.call<{ total_transfers: number; last_item_index: number; transfers?: Transfer[] }>(
@@ -150,7 +150,7 @@ describe("the wallet program's calls", () => {
     await mine(1);
   });
 
-  it("finds a payment that its node took without saying so", async () => {
+  it("finds a payment that its node accepted without saying so", async () => {
     const balance = async () => Number((await server.call("getbalance")).balance);
     const before = await balance();
     const pay = () => {
@@ -169,7 +169,7 @@ describe("the wallet program's calls", () => {
     }
   });
 
-  it("lets only the Companion's own requests in", async () => {
+  it("accepts only the Companion's own requests", async () => {
     const body = recordings.getaddress.body;
     const { Origin } = allowedHeaders(body);
     const token = (claims?: object, secret?: string) => ({
@@ -199,7 +199,7 @@ describe("the wallet program's calls", () => {
     assert.equal((await post(server.port, body, padded)).status, 200, "padded signature");
   });
 
-  it("locks what comes in for ten blocks", async () => {
+  it("locks received coins for ten blocks", async () => {
     const balance = async () => {
       const { balance, unlocked_balance } = await server.call("getbalance");
       return [balance, unlocked_balance].map((amount) => BigInt(amount as number));

@@ -24,7 +24,7 @@ const SEED = /\b[a-z]+( [a-z]+){25}\b/;
 const CLOSED_PORT = "127.0.0.1:1";
 const PASSWORDS: Record<string, string> = { "miner.zan": "miner-pass", "user.zan": "Passw0rd!" };
 
-/** What differs from one wallet, one run and one chain to the next becomes a name. */
+/** Replaces what differs between wallets, runs and chains with names. */
 function normalise(text: string): string {
   return text
     .replace(SEED, "<seed>")
@@ -41,7 +41,7 @@ function normalise(text: string): string {
     .replace(/\d+ --> \d+/g, "<range>");
 }
 
-/** A folder as the recorded run found it, and the run's arguments and input in terms of it. */
+/** Creates a folder like that of the recorded run, and adapts the run's arguments and input to it. */
 function prepare(name: RecordingName) {
   const { arguments: args, stdin } = recordings[name];
   const { folder, remove } = makeFolder(network);
@@ -110,7 +110,7 @@ describe("says why it doesn't start as a server", { concurrency: 8 }, () => {
         lines.filter((line) => !recorded.includes(line)),
         [],
       );
-      // The last lines tell the reason.
+      // The last lines give the reason.
       assert.deepEqual(lines.slice(-3), recorded.slice(-3));
       assert.equal(stderr, "");
       assert.equal(exitCode, recordings[name].exitCode);
@@ -165,7 +165,7 @@ it("restores a wallet from the seed that it shows, with its passphrase", async (
   assert.ok(stdout.includes(`Wallet restored: ${address}`));
 });
 
-it("claims the build that it is told to, and from 600 on wants strong passwords", async () => {
+it("reports the build that it is told to, and requires strong passwords from 600 on", async () => {
   const current = { ...network, env: { ...network.env, ZANO_STAND_IN_BUILD: "600" } };
   const { folder, remove } = makeFolder(network);
   const generate = async (...options: string[]) => {

@@ -24,7 +24,7 @@ function fundedWallet(): CreatedWallet {
   return wallet;
 }
 
-/** The network as a slower program meets it. */
+/** The same network for a program of another speed. */
 const atSpeed = (speed: number) => ({
   ...network,
   env: { ...network.env, ZANO_STAND_IN_SPEED: String(speed) },
@@ -51,7 +51,7 @@ after(async () => {
 });
 
 describe("a wallet program as a server", { concurrency: 6 }, () => {
-  it("reads the chain, pays, saves when told to stop and knows whom it paid", async () => {
+  it("reads the chain, pays, saves when told to stop and remembers whom it paid", async () => {
     const wallet = fundedWallet();
     const first = await serve(network, folder, wallet);
     await first.synced();
@@ -90,14 +90,14 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     }
   });
 
-  it("fetches a list of assets, whose silence delays payments, unless it is told not to", async () => {
+  it("fetches a list of assets unless it is told not to, and payments wait for a silent list", async () => {
     const wallet = fundedWallet();
     const { id } = network.assets.find(({ isListed }) => isListed)!;
     network.fund(wallet.address, 5n, id);
     network.mine();
     for (const [options, tickers] of [
       [[], ["BTCX", "ZANO"]],
-      // What was fetched before is still in the file.
+      // The list that was fetched before is still in the file.
       [["--no-white-list"], ["ZANO"]],
     ]) {
       const server = await serve(network, folder, wallet, options);
@@ -122,7 +122,7 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     server.child.kill("SIGKILL");
   });
 
-  it("hears neither calls nor the terminate signal while it scans", async () => {
+  it("handles neither calls nor the terminate signal while it scans", async () => {
     const own = makeFolder(network);
     const wallet = fundedWallet();
     network.misbehave(wallet.address, { scanMs: 2500 });
@@ -148,7 +148,7 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     assert.ok(before.equals(readFileSync(wallet.file)));
   });
 
-  it("gives its output to a pipe late, but writes its log at once", async () => {
+  it("writes to a pipe late, but to its log at once", async () => {
     const wallet = fundedWallet();
     const server = await serve(atSpeed(5), folder, wallet);
     assert.match(server.stdout(), /Starting in RPC server mode/);
@@ -159,7 +159,7 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     server.child.kill("SIGKILL");
   });
 
-  it("dies of the terminate signal while it still loads", async () => {
+  it("is killed by the terminate signal while it still loads", async () => {
     const wallet = fundedWallet();
     const args = [`--wallet-file=${wallet.file}`, "--rpc-bind-port=1", "--log-level=2"];
     const program = run(atSpeed(1), folder, args, `${wallet.password}\n`);
@@ -249,7 +249,7 @@ describe("a wallet program as a server", { concurrency: 6 }, () => {
     });
   }
 
-  it("goes on without its node, catches up with it and ends with its network", async () => {
+  it("keeps running without its node, catches up with it and ends with its network", async () => {
     const other = await startZanoNetwork({ speed: 50 });
     const wallet = other.createWallet(path.join(folder, "wallets", "last.zan"), "Passw0rd!");
     other.troubleNode("down");

@@ -37,7 +37,7 @@ it("reports a fork more than nodes on the abandoned chain", async () => {
   assert.equal(info.height, 11);
 });
 
-it("takes a coin once and an alias once", () => {
+it("accepts each coin and each alias only once", () => {
   const payment = { ...transaction, kind: "payment" as const, inputs: ["coin:0"] };
   assert.ok(chain.submit({ ...payment, hash: "first" }));
   assert.ok(!chain.submit({ ...payment, hash: "second" }));
