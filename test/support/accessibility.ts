@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import type { AxeResults } from "axe-core";
 import type { Page } from "puppeteer-core";
 
-/** What `axe-core` has to say against a page, as one line a finding. */
+/** The faults that `axe-core` finds on a page, with a line for each. */
 export async function findAccessibilityFaults(page: Page): Promise<string[]> {
   await page.evaluate(await readFile(createRequire(import.meta.url).resolve("axe-core"), "utf8"));
   const { violations } = (await page.evaluate("axe.run()")) as AxeResults;

@@ -1,4 +1,4 @@
-// The really started application, with a folder of its own for all its data, and its window to drive.
+// Starts the real application with a data folder of its own, and gives the test its window to drive.
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
@@ -14,16 +14,16 @@ const REMOVAL_TRIES = 300;
 const REACH_STAND_INS = new URL("../../peers/reach-stand-ins.mjs", import.meta.url).href;
 
 export interface ApplicationOptions {
-  /** What `config.json` holds at the start. */
+  /** The initial content of `config.json`. */
   config?: object;
   /** Further files, by their path inside the data folder. */
   files?: Record<string, string | Uint8Array>;
   env?: Record<string, string>;
-  /** The addresses of stand-ins for outside services, by how the addresses of each service begin. */
+  /** The addresses of stand-ins for outside services, each by the beginning of the addresses that it replaces. */
   standIns?: Record<string, string>;
   /** What Node runs in place of the application's main process. */
   command?: string[];
-  /** Of an application that has ended, whose test removes it. */
+  /** The data folder of an application that has ended. The test that created it removes it. */
   dataFolder?: string;
 }
 
@@ -36,13 +36,13 @@ export interface Application {
   readonly output: string;
   dataFolder: string;
   userDataFolder: string;
-  /** Closes the window as the user does; answers the exit code. */
+  /** Closes the window as the user does. Returns the exit code. */
   quit: () => Promise<number | null>;
   /** Ends the main process, the browser and the wallet program at once, as a power failure would. */
   crash: () => Promise<void>;
 }
 
-/** Waits until `read` answers something, while the process lives. */
+/** Waits until `read` returns a value. Throws when the process ends before that. */
 async function waitFor<T>(child: ChildProcess, read: () => T | undefined): Promise<T> {
   const deadline = Date.now() + WAIT_LIMIT_MS;
   while (child.exitCode === null && Date.now() < deadline) {
@@ -53,7 +53,7 @@ async function waitFor<T>(child: ChildProcess, read: () => T | undefined): Promi
   throw new Error("The application did not start");
 }
 
-/** The browser writes where it listens into its profile. */
+/** The browser writes the address of its debugging port into its profile. */
 function readEndpoint(profile: string): string | undefined {
   try {
     const [port, address] = readFileSync(path.join(profile, "DevToolsActivePort"), "utf8").split(
@@ -70,7 +70,7 @@ async function waitForEnd(child: ChildProcess): Promise<number | null> {
   return child.exitCode;
 }
 
-/** The browser ends a moment after a process that was killed, and its crash handler after the browser. */
+/** When a process is killed, its browser ends a moment later, and the browser's crash handler after that. */
 async function removeFolder(folder: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {
@@ -82,7 +82,7 @@ async function removeFolder(folder: string): Promise<void> {
   }
 }
 
-/** For a test that opens menus: the windows of tests that run side by side take the focus from each other. */
+/** For tests that open menus, since the windows of tests that run in parallel take the focus from each other. */
 export async function startFocusedApplication(
   ...start: Parameters<typeof startApplication>
 ): Promise<Application> {
@@ -92,7 +92,7 @@ export async function startFocusedApplication(
   return application;
 }
 
-/** Starts the application as it is built, and ends it with the test. */
+/** Starts the built application, and ends it with the test. */
 export async function startApplication(
   t: Pick<TestContext, "after">,
   options: ApplicationOptions = {},
@@ -108,7 +108,7 @@ export async function startApplication(
     writeFileSync(file, content);
   }
 
-  // One that was killed has left word of where its browser listened.
+  // An application that was killed has left its browser's old address behind.
   rmSync(path.join(userDataFolder, "Browser/DevToolsActivePort"), { force: true });
   const { command = ["dist/app/main/main.js"], standIns } = options;
   const args = standIns ? ["--import", REACH_STAND_INS, ...command] : command;
@@ -138,7 +138,7 @@ export async function startApplication(
   try {
     const endpoint = await waitFor(child, () => readEndpoint(path.join(userDataFolder, "Browser")));
     browser = await connect({ browserWSEndpoint: endpoint, defaultViewport: null });
-    // The window opens on an empty page in the profile.
+    // The window first shows an empty page from the profile.
     const target = await browser.waitForTarget(
       (target) => target.type() === TargetType.PAGE && !target.url().includes("/Browser/"),
       { timeout: WAIT_LIMIT_MS },
@@ -146,7 +146,7 @@ export async function startApplication(
     const page = (await target.page())!;
     page.setDefaultTimeout(WAIT_LIMIT_MS);
     await page.waitForFunction(() => document.readyState === "complete");
-    // Tests are compiled with a helper around named functions, which those that run in the page lack.
+    // The tests' compiler wraps named functions in a helper, which functions that run in the page lack.
     const helper = "globalThis.__name = (target) => target";
     await page.evaluateOnNewDocument(helper);
     await page.evaluate(helper);

@@ -1,4 +1,4 @@
-// The real application on its Bitcoin page, above a Bitcoin network of one server.
+// The real application on its Bitcoin page, with a Bitcoin network of one server.
 import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { startElectrum } from "../../peers/electrum/index.js";

@@ -1,5 +1,4 @@
-// The Bitcoin page as it is built, or some of its modules in its markup, above a stand-in for the main
-// process.
+// The built Bitcoin page, or some of its modules in its markup, with a stand-in for the main process.
 import type { BitcoinState } from "../../app/contract/records/bitcoin.js";
 import { createPhrasePages } from "./phrase-page.js";
 

@@ -1,5 +1,5 @@
-// For modules that run in Node with no page around them: every element is there, and what is done to it
-// changes nothing.
+// For modules of the pages that run in Node, without a page: every element exists, and changes to it have no
+// effect.
 function noop(): void {}
 
 const blank: unknown = new Proxy(noop, {

@@ -1,4 +1,4 @@
-// What a bridge deposit meets outside the application: a real Ethereum node with the bridge's contracts, and the
+// What a bridge deposit needs outside the application: a real Ethereum node with the bridge's contracts, and the
 // bridge's server. Import this before anything that registers requests.
 import "./data-folder.js";
 import { readFileSync, rmSync } from "node:fs";
@@ -20,9 +20,9 @@ export const ZANO_ADDRESS = formatAddress(new Uint8Array(64).fill(7));
 export const ethereum = await startEthereum({ endpoints: 2 });
 export const contracts = await addBridge(ethereum);
 export const server = await startStablecoinBridge();
-/** Every step that the page heard of. */
+/** Every step that was sent to the page. */
 export const steps: BridgeStepEvent[] = [];
-/** Called with each of them. */
+/** Called with each step. */
 export const page = { onStep(_step: BridgeStepEvent) {} };
 
 const { fetch: askServer } = server;
@@ -57,7 +57,7 @@ afterEach(() => {
 });
 after(() => Promise.all([ethereum.stop(), server.stop()]));
 
-/** The keys that the application has put on the disk. */
+/** The keys that the application has saved. */
 export function readKeptKeys(): string[] {
   const entries = JSON.parse(readFileSync(bridgeDepositsPath(), "utf8")) as { uuid: string }[];
   return entries.map(({ uuid }) => uuid);

@@ -1,4 +1,4 @@
-// Import this before `renderer.ts`: it gives the browser a camera, and the test what the camera sees.
+// Import this before `renderer.ts`: it gives the browser a camera, and lets the test choose what the camera sees.
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import os from "node:os";
 import path from "node:path";
@@ -33,7 +33,7 @@ function drawFrame(text: string): Buffer {
   return frame;
 }
 
-/** The code that a camera sees which starts from now on. */
+/** Shows this code to every camera that starts from now on. */
 export function holdUp(text: string): void {
   const header = `YUV4MPEG2 W${WIDTH} H${HEIGHT} F10:1 Ip A1:1 C420jpeg\nFRAME\n`;
   writeFileSync(film, Buffer.concat([Buffer.from(header), drawFrame(text)]));

@@ -1,32 +1,32 @@
-// An Electrum server within the process, for what a test wants to say about one answer or one failure.
+// An Electrum server in the test's own process, for tests that control single replies or failures.
 import { Duplex } from "node:stream";
 import type { CreateConnection } from "../../app/main/bitcoin/electrum/client.js";
 
-/** Answers a request's result, or throws what becomes an error reply. */
+/** Returns a request's result, or throws what becomes an error reply. */
 export type AnswerRequest = (method: string, params: unknown[], server: LocalServer) => unknown;
 
-/** For a request that never gets its answer. */
+/** The result for a request that never gets a reply. */
 export const SILENCE = Symbol("silence");
 
 export interface LocalServer {
-  /** Sends text as it stands. */
+  /** Sends text as it is. */
   send(text: string | Buffer): void;
   notify(method: string, ...params: unknown[]): void;
-  /** Cuts the line. */
+  /** Closes the connection. */
   cut(error?: Error): void;
 }
 
 export interface LocalServers {
   createConnection: CreateConnection;
-  /** Every request but the handshakes, as "method param". */
+  /** Every request except the handshakes, as "method param". */
   asked: string[];
-  /** The places that were connected to, as "host:port". */
+  /** The servers that were connected to, as "host:port". */
   connections: string[];
   /** The last connection. */
   server: () => LocalServer;
 }
 
-/** `answer` is not asked for handshakes; `isUp` says which hosts let a connection come about. */
+/** `answer` isn't called for handshakes. `isUp` says which hosts accept connections. */
 export function localServers(
   answer: AnswerRequest = () => null,
   { isUp = () => true }: { isUp?: (host: string) => boolean } = {},

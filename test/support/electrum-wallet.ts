@@ -1,4 +1,4 @@
-// Debian's `electrum`: a wallet that none of us wrote, on the same network as ours.
+// Debian's `electrum`: an independent wallet on the same network as ours.
 import { execFile, spawn } from "node:child_process";
 import { once } from "node:events";
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
@@ -13,7 +13,7 @@ import { WAIT_LIMIT_MS } from "./until.js";
 
 const PROGRAM = "/usr/bin/electrum";
 const SCRIPT_TYPES: Record<Purpose, string> = { 84: "p2wpkh", 49: "p2wpkh-p2sh", 44: "standard" };
-/** Electrum takes such a phrase only in its own window, so its code is asked for the account's key. */
+/** Electrum accepts such a phrase only in its own window, so its code is asked for the account's key. */
 const ACCOUNT_KEY = `
 import sys
 from electrum import constants, keystore
@@ -22,7 +22,7 @@ phrase, passphrase, purpose, script_type = sys.argv[1:]
 seed = keystore.bip39_to_seed(phrase, passphrase)
 print(keystore.from_bip43_rootseed(seed, f"m/{purpose}'/1'/0'", xtype=script_type).xprv)`;
 
-/** Why tests with it are to be skipped, or false. */
+/** Why tests that need it must be skipped, or false. */
 export const electrumIsMissing = existsSync(PROGRAM) ? false : `There is no ${PROGRAM}`;
 
 export interface ElectrumWalletOptions {

@@ -1,4 +1,4 @@
-// The real application on its Ethereum page, above an Ethereum network of its own.
+// The real application on its Ethereum page, with an Ethereum network of its own.
 import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
 import { startEthereum } from "../../peers/ethereum/index.js";

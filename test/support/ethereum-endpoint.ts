@@ -1,11 +1,11 @@
-// An Ethereum endpoint without a node behind it, which says what a test writes.
+// An Ethereum endpoint without a node behind it, which replies as a test says.
 import type { TestContext } from "node:test";
 import type { Failure } from "../../peers/ethereum/behaviour.js";
 import { startEndpoint } from "../../peers/ethereum/endpoint.js";
 
 export type Reply = { result: unknown } | Failure;
 
-/** By method. Without a word of its own it serves the main network. */
+/** The replies by method. Unless told otherwise, it serves the main network. */
 export type Script = Record<string, Reply>;
 
 export async function startScriptedEndpoint(t: TestContext, script: Script) {
@@ -22,7 +22,7 @@ export async function startScriptedEndpoint(t: TestContext, script: Script) {
   t.after(endpoint.close);
   endpoint.behaviour.failing = failing;
   const { requests, behaviour } = endpoint;
-  /** The path holds an access token, which must not come to light. */
+  /** The path holds an access token, which must never be revealed. */
   return {
     url: `${endpoint.url}/v2/SECRET`,
     host: new URL(endpoint.url).host,

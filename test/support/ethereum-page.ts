@@ -1,5 +1,4 @@
-// The Ethereum page as it is built, or some of its modules in its markup, above a stand-in for the main
-// process.
+// The built Ethereum page, or some of its modules in its markup, with a stand-in for the main process.
 import type { AccountView, EthereumState } from "../../app/contract/records/ethereum.js";
 import type { Page } from "puppeteer-core";
 import { createPhrasePages, PASSWORD, type PhrasePageSetting } from "./phrase-page.js";
@@ -69,7 +68,7 @@ export const { openWholePage: openEthereumPage, openModules: openEthereumModules
     },
   });
 
-/** The whole page as somebody has opened his wallet. */
+/** The whole page after the user has opened their wallet. */
 export async function openUnlockedPage(
   record: Partial<EthereumState> = {},
   { config, ...setting }: PhrasePageSetting = {},

@@ -1,4 +1,4 @@
-// The operator's proxy with an Ethereum history that a test writes.
+// The operator's proxy, with an Ethereum history that the test writes.
 import type { TestContext } from "node:test";
 import type { HistoryRow } from "../../peers/ethereum/history.js";
 import { startServices } from "../../peers/ethereum/services.js";
@@ -6,7 +6,7 @@ import { startServices } from "../../peers/ethereum/services.js";
 interface Known {
   payments: unknown[];
   transfers: unknown[];
-  /** Happens while the wallet waits for the answer. */
+  /** Called while the wallet waits for the reply. */
   whenAsked?: () => void;
 }
 
@@ -32,7 +32,7 @@ export const TOKEN = `0x${"dA".repeat(20)}`;
 
 export const hashOf = (digit: number | string) => `0x${String(digit).repeat(64).slice(0, 64)}`;
 
-/** An outgoing payment of 5 wei, as the indexer tells it. */
+/** An outgoing payment of 5 wei, as the indexer returns it. */
 export function ethTx(digit: number, fields: object = {}) {
   return {
     hash: hashOf(digit),

@@ -2,8 +2,8 @@ import { randomInt } from "node:crypto";
 import net from "node:net";
 
 /**
- * A port for a program that is started later. It lies below those that the system hands out by itself,
- * so that nobody is given it meanwhile.
+ * A port for a program that is started later. It's below the range from which the system assigns ports, so that
+ * no other program gets it meanwhile.
  */
 export async function freePort(): Promise<number> {
   const port = randomInt(15_000, 30_000);

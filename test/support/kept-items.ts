@@ -1,13 +1,13 @@
-// What the pages keep, in memory in place of the main process's files.
+// What the pages save, kept in memory in place of the main process's files.
 import type { KeptKey } from "../../app/contract/kept-items.js";
 import { loadKeptItems } from "../../app/renderer/lib/page/kept-items.js";
 
 export const keptOnDisk = {
   items: new Map<string, string>(),
-  /** The damaged texts that were put by. */
+  /** The copies made of damaged texts. */
   copies: [] as string[],
   isFull: false,
-  /** Those whose file can't be read at the moment. */
+  /** The items whose file can't be read at the moment. */
   unread: new Set<string>(),
   read: (key: KeptKey) => JSON.parse(keptOnDisk.items.get(key) ?? "{}") as Record<string, unknown>,
 };
@@ -30,7 +30,7 @@ const methods = {
   },
 };
 
-/** As the start of a page does it. What was kept before is gone, or is `items`. */
+/** Loads the saved items as a page does when it starts. `items` replaces everything saved before. */
 export async function startWithKeptItems(items: Record<string, string> = {}): Promise<void> {
   keptOnDisk.items = new Map(Object.entries(items));
   keptOnDisk.copies = [];

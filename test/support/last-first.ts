@@ -1,6 +1,6 @@
 import type { TestContext } from "node:test";
 
-/** Ends what was started last before all else: the applications of a test may work in one folder. */
+/** Runs the clean-up steps in reverse order, since the applications of a test may share a folder. */
 export function lastFirst(context: Pick<TestContext, "after">): Pick<TestContext, "after"> {
   const ends: (() => unknown)[] = [];
   context.after(async () => {

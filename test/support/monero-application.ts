@@ -1,4 +1,4 @@
-// The real application on its Monero page, above a private Monero network.
+// The real application on its Monero page, with a private Monero network.
 import path from "node:path";
 import type { TestContext } from "node:test";
 import manifest from "../../package.json" with { type: "json" };
@@ -8,7 +8,7 @@ import { startFocusedApplication } from "./application.js";
 
 interface MoneroApplicationOptions {
   monero: MoneroNetwork;
-  /** The wallet that it asks the password of. */
+  /** The wallet whose password it asks for. */
   walletFile?: string;
   config?: object;
   dataFolder?: string;

@@ -1,4 +1,4 @@
-// The Monero page as it is built, or some of its modules in its markup, above a stand-in for the main process.
+// The built Monero page, or some of its modules in its markup, with a stand-in for the main process.
 import type { Page } from "puppeteer-core";
 import type { MoneroState } from "../../app/contract/records/monero.js";
 import { createPhrasePages, PASSWORD, type PhrasePageSetting } from "./phrase-page.js";
@@ -51,7 +51,7 @@ export const { openWholePage: openMoneroPage, openModules: openMoneroModules } =
     },
   });
 
-/** The whole page as somebody has opened his wallet. */
+/** The whole page after the user has opened their wallet. */
 export async function openUnlockedPage({
   config,
   ...setting
@@ -59,7 +59,7 @@ export async function openUnlockedPage({
   const page = await openMoneroPage({
     config: {
       monero: { lastWalletPath: WALLET, daemonAddress: NODE },
-      // Its notes would come above everything a moment later.
+      // Otherwise the release notes would cover everything a moment later.
       whatsNewSeenVersion: "2.14.20",
       ...config,
     },

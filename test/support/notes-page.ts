@@ -1,4 +1,4 @@
-// An open Zano wallet whose notes go through a server of the test.
+// An open Zano wallet that shares its notes through the test's own server.
 import { prepareZanoPage } from "./zano-page.js";
 import { copyFileSync } from "node:fs";
 import type { TestContext } from "node:test";
@@ -14,7 +14,7 @@ export async function prepareNotesPage(t: TestContext) {
   const { walletFile, password } = page.wallet;
   await request("simplewallet:start", page.wallet);
 
-  /** Passes time for everything that measures it. */
+  /** How far the clock is ahead for everything that measures time. */
   let passedMs = 0;
   const now = performance.now.bind(performance);
   t.mock.method(performance, "now", () => now() + passedMs);
@@ -25,7 +25,7 @@ export async function prepareNotesPage(t: TestContext) {
     pass: (ms: number) => void (passedMs += ms),
     enable: (author: string, file = walletFile) =>
       request("notes:enable", { walletFile: file, password, author }),
-    /** Opens the same wallet as another computer would that was given its seed. */
+    /** Opens the same wallet as another computer with its seed would. */
     async openAsOther(): Promise<string> {
       const file = `${walletFile}.other.zan`;
       copyFileSync(walletFile, file);

@@ -11,15 +11,15 @@ export const LOST: TransactionOutcome = { outcome: "unknown", reason: "" };
 export const REFUSED: TransactionOutcome = { outcome: "refused", reason: "User rejected" };
 
 export interface Phone {
-  /** What becomes of the first requests; the user approves all others. */
+  /** The outcomes of the first requests. The user approves all others. */
   answers?: (TransactionOutcome | "approved" | (() => Promise<TransactionOutcome>))[];
-  /** The wallet is on another network, and the user changes that or doesn't. */
+  /** The wallet is on another network, and this says whether the user agrees to switch. */
   asksToSwitch?: "yes" | "no";
   isPaired?: boolean;
   wei?: bigint;
 }
 
-/** With 10 USDT for one deposit. */
+/** An outside wallet with 10 USDT, enough for one deposit. */
 export async function startOutsideWallet({
   answers = [],
   asksToSwitch,

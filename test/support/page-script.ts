@@ -1,6 +1,6 @@
 import { build } from "esbuild";
 
-/** Modules of the pages as one script, which has their exports in `page`: run again, they begin without state. */
+/** Bundles modules of the pages into one script, with their exports in `page`. Each run starts without state. */
 export async function buildPageScript(modules: readonly string[]): Promise<string> {
   const { outputFiles } = await build({
     stdin: {

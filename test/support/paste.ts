@@ -1,12 +1,12 @@
 import type { Page } from "puppeteer-core";
 
-/** Pastes a text in place of what the field holds, as the user's keys do. */
+/** Replaces what the field holds by pasting a text, with the keys that the user would press. */
 export async function paste(page: Page, id: string, text: string): Promise<void> {
   await page.evaluate((value) => {
     const source = document.createElement("textarea");
     source.id = "copied";
     source.value = value;
-    // Everything outside an open dialog is out of reach.
+    // While a dialog is open, nothing outside it can be selected.
     (document.querySelector("dialog[open]") ?? document.body).append(source);
     source.select();
   }, text);

@@ -1,5 +1,5 @@
-// The page of a wallet other than Zano's as it is built, or some of its modules in its markup, above a stand-in
-// for the main process.
+// The built page of a network other than Zano, or some of its modules in its markup, with a stand-in for the main
+// process.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { pathToFileURL } from "node:url";
@@ -15,14 +15,14 @@ export const PASSWORD = "right one";
 
 type EngineState = BitcoinState | EthereumState | MoneroState;
 
-/** What the networks' stand-ins differ in. */
+/** How the stand-ins of the networks differ. */
 interface PhraseNetwork<State extends EngineState> {
   chain: "bitcoin" | "ethereum" | "monero";
   /** The name of the page's bridge object. */
   bridge: "bitcoin" | "eth" | "monero";
-  /** While no wallet is open. */
+  /** The state while no wallet is open. */
   stopped: State;
-  /** What an open wallet changes in it, besides its file. */
+  /** What an open wallet changes in the state, besides its file. */
   running: Partial<State>;
   settings: object;
   answers: Record<string, unknown>;
@@ -30,24 +30,24 @@ interface PhraseNetwork<State extends EngineState> {
 
 export interface PhrasePageSetting extends Omit<PageSetting, "answers"> {
   /**
-   * What methods of the page's bridge object and of `zano` answer, in place of what they answer by
-   * themselves. One with an `error` fails with it, and one that nobody knows an answer for fails, too.
-   * A call to a wallet program counts as the method that it names there.
+   * What methods of the page's bridge object and of `zano` return, in place of their usual result. A result with an
+   * `error` is thrown, and a method without any result throws, too. A call to a wallet program goes by the name of
+   * the method that it calls there.
    */
   answers?: Record<string, unknown>;
   config?: object;
 }
 
-/** In the page, as `engine`. */
+/** The global `engine` of the page. */
 interface FakeEngine {
   answers: Record<string, unknown>;
-  /** Methods that wait for `answer`. */
+  /** The methods whose calls wait for `answer`. */
   held: string[];
-  /** Answers the oldest call that waits. */
+  /** Ends the oldest waiting call of a method. */
   answer: (method: string, value?: unknown) => void;
-  /** Sends a state, on top of the last one. */
+  /** Sends the last state with this change. */
   push: (change: Partial<BitcoinState> | Partial<EthereumState> | Partial<MoneroState>) => void;
-  /** Each a method and its arguments. */
+  /** Every call, as a method and its arguments. */
   calls: [method: string, ...values: unknown[]][];
 }
 
@@ -75,8 +75,8 @@ export function createPhrasePages<State extends EngineState>(network: PhraseNetw
   }
 
   /**
-   * Puts the markup into a page and a module of the tests as the global `name`: one that exports again what
-   * the test calls, so that all of it shares one state. Nothing is bound yet.
+   * Loads the markup into a page, and a module of the tests as the global `name`. That module exports everything
+   * that the test calls, so that all of it shares one state. No events are bound yet.
    */
   async function openModules(
     module: string,

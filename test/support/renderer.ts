@@ -19,18 +19,18 @@ const browser = await launch({
 });
 after(() => browser.close());
 const page = (await browser.pages())[0]!;
-// The compiler that runs the tests names functions with this, also those that run in the page.
+// The tests' compiler wraps named functions in this helper, even those that run in the page.
 await page.evaluateOnNewDocument("globalThis.__name = (value) => value");
-// A page that shows a new wallet's words asks before it gives way to the next one.
+// A page that shows a new wallet's words asks before the browser leaves it.
 page.on("dialog", (dialog) => void dialog.accept());
 let preparation: string | undefined;
 
 export interface PageSetting {
-  /** What each method of `zano` returns. One without an answer fails; on its own, nothing is kept on the disk. */
+  /** What each method of `zano` returns. All others throw, except that `keptRead` finds nothing saved. */
   answers?: Record<string, unknown>;
   storage?: Record<string, string>;
   scheme?: "dark" | "light";
-  /** Without it nothing fades, and no test waits. */
+  /** Off unless a test needs it, so that no test waits for an animation. */
   hasMotion?: boolean;
   width?: number;
   height?: number;
@@ -47,7 +47,7 @@ export async function openPage(file: string, setting: PageSetting = {}): Promise
           (_, method: string) =>
           async (...values: unknown[]) => {
             requests.push([method, ...values]);
-            // A subscription: nothing happens by itself.
+            // A subscription, which never fires by itself.
             if (/^on[A-Z]/.test(method)) return;
             if (!(method in answers)) throw new Error(`${method} was refused`);
             return answers[method];
@@ -69,7 +69,7 @@ export async function openPage(file: string, setting: PageSetting = {}): Promise
   return page;
 }
 
-/** Puts a module of the pages into a page, as the global `name`. */
+/** Loads a module of the pages into a page, as the global `name`. */
 export async function loadModule(page: Page, file: string, name: string): Promise<void> {
   const bundle = await build({
     entryPoints: [path.resolve("app/renderer", file)],
@@ -82,6 +82,6 @@ export async function loadModule(page: Page, file: string, name: string): Promis
 }
 
 declare global {
-  /** In the page: the requests it has sent, each a method and its arguments. */
+  /** The requests that the page has sent, each a method and its arguments. */
   var requests: unknown[][];
 }

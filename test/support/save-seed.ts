@@ -1,6 +1,6 @@
 import type { Page } from "puppeteer-core";
 
-/** Goes on from a new wallet's words to the wallet, as the user does it. Returns the words. */
+/** Confirms a new wallet's words and goes on to the wallet, as the user does. Returns the words. */
 export async function saveSeed(page: Page): Promise<string[]> {
   await page.waitForSelector("#seedBackupView:not(.hidden) #seedBackupAck");
   const words = await page.$$eval("#seedBackupWords li", (all) =>

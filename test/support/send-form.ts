@@ -1,7 +1,7 @@
 import type { Page } from "puppeteer-core";
 import { waitForText } from "./zano-application.js";
 
-/** Fills the open Send form and confirms what it comes to. */
+/** Fills in the open Send form and confirms the payment. */
 export async function pay(page: Page, address: string, amount: string): Promise<void> {
   await page.locator("#sendAddress").fill(address);
   await page.locator("#sendAmount").fill(amount);
@@ -10,7 +10,7 @@ export async function pay(page: Page, address: string, amount: string): Promise<
   await page.click("#btnConfirmSend");
 }
 
-/** Leaves the recipient out of the contacts. */
+/** Also declines to save the recipient as a contact. */
 export async function waitUntilSent(page: Page): Promise<void> {
   await waitForText(page, "#sendStatusTitle", "Transaction sent");
   await page.keyboard.press("Escape");

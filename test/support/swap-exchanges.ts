@@ -8,7 +8,7 @@ export const exchanges = await startSwapExchanges();
 after(() => exchanges.stop());
 setConfig({ zavarPartnerProxyBase: `${exchanges.url}// ` });
 
-/** The paths that were asked for since the last call. */
+/** The paths requested since the last call. */
 export function takePaths(): string[] {
   return exchanges.requests.splice(0).map(({ path }) => path);
 }

@@ -3,7 +3,7 @@ import type { Page } from "puppeteer-core";
 
 export const NO_WALLETS = { zano: [], monero: [], bitcoin: [], ethereum: [] };
 
-/** As soon as it is there. */
+/** Clicks an element as soon as it exists. */
 async function click(page: Page, selector: string): Promise<void> {
   const control = await page.waitForSelector(selector);
   await control!.evaluate((element) => (element as HTMLElement).click());
@@ -21,7 +21,7 @@ export async function clickWallet(page: Page, walletFile: string): Promise<void>
   await click(page, `.walletMenu [title="${walletFile}"]`);
 }
 
-/** Leads to the wallet's prompt. */
+/** Opens the wallet's password prompt. */
 export async function pickWallet(page: Page, walletFile: string): Promise<void> {
   await clickWallet(page, walletFile);
   await page.waitForSelector("#unlockOverlay:not(.hidden)");
@@ -33,7 +33,7 @@ export async function showLauncher(page: Page): Promise<void> {
   await page.waitForSelector("#welcomeView[data-shows]:not(.hidden)");
 }
 
-/** Leads to the form for one more wallet of the page's network. */
+/** Opens the form for another wallet of the page's network. */
 export async function openWalletForm(page: Page, action: "create" | "restore"): Promise<void> {
   const chain = await page.$eval("html", ({ dataset }) => dataset.chain);
   await openSwitcher(page);

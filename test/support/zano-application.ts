@@ -28,7 +28,7 @@ export async function startZanoApplication(
   for (let coin = 0; coin < 4; coin++) network.fund(wallet.address, 10n * 10n ** 12n);
   network.fund(wallet.address, 250n * 10n ** 4n, network.assets[0]!.id);
   network.mine(20);
-  // Before the application ends, its wallet program needs the node.
+  // The application's wallet program needs the node until the application has ended.
   t.after(() => network.stop());
 
   const application = await startOnWallet(t, network, wallet.file, options);
@@ -64,7 +64,7 @@ export async function startOnWallet(
   return application;
 }
 
-/** Waits until an element that is on screen says `text`. */
+/** Waits until a visible element contains `text`. */
 export async function waitForText(page: Page, selector: string, text: string): Promise<void> {
   await page.waitForFunction(
     (element, words) =>
@@ -83,7 +83,7 @@ export async function unlock(page: Page, password = PASSWORD): Promise<void> {
   await page.keyboard.press("Enter");
 }
 
-/** Until then, clicks hit the prompt that lies over the page. */
+/** Waits for the unlock prompt to go. Until then, it gets the clicks that are meant for the page. */
 export async function unlocked(page: Page): Promise<void> {
   await page.waitForSelector("#unlockOverlay.hidden");
 }

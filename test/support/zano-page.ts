@@ -21,7 +21,7 @@ export async function prepareZanoPage(t: TestContext) {
   return {
     ...prepared,
     wallet: { walletFile, password, address: prepared.wallet.address, seed: prepared.wallet.seed },
-    /** As a page does it before a payment. */
+    /** Confirms the password as a page does before a payment. */
     confirm: () => request("wallet:verifyPassword", { walletFile, password }),
   };
 }

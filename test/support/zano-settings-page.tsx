@@ -1,4 +1,4 @@
-// The Settings view on a page of its own, above a main process that keeps a configuration.
+// The Settings view on a page of its own, with a stand-in for the main process that keeps a configuration.
 import type { Page } from "puppeteer-core";
 import { AUTHORIZATION_REQUIRED_ERROR } from "../../app/contract/error-marks.js";
 import type { DiscoveredPlugin, PluginEntry } from "../../app/contract/records/application.js";
@@ -20,16 +20,16 @@ export const WALLET = "/wallets/savings.zan";
 interface Outside {
   config: ConfigurationChange;
   backend: SimplewalletState;
-  /** By address. A node that isn't here doesn't answer. */
+  /** By address. A node that isn't here doesn't reply. */
   nodes: Record<string, { height?: number; latencyMs?: number }>;
-  /** By method: what it fails with. */
+  /** The errors that methods throw, by method. */
   refusals: Record<string, string>;
   plugins: PluginEntry[];
-  /** Of the open wallet, when its notes are shared. */
+  /** The settings of the open wallet's notes, when it shares them. */
   notes: { enabled?: boolean; author?: string };
-  /** Those on the disk. */
+  /** The plug-ins on the disk. */
   discovered: DiscoveredPlugin[];
-  /** The companion's proxy runs on this port from the next start of the wallet program on. */
+  /** The companion's proxy uses this port after the next start of the wallet program. */
   companion: { enabled: boolean; port: number };
   /** What the user picks in the system's file dialog. */
   chosenFiles: string[];
@@ -38,10 +38,10 @@ interface Outside {
 declare global {
   var settingsPage: typeof modules;
   var outside: Outside;
-  /** Sends a report of the backend, or of a rescan. */
+  /** Sends the page a state of the wallet program. */
   var report: (state: SimplewalletState) => void;
   var reportScan: ((progress: RescanProgress) => void) | undefined;
-  /** Lets the rescan end. */
+  /** Ends the rescan. */
   var endRescan: () => void;
 }
 
@@ -75,7 +75,7 @@ export async function openSettingsPage({
       document.body.innerHTML = markup;
       requests = [];
       globalThis.outside = given;
-      // A second of the page takes 20 ms.
+      // A second on the page lasts 20 ms.
       const wait = setTimeout.bind(window);
       Object.assign(window, {
         setTimeout: (run: () => void, ms = 0, ...values: unknown[]) =>
@@ -202,7 +202,7 @@ export async function openSettingsPage({
       settingsPage.initRescanUi();
       await settingsPage.initPluginHost();
       settingsPage.switchView("settings");
-      // They move what is to be clicked.
+      // Fonts that load later would move what is to be clicked.
       await document.fonts.ready;
     },
     WALLET,
@@ -211,10 +211,10 @@ export async function openSettingsPage({
   return page;
 }
 
-/** Lets everything come to rest that the last step has begun. */
+/** Waits until everything that the last step started has finished. */
 export const settle = (page: Page) =>
   page.evaluate(async () => {
-    // A dialog tells only the next frame that it was closed, which a busy machine draws late.
+    // A dialog reports only in the next frame that it was closed, and a busy machine draws that late.
     await new Promise(requestAnimationFrame);
     await new Promise((resolve) => setTimeout(resolve, 10_000));
   });
