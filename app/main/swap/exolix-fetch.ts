@@ -1,4 +1,4 @@
-// The road to the exchanges. The operator's proxy holds their keys; the application has none.
+// Requests to the exchanges. The operator's proxy holds their keys; the application has none.
 import { describeFetchFailure, fetchWhole } from "../../contract/fetch-whole.js";
 import type { SwapFailure } from "../../contract/records/swap.js";
 import { getProxyBase } from "../proxy-base.js";
@@ -9,17 +9,17 @@ const TIMEOUT_MS = 30_000;
 
 export interface ProxyRequest {
   method?: "GET" | "POST";
-  /** An entry without a value is left out. */
+  /** Entries without a value are left out. */
   query?: Record<string, string | undefined>;
   body?: object;
   timeoutMs?: number;
-  /** How long the answer may be; only a few need more than the default. */
+  /** The maximum size of the answer; only a few need more than the default. */
   maxBytes?: number;
 }
 
 export type ProxyAnswer = Record<string, unknown>;
 
-/** What callers tell apart by more than the message. */
+/** Carries what callers need besides the message. */
 export class ProxyError extends Error {
   readonly status?: number;
   readonly code?: string;
@@ -31,7 +31,7 @@ export class ProxyError extends Error {
   }
 }
 
-/** Integers that a number can't hold come as texts: some exchanges number their orders so. */
+/** Integers too large for a number are returned as strings: some exchanges use them as order ids. */
 export async function exolixFetch(path: string, request: ProxyRequest = {}): Promise<ProxyAnswer> {
   const { method = "GET", query = {}, body, timeoutMs = TIMEOUT_MS, maxBytes } = request;
   const base = getProxyBase();
@@ -41,14 +41,14 @@ export async function exolixFetch(path: string, request: ProxyRequest = {}): Pro
   }
   const url = new URL(base + path);
   for (const [name, value] of Object.entries(query)) if (value) url.searchParams.set(name, value);
-  // Neither query nor body: they name the user's addresses and payments.
+  // Neither the query nor the body is logged: they contain the user's addresses and payments.
   console.info(`[exolix] ${method} ${path}`);
 
   const init: RequestInit = {
     method,
     headers: { Accept: "application/json", "Content-Type": "application/json" },
     body: body && JSON.stringify(body),
-    // An order goes to the operator alone, and a redirection leads to some network's login page.
+    // An order may only go to the operator, and a redirect leads to a captive portal's login page.
     redirect: "manual",
   };
   const response = await fetchWhole(url.href, { timeoutMs, maxBytes }, init).catch(
@@ -63,7 +63,7 @@ export async function exolixFetch(path: string, request: ProxyRequest = {}): Pro
   );
 
   const answer = readRecord(await response.text());
-  // A login page comes with a status of success, too.
+  // A captive portal's login page has a success status, too.
   if (response.ok && answer) return answer;
   const fault = response.ok ? "gave no readable answer" : "error";
   const message =

@@ -1,7 +1,7 @@
 import type { SwapAnswer } from "../../contract/records/swap-requests.js";
 import type { SwapFailure } from "../../contract/records/swap.js";
 
-/** Never fails: a page gets the failure with all that it tells. */
+/** Never rejects: a page gets the error with all its details. */
 export async function answerOf<Data>(work: () => Promise<Data>): Promise<SwapAnswer<Data>> {
   try {
     return { ok: true, data: await work() };

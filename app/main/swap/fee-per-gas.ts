@@ -1,6 +1,6 @@
 import { asRecord } from "./read-values.js";
 
-/** In wei, from a node's latest block and the tip that it advises. 0 when the block names no fee. */
+/** In wei, from a node's latest block and the tip that it suggests. 0 if the block has no base fee. */
 export function readFeePerGasWei(block: unknown, tip: unknown): number {
   const baseFee = readHex(asRecord(block).baseFeePerGas);
   return baseFee > 0 ? baseFee + readHex(tip) : 0;

@@ -1,10 +1,10 @@
 export interface Loaded<Value> {
   value: Value;
-  /** How long it serves before it is loaded again. */
+  /** How long the value is cached. */
   lifeMs: number;
 }
 
-/** Loads a value when it is first wanted and whenever it has aged, once for all who want it meanwhile. */
+/** Loads a value on first use and again once it is stale. Concurrent callers share one request. */
 export function createHeldAnswer<Value>(
   load: () => Promise<Loaded<Value>>,
   now: () => number = Date.now,
@@ -19,15 +19,15 @@ export function createHeldAnswer<Value>(
   }
 
   return {
-    /** Fails as the loading does, and then holds nothing new. */
+    /** Rejects if loading fails, and then caches nothing new. */
     async get({ fresh = false } = {}): Promise<Value> {
       const at = now();
-      // A clock that was set back would make a value last for long.
+      // After the clock was set back, a value would otherwise stay cached for too long.
       if (!fresh && held && at >= held.since && at < held.until) return held.value;
       running ??= loadAndHold().finally(() => (running = null));
       return running;
     },
-    /** The next one who wants the value has it loaded again. */
+    /** Makes the next caller load the value again. */
     expire(): void {
       held = null;
     },

@@ -1,4 +1,4 @@
-// What a swap provider does that the application reaches itself, without the operator's proxy.
+// A swap provider that the application contacts directly, without the operator's proxy.
 import type {
   PayoutAsset,
   PayVerdict,
@@ -10,29 +10,32 @@ import type {
 } from "../../contract/records/swap.js";
 
 export interface SwapProvider {
-  /** In quote rows, orders and provider lists. */
+  /** Identifies the provider in quote rows, orders and provider lists. */
   id: string;
   name: string;
   url: string;
   supportsPair(pair: SwapPair): Promise<boolean>;
-  /** Fails with a `ProviderError`. */
+  /** Rejects with a `ProviderError`. */
   quote(request: QuoteRequest): Promise<SwapQuote>;
   create(request: CreateRequest): Promise<SwapOrderReply>;
-  /** The last check before a deposit is paid. Never fails: a fault on the way isn't a verdict. */
+  /** The last check before a deposit is paid. Never rejects: an error along the way isn't a verdict. */
   payPreflight(request: SwapPair & { amount: number }): Promise<PayVerdict>;
   /** `ownDeposit` is the payment that the asking wallet made for the order, or "". */
   status(id: string, ownDeposit: string): Promise<SwapOrderReply>;
   payoutAssets(): Promise<(PayoutAsset & { logo: string })[]>;
-  /** The logo at a path of the provider's site as a data URL, kept in the folder; "" when it can't be had. */
+  /**
+   * Returns the logo at a path of the provider's site as a data URL, or "" if there is none. Caches it in the
+   * folder.
+   */
   logoDataUrl(path: string, cacheFolder: string): Promise<string>;
 }
 
 export interface QuoteRequest extends SwapPair {
-  /** Of the coin to send, or of the one to receive. */
+  /** In units of the coin to send or to receive, depending on `side`. */
   amount: number;
   side: SwapSide;
   rateType?: SwapRateType;
-  /** How the asking page can sign a deposit on Ethereum: "walletconnect", "native", or "" for not at all. */
+  /** How the page can sign a deposit on Ethereum: "walletconnect", "native", or "" if it can't. */
   bridgeSigning: string;
 }
 
@@ -42,15 +45,15 @@ export interface CreateRequest extends SwapPair {
   withdrawalAddress: string;
 }
 
-/** A refusal in a sentence for the user. */
+/** A refusal, worded for the user. */
 export class ProviderError extends Error {
   override name = "ProviderError";
 
   constructor(
     message: string,
-    /** Of the provider's HTTP answer, or what it would have been; 0 when there is none. */
+    /** The status of the provider's HTTP answer, or the closest equivalent; 0 if there is none. */
     readonly status = 0,
-    /** The bounds or the code that callers tell cases apart by, or the provider's answer. */
+    /** The bounds or the code by which callers tell cases apart, or the provider's answer. */
     readonly payload: unknown = null,
   ) {
     super(message);
@@ -59,7 +62,7 @@ export class ProviderError extends Error {
 
 let bridge: SwapProvider | null = null;
 
-/** The stablecoin bridge takes its place beside the proxy's exchanges. */
+/** Adds the stablecoin's bridge to the exchanges of the proxy. */
 export function registerBridge(provider: SwapProvider): void {
   bridge = provider;
 }

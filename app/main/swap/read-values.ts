@@ -1,4 +1,4 @@
-// What a server says may be of any type. Each reading settles for the plain value, or for nothing.
+// Values from a server can have any type. These functions return the plain value, or an empty one.
 
 const MAX_WORDS_CHARS = 500;
 
@@ -15,7 +15,7 @@ export function asText(value: unknown): string {
   return typeof value === "string" || typeof value === "number" ? String(value).trim() : "";
 }
 
-/** For the reason that a service gives. Some send a whole error page, which takes long to search and to draw. */
+/** For the reason that a service gives. Some send a whole error page, which is slow to search and to draw. */
 export const asWords = (value: unknown) => asText(value).slice(0, MAX_WORDS_CHARS);
 
 /** 0 for whatever isn't a finite number. */
@@ -24,7 +24,7 @@ export function num(value: unknown): number {
   return Number.isFinite(number) ? number : 0;
 }
 
-/** Null for a limit that isn't stated, which must not read as a limit of zero. */
+/** Null for a missing limit, which mustn't read as a limit of zero. */
 export function optNum(value: unknown): number | null {
   const text = asText(value);
   const number = Number(text);

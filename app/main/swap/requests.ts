@@ -1,5 +1,5 @@
-// What the pages can ask about swaps, by how the names of the channels begin; the first line that fits counts.
-// Each subject loads with the first request for it: a page that only shows the icon of a coin needs no bridge.
+// The swap channels of the pages, by the beginning of their names; the first match counts. Each area loads with
+// its first request: a page that only shows a coin's icon doesn't need the bridge.
 import { desktop } from "../../shell/index.js";
 import { loadAreas } from "../load-areas.js";
 
@@ -12,12 +12,12 @@ provide("swap2:", {
   bridge: () => import("./bridge/registered-bridge.js"),
   providers: () => import("./providers/requests.js"),
 });
-// One exchange alone.
+// A single exchange.
 provide("extswap:", { exolix: () => import("./exolix/requests.js") });
-// What a deposit at the bridge costs, and one that an outside Ethereum wallet signs.
+// The cost of a deposit to the bridge, and deposits that an outside Ethereum wallet signs.
 provide("bridge:", { deposits: () => import("./deposits/requests.js") });
 provide("wc:bridge", { "deposit-run": () => import("./deposit-run/requests.js") });
-// The pairing with that wallet.
+// Pairing with that wallet.
 provide("wc:", { "wallet-connect": () => import("./wallet-connect/requests.js") });
 provide("zavar:", { "coin-icons": () => import("./coin-icons/requests.js") });
 provide("zavarDd:", { "direct-deposit": () => import("./direct-deposit/requests.js") });

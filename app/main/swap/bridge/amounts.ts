@@ -1,8 +1,8 @@
-// Amounts on the grid that a coin or the bridge can carry. A computed one is off by the last bits of its
-// number, which mustn't move it a whole step.
+// Rounds amounts to what a coin or the bridge can carry. Floating-point error in a computed amount mustn't move
+// it a whole step.
 
 export const QUSD_DECIMALS = 4;
-/** Of the dollar stablecoins that can be deposited on Ethereum. */
+/** The decimals of USDT and USDC on Ethereum. */
 export const STABLECOIN_DECIMALS = 6;
 
 const GRID_TOLERANCE = 0.000001;
@@ -21,7 +21,7 @@ export function roundUpQusd(amount: number): number {
   return roundUpTo(amount, QUSD_DECIMALS);
 }
 
-/** Without zeros at the end: "12.5", "3". */
+/** Without trailing zeros: "12.5", "3". */
 export function fmtAmount(amount: number, decimals: number): string {
   const format = { maximumFractionDigits: decimals, useGrouping: false };
   return new Intl.NumberFormat("en-US", format).format(amount);

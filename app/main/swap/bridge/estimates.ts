@@ -1,26 +1,26 @@
 import type { AskBridge, BridgeAnswer } from "./transport.js";
 
 const ESTIMATE_TTL_MS = 30_000;
-/** A page asks anew with every amount that is typed. */
+/** A page requests a new estimate for every amount that is typed. */
 const ESTIMATE_CACHE_MAX = 64;
-/** Amount of the estimate that the qUSD for a wanted payout are solved from. */
+/** The amount of the first estimate when the qUSD for a wanted payout are worked out. */
 export const RECEIVE_PROBE_QUSD = 100;
-/** A solved amount that misses by more than this share is solved once again. */
+/** A solved amount that misses by more than this share is solved once more. */
 const RECEIVE_TOLERANCE = 0.002;
 
 export interface EstimateOptions {
-  /** Asks the bridge even when it has just said; for what is about to be paid. */
+  /** Bypasses the cache, for an amount that is about to be paid. */
   fresh?: boolean;
 }
 
 export type Estimates = ReturnType<typeof createEstimates>;
 
-/** What the bridge says that a swap would bring, for all kinds of pairs. */
+/** Requests and caches the bridge's estimates of what a swap would bring, for all kinds of pairs. */
 export function createEstimates(ask: AskBridge, now: () => number = Date.now) {
   const held = new Map<string, { estimate: unknown; at: number }>();
 
   return {
-    /** A key names the leg with its exact amount, and always comes with the same kind of estimate. */
+    /** A key names the pair and the exact amount, and always goes with the same type of estimate. */
     async hold<Estimate>(
       key: string,
       { fresh = false }: EstimateOptions,
@@ -45,20 +45,20 @@ export function createEstimates(ask: AskBridge, now: () => number = Date.now) {
 }
 
 interface Solving<Estimate> {
-  /** The amount by the estimate of a probe. */
+  /** The amount to send according to a first estimate. */
   firstGuess: number;
   estimate: (amountIn: number) => Promise<Estimate>;
-  /** The amount to send, by what an estimate for another amount says. */
+  /** Works out the amount to send from an estimate for another amount. */
   solve: (estimate: Estimate, amountIn: number) => number;
 }
 
 export interface SolvedAmount<Estimate> {
   amountIn: number;
-  /** What it really brings: slightly more or less than was wanted. */
+  /** For `amountIn`. It brings slightly more or less than was wanted. */
   estimate: Estimate;
 }
 
-/** What to send for a wanted payout. */
+/** Finds the amount to send for a wanted payout. */
 export async function solveAmount<Estimate extends { estimatedOutput: number }>(
   wanted: number,
   { firstGuess, estimate, solve }: Solving<Estimate>,

@@ -1,4 +1,4 @@
-// Logos of what the bridge pays out. Pages may show only data URLs, also while nothing can be fetched.
+// Logos of the assets that the bridge pays out. Pages may only show data URLs, and need the logos offline, too.
 import { readFileSync, statSync } from "node:fs";
 import path from "node:path";
 import {
@@ -11,7 +11,7 @@ import { sniffImageMime } from "../../image-type.js";
 import { isSuccess } from "./transport.js";
 
 const LOGO_HOSTS = [STABLECOIN_BRIDGE_PAGE_URL, STABLECOIN_SITE_URL];
-/** Names no other host, and no file outside the folder. */
+/** Can't name another host, or a file outside the folder. */
 export const LOGO_PATH = /^\/img\/([a-z\d][\w.-]{0,80})$/i;
 const LOGO_TTL_MS = 30 * 24 * 60 * 60_000;
 const LOGO_TIMEOUT_MS = 20_000;
@@ -31,7 +31,7 @@ export function createLogos({ fetchImpl, now = Date.now }: LogoOptions = {}) {
       const request = { redirect: "manual" } as const;
       const answer = await fetchWhole(host + logoPath, limits, request).catch(() => null);
       const body = answer && Buffer.from(await answer.arrayBuffer());
-      // A hotel's network answers everything with its login page.
+      // A captive portal answers every request with its login page.
       if (body && isSuccess(answer.status) && sniffImageMime(body)) return body;
     }
     return null;
@@ -42,7 +42,7 @@ export function createLogos({ fetchImpl, now = Date.now }: LogoOptions = {}) {
     try {
       if (logo) writeFileAtomic(file, logo);
     } catch {
-      // It is fetched again next time.
+      // The logo is fetched again next time.
     }
     return logo;
   }
@@ -54,7 +54,7 @@ export function createLogos({ fetchImpl, now = Date.now }: LogoOptions = {}) {
     return fetching;
   }
 
-  /** The logo at a path of the bridge's page as a data URL, "" when there is none to be had. Never fails. */
+  /** Returns the logo at a path of the bridge's page as a data URL, or "" if there is none. Never rejects. */
   return async function logoDataUrl(givenPath: string, cacheFolder: string): Promise<string> {
     const logoPath = givenPath.trim();
     const [, name] = LOGO_PATH.exec(logoPath) ?? [];

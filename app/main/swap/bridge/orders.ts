@@ -1,5 +1,5 @@
-// What the bridge does once the user has chosen it: makes the order, looks at it again before it is paid, and
-// tells how far it is.
+// The bridge's work after the user has chosen it: creating the order, checking it again before it is paid, and
+// reporting its progress.
 import { SIGNED_DEPOSIT_PREFIX } from "../../../contract/native-provider.js";
 import type { SwapOrderReply } from "../../../contract/records/swap.js";
 import { type CreateRequest, ProviderError, type SwapProvider } from "../provider.js";

@@ -18,7 +18,7 @@ export interface BridgeOptions {
 
 export type BridgeParts = ReturnType<typeof createBridgeParts>;
 
-/** What quotes and orders are made from. Holds what the bridge has said for as long as it lives. */
+/** The parts that quotes and orders are made from. They cache the bridge's answers. */
 export function createBridgeParts(options: BridgeOptions) {
   const { now = Date.now } = options;
   const ask = createBridgeTransport(options);

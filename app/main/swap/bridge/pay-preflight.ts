@@ -1,5 +1,5 @@
-// The last look at a payout before its deposit is sent, while the money is still the user's: fees, limits and
-// switches may have moved since the order was made.
+// The last check of a payout before its deposit is sent, while the money is still the user's: fees, limits and
+// switches may have changed since the order was made.
 import type { PayVerdict, SwapPair } from "../../../contract/records/swap.js";
 import { ProviderError } from "../provider.js";
 import { asRecord, num } from "../read-values.js";
@@ -12,7 +12,7 @@ import { zanoMaxInput } from "./stablecoins/quotes.js";
 
 const fresh = true;
 
-/** Never fails. */
+/** Never rejects. */
 export async function payPreflight(
   parts: BridgeParts,
   request: SwapPair & { amount: number },
@@ -55,7 +55,7 @@ async function checkCoinPayout(
   }
 }
 
-/** A moment without an answer mustn't turn a good order into one that is too small, so it gets a second try. */
+/** A short outage mustn't make a good order look too small, so a failed estimate is retried once. */
 async function checkTronPayout(
   parts: BridgeParts,
   amount: number,
@@ -74,7 +74,7 @@ async function checkTronPayout(
   }
 }
 
-/** What is deposited above the maximum is neither paid out nor sent back, so not knowing it is a no. */
+/** A deposit above the maximum is neither paid out nor returned, so an unknown maximum means no. */
 async function checkZanoPayout(
   { stablecoins }: BridgeParts,
   { coinFrom, amount }: SwapPair & { amount: number },

@@ -1,8 +1,8 @@
-// The bridge's numbers for how far a swap is, in the words of an order.
+// Translates the bridge's status numbers into the statuses of an order.
 import type { SwapStatus } from "../../../contract/records/swap.js";
 import { asText } from "../read-values.js";
 
-/** The payout waits for the operator, who tries again: it isn't lost. */
+/** The payout waits for the operator to retry it; it isn't lost. */
 const DELAYED = -5;
 
 const DEPOSIT_STATUSES: Record<number, SwapStatus> = {
@@ -14,7 +14,7 @@ const DEPOSIT_STATUSES: Record<number, SwapStatus> = {
 };
 
 const SESSION_STATUSES: Record<number, SwapStatus> = {
-  // The session begins with the deposit of qUSD.
+  // A session only begins once qUSD were deposited.
   0: "confirming",
   1: "exchanging",
   2: "sending",
@@ -22,17 +22,17 @@ const SESSION_STATUSES: Record<number, SwapStatus> = {
   [DELAYED]: "sending",
 };
 
-/** Of what is credited on Zano for a deposit. */
+/** For what is credited on Zano after a deposit. */
 export function mapDepositStatus(status: unknown): SwapStatus {
   return read(status, DEPOSIT_STATUSES);
 }
 
-/** Of what is paid out for qUSD. */
+/** For what is paid out in exchange for qUSD. */
 export function mapSessionStatus(status: unknown): SwapStatus {
   return read(status, SESSION_STATUSES);
 }
 
-/** An unknown number is no end of an order, unless it is negative. */
+/** An unknown number doesn't end an order, unless it is negative. */
 function read(status: unknown, words: Record<number, SwapStatus>): SwapStatus {
   const text = asText(status);
   const number = text ? Number(text) : NaN;

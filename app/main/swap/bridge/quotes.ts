@@ -44,7 +44,7 @@ export function createQuotes(parts: BridgeParts) {
     }
 
     if (!isSignedDeposit(request)) throw notSupported(`${from} to ${to}`);
-    // Without a signer, the page would take the row for an order with an address to pay to.
+    // A page that can't sign would treat the row as an order with an address to pay to.
     if (!bridgeSigning) throw notSupported("this pair on this app version");
     if (to === ZANO_PAYOUT_KEY) return stablecoins.zanoQuote(request, amount, side);
     return stablecoins.qusdQuote(amount, side);

@@ -1,4 +1,4 @@
-// What every page knows of a swap, whatever provider stands behind it: quote rows, orders and links.
+// Builds quote rows, orders and links in the form that pages expect from every provider.
 import {
   ETHEREUM_EXPLORER_URL,
   TRON_EXPLORER_URL,
@@ -10,7 +10,7 @@ import { coinByChain } from "./coins/coins.js";
 
 type FixedMembers = "provider" | "rate" | "rateType" | "etaMinutes";
 
-/** What the bridge pays is settled when the deposit lands, so every rate floats. */
+/** The bridge settles the price when the deposit arrives, so every rate floats. */
 export function normalizedQuote(
   given: Omit<SwapQuote, FixedMembers | "min" | "max"> & { min?: number; max?: number },
 ): SwapQuote {
@@ -29,7 +29,7 @@ export function normalizedQuote(
   };
 }
 
-/** An order with nothing in place of what is left out. */
+/** Fills in empty values for whatever is left out. */
 export function normalizedOrder(
   given: Partial<SwapOrderReply> & Pick<SwapOrderReply, "id" | "status">,
 ): SwapOrderReply {
@@ -48,7 +48,7 @@ export function normalizedOrder(
   };
 }
 
-/** Of a transaction on a network by the bridge's name for it; "" without an id. */
+/** The link to a transaction; `chain` is the bridge's name for its network. Returns "" without an id. */
 export function explorerForChain(chain: string, transactionId: string): string {
   if (!transactionId) return "";
   const id = encodeURIComponent(transactionId);

@@ -1,4 +1,4 @@
-// What the bridge credits on Zano for a deposit elsewhere.
+// Looks up what the bridge credits on Zano for a deposit elsewhere.
 import type { SwapOrderReply } from "../../../contract/records/swap.js";
 import { findDepositFailure } from "../deposit-run/deposit-failure.js";
 import { ProviderError } from "../provider.js";
@@ -7,7 +7,7 @@ import { mapDepositStatus } from "./progress.js";
 import { explorerForChain, normalizedOrder } from "./replies.js";
 import { type AskBridge, isSuccess, refusalMessage } from "./transport.js";
 
-/** Null while the bridge doesn't know of the deposit, as right after it was sent. Fails while it can't tell. */
+/** Null if the bridge doesn't know the deposit yet, as right after it was sent. Throws if the bridge can't tell. */
 export async function findSettlement(
   ask: AskBridge,
   uuid: string,
@@ -21,7 +21,7 @@ export async function findSettlement(
   return isSuccess(status) && asText(settlement.status) ? settlement : null;
 }
 
-/** Of a deposit that the user has signed on Ethereum; the id ends in the uuid that went with it. */
+/** The status of a deposit that the user signed on Ethereum. The id ends in the uuid that was sent with it. */
 export async function signedDepositStatus(ask: AskBridge, id: string): Promise<SwapOrderReply> {
   const uuid = id.slice(id.indexOf(":") + 1);
   if (!uuid) throw new ProviderError("DazodadOrozur: missing deposit uuid", 400);
@@ -36,7 +36,7 @@ export async function signedDepositStatus(ask: AskBridge, id: string): Promise<S
     id,
     status: mapDepositStatus(settlement.status),
     amountTo: num(settlement.amount),
-    // Before ZANO could be paid out, it wasn't named.
+    // The asset wasn't named before payouts in ZANO existed.
     payoutAsset: asText(settlement.asset).toUpperCase() || "QUSD",
     payoutHash,
     explorerUrl: explorerForChain("ZANO", payoutHash),

@@ -1,5 +1,5 @@
-// The stablecoin's own bridge, as a swap provider: qUSD for tokens on Ethereum or Tron (`payouts`), USDT and USDC
-// for qUSD or ZANO (`stablecoins`), and three coins for qUSD either way (`coins`).
+// The stablecoin's own bridge as a swap provider: qUSD for tokens on Ethereum or Tron (`payouts`), USDT and
+// USDC for qUSD or ZANO (`stablecoins`), and three coins to and from qUSD (`coins`).
 import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
 import { NATIVE_PROVIDER_ID, NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import type { SwapProvider } from "../provider.js";
@@ -10,7 +10,7 @@ import { createQuotes } from "./quotes.js";
 import { createApplicationData } from "./stablecoins/application-data.js";
 import { verifyZanoAddress } from "./zano-address-check.js";
 
-/** The application needs only one. */
+/** The application shares the one instance in `registered-bridge.ts`. */
 export function createStablecoinBridge(options: BridgeOptions = {}) {
   const parts = createBridgeParts(options);
   const { ask, now, registry } = parts;
@@ -25,7 +25,7 @@ export function createStablecoinBridge(options: BridgeOptions = {}) {
   };
   return {
     ...provider,
-    /** For a deposit that is signed on Ethereum, like the next. */
+    /** This and `verifyZanoAddress` are for deposits signed on Ethereum. */
     applicationData: createApplicationData(ask, now),
     verifyZanoAddress: (address: string) => verifyZanoAddress(ask, address),
   };

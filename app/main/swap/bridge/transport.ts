@@ -1,4 +1,4 @@
-// The road to the stablecoin's bridge, which is asked directly and needs no key.
+// Requests to the stablecoin's bridge, which is contacted directly and needs no key.
 import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
@@ -9,20 +9,20 @@ const BASE = `${STABLECOIN_SITE_URL}/api/qusd-swap`;
 const DEFAULT_TIMEOUT_MS = 20_000;
 
 export interface BridgeRequest {
-  /** Makes it a POST. */
+  /** Makes the request a POST. */
   body?: object;
   timeoutMs?: number;
-  /** Of the answer. */
+  /** The maximum size of the answer. */
   maxBytes?: number;
 }
 
 export interface BridgeAnswer {
   status: number;
-  /** Null when the body isn't JSON. Integers that a number can't hold are texts. */
+  /** Null if the body isn't JSON. Integers too large for a number are strings. */
   json: unknown;
 }
 
-/** Fails only when no whole answer came. The path begins with a slash. */
+/** Rejects only if no complete answer arrived. The path begins with a slash. */
 export type AskBridge = (path: string, request?: BridgeRequest) => Promise<BridgeAnswer>;
 
 export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch } = {}): AskBridge {
@@ -31,7 +31,7 @@ export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch 
       method: body ? "POST" : "GET",
       headers: { Accept: "application/json", "Content-Type": "application/json" },
       body: body && JSON.stringify(body),
-      // A hotel's network sends every request to its login page.
+      // A captive portal redirects every request to its login page.
       redirect: "manual",
     };
     const response = await fetchWhole(
@@ -45,7 +45,7 @@ export function createBridgeTransport({ fetchImpl }: { fetchImpl?: typeof fetch 
   };
 }
 
-/** What the bridge says, `{}` when that isn't a record. A refusal fails with the bridge's own words. */
+/** Returns the bridge's answer, or `{}` if that isn't a record. Throws the bridge's own message if it refused. */
 export function envelopePayload(answer: BridgeAnswer, routeName: string): Record<string, unknown> {
   const { status, json } = answer;
   if (isSuccess(status)) return asRecord(json);
@@ -68,7 +68,7 @@ function parse(text: string): unknown {
   }
 }
 
-/** What a failed `fetch` says tells nothing; its cause does. */
+/** The message of a failed `fetch` says nothing useful; its cause does. */
 function transportError(error: unknown, timeoutMs: number): Error {
   if (!(error instanceof Error)) return new Error(String(error));
   if (error.name === "TimeoutError") return new Error(`timeout after ${timeoutMs}ms`);

@@ -1,15 +1,15 @@
-// A deposit that names a bad Zano address only fails after it was paid, so the bridge is asked first. But its
-// silence must not keep a good deposit back.
+// A deposit with a bad Zano address only fails after it was paid, so the bridge checks the address first. A
+// check that gets no answer mustn't hold back a good deposit.
 import { decodeZanoAddress } from "../../addresses/cn-address.js";
 import { asRecord, asText, isRecord } from "../read-values.js";
 import { type AskBridge, isSuccess } from "./transport.js";
 
 export type ZanoAddressVerdict =
   | { valid: false; reason: string }
-  /** The address to name in the deposit: the one behind an alias. */
+  /** The address to name in the deposit; for an alias, the one behind it. */
   | { valid: true; address: string; baseAddress: string | null; alias: string | null };
 
-/** Null when the check couldn't be made. Never fails. */
+/** Null if the check couldn't be made. Never rejects. */
 export async function verifyZanoAddress(
   ask: AskBridge,
   address: string,
@@ -20,7 +20,8 @@ export async function verifyZanoAddress(
   const { message, payload } = asRecord(answer.json);
   if (answer.status === 400) return { valid: false, reason: asText(message) || "Address invalid" };
   if (!isSuccess(answer.status) || !isRecord(payload)) return null;
-  // Only an alias stands for something else; nobody else's address may take the place of the user's.
+  // Only an alias is replaced by what it stands for. An address that the user entered mustn't be replaced by
+  // another.
   const isAddress = decodeZanoAddress(address) !== null;
   return {
     valid: true,

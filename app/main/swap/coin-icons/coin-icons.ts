@@ -1,5 +1,5 @@
-// Logos of coins that a page has none for. The pages get them as data URLs, so they load nothing from
-// outside, and what was fetched once also shows offline.
+// Logos for coins that a page has none for. Pages get them as data URLs, so they load nothing from outside, and
+// a cached logo also shows offline.
 import { readFile, stat } from "node:fs/promises";
 import path from "node:path";
 import { COIN_ICON_CDN_URL } from "../../../contract/build-settings.js";
@@ -14,14 +14,14 @@ const ZAVAR_ICON_TTL_MS = 30 * 24 * 60 * 60 * 1000;
 const FETCH_TIMEOUT_MS = 30_000;
 const MAX_ICON_BYTES = 512 * 1024;
 const ICON_FOLDER = "zavar-icons";
-/** No other key can reach a file name. */
+/** Only keys of this form can become part of a file name. */
 const KEY = /^[a-z0-9]{1,16}$/;
 const BUNDLED_FOLDERS = ["assets/zavar", "assets"].map((folder) => path.join(RENDERER_DIR, folder));
 
-/** By a coin's symbol in any case. Never fails. */
+/** Finds a logo by the coin's symbol in any letter case. Never rejects. */
 export function createCoinIcons({ fetchImpl }: { fetchImpl?: typeof fetch } = {}) {
   const running = new Map<string, Promise<CoinIconAnswer>>();
-  /** The source has none of these. */
+  /** Keys that the source has no logo for. */
   const misses = new Set<string>();
 
   async function find(key: string): Promise<CoinIconAnswer> {
@@ -47,7 +47,7 @@ export function createCoinIcons({ fetchImpl }: { fetchImpl?: typeof fetch } = {}
       if (response.status === 404) misses.add(key);
       if (!response.ok) return null;
       const icon = Buffer.from(await response.arrayBuffer());
-      // A login page comes with a status of success, too, and would be kept for a month.
+      // A captive portal's login page also has a success status, and would be cached for a month.
       if (sniffImageMime(icon) === "image/png") return icon;
       console.warn(`[zavar] icon CDN returned non-PNG for ${key} — ignoring`);
     } catch (error) {

@@ -1,4 +1,4 @@
-// What is wrong with a deposit can be told before anybody is asked for anything.
+// The checks of a deposit that need neither a server nor a wallet.
 import type {
   BridgeDepositTarget,
   BridgeRefusal,
@@ -21,14 +21,14 @@ export function refuseTarget({
     return refuse("Missing token, amount or destination address for the deposit.");
   }
   if (decodeZanoAddress(zanoAddress)) return null;
-  // Otherwise it would only be found out once the deposit is paid.
+  // The bridge would only notice once the deposit is paid.
   return refuse(
     "The payout address is not a valid Zano address. Check it and try again.",
     "BAD_ZANO_ADDRESS",
   );
 }
 
-/** A token that the bridge doesn't take is refused elsewhere. */
+/** A token that the bridge doesn't accept passes here, and is refused later. */
 export function refuseAmount({ token, amount }: BridgeDepositTarget): BridgeRefusal | null {
   const known = depositToken(token);
   const problem = known && amountProblem(amount, known);

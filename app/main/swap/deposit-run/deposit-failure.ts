@@ -4,8 +4,8 @@ import { findDeposit, noteFailedDeposit } from "./deposit-records.js";
 import { loadOwnEndpoints } from "./own-endpoints.js";
 
 /**
- * Why nothing was deposited, or "" while that isn't certain. A deposit may fail long after its run has ended, so its
- * receipt is looked for again.
+ * Returns why nothing was deposited, or "" while that isn't certain. A deposit may fail long after its run has
+ * ended, so its receipt is looked up again.
  */
 export async function findDepositFailure(uuid: string): Promise<string> {
   const { failure, depositTxHash } = findDeposit(uuid);

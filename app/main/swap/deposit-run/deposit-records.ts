@@ -1,5 +1,5 @@
-// The file with the settlement key of every deposit on Ethereum. Without its key, nobody can find what the bridge
-// owes for a deposit, so a file that may hold keys is never written over.
+// The file with the settlement key of every deposit on Ethereum. Without its key, there is no way to find what
+// the bridge owes for a deposit, so a file that may hold keys is never overwritten.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { desktop, moveFile } from "../../../shell/index.js";
@@ -9,22 +9,22 @@ import { asRecord, asText, num } from "../read-values.js";
 export interface BridgeDepositEntry {
   /** The settlement key. */
   uuid: string;
-  /** The symbol. */
+  /** The token's symbol. */
   token: string;
-  /** As the request gave it. */
+  /** As given in the request. */
   amount: string;
   zanoAddress: string;
   /** The account that signs, in lower case. */
   ethAccount: string;
   /** In epoch milliseconds. */
   createdAt: number;
-  /** Missing until the deposit is signed, and for good when an outside wallet's answer got lost. */
+  /** Missing until the deposit is signed, and for good if an outside wallet's answer was lost. */
   depositTxHash?: string;
-  /** Why nothing was deposited, for the user. Missing while that isn't certain. */
+  /** Why nothing was deposited, worded for the user. Missing while that isn't certain. */
   failure?: string;
   /**
-   * Until when an outside wallet that was asked for the deposit can still make it, in epoch milliseconds. 0 once it has
-   * answered.
+   * Until when an outside wallet can still make the deposit that it was asked for, in epoch milliseconds. 0
+   * once it has answered.
    */
   openUntil?: number;
 }
@@ -35,38 +35,38 @@ export function bridgeDepositsPath(): string {
   return path.join(desktop.getFolder("userData"), "bridge-deposits.json");
 }
 
-/** Answers once the entry outlasts a power failure. When it fails, nothing may be broadcast. */
+/** Returns once the entry would survive a power failure. If it throws, nothing may be broadcast. */
 export function appendBridgeDeposit(entry: BridgeDepositEntry): void {
   writeEntries([...readBridgeDeposits(), entry].slice(-MAX_ENTRIES));
 }
 
-/** The transaction may fail when the run that made it is long over. */
+/** Saved because the transaction may fail long after its run has ended. */
 export function noteDepositHash(uuid: string, depositTxHash: string): void {
   note(uuid, { depositTxHash });
 }
 
-/** The page that began the deposit may be gone, and a later one asks. */
+/** Saved because the page that started the deposit may be gone, and a later one asks. */
 export function noteFailedDeposit(uuid: string, failure: string): void {
   note(uuid, { failure });
 }
 
-/** The application may close while the wallet still shows the request. */
+/** Saved because the application may close while the wallet still shows the request. */
 export function noteOpenRequest(uuid: string, openUntil: number): void {
   note(uuid, { openUntil });
 }
 
-/** When the last open request of an outside wallet ends; 0 without one. Throws while the file can't be read. */
+/** When the last open request to an outside wallet ends; 0 without one. Throws if the file can't be read. */
 export function findOpenRequest(): number {
   return Math.max(0, ...readBridgeDeposits().map((entry) => num(asRecord(entry).openUntil)));
 }
 
-/** With "" for what isn't known. */
+/** What isn't known is "". */
 export function findDeposit(uuid: string): { failure: string; depositTxHash: string } {
   let entry: Record<string, unknown> = {};
   try {
     entry = asRecord(readBridgeDeposits().find((entry) => asRecord(entry).uuid === uuid));
   } catch {
-    // The next question may find it.
+    // The next lookup may succeed.
   }
   return { failure: asText(entry.failure), depositTxHash: asText(entry.depositTxHash) };
 }

@@ -1,4 +1,5 @@
-// Has an outside wallet sign and broadcast a deposit's transactions. All that is known of them is its answer.
+// Has an outside wallet sign and broadcast a deposit's transactions. Its answers are all that is known about
+// them.
 import type { BridgeDepositStep, BridgeRefusal } from "../../../contract/records/bridge-deposit.js";
 import type { BridgeSigner } from "../deposits/signer.js";
 import type { OutsideWallet } from "../wallet-connect/outside-wallet.js";
@@ -15,15 +16,18 @@ class NotSentError extends Error {
   }
 }
 
-/** One for each wallet. What it answers makes the wallet the signer of one deposit, or tells why it can't be. */
+/**
+ * Call this once for each wallet. The returned function makes the wallet the signer of one deposit, or returns
+ * why it can't be.
+ */
 export function createOutsideSigner(wallet: OutsideWallet) {
   /**
-   * Until when a deposit that the wallet was asked for, and said nothing of, can still be made; in epoch milliseconds.
-   * Even when the user has cancelled it here, or has closed the application, its request may be open there, and be
-   * taken for the next one's.
+   * Until when the wallet can still make a deposit that it was asked for and hasn't answered, in epoch
+   * milliseconds. Even after the user has cancelled here or closed the application, the request may still be
+   * open in the wallet, and be mistaken for the next deposit's.
    */
   let openUntil: number | undefined;
-  /** The wallet's answer would still arrive. */
+  /** Whether the wallet's answer could still reach this process. */
   let isAwaited = false;
 
   function setOpen(uuid: string, until: number): void {

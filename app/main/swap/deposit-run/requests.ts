@@ -1,4 +1,4 @@
-// Deposits to the stablecoin's bridge that an outside wallet signs, and what any deposit can cost.
+// Deposits to the stablecoin's bridge that an outside wallet signs.
 import { handle } from "../../handle.js";
 import { outsideWallet } from "../wallet-connect/session.js";
 import { createOutsideSigner } from "./outside-signer.js";

@@ -1,5 +1,5 @@
-// One deposit to the stablecoin's bridge, from the page's request to its answer. It belongs to no page: one that
-// locks, or makes room for another, changes nothing about it.
+// Runs one deposit to the stablecoin's bridge, from the page's request to its answer. The deposit doesn't
+// depend on the page: it continues if that locks or is replaced by another.
 import { randomUUID } from "node:crypto";
 import { isNothingDeposited } from "../../../contract/nothing-deposited.js";
 import { isBelowShownPayout } from "../../../contract/payout-limit.js";
@@ -26,7 +26,7 @@ import { appendBridgeDeposit, noteDepositHash, noteFailedDeposit } from "./depos
 import { loadOwnEndpoints } from "./own-endpoints.js";
 import { beginBridgeRun, type BridgeRun, endBridgeRun } from "./run-slot.js";
 
-/** As many as a form shows. */
+/** As many as the swap form shows. */
 const PAYOUT_DECIMALS = 8;
 
 type TellStep = (step: BridgeDepositStep) => void;
@@ -34,7 +34,7 @@ type TellStep = (step: BridgeDepositStep) => void;
 interface RunOptions {
   request: BridgeDepositRequest;
   stepChannel: "wc:step" | "eth:bridgeStep";
-  /** Finds the wallet that signs, or why it can't. */
+  /** Returns the wallet that signs, or why it can't. */
   resolveSigner: (onStep: TellStep) => Promise<BridgeSigner | BridgeRefusal>;
 }
 
@@ -45,7 +45,7 @@ interface Deposit {
   onStep: TellStep;
 }
 
-/** Never fails. */
+/** Never rejects. */
 export async function runBridgeDeposit({
   request,
   stepChannel,
@@ -61,7 +61,7 @@ export async function runBridgeDeposit({
     );
   }
   const onStep: TellStep = (step) => {
-    // The user may still approve what the wallet was asked for before the run was cancelled.
+    // The user may still approve a request that the wallet got before the run was cancelled.
     const counts = !run.signal.aborted || step.step === "depositSent";
     if (counts) sendToPage(stepChannel, { ...step, runId: run.id });
   };
@@ -138,7 +138,10 @@ async function makeDeposit({
   return { ok: true, data: { uuid, depositTxHash, account: signer.account, runId: run.id } };
 }
 
-/** What is read on another chain says nothing about the deposit. Silence is no reason to keep a good one back. */
+/**
+ * Data from another chain says nothing about the deposit. A node that doesn't answer is no reason to hold back
+ * a good one.
+ */
 async function isOnOtherChain(node: ReadNode): Promise<boolean> {
   const chainId = await node.ethRpc("eth_chainId", []).catch(() => null);
   return chainId !== null && Number(chainId) !== CHAIN_ID;
@@ -151,8 +154,8 @@ async function refuseAddress(zanoAddress: string): Promise<BridgeRefusal | null>
 }
 
 /**
- * Its price may have moved since the user agreed. Above its maximum the bridge neither pays out nor sends back, so
- * without a clear yes nothing is deposited.
+ * The price may have changed since the user agreed. Above its maximum, the bridge neither pays out nor returns
+ * a deposit, so nothing is deposited without a clear yes.
  */
 async function refusePayout(request: BridgeDepositRequest): Promise<BridgeRefusal | null> {
   const { token, amount, payoutAmount, destinationAsset } = request;
@@ -172,7 +175,7 @@ async function refusePayout(request: BridgeDepositRequest): Promise<BridgeRefusa
   );
 }
 
-/** Once the deposit was handed to its wallet, not even a cancelled run may hide what became of it. */
+/** Once the wallet has been given the deposit, its outcome must be reported, even if the run was cancelled. */
 function describeFailure(thrown: unknown, run: BridgeRun): BridgeDepositFailure {
   const mayBePaid = Boolean((thrown as Partial<DepositError>).uuid);
   const error = run.signal.aborted && !mayBePaid ? cancelled() : thrown;

@@ -1,4 +1,4 @@
-// The one deposit that may be under way, whichever wallet signs it.
+// Allows one deposit at a time, whichever wallet signs it.
 
 export interface BridgeRun {
   readonly id: string;
@@ -8,7 +8,7 @@ export interface BridgeRun {
 
 let current: { run: BridgeRun; controller: AbortController } | null = null;
 
-/** Null while another one goes on. One that was cancelled may still come to its end beside the new one. */
+/** Null while another run is active. A cancelled run may still be finishing beside the new one. */
 export function beginBridgeRun(id: string): BridgeRun | null {
   if (current && !current.run.signal.aborted) return null;
   const controller = new AbortController();
@@ -21,7 +21,7 @@ export function endBridgeRun(run: BridgeRun): void {
   if (current?.run === run) current = null;
 }
 
-/** Without an id whichever run goes on. What an outside wallet was asked to sign can't be called back. */
+/** Without an id, cancels whichever run is active. A request that an outside wallet already has can't be withdrawn. */
 export function cancelBridgeRun({ runId }: { runId?: string } = {}): { ok: true } {
   if (current && (!runId || runId === current.run.id)) current.controller.abort();
   return { ok: true };

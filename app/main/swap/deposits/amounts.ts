@@ -2,7 +2,7 @@ import type { DepositToken } from "./tokens.js";
 
 const MAX_SHOWN_LENGTH = 40;
 
-/** Why this amount can't be deposited, null when it can. */
+/** Returns why this amount can't be deposited, or null if it can. */
 export function amountProblem(
   amount: string | number,
   { symbol, decimals }: Pick<DepositToken, "symbol" | "decimals">,
@@ -17,7 +17,7 @@ export function amountProblem(
   return `${symbol} amounts have at most ${decimals} decimal places, and ${shown} has more. Round the amount to ${decimals} decimal places and try again.`;
 }
 
-/** Exact. Fails for what is no plain decimal number, or has more decimals. */
+/** Exact. Throws if the amount isn't a plain decimal number or has too many decimals. */
 export function toUnits(amount: string | number, decimals: number): bigint {
   const units = readUnits(String(amount), decimals);
   if (units === null) throw new Error("Not an amount that the token can carry");

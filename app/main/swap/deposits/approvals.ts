@@ -13,7 +13,7 @@ export async function readAllowance(
   throw new Error(`The ${token.symbol} allowance can't be read from the Ethereum network.`);
 }
 
-/** The allowances to set one after the other. The last is the amount itself, never more. */
+/** The allowances to set, in order. The last one is exactly the amount, never more. */
 export function approvalPlan(
   allowance: bigint,
   { amountUnits, token }: Pick<PreparedDeposit, "amountUnits" | "token">,

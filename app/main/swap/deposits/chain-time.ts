@@ -2,14 +2,14 @@ import { newestAgreed } from "../../newest-agreed.js";
 import { asRecord } from "../read-values.js";
 import type { HostAnswer } from "./read-node.js";
 
-/** Nodes get a block, which comes every 12 seconds, a moment apart. */
+/** A new block comes every 12 seconds, and reaches the nodes at slightly different times. */
 const MAX_APART_MS = 60_000;
-/** One node could otherwise keep a deposit valid for days. */
+/** Otherwise a single node could keep a deposit valid for days. */
 const MAX_LONE_ERROR_MS = 3_600_000;
 
 /**
- * The chain's time in epoch milliseconds, from what nodes say is the latest block: the newest that two hosts agree
- * on. Otherwise the one nearest to the computer's clock counts, or that clock itself.
+ * The chain's time in epoch milliseconds, from the latest blocks that nodes report: the newest time that two
+ * hosts agree on. Without agreement, it is the one closest to the computer's clock, or that clock itself.
  */
 export function readChainTime(blocks: readonly HostAnswer[]): number {
   const now = Date.now();

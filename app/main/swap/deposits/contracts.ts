@@ -1,4 +1,5 @@
-// The functions that a deposit calls, of the token, of the exchange that changes it into DAI, and of the bridge.
+// The functions that a deposit calls: those of the token, of the exchange that swaps it for DAI, and of the
+// bridge.
 import { createContract } from "micro-eth-signer/abi.js";
 
 export const token = createContract([
@@ -20,7 +21,7 @@ export const token = createContract([
   },
 ] as const);
 
-/** Uniswap's, in the form whose calls carry a deadline. */
+/** Uniswap's router, in the version whose calls carry a deadline. */
 export const exchange = createContract([
   {
     type: "function",
@@ -79,7 +80,10 @@ export function toHex(bytes: Uint8Array): string {
   return `0x${Buffer.from(bytes).toString("hex")}`;
 }
 
-/** The one number, or yes and no, that a contract answers. Null for anything else, as where no contract lies. */
+/**
+ * The single number or boolean that a contract returned. Null for anything else, such as the empty answer of an
+ * address without a contract.
+ */
 export function readNumber(answer: unknown): bigint | null {
   return typeof answer === "string" && /^0x[0-9a-f]{64}$/i.test(answer) ? BigInt(answer) : null;
 }

@@ -8,12 +8,12 @@ export type DepositErrorCode =
   | "TX_REPLACED"
   | "TX_TIMEOUT";
 
-/** With a sentence for the user. */
+/** Its message is worded for the user. */
 export class DepositError extends Error {
   override readonly name = "DepositError";
-  /** Set once the deposit was handed to the wallet that signs: it may have gone out. */
+  /** Set once the signing wallet has been given the deposit: it may have been sent. */
   uuid?: string;
-  /** Null when the wallet's answer got lost. */
+  /** Null if the wallet's answer was lost. */
   depositTxHash?: string | null;
 
   constructor(

@@ -1,4 +1,4 @@
-// What travels with a deposit, for the bridge's operator alone: where to pay.
+// The encrypted part of a deposit, for the bridge's operator alone: where to pay.
 import {
   constants,
   createCipheriv,
@@ -24,7 +24,7 @@ export interface Payload {
   destinationAsset: string;
 }
 
-/** The operator reads these names in this order, whatever the token. */
+/** The operator expects these names in this order, whatever the token is. */
 export function buildPayload(payload: Payload): string {
   const paysZano = payload.destinationAsset.toUpperCase() === "ZANO";
   return JSON.stringify({
@@ -43,8 +43,8 @@ export function buildPayload(payload: Payload): string {
 }
 
 /**
- * A version byte, the IV, the key for AES-256-GCM wrapped with the operator's RSA key, the encrypted payload and
- * its tag. The operator's key is the base64 of its DER form.
+ * Returns a version byte, the IV, the AES-256-GCM key wrapped with the operator's RSA key, the encrypted
+ * payload and its tag. The operator's key is given as the base64 of its DER form.
  */
 export function encryptPayload(payload: string, rsaPublicKey: string): Buffer {
   const publicKey = createPublicKey({

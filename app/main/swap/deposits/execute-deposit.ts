@@ -1,5 +1,5 @@
-// Takes a prepared deposit through its transactions. Cancelling works between them only: what the signer has can't
-// be taken back.
+// Takes a prepared deposit through its transactions. It can only be cancelled between them: what the signer
+// already has can't be taken back.
 import { setTimeout as delay } from "node:timers/promises";
 import type {
   BridgeDepositStep,
@@ -16,9 +16,12 @@ import { cancelled, type WaitForReceipt } from "./receipt-wait.js";
 import type { BridgeSigner, SentTransaction } from "./signer.js";
 
 const WEI_PER_ETH = 1e18;
-/** For how long a node may not have seen an approval that is mined. */
+/** How long a node may take to see an approval that is already mined. */
 const NODE_LAG_LIMIT_MS = 60_000;
-/** What ends the wait for a deposit. After anything else it may still be mined, and the bridge tells. */
+/**
+ * The errors that settle what became of a deposit. After any other, it may still be mined, and the bridge
+ * reports it.
+ */
 const VERDICTS: readonly DepositErrorCode[] = [
   "TX_REVERTED",
   "TX_NOT_SENT",
@@ -31,16 +34,16 @@ export interface DepositRun {
   node: Pick<ReadNode, "ask" | "ethCall" | "estimateGas" | "feePerGasWei" | "chainTime">;
   signer: Pick<BridgeSigner, "sendTransaction" | "isRefusal" | "givenUp">;
   waitForReceipt: WaitForReceipt;
-  /** Puts the uuid on disk. Nothing is signed unless that went well. */
+  /** Saves the uuid to disk. Nothing is signed unless this succeeds. */
   persistUuid: (uuid: string) => Promise<void>;
-  /** Puts the deposit's hash on disk, for when nobody is there to see the transaction fail. */
+  /** Saves the deposit's hash to disk, so that a failure can still be found after the run has ended. */
   noteHash?: (hash: string) => void;
-  /** Fails once the bridge would no longer pay for the deposit. Asked when approvals have taken their time. */
+  /** Throws if the bridge would no longer pay for the deposit. Called after approvals, because they take time. */
   assertStillPaid?: () => Promise<void>;
   onStep?: (step: BridgeDepositStep) => void;
   /** Whether the user has cancelled. */
   shouldAbort?: () => boolean;
-  /** How often a node that lags is asked again. */
+  /** The delay before a lagging node is asked again. */
   recheckMs?: number;
 }
 
@@ -50,8 +53,8 @@ export interface DepositSent {
 }
 
 /**
- * Checks the contracts, has the token approved and the deposit sent. A `DepositError` with a `uuid` means that the
- * signer had the deposit.
+ * Checks the contracts, has the token approved and sends the deposit. A `DepositError` with a `uuid` means that
+ * the signer was given the deposit.
  */
 export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
   const { prepared, node, shouldAbort = () => false } = run;
@@ -83,7 +86,7 @@ export async function executeDeposit(run: DepositRun): Promise<DepositSent> {
 
 type TellStep = (step: BridgeDepositStep) => void;
 
-/** The deposit can't be estimated before its allowance is on the chain, so each approval is waited for. */
+/** The deposit can't be estimated before its allowance is on the chain, so this waits for each approval. */
 async function approve(run: DepositRun, onStep: TellStep, assertGoesOn: () => void): Promise<void> {
   const { prepared, node, signer, shouldAbort } = run;
   const { symbol } = prepared.token;
@@ -118,8 +121,8 @@ interface Estimate {
 }
 
 /**
- * How much gas the deposit takes, and when it was encoded. Public nodes are many machines behind one address, and
- * one that hasn't seen the approval yet says that the deposit fails: only when the allowance is there, its word counts.
+ * Estimates the deposit's gas. A public node is many machines behind one address, and one that hasn't seen the
+ * approval yet reports that the deposit fails. That only counts once the allowance is visible.
  */
 async function estimateDeposit(
   { prepared, node, recheckMs = 4_000 }: DepositRun,
@@ -142,7 +145,7 @@ async function estimateDeposit(
     }
     const allowance = await readAllowance(node.ethCall, prepared).catch(() => 0n);
     isAllowed = allowance >= prepared.amountUnits;
-    // Another machine may have told of the allowance than the one that is asked next.
+    // The next request may reach another machine than the one that showed the allowance.
     await delay(recheckMs);
     assertGoesOn();
   }
@@ -165,7 +168,7 @@ async function sendDeposit(
   return sent;
 }
 
-/** Throws the signer's refusal, or a `TX_UNCONFIRMED` when it may still send the transaction. */
+/** Throws the signer's refusal, or `TX_UNCONFIRMED` if the signer may still send the transaction. */
 async function handOver(
   { prepared: { uuid }, signer }: DepositRun,
   what: "approval" | "deposit",
@@ -188,7 +191,7 @@ async function handOver(
   throw Object.assign(error, { uuid, depositTxHash: null });
 }
 
-/** Ends well, too, when nothing is known of the deposit: the bridge tells what becomes of it. */
+/** Also returns when nothing is known about the deposit: the bridge reports what becomes of it. */
 async function followDeposit({ prepared, signer, waitForReceipt }: DepositRun, hash: string) {
   try {
     await waitForReceipt(hash, { what: "deposit", givenUp: signer.givenUp });
@@ -198,7 +201,7 @@ async function followDeposit({ prepared, signer, waitForReceipt }: DepositRun, h
   }
 }
 
-/** Null for an answer without a transaction's hash. */
+/** Null if the answer contains no transaction hash. */
 function readSent(answer: string | SentTransaction | null): SentTransaction | null {
   const sent = typeof answer === "string" ? { hash: answer } : answer;
   return sent && /^0x[0-9a-f]{64}$/i.test(sent.hash) ? sent : null;
@@ -214,20 +217,20 @@ function unconfirmed(sent: SentTransaction): UnconfirmedBroadcast {
   };
 }
 
-/** Without a figure while the fee isn't known: it would read as free. */
+/** Leaves the figure out while the fee is unknown: 0 would read as free. */
 async function costOf({ node }: DepositRun, gas: number): Promise<{ costEth?: number }> {
   const feePerGas = await node.feePerGasWei().catch(() => 0);
   const costEth = (feePerGas * gas) / WEI_PER_ETH;
   return costEth > 0 ? { costEth } : {};
 }
 
-/** A page that is gone must not make a deposit look failed. */
+/** A page that has closed mustn't make a deposit look failed. */
 function tellSafely(onStep: TellStep = () => {}): TellStep {
   return (step) => {
     try {
       onStep(step);
     } catch {
-      // The run's answer tells the same.
+      // The run's result says the same.
     }
   };
 }

@@ -1,3 +1,3 @@
-/** For one approval, when no node can say how much it needs. */
+/** For one approval, if no node can estimate its gas. */
 export const GAS_FALLBACK_APPROVE = 70_000;
 export const GAS_FALLBACK_DEPOSIT = 400_000;

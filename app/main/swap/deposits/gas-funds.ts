@@ -1,11 +1,11 @@
-// Whether the account that signs can pay for all transactions of its deposit. Its wallet looks at one after the other,
-// and would refuse the deposit when the approval is already paid.
+// Checks whether the signing account can pay for all transactions of its deposit. The wallet checks them one at
+// a time, and would refuse the deposit after the approval is already paid for.
 import { DepositError } from "./deposit-error.js";
 import { GAS_FALLBACK_APPROVE, GAS_FALLBACK_DEPOSIT } from "./gas-budgets.js";
 import type { ReadNode } from "./read-node.js";
 
 const WEI_PER_ETH = 1e18;
-/** The least that is told: less would read as nothing. */
+/** The smallest figure to show: anything less would read as zero. */
 const MIN_SHOWN_ETH = 0.0001;
 
 /** Passes when the balance or the fee can't be read. */

@@ -8,8 +8,8 @@ type Contracts = Pick<
 >;
 
 /**
- * Throws an error worded for the user unless the bridge's contracts take this deposit. The known vault vouches for the
- * router and the router for the exchange, so the bridge's server can't name others.
+ * Throws an error worded for the user unless the bridge's contracts accept this deposit. The known vault
+ * vouches for the router, and the router for the exchange, so the bridge's server can't substitute others.
  */
 export async function preflight(
   ethCall: ReadNode["ethCall"],

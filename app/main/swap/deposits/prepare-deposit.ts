@@ -1,5 +1,5 @@
-// Encodes the transactions of a deposit. None of their bytes comes from a server, only the bridge's key and the
-// addresses of its router and exchange do, and the vault has to vouch for those.
+// Encodes the transactions of a deposit. A server only provides the bridge's key and the addresses of its
+// router and exchange, and the vault has to vouch for these addresses. Everything else is built here.
 import { randomUUID } from "node:crypto";
 import { BRIDGE_VAULT_ADDRESS } from "../../../contract/build-settings.js";
 import { checksumAddress } from "../../addresses/ethereum-address.js";
@@ -11,7 +11,7 @@ import type { BridgeTransaction } from "./signer.js";
 import { DAI_ERC20, type DepositToken, depositToken } from "./tokens.js";
 
 const DEADLINE_SECS = 600;
-/** Of the pool that changes the stablecoin into DAI: 0.01 %. */
+/** The fee of the pool that swaps the stablecoin for DAI: 0.01 %. */
 const UNISWAP_POOL_FEE = 100n;
 const SLIPPAGE_BPS = 50n;
 const BPS_DENOM = 10_000n;
@@ -22,11 +22,11 @@ export interface DepositRequest {
   /** The bridge's `applicationData`. */
   appData: Record<string, unknown>;
   tokenSymbol: string;
-  /** Decimal text. */
+  /** A decimal string. */
   amount: string;
   ethAccount: string;
   zanoAddress: string;
-  /** "ZANO" to be paid in ZANO; anything else is paid in qUSD. */
+  /** "ZANO" for a payout in ZANO; anything else means qUSD. */
   destinationAsset?: string;
 }
 
@@ -42,15 +42,15 @@ export interface PreparedDeposit {
   swapTarget: string;
   approveTx: (amountUnits: bigint) => BridgeTransaction;
   /**
-   * Envelope and uuid are always the same, so the deposit can be encoded again when its turn comes. `atMs` is the
-   * chain's time, in epoch milliseconds.
+   * The envelope and the uuid stay the same, so the deposit can be encoded again right before it is sent.
+   * `atMs` is the chain's time, in epoch milliseconds.
    */
   depositTxFor: (atMs: number) => BridgeTransaction;
-  /** When the router begins to refuse what was encoded at `atMs`, in the chain's time, too. */
+  /** When the router starts to refuse a deposit that was encoded at `atMs`, also in the chain's time. */
   depositValidUntil: (atMs: number) => number;
 }
 
-/** Signs and sends nothing. Fails with a sentence for the user. */
+/** Signs and sends nothing. Throws errors worded for the user. */
 export function prepareDeposit(request: DepositRequest): PreparedDeposit {
   const { appData, tokenSymbol, amount, zanoAddress, destinationAsset = "" } = request;
   const token = depositToken(tokenSymbol);
@@ -101,7 +101,7 @@ export function prepareDeposit(request: DepositRequest): PreparedDeposit {
         tokenIn: token.address,
         tokenOut: DAI_ERC20,
         fee: UNISWAP_POOL_FEE,
-        // The router hands the DAI on to the bridge in the same call.
+        // The router passes the DAI on to the bridge in the same call.
         recipient: routerContract,
         deadline,
         amountIn: amountUnits,
@@ -143,7 +143,7 @@ function readContracts(appData: Record<string, unknown>) {
   };
 }
 
-/** One for one, less what the price may slip. */
+/** One to one, minus the accepted slippage. */
 function minDaiOutFor(amountUnits: bigint): bigint {
   return (amountUnits * DAI_PER_UNIT * (BPS_DENOM - SLIPPAGE_BPS)) / BPS_DENOM;
 }

@@ -1,5 +1,5 @@
-// Ethereum as the bridge's deposits read it: a public node of the main network, which sees no signature. Where it
-// can't tell, the wallet's own endpoints are asked.
+// Reads Ethereum for the bridge's deposits: through a public node of the main network, which never sees a
+// signature. If it can't answer, the wallet's own endpoints are asked.
 import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
 import { getConfig } from "../../config/config.js";
 import { redactEndpoint } from "../../redact-endpoint.js";
@@ -10,15 +10,15 @@ import { readChainTime } from "./chain-time.js";
 import type { BridgeTransaction } from "./signer.js";
 
 const TIMEOUT_MS = 30_000;
-/** The user waits for it, and others tell the time, too. */
+/** The user is waiting, and other nodes report the time, too. */
 const TIME_LIMIT_MS = 3_000;
-/** JSON-RPC's code for a call that was run and failed. */
+/** JSON-RPC's code for a call that was executed and reverted. */
 const EXECUTION_REVERTED = 3;
 
-/** The Ethereum wallet's own endpoints of the main network; its `RpcManager` is such a set. */
+/** The Ethereum wallet's own endpoints on the main network. Its `RpcManager` has this shape. */
 export interface OwnEndpoints {
   readonly endpoints: readonly string[];
-  /** Asks one after the other. */
+  /** Tries one endpoint after the other. */
   request(method: string, params: readonly unknown[]): Promise<unknown>;
   requestTo(
     url: string,
@@ -29,24 +29,24 @@ export interface OwnEndpoints {
 }
 
 export interface ReadNodeOptions {
-  /** Asked when the read node can't tell. */
+  /** Used when the read node can't answer. */
   ownEndpoints?: () => OwnEndpoints;
   fetchImpl?: typeof fetch;
 }
 
 export interface ReadNode {
-  /** "" where none is configured. */
+  /** "" if none is configured. */
   getUrl(): string;
-  /** Asks the read node alone. */
+  /** Asks only the read node. */
   ethRpc(method: string, params: readonly unknown[]): Promise<unknown>;
-  /** Asks the wallet's own endpoints, too, unless the read node answers or the call reverts. */
+  /** Falls back to the wallet's own endpoints, unless the call reverts. */
   ask(method: string, params: readonly unknown[]): Promise<unknown>;
   ethCall(call: Pick<BridgeTransaction, "to" | "data">): Promise<unknown>;
-  /** With room for what changes until the transaction is mined. */
+  /** Includes a margin for what changes until the transaction is mined. */
   estimateGas(transaction: BridgeTransaction): Promise<number>;
   /** 0 when it can't be read. */
   feePerGasWei(): Promise<number>;
-  /** In epoch milliseconds, as the latest block has it: the computer's clock can be wrong. */
+  /** In epoch milliseconds, according to the latest block: the computer's clock can be wrong. */
   chainTime(): Promise<number>;
 }
 
@@ -121,18 +121,18 @@ export function createReadNode({ ownEndpoints, fetchImpl }: ReadNodeOptions = {}
 }
 
 export interface HostAnswer {
-  /** Several addresses of one host are one voice. */
+  /** Several endpoints on one host have only one vote. */
   host: string;
   answer: unknown;
 }
 
-/** The answer may still be on its way. */
+/** The answer may still be pending. */
 export interface NodeAnswer {
   url: string;
   answer: Promise<unknown>;
 }
 
-/** Asks the wallet's own endpoints what the read node was asked. Leaves out those that fail or take too long. */
+/** Sends the wallet's own endpoints the request that the read node got. Leaves out those that fail or take too long. */
 export async function gatherAnswers(
   readNode: NodeAnswer,
   own: OwnEndpoints | undefined,
@@ -153,7 +153,10 @@ export async function gatherAnswers(
   return (await Promise.all(answers)).flat();
 }
 
-/** Whether a node ran the call and it failed, as it would with any other. A rate limit is a refusal, too. */
+/**
+ * Whether a node executed the call and it reverted, as it would on any other node. Other refusals, such as a
+ * rate limit, don't count.
+ */
 export function isRevert(error: unknown): error is Error {
   const { code, rpcCode, message } = Object(error) as Record<string, unknown>;
   return (

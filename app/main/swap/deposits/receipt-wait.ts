@@ -1,5 +1,5 @@
-// Waits until a transaction of a deposit is mined. What is told of a failure decides whether the user deposits
-// a second time, so nothing is called failed on one node's word.
+// Waits until a transaction of a deposit is mined. A user who is told that it failed may deposit a second time,
+// so a single node's word isn't enough to call a deposit failed.
 import { setTimeout as delay } from "node:timers/promises";
 import { isRecord } from "../read-values.js";
 import { DepositError } from "./deposit-error.js";
@@ -14,7 +14,7 @@ import type { GivenUpFate } from "./signer.js";
 
 const RECEIPT = "eth_getTransactionReceipt";
 const DOUBT_TIMEOUT_MS = 10_000;
-/** How often the wallet's own endpoints are asked about a failure: they may be a block behind. */
+/** How often the wallet's own endpoints are asked about a failure. They may be a block behind. */
 const MAX_DOUBTS = 5;
 
 export interface ReceiptWaitOptions {
@@ -25,7 +25,7 @@ export interface ReceiptWaitOptions {
   what?: "approval" | "deposit" | "transaction";
 }
 
-/** Answers once the transaction was mined and went well; every failure is a `DepositError`. */
+/** Resolves once the transaction was mined and succeeded. Every error is a `DepositError`. */
 export type WaitForReceipt = (hash: string, options?: ReceiptWaitOptions) => Promise<void>;
 
 type Receipt = Record<string, unknown>;
@@ -57,7 +57,7 @@ export function createReceiptWait(node: Node, ownEndpoints: () => OwnEndpoints):
   };
 }
 
-/** For a deposit that isn't waited for any more. Null unless it is certain that it failed. */
+/** Checks a deposit that is no longer waited for. Null unless it has certainly failed. */
 export async function findDepositRevert(
   node: Node,
   own: OwnEndpoints,
@@ -72,7 +72,7 @@ export function cancelled(): DepositError {
   return new DepositError("CANCELLED", "The deposit was cancelled.");
 }
 
-/** The wallet's own endpoints are asked only where the read node can't tell. */
+/** The wallet's own endpoints are only asked if the read node can't answer. */
 async function readReceipt(node: Node, own: OwnEndpoints, hash: string) {
   const fromReadNode: NodeAnswer = { url: node.getUrl(), answer: node.ethRpc(RECEIPT, [hash]) };
   const receipt = await fromReadNode.answer
@@ -82,8 +82,8 @@ async function readReceipt(node: Node, own: OwnEndpoints, hash: string) {
 }
 
 /**
- * Every node that has the transaction must have it as failed in the same block, and two hosts must have it: the
- * bridge's node can also be one of the wallet's own endpoints.
+ * Every node that has the transaction must report that it failed, in the same block, and two hosts must have
+ * it. Hosts are counted because the bridge's node can also be one of the wallet's own endpoints.
  */
 async function isFailureAgreed(
   fromReadNode: NodeAnswer,
@@ -102,7 +102,7 @@ function isMined(receipt: unknown): receipt is Receipt {
   return isRecord(receipt) && !Number.isNaN(readQuantity(receipt.blockNumber));
 }
 
-/** Receipts without a status come from before there were any. */
+/** Receipts from before Ethereum had the status field don't count as failed. */
 function hasFailed({ status }: Receipt): boolean {
   return readQuantity(status) === 0;
 }
@@ -113,7 +113,7 @@ function isSameBlock(one: Receipt, other: Receipt): boolean {
   return readQuantity(one.blockNumber) === readQuantity(other.blockNumber) && first === second;
 }
 
-/** NaN, which equals nothing, for what can't be read. */
+/** NaN, which equals nothing, if the value can't be read. */
 function readQuantity(value: unknown): number {
   return typeof value === "number" || (typeof value === "string" && value) ? Number(value) : NaN;
 }

@@ -1,4 +1,5 @@
-// What a deposit needs of the wallet that signs it: the user's own, or one outside the application.
+// What a deposit needs from the wallet that signs it, be it the user's wallet in this application or an outside
+// one.
 
 /** Amounts are hexadecimal quantities. */
 export interface BridgeTransaction {
@@ -10,7 +11,7 @@ export interface BridgeTransaction {
 
 export interface SentTransaction {
   hash: string;
-  /** The wallet broadcast it itself, and no endpoint has confirmed to have it. */
+  /** The wallet broadcast it itself, and no endpoint has confirmed that it has it. */
   broadcastUnconfirmed?: boolean;
   /** Until when the wallet keeps sending it, in epoch milliseconds. */
   resendUntil?: number | null;
@@ -18,37 +19,37 @@ export interface SentTransaction {
   refusal?: string | null;
 }
 
-/** What became of a transaction that will have no receipt. */
+/** What became of a transaction that the wallet no longer waits for. */
 export type GivenUpFate =
   | { status: "unsent" | "stopped"; reason?: string }
   | { status: "replaced"; by: "stopped" | "other" };
 
 export interface DepositOptions {
-  /** The key of its record. */
+  /** The key of the deposit's record. */
   uuid: string;
-  /** When its contract begins to refuse the deposit's call, in epoch milliseconds of the computer's clock. */
+  /** When the contract starts to refuse the deposit, in epoch milliseconds of the computer's clock. */
   validUntil: number;
-  /** Called with the hash before anything is sent, by a wallet that knows it then. */
+  /** Called with the hash before anything is sent, if the wallet knows it by then. */
   onSigned: (hash: string) => void;
 }
 
 export interface BridgeSigner {
   account: string;
-  /** Given `deposit` for the deposit itself, not for its approvals. */
+  /** `deposit` is given for the deposit itself, not for its approvals. */
   sendTransaction(
     transaction: BridgeTransaction & { gas: string },
     deposit?: DepositOptions,
   ): Promise<string | SentTransaction>;
   /**
-   * Whether this failure of `sendTransaction` says that nothing was sent and nothing will be: the user refused,
-   * or the request never left. After any other, the transaction may still be signed.
+   * Whether this error of `sendTransaction` means that nothing was sent and nothing will be: the user refused,
+   * or the request never left. After any other error, the transaction may still be signed.
    */
   isRefusal(error: unknown): boolean;
-  /** Null while nothing is known. */
+  /** Null as long as the wallet hasn't given up on the transaction. */
   givenUp?: (hash: string) => GivenUpFate | null;
   /**
-   * Signs nothing more from then on, not even what it was just asked for, if it can help it. Called when the deposit
-   * is cancelled, and however it ends.
+   * Stops all further signing, if possible even of what was just requested. Called when the deposit is
+   * cancelled, and in any case when it ends.
    */
   close?(): void;
 }

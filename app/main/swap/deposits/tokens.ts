@@ -1,15 +1,15 @@
-// What the bridge takes on Ethereum.
+// The tokens that the bridge accepts on Ethereum.
 
 export interface DepositToken {
   address: string;
   symbol: "USDT" | "USDC";
   decimals: number;
-  /** The token refuses to change an allowance that isn't zero to another that isn't. */
+  /** The token refuses to change one non-zero allowance to another. */
   needsZeroReset: boolean;
 }
 
 export const CHAIN_ID = 1;
-/** What the deposit is changed into on its way; the user never sees any. */
+/** The deposit is swapped for DAI on its way; the user never sees any. */
 export const DAI_ERC20 = "0x6B175474E89094C44Da98b954EedeAC495271d0F";
 
 export const TOKENS: Readonly<Record<DepositToken["symbol"], DepositToken>> = {

@@ -1,5 +1,5 @@
-// Requests to the exchange behind Direct Deposit. They go through the operator's proxy, which adds the key: it
-// could administer the operator's whole account, so it never comes here.
+// Requests to the exchange behind Direct Deposit. They go through the operator's proxy, which adds the key.
+// That key could administer the operator's whole account, so the application never gets it.
 import { describeFetchFailure, fetchWhole } from "../../../contract/fetch-whole.js";
 import { getProxyBase } from "../../proxy-base.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
@@ -25,7 +25,7 @@ export class PartnerError extends Error {
   }
 }
 
-/** Answers an empty record for an empty reply. Whatever goes wrong is a `PartnerError`. */
+/** Returns an empty record for an empty reply. Every error is a `PartnerError`. */
 export async function askPartner(
   path: string,
   request: { method?: "POST"; body?: object } = {},
@@ -36,7 +36,7 @@ export async function askPartner(
     throw noAnswer(path, error);
   });
   if (!response.ok) throw refusal(path, response.status, reply);
-  // The login page of a hotel's network is a success, too.
+  // A captive portal's login page has a success status, too.
   if (!reply) throw noAnswer(path, new Error("something else answered"));
   return reply;
 }
@@ -60,7 +60,7 @@ async function fetchReply(
 
 function parseReply(text: string): Reply | null {
   try {
-    // Rounded, an account's long number would be that of somebody else.
+    // A long account number that is rounded would be someone else's.
     return Object(text.trim() ? parseJsonExactIntegers(text) : {}) as Reply;
   } catch {
     return null;
@@ -79,7 +79,7 @@ function noAnswer(path: string, error: unknown): PartnerError {
 function refusal(path: string, status: number, reply: Reply | null): PartnerError {
   const given = [reply?.error, reply?.message].find((text) => text && typeof text === "string");
   const message = given ?? REFUSAL_TEXTS[status] ?? `Direct Deposit error (HTTP ${status})`;
-  // Not the whole reply: it may name the user's addresses.
+  // The whole reply isn't logged: it may contain the user's addresses.
   console.warn(`[zavarDd] ${path}: HTTP ${status}:`, message);
   return new PartnerError(message as string, status, reply);
 }

@@ -1,4 +1,4 @@
-// Direct Deposit: permanent addresses of other networks for a Zano wallet. An exchange changes whatever
+// Direct Deposit: permanent addresses on other networks for a Zano wallet. An exchange converts whatever
 // arrives there into qUSD and pays it to the wallet.
 import { hasAnyAddress, readDepositAddresses } from "../../../contract/deposit-addresses.js";
 import type { DirectDepositAccount } from "../../../contract/records/configuration.js";
@@ -29,7 +29,7 @@ handle(
     const address = toText(zanoAddress);
     if (!address) throw new PartnerError("Missing wallet address for Direct Deposit.", null);
     if (!getProxyBase()) throw notConfigured(null);
-    // The partner's accounts are permanent: nobody has to be asked for one that is known.
+    // The partner's accounts are permanent, so a known one needs no request.
     const known = findAccount(address);
     if (known?.userId && hasAnyAddress(known.addresses)) {
       setConfig({ zavarDirectDepositEnabled: true });
@@ -41,7 +41,7 @@ handle(
   }),
 );
 
-/** The accounts stay, and so does what the partner does for them. */
+/** The accounts stay, and the partner keeps converting what arrives. */
 handle(
   "zavarDd:disable",
   answering(async () => void setConfig({ zavarDirectDepositEnabled: false })),
@@ -54,7 +54,7 @@ handle(
     const reply = await askPartner(path);
     const named = toText(reply.user_id);
     if (named && named !== account.userId) {
-      // What is sent to these addresses would be somebody else's.
+      // Anything sent to these addresses would go to someone else.
       const message =
         "Direct Deposit service answered for another wallet. Your addresses stay as they are. Try again shortly.";
       throw new PartnerError(message, null);
@@ -73,7 +73,7 @@ handle(
   }),
 );
 
-/** The partner then looks at the wallet's addresses more often, for about two hours. */
+/** The partner then checks the wallet's addresses more often, for about two hours. */
 handle(
   "zavarDd:expectDeposit",
   answering(async ({ zanoAddress }) => {
@@ -83,11 +83,11 @@ handle(
 
 handle("zavarDd:health", async () => {
   const isUp = async () => Boolean((await askPartner("/partner/health")).up);
-  // Whatever is wrong has been logged.
+  // The error has already been logged.
   return { ok: true, data: { up: await isUp().catch(() => false) } };
 });
 
-/** The partner answers a wallet that it knows with the account that it has. */
+/** For a wallet that it knows, the partner returns the existing account. */
 async function provision(address: string, label: string): Promise<DirectDepositAccount> {
   const body = { external_user_id: address, zano_address: address, label };
   const reply = await askPartner("/partner/users", { method: "POST", body });
@@ -120,7 +120,7 @@ function findAccount(address: string): DirectDepositAccount | undefined {
   return Object.hasOwn(accounts, address) ? accounts[address] : undefined;
 }
 
-/** Those of other wallets stay. */
+/** The accounts of other wallets are kept. */
 function saveAccount(
   address: string,
   account: DirectDepositAccount,
@@ -133,7 +133,7 @@ function describe({ userId, addresses, fee, minSwapUsd }: DirectDepositAccount):
   return { userId, addresses, fee, minSwapUsd };
 }
 
-/** A failure is an answer, too: the page tells an outage from others by its status. */
+/** Returns errors as answers: the page recognises an outage by its status. */
 function answering<Given, Data>(answer: (given: Given) => Promise<Data>) {
   return async (given: Given): Promise<DirectDepositAnswer<Data>> => {
     try {

@@ -1,4 +1,4 @@
-// Every coin that the exchange knows, on each of its networks. The list is long and hardly changes.
+// Every coin that the exchange knows, on each of its networks. The list is long and rarely changes.
 import type {
   ExchangeCurrencies,
   ExchangeCurrencyRow,
@@ -25,7 +25,7 @@ let held: Omit<ExchangeCurrencies, "fromCache"> | null = null;
 let running: Promise<ExchangeCurrencies> | null = null;
 
 export async function fetchCurrencies({ force = false } = {}): Promise<ExchangeCurrencies> {
-  // A clock that was set back would keep the list for long.
+  // After the clock was set back, the list would otherwise stay cached for too long.
   const isFresh = held && Math.abs(Date.now() - held.ts) < EXOLIX_CURRENCIES_TTL_MS;
   if (held && isFresh && !force) return { ...held, fromCache: true };
   running ??= fetchAndHold().finally(() => (running = null));
@@ -36,7 +36,7 @@ async function fetchAndHold(): Promise<ExchangeCurrencies> {
   const { data } = await exolixFetch("/currencies", { maxBytes: MAX_ANSWER_BYTES });
   const hasList = Array.isArray(data);
   const fetched = { rows: hasList ? data.flatMap(readCoin) : [], ts: Date.now() };
-  // An answer without a list says nothing about the next day.
+  // An answer without a list mustn't be cached for a day.
   if (hasList) held = fetched;
   return { ...fetched, fromCache: false };
 }

@@ -1,4 +1,4 @@
-// Swaps at one exchange, without the other providers.
+// Swaps at a single exchange, without the other providers.
 import type {
   ExolixEstimateRequest,
   ExolixOrderRequest,
@@ -40,7 +40,7 @@ async function create(request: ExolixOrderRequest): Promise<ProxyAnswer> {
       withdrawalExtraId: request.withdrawalExtraId || "",
       refundAddress: request.refundAddress || "",
       refundExtraId: request.refundExtraId || "",
-      // So that the user knows what he gets when he confirms.
+      // Tells users what they will get when they confirm.
       rateType: request.rateType || "fixed",
     },
   });

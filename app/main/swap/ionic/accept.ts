@@ -1,5 +1,5 @@
-// Hands a signed swap to the server, which signs it too and broadcasts it as soon as it has it: the one
-// request that can't be taken back.
+// Sends a signed swap to the server, which also signs it and broadcasts it at once: the one request that can't
+// be taken back.
 import { markSendOutcomeUnknown } from "../../../contract/error-marks.js";
 import type { SwapAcceptance } from "../../../contract/records/ionic-swap.js";
 import { replyWasLost } from "../../wallet-program/send-outcome.js";
@@ -15,19 +15,19 @@ import {
 } from "./server.js";
 
 const QD_ACCEPT_TIMEOUT_MS = 120_000;
-/** The server didn't take the proposal, and has signed nothing. */
+/** The server refused the proposal and has signed nothing. */
 const QD_ACCEPT_REFUSED: readonly unknown[] = [400, 403, 404, 510];
-/** The price has moved or the offer ran out, and the server saw it before it signed. */
+/** The price has moved or the offer has expired, and the server noticed before it signed. */
 const QD_ACCEPT_TURNED_DOWN = /\b(drift|expired)\b/i;
-/** A gateway speaks for a server that may have the proposal. */
+/** A gateway answers for a server that may already have the proposal. */
 const QD_GATEWAY_STATUSES: readonly number[] = [502, 503, 504];
-/** The page quotes what follows. */
+/** The page quotes the text after this mark. */
 const QD_SERVER_MESSAGE_MARK = "Server message:";
 const SERVER_MESSAGE_MAX = 200;
 
 /**
- * Answers what the server calls the transaction's id. An error is marked when the swap may have gone
- * through; any other means that nothing was carried out.
+ * Returns what the server gives as the transaction's id. An error is marked if the swap may have gone through;
+ * any other error means that nothing was carried out.
  */
 export async function qdAcceptSwapOffer(
   { id, rawProposalHex }: SwapAcceptance,
@@ -73,7 +73,7 @@ function detailOf(error: Error & { code?: unknown }): string {
 
 function isTurnedDown({ status, message }: Envelope): boolean {
   if (QD_ACCEPT_REFUSED.includes(status)) return true;
-  // Behind any other message an attempt may have failed half-way.
+  // With any other message, an attempt may have failed half-way.
   return status === 500 && QD_ACCEPT_TURNED_DOWN.test(asWords(message));
 }
 

@@ -1,4 +1,4 @@
-// Swaps inside the Zano chain: what the Zano page asks of the swap server.
+// Swaps within the Zano chain: the Zano page's requests to the swap server.
 import { SWAP_BOT_ADDRESS } from "../../../contract/build-settings.js";
 import type {
   PossibleOtherSwap,
@@ -15,7 +15,7 @@ handle(
   "swap:possibleOtherSwaps",
   async () => (await qdFetch("/get-possible-other-swaps")) as PossibleOtherSwap[],
 );
-// The server has no offer for a pair that is sent to the other address.
+// Each of the two addresses only has offers for its own pairs.
 handle("swap:requestOffer", (request) => requestOffer("/request-swap-offer", request));
 handle("swap:requestOtherOffer", (request) => requestOffer("/request-other-swap-offer", request));
 handle("swap:acceptOffer", async (acceptance) => {

@@ -1,12 +1,12 @@
-// Asks the stablecoin's swap server, which trades Zano assets for each other.
+// Requests to the stablecoin's swap server, which trades Zano assets for each other.
 import { STABLECOIN_SITE_URL } from "../../../contract/build-settings.js";
 import { fetchWhole } from "../../../contract/fetch-whole.js";
 import { parseJsonExactIntegers } from "../../wallet-program/exact-json.js";
 import { asWords } from "../read-values.js";
 
-/** Every answer of the server comes in one. */
+/** The server wraps every answer in one. */
 export interface Envelope {
-  /** The server's own verdict, whatever the HTTP status was. */
+  /** The server's own status, whatever the HTTP status was. */
   status?: unknown;
   message?: unknown;
   payload?: unknown;
@@ -16,7 +16,7 @@ const QD_API_BASE = `${STABLECOIN_SITE_URL}/api`;
 const QD_HEADERS = { Accept: "application/json", "Content-Type": "application/json" };
 const READ_TIMEOUT_MS = 30_000;
 
-/** Answers the payload. The error of a refusal carries the server's `status`. */
+/** Returns the payload. If the server refuses, the error carries its `status`. */
 export async function qdFetch(
   path: string,
   body?: object,
@@ -32,7 +32,7 @@ export async function qdFetch(
   throw refusalOf(envelope, response.status);
 }
 
-/** Answers once the whole answer is there. */
+/** Resolves once the complete answer has arrived. */
 export function callSwapServer(
   path: string,
   body: object | undefined,
@@ -40,14 +40,14 @@ export function callSwapServer(
 ): Promise<Response> {
   const request: RequestInit = {
     headers: QD_HEADERS,
-    // A signed swap is for this server alone.
+    // A signed swap may only go to this server.
     redirect: "manual",
     ...(body && { method: "POST", body: JSON.stringify(body) }),
   };
   return fetchWhole(QD_API_BASE + path, { timeoutMs }, request);
 }
 
-/** Null for what the server never sends, such as a gateway's error page. */
+/** Null for anything that the server never sends, such as a gateway's error page. */
 export function readEnvelope(text: string): Envelope | null {
   try {
     const value = parseJsonExactIntegers(text);
@@ -57,7 +57,7 @@ export function readEnvelope(text: string): Envelope | null {
   }
 }
 
-/** In the server's own words, if it has any. */
+/** Uses the server's own message, if there is one. */
 export function refusalOf(envelope: Envelope | null, httpStatus: number): Error {
   const { status, message } = envelope ?? {};
   return swapServerError(
@@ -66,7 +66,7 @@ export function refusalOf(envelope: Envelope | null, httpStatus: number): Error 
   );
 }
 
-/** `status` is 0 where the server gave no answer that settles anything. */
+/** `status` is 0 if the server's answer didn't settle the outcome. */
 export function swapServerError(message: string, status: number): Error & { status: number } {
   return Object.assign(new Error(message), { status });
 }

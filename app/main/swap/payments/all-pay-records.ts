@@ -3,7 +3,7 @@ import { createSwapPayRecords } from "./pay-records.js";
 
 let made: ReturnType<typeof createSwapPayRecords> | undefined;
 
-/** One for every page. */
+/** All pages share one instance. */
 export function payRecords() {
   return (made ??= createSwapPayRecords({
     dir: desktop.getFolder("userData"),

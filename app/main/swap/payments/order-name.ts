@@ -4,7 +4,7 @@ const PROVIDER_RE = /^[a-z0-9][a-z0-9_.-]{0,39}$/;
 const ORDER_ID_RE = /^[!-~]{1,200}$/;
 const TX_ID_RE = /^[!-~]{1,128}$/;
 
-/** Null when the value, which anyone may have written, names no order. */
+/** The value may come from anywhere. Null if it names no order. */
 export function readOrderName(value: unknown): SwapOrderName | null {
   if (typeof value !== "object" || value === null || Array.isArray(value)) return null;
   const fields = value as Partial<Record<keyof SwapOrderName, unknown>>;

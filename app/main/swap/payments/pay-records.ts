@@ -1,5 +1,6 @@
-// Lets each swap order be paid once, across restarts: a wallet is asked for a deposit only after the disk
-// holds that it will be. All file work is synchronous, so two requests for one order get one yes.
+// Lets each swap order be paid only once, across restarts: a wallet is asked for a deposit only after the disk
+// records that it will be. All file access is synchronous, so of two requests for one order only one gets a
+// yes.
 import { randomBytes } from "node:crypto";
 import path from "node:path";
 import type {
@@ -11,7 +12,7 @@ import { isTxId, keyOf, readOrderName } from "./order-name.js";
 import { readPayRecords, reasonOf, writePayRecords, type PayRecords } from "./record-file.js";
 
 export const SWAP_PAY_RECORDS_FILE = "swap-pay-records.json";
-/** Far past the time in which any service takes a deposit. */
+/** Far longer than any service accepts a deposit. */
 export const SWAP_PAY_RECORDS_KEEP_MS = 30 * 24 * 60 * 60_000;
 
 const TOKEN_BYTES = 16;
@@ -23,12 +24,12 @@ interface PayRecordsOptions {
   now?: () => number;
 }
 
-/** Bodies come from pages and may hold anything. */
+/** Request bodies come from pages and may contain anything. */
 export function createSwapPayRecords({ dir, warn = () => {}, now = Date.now }: PayRecordsOptions) {
   const file = path.join(dir, SWAP_PAY_RECORDS_FILE);
-  /** Null until the file could be read. */
+  /** Null until the file has been read. */
   let known: PayRecords | null = null;
-  /** Of the payments under way, by order: only who started one can end it. */
+  /** The tokens of payments in progress, by order: only the caller that started a payment can end it. */
   const tokens = new Map<string, string>();
 
   const read = () => (known ??= readPayRecords(file, { warn, now }));
@@ -76,13 +77,13 @@ export function createSwapPayRecords({ dir, warn = () => {}, now = Date.now }: P
     return { ok: true };
   }
 
-  /** Null while the file can't be read, which isn't the same as no records. */
+  /** Null while the file can't be read, which isn't the same as having no records. */
   function list(): SwapPayRecord[] | null {
     const records = read();
     return records && [...records.values()];
   }
 
-  /** When it fails, neither the file nor what is known changes. */
+  /** If writing fails, neither the file nor `known` changes. */
   function write(changed: PayRecords, purpose: string): boolean {
     const oldest = now() - SWAP_PAY_RECORDS_KEEP_MS;
     const kept = new Map([...changed].filter(([, { at }]) => at >= oldest));

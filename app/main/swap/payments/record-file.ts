@@ -1,5 +1,5 @@
-// The file with a record of every swap order that a wallet was asked to pay. One that may hold a record is
-// never written over: without it, an order could be paid again.
+// The file with a record of every swap order that a wallet was asked to pay. A file that may hold a record is
+// never overwritten: without it, an order could be paid again.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import type { SwapPayRecord } from "../../../contract/records/swap-payments.js";
@@ -7,7 +7,7 @@ import { moveFile } from "../../../shell/index.js";
 import { flushFolder, writeFileAtomic } from "../../atomic-file.js";
 import { isTxId, keyOf, readOrderName } from "./order-name.js";
 
-/** By order, in the sequence in which they were made. */
+/** Keyed by order, oldest first. */
 export type PayRecords = ReadonlyMap<string, SwapPayRecord>;
 
 interface ReadOptions {
@@ -17,7 +17,7 @@ interface ReadOptions {
 
 const VERSION = 1;
 
-/** Null while the file is there and can't be used. */
+/** Null if the file exists but can't be used. */
 export function readPayRecords(file: string, { warn, now }: ReadOptions): PayRecords | null {
   const name = path.basename(file);
   const say = (what: string) => warn(`swap pay records: ${name} ${what}`);
@@ -48,13 +48,13 @@ export function readPayRecords(file: string, { warn, now }: ReadOptions): PayRec
   return new Map();
 }
 
-/** Answers once the records outlast a power failure. When it fails, the file is as it was. */
+/** Returns once the records would survive a power failure. If it throws, the file is unchanged. */
 export function writePayRecords(file: string, records: PayRecords): void {
   const content = { version: VERSION, records: [...records.values()] };
   writeFileAtomic(file, JSON.stringify(content, null, 1), { ownerOnly: true });
 }
 
-/** The system's code for it, where there is one. */
+/** The system's error code, if there is one. */
 export function reasonOf(error: unknown): string {
   const { code, message } = error as NodeJS.ErrnoException;
   return code ?? message;
@@ -76,7 +76,7 @@ function readElements(elements: unknown[], now: number): PayRecords {
   );
 }
 
-/** Whatever else is wrong with a record, it says that a wallet was asked to pay its order. */
+/** Even a damaged record says that a wallet was asked to pay its order. */
 function readRecord(element: unknown, now: number): SwapPayRecord | null {
   const order = readOrderName(element);
   if (!order) return null;

@@ -5,7 +5,7 @@ import { getUserDataPaths } from "../../config/config.js";
 import { openBridge } from "./sources.js";
 
 const ICON_FOLDER = "dazodadorozur-icons";
-/** A logo that takes longer is kept when it comes, and shows the next time. */
+/** A logo that takes longer is cached when it arrives, and shows the next time. */
 const ICON_WAIT_MS = 2000;
 
 /** Everything that qUSD can be paid out as, for the pages' lists of coins. */

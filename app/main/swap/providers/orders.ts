@@ -8,7 +8,7 @@ import type { PayVerdict } from "../../../contract/records/swap.js";
 import { readPair } from "../pair.js";
 import { openBridge, requireBridge, swap2Fetch } from "./sources.js";
 
-/** Pages read each field of a reply for themselves: an exchange may send anything. */
+/** Returns the provider's reply unchecked. An exchange may send anything, so pages check each field. */
 export async function createOrder(request: ProviderOrderRequest): Promise<object> {
   const { provider, amount, withdrawalAddress } = request;
   const pair = readPair(request);
@@ -37,14 +37,14 @@ export async function createOrder(request: ProviderOrderRequest): Promise<object
   });
 }
 
-/** Also while the bridge takes no new orders, like the next. */
+/** This and `fetchOrderStatus` also work while the bridge takes no new orders. */
 export async function checkPayout(request: PayPreflightRequest): Promise<PayVerdict> {
   const pair = readPair(request);
   const amount = Number(request.amount);
   if (!request.provider || !pair || !(amount > 0)) {
     throw new Error("Missing required fields for the payout check");
   }
-  // Only the bridge's fee may have grown since the order was made.
+  // Only the bridge's fee can have risen since the order was made.
   if (request.provider !== NATIVE_PROVIDER_ID) return { ok: true };
   return requireBridge().payPreflight({ ...pair, amount });
 }

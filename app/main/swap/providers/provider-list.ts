@@ -8,7 +8,7 @@ interface ProviderList {
   providers: SwapProviderEntry[];
 }
 
-/** The bridge alone keeps swaps possible while the proxy is away. */
+/** While the proxy is unreachable, the bridge alone keeps swaps possible. */
 export const listProviders = () => list.get();
 
 const list = createHeldAnswer<ProviderList>(async () => {
@@ -17,7 +17,7 @@ const list = createHeldAnswer<ProviderList>(async () => {
   try {
     const answer = await swap2Fetch("/swap/providers");
     const exchanges = requireList(answer.providers, "Provider list unavailable").flatMap(readEntry);
-    // The operator changes his choice hardly ever: one good answer serves for as long as the application runs.
+    // The list rarely changes: one good answer lasts until the application quits.
     return { value: { ...answer, providers: [...exchanges, ...own] }, lifeMs: Infinity };
   } catch (error) {
     if (!bridge) throw error;

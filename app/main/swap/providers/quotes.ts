@@ -5,12 +5,12 @@ import { readPair } from "../pair.js";
 import { asRecord, asText, asWords, num } from "../read-values.js";
 import { openBridge, requireList, swap2Fetch } from "./sources.js";
 
-/** One exchange that sends a long error page must not cost the user the quotes of all others. */
+/** An exchange that sends a long error page mustn't cost the user all other quotes. */
 const MAX_QUOTES_BYTES = 5_000_000;
 
 /**
- * The bridge's row comes first. Where it tells nothing, the proxy's failure is the answer. `tellFirst` gets the rows of whoever
- * is the quicker, when they are of use.
+ * The bridge's row comes first. Without a useful one, an error of the proxy is thrown. `tellFirst` gets the
+ * rows of whichever source answers first, if they contain an offer.
  */
 export async function fetchQuotes(
   request: QuotesRequest,
@@ -33,17 +33,17 @@ export async function fetchQuotes(
   const own = await fromBridge;
   if (own.length === 0) return fromProxy;
   const answer = await fromProxy.catch((error: unknown) => {
-    // Alone, such a row would say that nobody carries the pair.
+    // On its own, such a row would claim that no provider supports the pair.
     if (own.every(saysNothing)) throw error;
     return { pair, amount: Number(amount), quotes: [] };
   });
   return { ...answer, quotes: [...own, ...answer.quotes] };
 }
 
-/** Whether a row holds neither an offer nor what amount would get one. */
+/** Whether a row contains neither an offer nor the amount that would get one. */
 const saysNothing = (row: SwapQuoteRow) => !row.ok && !row.min && !row.max && !row.minReason;
 
-/** No row for a pair that the bridge doesn't carry. Never fails. */
+/** Returns no row for a pair that the bridge doesn't support. Never rejects. */
 async function quoteBridge(
   pair: SwapPair,
   { amount, side, rateType, bridgeSigning }: QuotesRequest,
@@ -83,7 +83,10 @@ async function quoteExchanges(
   return { ...answer, quotes: rows.flatMap((row) => readRow(row, rateType)) };
 }
 
-/** An exchange may send anything, and the pages reckon with these figures. Only the bridge speaks for itself. */
+/**
+ * An exchange may send anything, and pages calculate with these figures. Only the bridge itself may send rows
+ * in its name.
+ */
 function readRow(value: unknown, askedRateType: SwapRateType = "fixed"): SwapQuoteRow[] {
   const row = asRecord(value);
   const provider = asText(row.provider);

@@ -1,5 +1,5 @@
-// One list of providers, quotes and orders for the pages, whoever stands behind each: an exchange that the
-// operator's proxy reaches, or the stablecoin's own bridge.
+// One list of providers, quotes and orders for the pages. Behind each is an exchange that the operator's proxy
+// reaches, or the stablecoin's own bridge.
 import { handle } from "../../handle.js";
 import { sendToPage } from "../../window/send-to-page.js";
 import { answerOf } from "../failure.js";

@@ -1,10 +1,10 @@
-// Where the rows and orders of the pages come from.
+// The sources of the providers, quotes and orders that pages get.
 import { NATIVE_PROVIDER_NAME } from "../../../contract/native-provider.js";
 import { getConfig } from "../../config/config.js";
 import { exolixFetch } from "../exolix-fetch.js";
 import { ProviderError, registeredBridge, type SwapProvider } from "../provider.js";
 
-/** The proxy offers each kind of client its own choice of exchanges. */
+/** The proxy offers each type of client its own selection of exchanges. */
 const SWAP2_CHANNEL_PREFIX = "/desktop";
 
 export const swap2Fetch: typeof exolixFetch = (path, request) =>
@@ -15,14 +15,14 @@ export function openBridge(): SwapProvider | null {
   return getConfig().qusdBridgeDisabled ? null : registeredBridge();
 }
 
-/** For orders that are on their way already. */
+/** For existing orders, which continue while the bridge takes no new ones. */
 export function requireBridge(): SwapProvider {
   const bridge = registeredBridge();
   if (!bridge) throw new ProviderError(`${NATIVE_PROVIDER_NAME} is unavailable right now.`, 503);
   return bridge;
 }
 
-/** An answer without its list, as a notice of maintenance, says nothing of what there is. */
+/** An answer without its list, such as a maintenance notice, doesn't mean that the list is empty. */
 export function requireList(value: unknown, failure: string): unknown[] {
   if (!Array.isArray(value)) throw new Error(failure);
   return value;

@@ -1,5 +1,5 @@
-// WalletConnect's own client, which keeps the encrypted line to an outside wallet through a relay. Large,
-// and loaded only when someone pairs a wallet.
+// WalletConnect's own client, which keeps an encrypted connection to an outside wallet through a relay. It is
+// large, so it only loads when the user pairs a wallet.
 import { chmod, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import path from "node:path";
 import type { SignClient } from "@walletconnect/sign-client";
@@ -16,13 +16,13 @@ type Namespaces = Parameters<Client["connect"]>[0]["optionalNamespaces"];
 const RELAY_LIMIT_MS = 15_000;
 const END_LIMIT_MS = 5000;
 /**
- * The codes with which a wallet says that it did not do what it was asked: the user's refusal, no
- * permission, and no such method (EIP-1193), and the user's refusals of WalletConnect itself.
+ * The codes with which a wallet reports that it didn't do what it was asked: the user's refusal, no permission
+ * and an unsupported method (EIP-1193), and the user's refusals in WalletConnect's own codes.
  */
 const REFUSALS = [4001, 4100, 4200, 5000, 5001, 5002];
 /**
- * The same in words, in lower case, since many wallets use other codes: no node took the transaction, it was only
- * tried out, or the user refused.
+ * The same as lower-case phrases, since many wallets use other codes: no node accepted the transaction, it only
+ * failed in a dry run, or the user refused.
  */
 const REFUSING_WORDS = [
   ...INVALID_TRANSACTION,
@@ -34,10 +34,10 @@ const REFUSING_WORDS = [
 ];
 const USER_DISCONNECTED = { code: 6000, message: "User disconnected" };
 
-/** Once, since a client writes to the store from then on. */
+/** Runs only once, because an open client writes to the store. */
 let checking: Promise<void> | undefined;
 
-/** What the outside wallet shows when it asks its user. */
+/** What the outside wallet shows when it asks the user. */
 const METADATA = {
   name: "Zuderud Eviduv",
   description: "Deposit USDT or USDC and receive qUSD on Zano.",
@@ -52,11 +52,11 @@ export function getProjectId(): string {
   );
 }
 
-/** Brings the sessions of earlier runs with it. */
+/** The client restores the sessions of earlier runs. */
 export async function openClient(): Promise<Client> {
   const database = path.join(getUserDataPaths().userData, "walletconnect.db");
   await (checking ??= removeTornStore(database));
-  // A folder, in which the keys of the sessions lie.
+  // The database is a folder that contains the sessions' keys.
   await mkdir(database, { recursive: true, mode: 0o700 });
   await chmod(database, 0o700);
   return callClient(async () => {
@@ -73,8 +73,8 @@ export async function openClient(): Promise<Client> {
 }
 
 /**
- * A crash can leave a file of the store empty or cut off. With one of those the client never opens
- * again, or never hears its wallets.
+ * A crash can leave a file of the store empty or truncated. The client then never opens again, or never hears
+ * from its wallets.
  */
 async function removeTornStore(database: string): Promise<void> {
   const entries = await readdir(database, { recursive: true, withFileTypes: true }).catch(() => []);
@@ -92,10 +92,13 @@ function isJson(text: string): boolean {
   }
 }
 
-/** For every call: whatever the client tells its caller it rejects a second time, unobserved. */
+/**
+ * Wraps every call to the client: each error that it reports to its caller is also rejected a second time, in a
+ * promise that nothing handles.
+ */
 export const callClient = <T>(call: () => T): T => runUnreported("walletconnect", call);
 
-/** For a client with a session; one without has nothing to listen to and stays offline. */
+/** Only for a client with a session. Without one there is nothing to listen for, and the client stays offline. */
 export async function reachRelay({ core: { relayer } }: Client): Promise<boolean> {
   if (!relayer.connected) {
     const opening = callClient(() => relayer.transportOpen());
@@ -104,7 +107,7 @@ export async function reachRelay({ core: { relayer } }: Client): Promise<boolean
   return relayer.connected;
 }
 
-/** Left to itself, the client would look for the relay for more than a minute. */
+/** Without the time limit, the client would look for the relay for more than a minute. */
 export function offerSession(client: Client, optionalNamespaces: Namespaces) {
   return withTimeLimit(
     callClient(() => client.connect({ optionalNamespaces })),
@@ -112,15 +115,15 @@ export function offerSession(client: Client, optionalNamespaces: Namespaces) {
   );
 }
 
-/** Also without a relay, though the wallet then goes on believing that it is connected. */
+/** Also works without a relay, although the wallet then still believes that it is connected. */
 export async function endSession(client: Client, topic: string): Promise<void> {
-  // Needs the stored session, so that this can't be deleted first.
+  // This needs the stored session, so the session can't be deleted first.
   const telling = callClient(() => client.disconnect({ topic, reason: USER_DISCONNECTED }));
   await withTimeLimit(telling, END_LIMIT_MS).catch(() => {});
   await forgetSession(client, topic);
 }
 
-/** Otherwise the next start would find it again. */
+/** Otherwise the next start would restore the session. */
 export async function forgetSession(client: Client, topic: string): Promise<void> {
   if (findSession(client, topic)) await client.session.delete(topic, USER_DISCONNECTED);
 }
@@ -135,9 +138,9 @@ export async function closeClient({ core }: Client): Promise<void> {
 }
 
 interface Failure {
-  /** The wallet said so itself. */
+  /** Whether the error is the wallet's own answer. */
   isAnswer: boolean;
-  /** Everything but a clear refusal leaves open whether the wallet did it. */
+  /** Anything but a clear refusal leaves open whether the wallet did what it was asked. */
   isRefusal: boolean;
   message: string;
 }
@@ -145,7 +148,7 @@ interface Failure {
 export function readFailure(error: unknown): Failure {
   const { code, message } = Object(error) as { code?: unknown; message?: unknown };
   const text = typeof message === "string" ? message : "";
-  // Expiry and a broken line come as errors, a wallet's answer as a plain record.
+  // Expired requests and lost connections are errors; a wallet's answer is a plain object.
   const isAnswer = !(error instanceof Error);
   const words = text.toLowerCase();
   const isClear =

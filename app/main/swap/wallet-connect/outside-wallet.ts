@@ -1,22 +1,22 @@
-// What a deposit can ask of an Ethereum wallet outside the application. That wallet holds the keys,
-// signs and broadcasts; all we ever learn is its answer, and an answer can get lost.
+// What a deposit can ask of an Ethereum wallet outside the application. That wallet holds the keys, signs and
+// broadcasts. We only ever learn its answer, and an answer can get lost.
 import type { WcSessionSummary } from "../../../contract/records/wallet-connect.js";
 
 export interface OutsideWallet {
-  /** Known at once; asks nobody. */
+  /** Returns at once, without asking the wallet. */
   getSession(): WcSessionSummary;
   /**
-   * Prompts the user in the wallet. Answers the session afterwards, which may still be on another chain.
-   * Rejects when the wallet can't be reached.
+   * Prompts the user in the wallet. Resolves to the session afterwards, which may still be on another chain.
+   * Rejects if the wallet can't be reached.
    */
   switchToMainnet(): Promise<WcSessionSummary>;
   /** Prompts the user in the wallet, on Ethereum's main network. Never rejects. */
   requestTransaction(transaction: OutsideTransaction): Promise<TransactionOutcome>;
 }
 
-/** Quantities are hexadecimal, as Ethereum's own requests have them. */
+/** Quantities are hexadecimal, as in Ethereum's own requests. */
 export interface OutsideTransaction {
-  /** Must be an account of the paired wallet, in any case; otherwise nothing is sent. */
+  /** Must be an account of the paired wallet, in any letter case; otherwise nothing is sent. */
   from: string;
   to: string;
   data: string;
@@ -25,14 +25,14 @@ export interface OutsideTransaction {
 }
 
 export type TransactionOutcome =
-  /** The wallet says that it broadcast the transaction. */
+  /** The wallet reports that it broadcast the transaction. */
   | { outcome: "sent"; hash: string }
-  /** A clear no: the wallet answered that it did not do it, in these words of its own, if any. */
+  /** A clear no: the wallet reports that it didn't do it. The reason is the wallet's own message, if any. */
   | { outcome: "refused"; reason: string }
-  /** The request never left the application: no paired wallet, or not the one that was meant. */
+  /** The request never left the application: no wallet is paired, it isn't the right one, or it can't be reached. */
   | { outcome: "unsent"; reason: string; code?: "WC_NO_SESSION" }
   /**
-   * No clear answer came: the user may have approved, or may still approve, and the money be gone. The reason is what
-   * the wallet said, "" when it said nothing.
+   * There was no clear answer: the user may have approved, or may still approve, and the money may be gone. The
+   * reason is the wallet's own message, or "" without one.
    */
   | { outcome: "unknown"; reason: string };

@@ -1,4 +1,4 @@
-// What the pages can ask about the Ethereum wallet outside the application.
+// What pages can request about the Ethereum wallet outside the application.
 import { handle } from "../../handle.js";
 import { sendToPage } from "../../window/send-to-page.js";
 import { answerOf } from "../failure.js";

@@ -32,7 +32,7 @@ const CHAIN_ID = 1;
 const CHAIN = `eip155:${CHAIN_ID}`;
 const SEND = "eth_sendTransaction";
 const SWITCH = "wallet_switchEthereumChain";
-/** No more than a deposit takes, because some wallets refuse whoever asks for more. */
+/** Only what a deposit needs, because some wallets refuse requests for more. */
 const WANTED = {
   eip155: {
     chains: [CHAIN],
@@ -40,11 +40,11 @@ const WANTED = {
     events: ["accountsChanged", "chainChanged"],
   },
 };
-/** How long the wallet may take to answer: the least that the client accepts. */
+/** How long the wallet may take to answer: the shortest time that the client accepts. */
 const EXPIRY_SECONDS = 300;
-/** Wallets tell of the other chain a moment after they have answered. */
+/** Wallets announce the new chain a moment after they have answered. */
 const SWITCH_NEWS_LIMIT_MS = 3000;
-/** The client itself would wait two seconds for a relay that is away. */
+/** On its own, the client would wait two seconds for an unreachable relay. */
 const SHUTDOWN_LIMIT_MS = 500;
 const NO_RELAY =
   "The WalletConnect service can't be reached. Check your internet connection and try again.";
@@ -59,17 +59,17 @@ endAtQuit("walletconnect.shutdown", outsideWallet.shutdown);
 
 function createOutsideWallet() {
   const events = new EventEmitter<{
-    /** Comes with every change, and with every pairing that fails. */
+    /** Emitted after every change, and after every failed pairing. */
     session: [WcSessionSummary];
     disconnect: [];
   }>();
   let opening: Promise<Client> | undefined;
   let client: Client | undefined;
-  /** Names the session among those that the client keeps. */
+  /** Identifies our session among those that the client stores. */
   let topic: string | undefined;
-  /** The pairing that is offered. Whoever ends it takes it away, and it then comes to nothing. */
+  /** The pairing on offer. Clearing or replacing it cancels that pairing. */
   let pairing: Pairing | undefined;
-  /** The topics of sessions that are no longer ours, while their wallets are told. */
+  /** The topics of sessions that have ended here, while their wallets are being told. */
   const ending = new Set<string>();
 
   const announce = (error?: string) =>
@@ -95,7 +95,7 @@ function createOutsideWallet() {
     };
   }
 
-  /** Answers once there is a link; whether the wallet agrees is told as an event. */
+  /** Resolves once there is a link. Whether the wallet agrees is reported as an event. */
   async function connect(): Promise<WcPairing> {
     if (!getProjectId())
       throw Object.assign(new Error(NOT_CONFIGURED), { code: "WC_NOT_CONFIGURED" });
@@ -117,7 +117,7 @@ function createOutsideWallet() {
   async function offer(own: Pairing): Promise<WcPairing> {
     const opened = await open();
     if (pairing !== own) throw new Error(ENDED);
-    // The user paired it in an earlier run.
+    // The user paired this wallet in an earlier run.
     const stored = opened.session.getAll().findLast((session) => !ending.has(session.topic));
     if (stored) {
       adopt(stored);
@@ -170,7 +170,7 @@ function createOutsideWallet() {
     return opening;
   }
 
-  /** Takes effect at once; answers when the wallet was told, or can't be. */
+  /** Takes effect at once; resolves when the wallet has been told, or can't be. */
   async function disconnect(): Promise<void> {
     pairing = topic = undefined;
     events.emit("disconnect");
@@ -199,7 +199,7 @@ function createOutsideWallet() {
       return { outcome: "unknown", reason: "" };
     } catch (error) {
       const { isAnswer, isRefusal, message } = readFailure(error);
-      // It is quoted inside a sentence.
+      // The reason is quoted inside a sentence.
       const reason = isAnswer ? message.replace(/\.$/, "") : "";
       return { outcome: isRefusal ? "refused" : "unknown", reason };
     }
@@ -208,7 +208,7 @@ function createOutsideWallet() {
   async function switchToMainnet(): Promise<WcSessionSummary> {
     if (client && !(await reachRelay(client))) throw new Error(NO_RELAY);
     const session = findOwnSession();
-    // On another chain than the wallet's own the client would refuse to send it.
+    // The client would refuse to send the request on any chain but the wallet's own.
     const chain = session && getAccounts(session)[0]?.split(":").slice(0, 2).join(":");
     if (!chain) return getSession();
     try {
@@ -225,7 +225,7 @@ function createOutsideWallet() {
     return getSession();
   }
 
-  /** The wallet's answer. Fails at once when the user disconnects, since no answer can come then. */
+  /** Returns the wallet's answer. Rejects as soon as the user disconnects, since no answer can arrive after that. */
   async function ask(session: Session, chainId: string, request: WalletRequest): Promise<unknown> {
     const answered = new AbortController();
     const cutOff = once(events, "disconnect", { signal: answered.signal }).then(() => {
@@ -237,7 +237,7 @@ function createOutsideWallet() {
     return Promise.race([answer, cutOff]).finally(() => answered.abort());
   }
 
-  /** The wallet stays paired for the next start, unless the user has just ended that. */
+  /** The wallet stays paired for the next start, unless the user has just disconnected it. */
   async function shutdown(): Promise<void> {
     const closing = client;
     pairing = topic = client = opening = undefined;
@@ -258,12 +258,12 @@ function createOutsideWallet() {
   } satisfies OutsideWallet & Record<string, unknown>;
 }
 
-/** Each as "eip155:", the chain, ":" and the address. */
+/** Each account consists of "eip155:", the chain, ":" and the address. */
 function getAccounts(session: Session): string[] {
   return session.namespaces.eip155?.accounts ?? [];
 }
 
-/** What the wallet didn't grant, the client refuses to send. */
+/** The client refuses to send anything that the wallet didn't grant. */
 function allows(session: Session, account: string): boolean {
   const wanted = `${CHAIN}:${account}`.toLowerCase();
   const hasAccount = getAccounts(session).some((granted) => granted.toLowerCase() === wanted);

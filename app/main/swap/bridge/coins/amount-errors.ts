@@ -1,4 +1,4 @@
-// What keeps an amount of a coin from being swapped, for the user.
+// Explains to the user why an amount of a coin can't be swapped.
 import { ProviderError } from "../../provider.js";
 import { num } from "../../read-values.js";
 import { fmtAmount, QUSD_DECIMALS, roundUpTo } from "../amounts.js";
@@ -25,7 +25,7 @@ export class CoinEstimateError extends ProviderError {
   }
 }
 
-/** Null for an amount within the bounds. */
+/** Null if the amount is within the bounds. */
 export function coinAmountError(
   coin: Coin,
   side: CoinSide,
@@ -44,7 +44,7 @@ export function coinAmountError(
   return explainedError(`${worth} Send at least ${fmtAmount(min, decimals)} ${symbol}.`, bounds);
 }
 
-/** What a failed estimate means for the user, where it is about his amount; else the failure as it is. */
+/** Turns a failed estimate into an error that says what is wrong with the amount. Returns any other error unchanged. */
 export function coinRefusal(error: unknown, coin: Coin, side: CoinSide): unknown {
   if (!(error instanceof CoinEstimateError) || ![400, 503].includes(error.status)) return error;
   const { estimate, limits } = error;
@@ -69,7 +69,7 @@ function statedPrice(estimate: EstimatePayload | null, { symbol }: Coin): number
   return num(estimate?.rateApplied) || num(estimate?.[`${symbol.toLowerCase()}Price`]);
 }
 
-/** Null unless the coin's network takes more of the payout than it leaves. */
+/** Null unless the network fee would take more than half of the payout. */
 function feeError(
   coin: Coin,
   estimate: EstimatePayload | null,
@@ -91,7 +91,7 @@ function amountError(message: string, { min, max }: Bounds): ProviderError {
   return new ProviderError(message, 400, { min, max });
 }
 
-/** Its message tells where the minimum comes from. */
+/** The message explains the minimum, so it is also the `minReason`. */
 function explainedError(message: string, { min, max }: Bounds): ProviderError {
   return new ProviderError(message, 400, { min, max, minReason: message });
 }

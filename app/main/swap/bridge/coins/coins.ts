@@ -1,4 +1,4 @@
-// The coins that the bridge swaps with qUSD although it has no chain of theirs: it keeps wallets for them.
+// The coins that the bridge swaps with qUSD although it isn't on their chains: it keeps wallets for them.
 import {
   BITCOIN_EXPLORER_URL,
   MONERO_EXPLORER_URL,
@@ -16,28 +16,28 @@ import {
 export interface Coin {
   symbol: "XMR" | "BTC" | "ZEC";
   name: string;
-  /** The bridge's name for it. */
+  /** The bridge's name for the coin's network. */
   network: string;
-  /** In the routes and ids of its deposits. */
+  /** Names the coin in the routes and ids of its deposits. */
   path: string;
   decimals: number;
-  /** Amount of the estimate that a deposit for wanted qUSD is solved from. */
+  /** The deposit to request an estimate for when only the wanted qUSD are known. */
   quoteRef: number;
-  /** What the bridge tracks a deposit by. */
+  /** The id by which the bridge tracks a deposit to this address. */
   depositIdOf: (address: string) => string | null;
-  /** What the bridge may issue. */
+  /** Whether the bridge can have issued this address for a deposit. */
   isDepositAddress: (address: string) => boolean;
-  /** What the user may be paid at. */
+  /** Whether the coin can be paid out to this address. */
   isPayoutAddress: (address: string) => boolean;
-  /** How such an address begins. */
+  /** How a payout address begins, for error messages. */
   payoutHint: string;
   uriScheme: string;
   uriAmountParam: string;
-  /** An explorer's link, but for the transaction's id. */
+  /** An explorer's link, up to the transaction's id. */
   explorerTx: string;
 }
 
-/** What the user does: he sends the coin for qUSD, or is paid it out for them. */
+/** A deposit sends the coin and brings qUSD; a payout takes qUSD and brings the coin. */
 export type CoinSide = "deposit" | "payout";
 
 export const COINS: readonly Coin[] = [
@@ -88,7 +88,7 @@ export const COINS: readonly Coin[] = [
   },
 ];
 
-/** By its side of a pair: the coin stands for its network, too. */
+/** Finds a coin by its side of a pair, such as "XMR/XMR": its symbol also stands for its network. */
 export function coinByKey(key: string): Coin | undefined {
   return COINS.find(({ symbol }) => key === `${symbol}/${symbol}`);
 }
@@ -101,7 +101,7 @@ export function coinByChain(chain: string): Coin | undefined {
   return COINS.find(({ network }) => network === chain);
 }
 
-/** As it stands within the names of the bridge's fields. */
+/** The symbol as it is spelled in the bridge's field names, such as "Xmr". */
 export function coinFieldName({ symbol }: Coin): string {
   return symbol.charAt(0) + symbol.slice(1).toLowerCase();
 }

@@ -5,32 +5,32 @@ import { type Coin, coinFieldName } from "./coins.js";
 const COIN_DEPOSIT_STATUSES = ["WAITING", "SEEN", "CONFIRMED"] as const;
 const SWAP_UUID_RE = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 
-/** Coins on their way to the bridge. */
+/** A payment in a coin that the bridge expects or has received. */
 export interface CoinDeposit {
-  /** What the bridge tracks it by. */
+  /** The bridge tracks the deposit by this id. */
   id: string;
   address: string;
   status: (typeof COIN_DEPOSIT_STATUSES)[number];
-  /** In coin. */
+  /** In units of the coin. */
   received: number;
   confirmations: number;
   confirmationsRequired: number;
-  /** Zcash only, for senders that can't pay the other one. */
+  /** Zcash only, for senders that can't pay to a unified address. */
   transparentAddress: string;
   txid: string;
-  /** Once the payment has been priced. */
+  /** Null until the payment has been priced. */
   settlement: CoinSettlement | null;
 }
 
 interface CoinSettlement {
-  /** False for a payment that was too small to be converted. */
+  /** False if the payment was too small to be converted. */
   isPaid: boolean;
-  /** Of what is credited on Zano; "" when it can't be read. */
+  /** Identifies the credit on Zano; "" when there is none or it can't be read. */
   swapUuid: string;
   qusdCredit: number;
 }
 
-/** Null for a record that can't be trusted with a payment. */
+/** Null if the record isn't consistent enough to trust it with a payment. */
 export function parseCoinDeposit(coin: Coin, value: unknown): CoinDeposit | null {
   const record = asRecord(value);
   const address = asText(record.address);

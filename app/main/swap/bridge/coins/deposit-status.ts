@@ -1,4 +1,4 @@
-// How far a swap of a coin for qUSD is: first the payment, then what is credited for it.
+// The progress of a swap from a coin to qUSD: first the payment, then the credit for it.
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asText, num } from "../../read-values.js";
@@ -11,7 +11,7 @@ import { type CoinDeposit, parseCoinDeposit } from "./deposit-record.js";
 
 type Progress = Partial<SwapOrderReply> & Pick<SwapOrderReply, "status">;
 
-/** Never tells the address again: the order keeps the one that was checked when it was made. */
+/** Leaves out the deposit address: the order keeps the one that was checked when it was made. */
 export async function coinDepositStatus(ask: AskBridge, id: string): Promise<SwapOrderReply> {
   const [, path = "", depositId = ""] = /^coin:([^:]+):(.+)$/.exec(id) ?? [];
   const coin = coinByPath(path);
@@ -57,7 +57,7 @@ async function progressOf(ask: AskBridge, coin: Coin, deposit: CoinDeposit): Pro
     const reason = `The qUSD credit for this ${coin.name} payment failed (bridge status ${num(credit.status)}).`;
     return { ...paid, ...failure(coin, deposit, reason) };
   }
-  // The coins are in already, whatever the credit waits for.
+  // The bridge already has the coins, even if the credit is still waiting.
   const isBegun = progress !== "waiting" && progress !== "confirming";
   const explorerUrl = explorerForChain("ZANO", payoutHash);
   return { ...paid, status: isBegun ? progress : "exchanging", explorerUrl };

@@ -1,4 +1,4 @@
-// An order that takes a coin for qUSD: an address of the bridge, for one payment.
+// Creates an order that swaps a coin for qUSD. The bridge issues an address for a single payment.
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { type CreateRequest, ProviderError } from "../../provider.js";
@@ -44,7 +44,7 @@ export async function createCoinDeposit(
   });
 }
 
-/** The address behind an alias. What the bridge can't judge right now must at least be an address. */
+/** Resolves an alias. What the bridge can't check right now must at least be a valid address. */
 async function findCreditAddress(ask: AskBridge, entered: string): Promise<string> {
   const verdict = await verifyZanoAddress(ask, entered);
   if (verdict && !verdict.valid) {
@@ -55,7 +55,7 @@ async function findCreditAddress(ask: AskBridge, entered: string): Promise<strin
   throw refusal("DazodadOrozur: qUSD can only be credited to a Zano address.");
 }
 
-/** Fails unless the address is the coin's, and bound to this credit. */
+/** Throws unless the address is one of the coin's and bound to this credit. */
 async function issueAddress(ask: AskBridge, coin: Coin, zanoAddress: string): Promise<CoinDeposit> {
   const route = `${coin.path}/deposit-address`;
   const bound = { zanoAddress, destinationAsset: "QUSD" };

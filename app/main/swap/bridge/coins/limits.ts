@@ -1,26 +1,26 @@
-// The bounds of a coin's swap. The bridge answers an amount beyond them with a cut-down estimate, and would
-// keep the rest, so they are what stops it.
+// The bounds of a coin's swap. For an amount beyond them, the bridge returns a reduced estimate and would keep
+// the excess, so only these bounds stop such a swap.
 import { optNum } from "../../read-values.js";
 import { QUSD_DECIMALS, roundDownTo, roundUpTo } from "../amounts.js";
 import { type Coin, coinFieldName, type CoinSide } from "./coins.js";
 
-/** Share of a limit that moves with the price which an amount may use. */
+/** The share of a limit that an amount may use, for limits that move with the price. */
 export const LIMIT_HEADROOM = 0.97;
 
 export type EstimatePayload = Record<string, unknown>;
 
-/** As the bridge states them; null where it doesn't. */
+/** As stated by the bridge; null where it states nothing. */
 export interface CoinLimits {
   minQusd: number | null;
   maxQusd: number | null;
   maxCoin: number | null;
-  /** "CAP" for a fixed maximum, "DISABLED" for a payout that is off; else what the operator is short of. */
+  /** "CAP" for a fixed maximum, "DISABLED" while payouts are off, otherwise what the operator is short of. */
   limitedBy: string | null;
-  /** The qUSD that bring `maxCoin`, for a payout that a shortage limits. */
+  /** The qUSD that pay for `maxCoin`, when a shortage limits the payout. */
   maxQusdLive: number | null;
 }
 
-/** In what the user sends; 0 for none. */
+/** In units of what the user sends; 0 for no limit. */
 export interface Bounds {
   min: number;
   max: number;
@@ -28,11 +28,11 @@ export interface Bounds {
 
 /** A payout delivers qUSD × `kept` ÷ `ask` − `flat`. */
 export interface PayoutPricing {
-  /** qUSD for one coin. */
+  /** The price of one coin, in qUSD. */
   ask: number;
-  /** The network's fee, in coin. */
+  /** The network's fee, in units of the coin. */
   flat: number;
-  /** The share that fees leave. */
+  /** The share that is left after fees. */
   kept: number;
 }
 
@@ -57,7 +57,7 @@ export function coinLimits(
   return { minQusd, maxQusd, maxCoin, limitedBy, maxQusdLive };
 }
 
-/** Null when the estimate doesn't state it. */
+/** Null when the estimate doesn't state the prices. */
 export function coinPayoutPricing(
   payload: EstimatePayload | null,
   { symbol }: Coin,
@@ -74,7 +74,7 @@ export function qusdForPayout(amount: number, { ask, flat, kept }: PayoutPricing
   return ((amount + flat) * ask) / kept;
 }
 
-/** In coin. The minimum is a credit in qUSD, so it moves with the price: qUSD for one coin. */
+/** In units of the coin. The minimum is a credit in qUSD, so it moves with `price`, the qUSD for one coin. */
 export function coinDepositBounds(coin: Coin, limits: CoinLimits | null, price: number): Bounds {
   const { minQusd, maxCoin } = limits ?? {};
   return {

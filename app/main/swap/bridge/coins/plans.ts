@@ -1,4 +1,4 @@
-// What a swap between qUSD and a coin takes and brings, for its quote as for its order.
+// Works out what a swap between qUSD and a coin takes and brings. Quotes and orders share these plans.
 import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, isRecord, num } from "../../read-values.js";
@@ -26,13 +26,13 @@ import {
   qusdForPayout,
 } from "./limits.js";
 
-/** An estimate that brings less than this share of what it should has been cut down. */
+/** The bridge has reduced an estimate that brings less than this share of the expected amount. */
 const WHOLE_SHARE = 0.999;
 
 export interface CoinEstimate {
   /** qUSD for a deposit, coin for a payout. */
   estimatedOutput: number;
-  /** qUSD for one coin either way, and whole even where the output has been cut down. */
+  /** qUSD for one coin on either side, and correct even where the output was reduced. */
   rateApplied: number;
   limits: CoinLimits | null;
   payload: EstimatePayload;
@@ -46,7 +46,7 @@ export interface CoinPlan extends Bounds {
   estimate: CoinEstimate;
 }
 
-/** The amount is what the user wants to get when `swapSide` is "receive". */
+/** With `swapSide` "receive", the amount is what the user wants to get. */
 export interface CoinWish extends EstimateOptions {
   amount: number;
   swapSide: SwapSide;
@@ -78,7 +78,7 @@ export function createCoinPlans(estimates: Estimates) {
     });
   }
 
-  /** An estimate that tells the price. The usual amount for it may lie under the minimum of the day. */
+  /** Requests an estimate for its price. The usual amount may be below today's minimum. */
   async function probe(
     coin: Coin,
     side: CoinSide,
@@ -124,7 +124,7 @@ export function createCoinPlans(estimates: Estimates) {
     }
   }
 
-  /** Fails for an amount that the bridge wouldn't swap as a whole. */
+  /** Throws for an amount that the bridge wouldn't swap in full. */
   async function planCoin(coin: Coin, side: CoinSide, wish: CoinWish): Promise<CoinPlan> {
     const { amountIn, estimate } = await settleAmount(coin, side, wish);
     const { limits } = estimate;
@@ -158,7 +158,7 @@ function qusdForWanted(coin: Coin, amount: number, { payload, rateApplied }: Coi
   return roundUpQusd(pricing ? qusdForPayout(amount, pricing) : amount * rateApplied);
 }
 
-/** 0 for a failure that states none. */
+/** 0 if the error states no minimum. */
 function minOf(error: unknown): number {
   return error instanceof ProviderError ? num(asRecord(error.payload).min) : 0;
 }
@@ -174,7 +174,7 @@ function depositBounds(coin: Coin, amountIn: number, estimate: CoinEstimate): Bo
   const bounds = coinDepositBounds(coin, limits, rateApplied);
   const isCut = estimatedOutput < amountIn * rateApplied * WHOLE_SHARE;
   if (bounds.max > 0 || !isCut) return bounds;
-  // The cut gives away the maximum that isn't stated.
+  // The bridge states no maximum, but the reduced output reveals it.
   const taken = estimatedOutput / rateApplied;
   return { ...bounds, max: roundDownTo(taken * LIMIT_HEADROOM, coin.decimals) };
 }
@@ -186,11 +186,11 @@ function payoutBounds(amountIn: number, { limits, payload }: CoinEstimate): Boun
   return bounds.max > 0 || !isCut ? bounds : { ...bounds, max: credit };
 }
 
-/** Null when it can't be told. */
+/** Null when the fee is unknown. */
 function feePctOf({ coin, side, amountIn, estimate }: CoinPlan): number | null {
   const field = (name: string) => num(estimate.payload[coin.symbol.toLowerCase() + name]);
   if (side === "deposit") return (1 - (1 - field("ExchangeFee")) * (1 - field("SwapFee"))) * 100;
   const ask = field("BestAsk");
-  // All that lies between the qUSD sent and the coin that lands, the network's fee included.
+  // Everything between the qUSD sent and the coin received, including the network's fee.
   return ask > 0 ? Math.max(0, 1 - (estimate.estimatedOutput * ask) / amountIn) * 100 : null;
 }

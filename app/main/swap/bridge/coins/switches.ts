@@ -9,13 +9,13 @@ const SWITCHES_RETRY_MS = 10_000;
 const SWITCHES_TIMEOUT_MS = 10_000;
 
 export interface CoinSwitches {
-  /** False while the bridge doesn't say. Everything is off then. */
+  /** False if the bridge doesn't say. Everything counts as off then. */
   known: boolean;
   deposits: ReadonlySet<string>;
   payouts: ReadonlySet<string>;
 }
 
-/** The operator switches each coin on and off, by direction. */
+/** The operator switches each coin on and off, separately for deposits and payouts. */
 export function createCoinSwitches(ask: AskBridge, now?: () => number) {
   const switches = createHeldAnswer<CoinSwitches>(async () => {
     const answer = await ask("/status", { timeoutMs: SWITCHES_TIMEOUT_MS }).catch(() => null);
@@ -26,7 +26,7 @@ export function createCoinSwitches(ask: AskBridge, now?: () => number) {
     return isOn(await switches.get(), coin, side);
   }
 
-  /** Fails unless the bridge says right now that it is open: for the moment before an address is issued or paid. */
+  /** Throws unless the bridge confirms right now that it is open. Called just before an address is issued or paid. */
   async function requireCoinOpen(coin: Coin, side: CoinSide): Promise<void> {
     const current = await switches.get({ fresh: true });
     const leg = `${coin.name} ${side}s`;

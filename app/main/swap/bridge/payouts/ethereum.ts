@@ -1,4 +1,5 @@
-// Tokens on Ethereum. The bridge's estimate runs the whole settlement, so nothing is priced here.
+// Payouts as tokens on Ethereum. The bridge's estimate simulates the whole settlement, so nothing is priced
+// here.
 import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
@@ -18,11 +19,11 @@ import type { PayoutTarget } from "./registry.js";
 export interface EthereumEstimate {
   /** In units of the token. */
   estimatedOutput: number;
-  /** DAI that one qUSD costs. */
+  /** The price of one qUSD, in DAI. */
   rateApplied: number;
 }
 
-/** `onDelisted` learns that the bridge pays out other tokens than it did. */
+/** `onDelisted` is called when the bridge no longer pays out a token that it used to. */
 export function createEthereumPayouts(estimates: Estimates, onDelisted: () => void) {
   async function request(symbol: string, amount: number): Promise<Record<string, unknown>> {
     const route = { inputAsset: "QUSD", inputNetwork: "ZANO", outputNetwork: "ETHEREUM" };
@@ -52,7 +53,7 @@ export function createEthereumPayouts(estimates: Estimates, onDelisted: () => vo
     });
   }
 
-  /** The qUSD to send for a wanted payout. */
+  /** Finds the qUSD to send for a wanted payout. */
   async function ethDepositForPayout(
     target: PayoutTarget,
     payout: number,

@@ -1,5 +1,5 @@
-// Which deposit each order follows. Orders that pay out to the same address share a route, and the bridge only
-// lists what has arrived there.
+// Matches deposits to orders. Orders that pay out to the same address share a route, and the bridge only lists
+// what has arrived there.
 import { readFileSync } from "node:fs";
 import path from "node:path";
 import { NATIVE_PROVIDER_ID } from "../../../../contract/native-provider.js";
@@ -11,9 +11,9 @@ import { readRouteOrderId } from "./route.js";
 
 interface PayoutOrder {
   orderId: string;
-  /** The qUSD that it asks for. */
+  /** The qUSD that the order asks for. */
   amount: number;
-  /** The deposit that it took, paid from elsewhere; "" while there is none. */
+  /** The deposit from elsewhere that was matched to this order; "" while there is none. */
   depositTxId: string;
 }
 
@@ -29,7 +29,7 @@ const MAX_ORDERS = 500;
 export function createOrderDeposits() {
   let known: PayoutOrder[] | null = null;
 
-  /** Throws while the file can't be read: it may say which deposits are taken. */
+  /** Throws while the file can't be read: it may say which deposits are already taken. */
   function load(): PayoutOrder[] {
     return (known ??= readOrders());
   }
@@ -40,7 +40,7 @@ export function createOrderDeposits() {
     save(known);
   }
 
-  /** To be called for each new order, which stands without it. */
+  /** Call this for each new order. The order is valid even if it can't be saved here. */
   function awaitDeposit(orderId: string, amount: number): void {
     try {
       keep({ orderId, amount, depositTxId: "" });
@@ -50,8 +50,9 @@ export function createOrderDeposits() {
   }
 
   /**
-   * The order's deposit, or "" while it has none. A payment that this application made belongs to the order that it
-   * was made for. Any other order takes one of `arrived`, oldest first, that no order has, and keeps it.
+   * Returns the order's deposit, or "" while it has none. A payment that this application made belongs to the
+   * order that it was made for. Any other order takes one of `arrived`, oldest first, that no order has yet,
+   * and keeps it.
    */
   function findOrderDeposit(
     orderId: string,
@@ -64,7 +65,7 @@ export function createOrderDeposits() {
 
     const orders = load();
     const order = orders.find((other) => other.orderId === orderId);
-    // Another order's payment may have been taken before its wallet had named it.
+    // The order may have taken another order's payment before the wallet knew that payment's id.
     if (order?.depositTxId && !paid.has(order.depositTxId)) return order.depositTxId;
 
     const amount = order?.amount ?? 0;
@@ -77,7 +78,7 @@ export function createOrderDeposits() {
       .map((other) => other.amount);
     const found =
       free.find((deposit) => deposit.amount === amount) ??
-      // Whichever order is asked about first must not take what another one waits for.
+      // The order that happens to be checked first mustn't take a deposit that another one is waiting for.
       free.find((deposit) => !awaited.includes(deposit.amount));
     if (!found) return "";
     keep({ orderId, amount, depositTxId: found.depositTxId });
@@ -90,7 +91,6 @@ export function createOrderDeposits() {
 const isSameRoute = (one: string, other: string) =>
   readRouteOrderId(one).paymentId === readRouteOrderId(other).paymentId;
 
-/** By transaction. */
 function findOwnPayments(): [txId: string, orderId: string][] {
   return (payRecords().list() ?? []).flatMap(({ provider, orderId, txId }) =>
     provider === NATIVE_PROVIDER_ID && txId ? [[txId, orderId]] : [],
@@ -116,7 +116,7 @@ function readFile(): string {
   }
 }
 
-/** A damaged file is as good as none: the orders then find their deposits anew. */
+/** A damaged file counts as empty: the orders then find their deposits again. */
 function parseList(text: string): Record<string, unknown>[] {
   try {
     const entries: unknown = JSON.parse(text);
@@ -127,7 +127,7 @@ function parseList(text: string): Record<string, unknown>[] {
   }
 }
 
-/** Until the next start, what is known here is enough. */
+/** If this fails, the list in memory is enough until the next start. */
 function save(orders: PayoutOrder[]): void {
   try {
     writeFileAtomic(fileOf(), JSON.stringify(orders, null, 2), { ownerOnly: true });

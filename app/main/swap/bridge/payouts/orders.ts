@@ -1,5 +1,5 @@
-// Orders that pay out for qUSD. Each is priced anew before there is an address to pay to. What is paid out at a
-// wrong address is lost, and the bridge doesn't look, so the user's is checked here.
+// Orders that pay out for qUSD. Each is priced again before there is an address to pay to. A payout to a wrong
+// address is lost, and the bridge doesn't check, so the user's address is checked here.
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { isValidTronAddress } from "../../../addresses/coin-address.js";
 import { validateAddress } from "../../../addresses/ethereum-address.js";
@@ -107,7 +107,7 @@ export function createPayoutOrders(parts: BridgeParts) {
   return { createTokenPayout, createCoinPayout };
 }
 
-/** The address as the bridge takes it. Fails with what is wrong with the given one. */
+/** Returns the address in the bridge's format. Throws with the reason if it is invalid. */
 function tokenPayoutAddress({ symbol, chain }: PayoutTarget, given: string): string {
   const address = requireAddress(given);
   if (chain === "TRON") {

@@ -1,5 +1,5 @@
-// What qUSD can be paid out as. The bridge adds tokens at will, so its list counts, and a short one of our
-// own only until it could be asked.
+// What qUSD can be paid out as. The bridge adds tokens at any time, so its own list counts. A short built-in
+// one stands in until that has loaded.
 import { STABLECOIN_BRIDGE_PAGE_URL } from "../../../../contract/build-settings.js";
 import type { PayoutAsset } from "../../../../contract/records/swap.js";
 import { createHeldAnswer } from "../../held-answer.js";
@@ -17,20 +17,20 @@ export interface PayoutTarget {
   /** As the bridge spells it. */
   symbol: string;
   name: string;
-  /** Of the token's contract; zeros for native ETH. */
+  /** The token's contract; zeros for native ETH. */
   address: string;
   decimals: number;
   chain: "ETHEREUM" | "TRON";
   label: "Ethereum" | "ERC20" | "TRC20";
-  /** Of the token's Uniswap pool, in millionths; 0 where there is none. */
+  /** The fee of the token's Uniswap pool, in millionths; 0 without a pool. */
   poolFee: number;
-  /** Of a second pool on the way. */
+  /** The fee of a second pool on the way, in millionths; 0 without one. */
   viaPoolFee: number;
   /** A path on the bridge's web page, or "". */
   logo: string;
 }
 
-/** By the target's coin and network, as "USDC/ETH", in the order in which they are offered. */
+/** Keyed by coin and network, such as "USDC/ETH", in the order in which they are offered. */
 export type PayoutTargets = ReadonlyMap<string, PayoutTarget>;
 
 const erc20 = {
@@ -42,7 +42,7 @@ const erc20 = {
   logo: "",
 } as const;
 
-/** The vault pays it out without a pool, whether the bridge lists it or not. */
+/** The vault pays out DAI without a pool, whether the bridge lists it or not. */
 const DAI: PayoutTarget = {
   ...erc20,
   symbol: "DAI",
@@ -114,19 +114,19 @@ export function createPayoutRegistry(ask: AskBridge, now?: () => number) {
   }, now);
 
   return {
-    /** Never fails: while the bridge is away, its last list or our own stands in. */
+    /** Never rejects: while the bridge is unreachable, its last list or the built-in one stands in. */
     payoutTargets: () => registry.get(),
     /** For the pages' pickers. */
     async payoutAssets(): Promise<(PayoutAsset & { logo: string })[]> {
       const targets = await registry.get();
       return [...targets].map(([key, target]) => toPayoutAsset(key, target));
     },
-    /** After a sign that the list has changed. */
+    /** Called when there is a sign that the list has changed. */
     expire: () => registry.expire(),
   };
 }
 
-/** Null for a row that nothing could be paid out by. */
+/** Null for a row without a symbol or a valid address. */
 function normalizeWithdrawalToken(value: unknown): PayoutTarget | null {
   const row = asRecord(value);
   const symbol = asText(row.symbol);

@@ -1,17 +1,18 @@
-// A way through the bridge: qUSD that arrive at its address are paid out at the account that it was made for.
+// A route through the bridge: qUSD that arrive at its address are paid out to the account that it was created
+// for.
 import { QUSD_ASSET_ID } from "../../../../contract/zano-assets.js";
 import { decodeZanoAddress } from "../../../addresses/cn-address.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, asText, isRecord, num } from "../../read-values.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 
-/** A clock that runs ahead would hide a deposit that was made at once. */
+/** If the computer's clock is ahead, a deposit made right after the order would otherwise be missed. */
 const CLOCK_MARGIN_MS = 10 * 60_000;
 
 export interface RouteDestination {
-  /** The bridge's name of the network. */
+  /** The bridge's name for the network. */
   destinationChain: string;
-  /** The bridge compares it letter by letter. */
+  /** The bridge compares it case-sensitively. */
   destinationAccount: string;
   /** A token's contract, or a coin's symbol. */
   destinationAsset: string;
@@ -19,11 +20,11 @@ export interface RouteDestination {
 
 export interface SwapRoute {
   paymentId: string;
-  /** On Zano; the payment id in it tells the bridge which route was paid. */
+  /** A Zano address. The payment id in it tells the bridge which route was paid. */
   integratedAddress: string;
-  /** By our own clock, from before the route was asked for. */
+  /** By the computer's clock, from just before the route was requested. */
   createdAt: number;
-  /** The last deposit on it before, or "": an account may get the same route again. */
+  /** The last deposit on the route before this order, or "": an account may get the same route again. */
   earlierDeposit: string;
 }
 
@@ -45,13 +46,13 @@ export async function initiateRoute(
   if (!paymentId || !decodeZanoAddress(integratedAddress)?.paymentId) {
     throw new ProviderError("DazodadOrozur did not return a deposit address", 502, answer);
   }
-  // Most routes are new, so silence here is no reason to keep the order from the user.
+  // Most routes are new, so a failure here is no reason to withhold the order from the user.
   const earlier = await listDeposits(ask, { paymentId, createdAt }).catch(() => []);
   const earlierDeposit = earlier.at(-1)?.depositTxId ?? "";
   return { paymentId, integratedAddress, createdAt, earlierDeposit };
 }
 
-/** What has arrived on a route, oldest first, in the bridge's own fields. */
+/** Returns what has arrived on a route, oldest first, with the bridge's own fields. */
 export async function listDeposits(
   ask: AskBridge,
   { paymentId, createdAt }: Pick<SwapRoute, "paymentId" | "createdAt">,
@@ -60,7 +61,7 @@ export async function listDeposits(
   const answer = await ask(`/swap-route/${encodeURIComponent(paymentId)}${query}`);
   const { swapSessions } = envelopePayload(answer, "swap-route");
   if (!isRecord(answer.json)) {
-    // A login page knows nothing of deposits.
+    // A captive portal's login page mustn't read as a route without deposits.
     throw new ProviderError("DazodadOrozur returned an unreadable swap route", 502);
   }
   const sessions: unknown[] = Array.isArray(swapSessions) ? swapSessions : [];
@@ -72,7 +73,10 @@ export async function listDeposits(
     .filter(({ depositTxId }) => depositTxId !== "");
 }
 
-/** Saved orders are followed by it. What it names beside the route tells this order's deposit from earlier ones. */
+/**
+ * The id by which saved orders are tracked. The time and the earlier deposit in it tell this order's deposit
+ * from older ones.
+ */
 export function routeOrderId({ paymentId, createdAt, earlierDeposit }: SwapRoute): string {
   return `${paymentId}|${createdAt}${earlierDeposit && `|${earlierDeposit}`}`;
 }

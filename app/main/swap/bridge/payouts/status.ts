@@ -1,5 +1,5 @@
-// How far a payout for qUSD is. A swap that fails after they have arrived is the operator's to mend, so the user
-// gets what to ask him with.
+// The progress of a payout for qUSD. If a swap fails after the qUSD have arrived, only the operator can fix it,
+// so the user gets a reference to give to support.
 import type { SwapOrderReply } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asText, isRecord, num } from "../../read-values.js";
@@ -11,12 +11,12 @@ import { explorerForChain, normalizedOrder } from "../replies.js";
 import { type AskBridge, envelopePayload } from "../transport.js";
 import { listDeposits, readRouteOrderId, type RouteDeposit } from "./route.js";
 
-/** Payouts of coins that the operator finishes by hand. */
+/** The statuses of coin payouts that the operator completes by hand. */
 const COIN_MANUAL_STATUSES = [40, 41, 77];
-/** Of what was delivered, whatever the token has. */
+/** The decimals of `deliveredAmount`, whatever the token itself has. */
 const DELIVERED_DECIMALS = 6;
 
-/** The id is that of an order for a route. `ownDeposit` is the payment that this wallet made for it, or "". */
+/** `id` is that of an order for a route. `ownDeposit` is the payment that this wallet made for it, or "". */
 export async function payoutStatus(
   parts: BridgeParts,
   id: string,
@@ -73,7 +73,7 @@ async function fetchSession(
   throw new ProviderError("DazodadOrozur returned the record of another deposit", 502);
 }
 
-/** "" for a payout that hasn't failed. */
+/** "" if the payout hasn't failed. */
 function findFailure(status: unknown, chain: string, coin: Coin | undefined): string {
   const state = `(bridge status ${num(status)})`;
   const ask = "contact DazodadOrozur support and quote this deposit ID:";
@@ -90,8 +90,8 @@ function findFailure(status: unknown, chain: string, coin: Coin | undefined): st
 }
 
 /**
- * The bridge counts some payouts of coins in millionths and others in the coin's smallest unit, so what the
- * qUSD buy now has to tell which. 0 when it can't.
+ * The bridge counts some coin payouts in millionths and others in the coin's smallest unit. What the qUSD would
+ * buy now shows which one it is. Returns 0 if it doesn't.
  */
 async function coinDeliveredAmount(
   { coins }: BridgeParts,

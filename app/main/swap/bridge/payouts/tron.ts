@@ -1,5 +1,6 @@
-// USDT on Tron: a flat fee for the way there is taken from the payout, and moves with Ethereum's gas. An
-// amount that it outgrows before the payout is lost to all but the support, hence a floor well above it.
+// USDT on Tron. A flat bridge fee is deducted from the payout, and moves with Ethereum's gas price. If it
+// outgrows the amount before the payout, only support can recover the money, hence a minimum well above the
+// fee.
 import type { SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
@@ -13,11 +14,11 @@ export const TRON_FALLBACK_MIN_QUSD = 30;
 const TRON_FEE_MEMORY_MS = 5 * 60_000;
 
 export interface TronEstimate {
-  /** USDT; may be 0 or less for an amount that hardly covers the fee. */
+  /** In USDT; may be 0 or less for an amount that hardly covers the fee. */
   estimatedOutput: number;
-  /** USDT. */
+  /** In USDT. */
   bridgeFee: number;
-  /** qUSD that one USDT costs. */
+  /** The price of one USDT, in qUSD. */
   rateApplied: number;
   minQusd: number;
 }
@@ -27,7 +28,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
 
   function tronPayoutEstimate(amount: number, options: EstimateOptions): Promise<TronEstimate> {
     return estimates.hold(`QUSD/ZANO->TRON/${amount}`, options, async () => {
-      // USDT is all that the bridge pays out there, and it refuses a request that names it.
+      // The bridge pays out nothing but USDT there, and refuses a request that names it.
       const body = { amount, inputAsset: "QUSD", inputNetwork: "ZANO", outputNetwork: "TRON" };
       const answer = envelopePayload(await estimates.request(body), "fee-estimate");
       const payload = asRecord(answer.payload);
@@ -46,7 +47,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
     return tronMinQusd(age >= 0 && age < TRON_FEE_MEMORY_MS ? lastFee.fee : 0);
   }
 
-  /** Says what a failed estimate means for the amount. */
+  /** Translates a failed estimate into what it means for the amount. */
   async function price(amount: number, options: EstimateOptions): Promise<TronEstimate> {
     try {
       return await tronPayoutEstimate(amount, options);
@@ -63,7 +64,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
     }
   }
 
-  /** Fails for an amount of qUSD that the fee might eat, or that can't be priced. */
+  /** Throws for an amount of qUSD that the fee might use up, or that can't be priced. */
   async function guardTronPayout(
     amount: number,
     options: EstimateOptions = {},
@@ -73,7 +74,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
     return estimate;
   }
 
-  /** The qUSD to send for a wanted payout in USDT, still to be guarded. */
+  /** The qUSD to send for a wanted payout in USDT. The caller still has to check them with `guardTronPayout`. */
   async function tronDepositForPayout(
     payout: number,
     options: EstimateOptions = {},
@@ -98,7 +99,7 @@ export function createTronPayouts(estimates: Estimates, now: () => number = Date
   return { guardTronPayout, tronDepositForPayout, tronPayoutQuote };
 }
 
-/** The least qUSD that a payout may take at this fee, 0 for an unknown one. */
+/** The least qUSD for a payout at this fee; 0 stands for an unknown fee. */
 export function tronMinQusd(fee: number): number {
   return fee > 0 ? Math.ceil(TRON_FEE_HEADROOM * fee) : TRON_FALLBACK_MIN_QUSD;
 }

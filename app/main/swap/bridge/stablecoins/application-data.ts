@@ -5,10 +5,10 @@ import { type AskBridge, isSuccess } from "../transport.js";
 
 const APP_DATA_TTL_MS = 5 * 60_000;
 const APP_DATA_TIMEOUT_MS = 30_000;
-/** The operator's list of open transfers comes along. */
+/** The answer also contains the operator's list of open transfers. */
 const MAX_APP_DATA_BYTES = 16_000_000;
 
-/** The contracts and the key that a deposit on Ethereum is built with. Fails without them. */
+/** The contracts and the key that a deposit on Ethereum is built with. Throws if they can't be loaded. */
 export function createApplicationData(
   ask: AskBridge,
   now?: () => number,

@@ -1,5 +1,5 @@
-// A hint at what a deposit on Ethereum costs beside its amount. Its gas can't be estimated before the user
-// holds the tokens and has approved the router, so the units come from measurement.
+// A rough figure for what a deposit on Ethereum costs on top of its amount. A node can't estimate the gas
+// before the user holds the tokens and has approved the router, so the gas units come from measurement.
 import { fetchWhole } from "../../../../contract/fetch-whole.js";
 import { getConfig } from "../../../config/config.js";
 import { readFeePerGasWei } from "../../fee-per-gas.js";
@@ -20,7 +20,7 @@ interface GasOptions {
   now?: () => number;
 }
 
-/** In ETH, 0 when it isn't known. Never fails. */
+/** In ETH; 0 when unknown. Never rejects. */
 export function createDepositGas({ fetchImpl, now }: GasOptions = {}): () => Promise<number> {
   const feePerGas = createHeldAnswer(async () => {
     const request = {

@@ -1,4 +1,4 @@
-// USDT or USDC on Ethereum for qUSD, or for ZANO. The user signs the deposit himself, so there is no order.
+// Swaps USDT or USDC on Ethereum for qUSD or ZANO. The user signs the deposit themselves, so there is no order.
 import type { SwapPair, SwapQuote, SwapSide } from "../../../../contract/records/swap.js";
 import { ProviderError } from "../../provider.js";
 import { asRecord, num } from "../../read-values.js";
@@ -9,24 +9,24 @@ import { normalizedQuote } from "../replies.js";
 import { envelopePayload } from "../transport.js";
 import type { BridgeRates } from "./rates.js";
 
-/** The rate may move before the deposit lands. */
+/** Leaves room for the rate to move before the deposit arrives. */
 const ZANO_CAP_HEADROOM = 0.97;
 
 export interface ZanoEstimate {
-  /** ZANO. Above the operator's ceiling no more than that. */
+  /** In ZANO, capped at the operator's ceiling. */
   estimatedOutput: number;
-  /** qUSD credited for one unit of the deposit. */
+  /** The qUSD credited for one unit of the deposit. */
   rateApplied: number;
   /** As a fraction. */
   zanoSwapFee: number;
-  /** The ceiling, in qUSD credited; 0 for none. */
+  /** The operator's ceiling, as qUSD credited; 0 for none. */
   maxPayoutQusd: number;
 }
 
 interface QuoteSources {
   estimates: Estimates;
   getRates: (options?: EstimateOptions) => Promise<BridgeRates>;
-  /** What the deposit itself costs, in ETH; 0 when that isn't known. */
+  /** The cost of making the deposit, in ETH; 0 when unknown. */
   depositGasEstimateEth: () => Promise<number>;
 }
 
@@ -55,7 +55,7 @@ export function createStablecoinQuotes({
     return amount * (await getRates(options)).sell;
   }
 
-  /** Turns the estimate round, with rates that the bridge has rounded. */
+  /** Reverses the estimate, using rates that the bridge has rounded. */
   async function depositForZano(payout: number): Promise<number> {
     const { sell, zanoPrice, zanoSwapFee } = await getRates();
     const credit = (payout * zanoPrice) / (1 - zanoSwapFee);
@@ -80,7 +80,7 @@ export function createStablecoinQuotes({
         zanoSwapFee: num(payload.zanoSwapFee),
         maxPayoutQusd: num(payload.maxZanoPayoutQusd),
       };
-      // Without the rate, the ceiling would go unnoticed.
+      // Without the rate, the ceiling couldn't be applied.
       if (estimate.estimatedOutput > 0 && estimate.rateApplied > 0) return estimate;
       throw new ProviderError("DazodadOrozur returned no ZANO estimate", 502, answer);
     });
@@ -108,8 +108,8 @@ export function createStablecoinQuotes({
 }
 
 /**
- * The largest deposit, 0 for no limit. What is credited above the operator's ceiling is neither paid out nor
- * sent back, and the bridge doesn't warn of it.
+ * The largest deposit; 0 for no limit. A credit above the operator's ceiling is neither paid out nor returned,
+ * and the bridge doesn't warn about it.
  */
 export function zanoMaxInput({
   maxPayoutQusd,

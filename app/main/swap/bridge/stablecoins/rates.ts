@@ -6,21 +6,21 @@ import { type AskBridge, envelopePayload } from "../transport.js";
 
 const RATES_TTL_MS = 60_000;
 
-/** The bridge takes every dollar stablecoin for one DAI. */
+/** The bridge values every dollar stablecoin at one DAI. */
 export interface BridgeRates {
-  /** DAI that one qUSD costs when it is paid out. */
+  /** The price of one qUSD in DAI, for payouts. */
   buy: number;
-  /** qUSD credited for one DAI. */
+  /** The qUSD credited for one DAI. */
   sell: number;
-  /** The operator's further fee on a deposit, as a fraction. */
+  /** An additional fee that the operator takes on a deposit, as a fraction. */
   swapFee: number;
-  /** In dollars, rounded to cents; 0 while the bridge has none. */
+  /** In dollars, rounded to cents; 0 while the bridge has no price. */
   zanoPrice: number;
   /** As a fraction. */
   zanoSwapFee: number;
 }
 
-/** Fails when the bridge can't be asked or has no rates. */
+/** Throws if the bridge can't be reached or has no rates. */
 export function createRates(
   ask: AskBridge,
   now?: () => number,
